@@ -1,0 +1,38 @@
+import { starts as ai } from '../ai/start';
+import { starts as analysis } from '../analysis/start';
+import { starts as audio } from '../audio/start';
+import { starts as chapters } from '../chapters/start';
+import { starts as editor } from '../core/editor/start';
+import { starts as model } from '../core/model/start';
+import { starts as cover } from '../cover/start';
+import { starts as frame } from '../frame/start';
+import { starts as host } from '../host/page-start';
+import { starts as io } from '../io/start';
+import { starts as planning } from '../planning/start';
+import { starts as preview } from '../preview/start';
+import { starts as review } from '../review/start';
+import { starts as shell } from '../shell/start';
+import { starts as typesetting } from '../typesetting/start';
+import { starts as works } from '../works/start';
+import { startAll, startOrder } from './start-order';
+
+const rooms = {
+  model,
+  editor,
+  frame,
+  works,
+  chapters,
+  typesetting,
+  preview,
+  io,
+  ai,
+  analysis,
+  review,
+  planning,
+  shell,
+  cover,
+  audio,
+  host,
+};
+
+startAll(startOrder, Object.assign({}, ...Object.values(rooms)));

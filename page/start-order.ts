@@ -1,0 +1,117 @@
+import type { Starts } from '../lib/starts';
+
+/**
+ * Everything that starts with the page, in the order in which it starts. A room offers its part under one of these
+ * names in its `start.ts`; a name that nobody offers yet is passed over.
+ */
+export const startOrder = [
+  'storage repair',
+  'store',
+  'manuscript model',
+  'editor toolkit',
+  'editor bridge',
+  'chapter initials',
+  'quality core',
+  // The frame around the sheet: dialogs first, so that everything after them can ask the author.
+  'dialogs',
+  'progress overlays',
+  'import',
+  'file drops',
+  'ribbon',
+  'insert tools',
+  'images',
+  'page margins',
+  'writing sheet helpers',
+  'input pipeline',
+  'running heads',
+  'start tools',
+  'font at caret',
+  'writing time',
+  'serialisation',
+  'session',
+  'chapter mode',
+  'save queue',
+  'load',
+  'recovery journal',
+  'typesetting records',
+  'typesetting rules',
+  'writing sheet layout',
+  'history',
+  'manual save',
+  'views',
+  'page preview',
+  'live analysis',
+  'text insertion',
+  'plain sheet selection',
+  'folded ribbon',
+  // Smaller tools, each on its own.
+  'menu bar',
+  'menu actions',
+  'word statistics',
+  'writing statistics',
+  'view comforts',
+  'chapter navigator',
+  'search',
+  'layout ribbon',
+  'drop guard',
+  'writing ornament',
+  'candle light',
+  'print profiles',
+  'pacing curve',
+  'parked text',
+  'dictionary',
+  'quick navigator',
+  'proof drop-downs',
+  'large books',
+  'transaction test mode',
+  'clean paper',
+  'page navigation',
+  'page jump',
+  'paragraph popover',
+  'book layout',
+  'book matter',
+  'writing marks',
+  'table of contents',
+  'ribbon guard',
+  'close handshake',
+  'manual initial',
+  'font library',
+  'ai routing',
+  'ai centre',
+  'side panels',
+  'chapter manager',
+  'chapter generator',
+  'exports',
+  'printing',
+  'backup centre',
+  'writing position',
+  'chapter menu',
+  // Opens the active work; nothing before it may load one.
+  'works library',
+  'planning',
+  'review',
+  'audio studio',
+  'chat drawer',
+  'storage doctor',
+  'bird’s-eye view',
+  'roadmap',
+  'dictation',
+  'cover studio',
+  'layout controls',
+] as const;
+
+/** Runs every start that is offered, in order and in one pass. One that fails is reported and keeps nobody else from starting. */
+export function startAll(order: readonly string[], starts: Starts) {
+  for (const name of order) {
+    try {
+      const done = starts[name]?.();
+      if (done instanceof Promise) done.catch(error => report(name, error));
+    } catch (error) {
+      report(name, error);
+    }
+  }
+}
+
+function report(name: string, error: unknown) {
+  console.error(`[Tintenkate] „${name}“ konnte nicht starten:`, error);
+}

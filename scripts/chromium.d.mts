@@ -1,0 +1,2 @@
+/** The full path of an installed Chromium, Chrome or Edge, or null. `TINTENKATE_CHROMIUM` names one directly. */
+export function chromiumPath(): string | null;

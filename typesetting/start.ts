@@ -1,0 +1,3 @@
+import type { Starts } from '../lib/starts';
+
+export const starts: Starts = {};

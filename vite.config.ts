@@ -1,0 +1,39 @@
+import { cpSync, existsSync, readFileSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { defineConfig, type Plugin } from 'vitest/config';
+
+const root = fileURLToPath(new URL('.', import.meta.url));
+
+/** Joins the rooms' markup into the page: `<!-- #shell/markup/topbar.html -->` becomes that file's content, its own includes too. */
+function joinMarkup(): Plugin {
+  const join = (text: string): string =>
+    text.replace(/<!-- #(\S+) -->/g, (_, file: string) => join(readFileSync(resolve(root, file), 'utf8').trimEnd()));
+  return { name: 'join-markup', transformIndexHtml: { order: 'pre', handler: join } };
+}
+
+/** Copies what ships as files beside the page: authors' fonts, interface fonts, pictures, the welcome work. */
+function shipFiles(): Plugin {
+  return {
+    name: 'ship-files',
+    closeBundle() {
+      for (const name of ['fonts', 'ui-fonts', 'images', 'startseite.json']) {
+        if (existsSync(resolve(root, name))) cpSync(resolve(root, name), resolve(root, 'dist', name), { recursive: true });
+      }
+    },
+  };
+}
+
+export default defineConfig({
+  root: resolve(root, 'page'),
+  cacheDir: resolve(root, '.cache/vite'),
+  publicDir: false,
+  plugins: [joinMarkup(), shipFiles()],
+  build: { outDir: resolve(root, 'dist'), emptyOutDir: true, target: 'es2023', chunkSizeWarningLimit: 4000 },
+  test: {
+    root,
+    include: ['**/*.test.ts'],
+    exclude: ['node_modules/**', 'dist/**', 'tests/**'],
+    setupFiles: [],
+  },
+});
