@@ -1,0 +1,107 @@
+/** The one indexed store of the window: every bulky value of every work lies in it under a text key. */
+const databaseName = 'TintenkateDB';
+export const storeName = 'manuscripts';
+
+/** Opens a connection and creates database and store on a new machine. Whoever opens it closes it. */
+export function openDatabase(): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    const request = indexedDB.open(databaseName, 1);
+    request.onupgradeneeded = () => {
+      if (!request.result.objectStoreNames.contains(storeName)) request.result.createObjectStore(storeName);
+    };
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+}
+
+/**
+ * Runs one request in a transaction and a connection of its own. Resolves with the request's result only once the
+ * transaction is complete, and rejects when anything on the way there fails.
+ */
+async function transact<T>(mode: IDBTransactionMode, abortText: string, ask: (store: IDBObjectStore) => IDBRequest<T>): Promise<T> {
+  const database = await openDatabase();
+  try {
+    return await new Promise<T>((resolve, reject) => {
+      // Strict: "stored" has to survive a power cut, not only the end of the program.
+      const transaction = database.transaction(storeName, mode, { durability: mode === 'readwrite' ? 'strict' : 'default' });
+      const request = ask(transaction.objectStore(storeName));
+      transaction.oncomplete = () => resolve(request.result);
+      transaction.onerror = () => reject(transaction.error ?? request.error ?? new Error(abortText));
+      transaction.onabort = () => reject(transaction.error ?? new Error(abortText));
+    });
+  } finally {
+    database.close();
+  }
+}
+
+/** The value under the key, null when there is none. Rejects when the store could not be read: then nothing may be written back. */
+export async function readStrict(key: string): Promise<unknown> {
+  return (await transact('readonly', 'IndexedDB read aborted', store => store.get(key))) ?? null;
+}
+
+/** Stores the value and rejects when the store did not confirm it; the earlier value is then still there. */
+export async function writeStrict(key: string, value: unknown): Promise<void> {
+  await transact('readwrite', 'IndexedDB transaction aborted', store => store.put(value, key));
+}
+
+/** All keys that begin with the given text, in the store's order. Rejects when the store could not be read. */
+export async function keysStrict(prefix = ''): Promise<string[]> {
+  const keys = await transact('readonly', 'IndexedDB read aborted', store => store.getAllKeys());
+  return keys.filter((key): key is string => typeof key === 'string' && key.startsWith(prefix));
+}
+
+/**
+ * The value under the key, or null: for a missing key and for a failed read alike. Whoever changes what it read and
+ * writes it back takes `readStrict`. Never rejects.
+ */
+export async function dbGet(key: string): Promise<unknown> {
+  let database: IDBDatabase | undefined;
+  try {
+    database = await openDatabase();
+    const request = database.transaction(storeName, 'readonly').objectStore(storeName).get(key);
+    return await new Promise(resolve => {
+      request.onsuccess = () => resolve(request.result ?? null);
+      request.onerror = () => resolve(null);
+    });
+  } catch {
+    return fromKeyValueStore(key);
+  } finally {
+    database?.close();
+  }
+}
+
+function fromKeyValueStore(key: string): unknown {
+  try {
+    const text = localStorage.getItem(key);
+    if (text === null) return null;
+    try {
+      return JSON.parse(text);
+    } catch {
+      return text;
+    }
+  } catch {
+    return null;
+  }
+}
+
+/** Stores the value; true only after the store has confirmed it. Never rejects. */
+export async function dbSet(key: string, value: unknown): Promise<boolean> {
+  try {
+    await writeStrict(key, value);
+    return true;
+  } catch (error) {
+    console.error('[Tintenkate] IndexedDB-Schreiben fehlgeschlagen; Speicherauftrag NICHT bestaetigt:', key, error);
+    return false;
+  }
+}
+
+/** Removes the key; true after the store has confirmed it, also for a key that was not there. Never rejects. */
+export async function dbDelete(key: string): Promise<boolean> {
+  try {
+    await transact('readwrite', 'IndexedDB delete aborted', store => store.delete(key));
+    return true;
+  } catch (error) {
+    console.warn('[Tintenkate] IndexedDB-Schlüssel konnte nicht gelöscht werden:', key, error);
+    return false;
+  }
+}
