@@ -1,0 +1,65 @@
+/** What a read found. "Missing" and "could not be read" are different answers: only the first may be replaced. */
+export type Read<T> = { state: 'found'; value: T } | { state: 'missing' } | { state: 'failed'; text: string | null; error: unknown };
+
+/** Reads text of the key-value store. */
+export function readText(key: string): Read<string> {
+  try {
+    const value = localStorage.getItem(key);
+    return value === null ? { state: 'missing' } : { state: 'found', value };
+  } catch (error) {
+    return { state: 'failed', text: null, error };
+  }
+}
+
+/** Reads JSON of the key-value store; text that is no JSON, or that the check refuses, is a failed read. */
+export function readJson<T = unknown>(key: string, check: (value: unknown) => value is T = (value): value is T => true): Read<T> {
+  const text = readText(key);
+  if (text.state !== 'found') return text;
+  try {
+    const value: unknown = JSON.parse(text.value);
+    if (check(value)) return { state: 'found', value };
+    return { state: 'failed', text: text.value, error: new TypeError(`Unerwarteter Inhalt unter ${key}`) };
+  } catch (error) {
+    return { state: 'failed', text: text.value, error };
+  }
+}
+
+/** The stored value, or the fallback when there is none or none that can be read. For settings, never before a write-back. */
+export function jsonOr<T>(key: string, fallback: T): T {
+  const read = readJson<T>(key);
+  return read.state === 'found' && read.value !== null ? read.value : fallback;
+}
+
+/** Stores text; false when the store refuses, and then the earlier value stands. */
+export function writeText(key: string, value: string): boolean {
+  try {
+    localStorage.setItem(key, value);
+    return true;
+  } catch (error) {
+    console.warn('[Tintenkate] Eintrag nicht gespeichert:', key, error);
+    return false;
+  }
+}
+
+/** Stores a value as JSON; false when the store refuses. */
+export function writeJson(key: string, value: unknown): boolean {
+  return writeText(key, JSON.stringify(value));
+}
+
+/** Removes an entry; a store that cannot be reached is left alone. */
+export function removeKey(key: string) {
+  try {
+    localStorage.removeItem(key);
+  } catch {}
+}
+
+/** The id of the open work, read at each call. */
+export function activeWorkId(): string {
+  const read = readText('tintenkate.activeWorkId');
+  return (read.state === 'found' && read.value) || 'default';
+}
+
+/** Puts text that could not be read aside before something new takes its place. False when even that fails. */
+export function setAside(key: string, text: string | null): boolean {
+  return text === null || writeText(`${key}.unlesbar.${Date.now()}`, text);
+}

@@ -1,0 +1,50 @@
+/** Something that lies over the page and takes the keys while nothing newer lies over it. */
+export interface Layer {
+  element: HTMLElement;
+  /** A key was pressed anywhere. Prevent its default when it was meant for this layer. */
+  onKey(event: KeyboardEvent): void;
+}
+
+const layers: Layer[] = [];
+let listening = false;
+
+/** Puts a layer on top; the result takes it away again. */
+export function openLayer(layer: Layer): () => void {
+  if (!listening) {
+    listening = true;
+    window.addEventListener('keydown', passKey, true);
+  }
+  layers.push(layer);
+  return () => {
+    const index = layers.indexOf(layer);
+    if (index >= 0) layers.splice(index, 1);
+  };
+}
+
+/** The layer that takes the keys now. Elements that were hidden or removed by others don't count. */
+export function topLayer(): Layer | undefined {
+  return layers.findLast(layer => layer.element.isConnected && !layer.element.hidden);
+}
+
+function passKey(event: KeyboardEvent) {
+  const top = topLayer();
+  if (!top || event.isComposing) return;
+  top.onKey(event);
+  // Nothing below may answer the same key: Escape closes one thing at a time.
+  if (event.defaultPrevented) event.stopImmediatePropagation();
+}
+
+/** Keeps the Tab key inside an element that covers the rest of the page. */
+export function keepTabInside(element: HTMLElement, event: KeyboardEvent) {
+  if (event.key !== 'Tab') return;
+  const stops = [...element.querySelectorAll<HTMLElement>('a[href],button,input,select,textarea,[tabindex]')].filter(
+    stop => stop.tabIndex >= 0 && !(stop as HTMLButtonElement).disabled && stop.getClientRects().length > 0,
+  );
+  const first = stops[0];
+  const last = stops.at(-1);
+  if (!first || !last) return;
+  const leaving = document.activeElement === (event.shiftKey ? first : last) || !element.contains(document.activeElement);
+  if (!leaving) return;
+  event.preventDefault();
+  (event.shiftKey ? last : first).focus();
+}

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { escapeXml, fileName, safeHref } from './text';
+
+test('text becomes markup in one pass', () => {
+  expect(['a<b&"c\'', undefined, '', 0].map(escapeXml)).toEqual(['a&lt;b&amp;&quot;c&apos;', '', '', '']);
+});
+
+test.each([
+  ['https://a.de/x', 'https://a.de/x'],
+  ['#kapitel', '#kapitel'],
+  ['seite.html', 'seite.html'],
+  [' JavaScript:x()', null],
+  ['java\nscript:x()', null],
+  ['\u0001vbscript:x', null],
+  ['data:text/html,x', null],
+  ['', null],
+])('only harmless addresses become links: %j', (address, safe) => {
+  expect(safeHref(address)).toBe(safe);
+});
+
+test('any title gives a file name that every system takes', () => {
+  expect(['Müller: "Wo?" / Teil 1', ' ..', 'a\u0000b'].map(title => fileName(title))).toEqual(['Müller Wo Teil 1', 'Manuskript', 'a b']);
+});

@@ -1,0 +1,30 @@
+const entities: Record<string, string> = { '<': '&lt;', '>': '&gt;', '&': '&amp;', "'": '&apos;', '"': '&quot;' };
+
+/** Text made safe for markup, attributes included. An absent or empty value gives the empty text. */
+export function escapeXml(value: unknown): string {
+  return value ? String(value).replace(/[<>&'"]/g, sign => entities[sign]!) : '';
+}
+
+/** A whole number as German readers write it: 48.213. */
+export function germanNumber(value: number): string {
+  return Math.round(value).toLocaleString('de-DE');
+}
+
+/** An address that a link in a book may lead to (http, https, mailto, tel, or a place in the book), or null. */
+export function safeHref(address: string): string | null {
+  // Browsers ignore control characters and blanks inside a scheme, so "java\nscript:" counts as what it becomes.
+  const scheme = /^([^:/?#]*):/.exec([...address].filter(sign => sign > ' ').join(''))?.[1]?.toLowerCase();
+  if (scheme === undefined) return address.trim() || null;
+  return ['http', 'https', 'mailto', 'tel'].includes(scheme) ? address.trim() : null;
+}
+
+/** A file name made of any title: no signs that a file system refuses, never empty. */
+export function fileName(title: string, fallback = 'Manuskript'): string {
+  const name = title
+    .normalize('NFC')
+    .replace(/[\\/:*?"<>|\u0000-\u001f]+/g, ' ')
+    .replace(/\s+/g, ' ')
+    .replace(/^[. ]+|[. ]+$/g, '')
+    .slice(0, 120);
+  return name || fallback;
+}
