@@ -1,0 +1,18 @@
+// Shows the studio in an ordinary browser. It listens on this machine only.
+import { createServer } from 'node:http';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { service } from './service';
+
+const port = 8787;
+const script = fileURLToPath(import.meta.url);
+const folder = path.dirname(script);
+
+console.log(`### TINTENKATE SERVER GELADEN ### ${script}`);
+createServer(service(path.dirname(folder), path.join(folder, 'settings.json')))
+  .once('error', (error: NodeJS.ErrnoException) => {
+    const busy = `Der Anschluss ${port} ist belegt. Läuft die Tintenkate schon? Dann im Browser http://127.0.0.1:${port}/ öffnen.`;
+    console.error(error.code === 'EADDRINUSE' ? busy : `Die Tintenkate konnte nicht starten: ${error.message}`);
+    process.exitCode = 1;
+  })
+  .listen(port, '127.0.0.1', () => console.log(`Die Tintenkate läuft auf http://127.0.0.1:${port}/`));

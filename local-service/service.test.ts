@@ -1,0 +1,68 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer, request, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { service } from './service';
+
+const base = mkdtempSync(path.join(tmpdir(), 'Dienst ä-'));
+const folder = path.join(base, 'programm');
+let server: Server;
+let port: number;
+
+beforeAll(async () => {
+  for (const name of ['programm/local-service', 'programm/fonts', 'programm-privat']) mkdirSync(path.join(base, name), { recursive: true });
+  writeFileSync(path.join(folder, 'index.html'), 'Seite');
+  writeFileSync(path.join(folder, 'fonts/Grüße.TTF'), 'Schrift');
+  writeFileSync(path.join(folder, 'local-service/settings.json'), 'Schlüssel');
+  writeFileSync(path.join(base, 'programm-privat/tagebuch.txt'), 'privat');
+  server = createServer(service(folder, path.join(folder, 'local-service/settings.json')));
+  await new Promise<void>(done => server.listen(0, '127.0.0.1', done));
+  port = (server.address() as AddressInfo).port;
+});
+
+afterAll(() => {
+  server.close();
+  rmSync(base, { recursive: true });
+});
+
+/** Sends the path exactly as written; `fetch` would fold its dots first. */
+function ask(requestPath: string, options: { method?: string; headers?: Record<string, string> } = {}) {
+  return new Promise<{ status?: number; type?: string; origin?: string; text: string }>((done, fail) => {
+    request({ port, host: '127.0.0.1', path: requestPath, ...options }, async response => {
+      let text = '';
+      for await (const part of response) text += part;
+      const { 'content-type': type, 'access-control-allow-origin': origin } = response.headers;
+      done({ status: response.statusCode, type, origin, text });
+    })
+      .once('error', fail)
+      .end();
+  });
+}
+
+test('the page and its files arrive, everything else of the disk stays closed', async () => {
+  expect(await ask('/?x=1')).toMatchObject({ status: 200, text: 'Seite', type: 'text/html; charset=utf-8' });
+  expect(await ask('/fonts/Gr%C3%BC%C3%9Fe.TTF')).toMatchObject({ status: 200, text: 'Schrift', type: 'application/octet-stream' });
+  const refused: [string, number][] = [
+    ['/fonts', 404],
+    ['/fehlt.js', 404],
+    ['/../programm-privat/tagebuch.txt', 403],
+    ['/%2e%2e%2fprogramm-privat/tagebuch.txt', 403],
+    ['/local-service/settings.json', 403],
+    ['/fonts/../local-service/SETTINGS.json', process.platform === 'linux' ? 404 : 403],
+    ['/%ff', 500],
+  ];
+  for (const [requestPath, status] of refused) expect(await ask(requestPath), requestPath).toMatchObject({ status });
+});
+
+test('another site’s page is refused on every path', async () => {
+  const own = `http://localhost:${port}`;
+  expect(await ask('/', { headers: { Origin: own } })).toMatchObject({ status: 200, origin: own });
+  expect(await ask('/egal', { method: 'OPTIONS', headers: { Origin: own } })).toMatchObject({ status: 204, origin: own, text: '' });
+  for (const method of ['GET', 'OPTIONS', 'POST'])
+    expect(await ask('/', { method, headers: { Origin: 'https://fremd.example' } })).toMatchObject({
+      status: 403,
+      text: '{"error":"forbidden"}',
+    });
+});

@@ -1,0 +1,75 @@
+// Brings a bare machine to the point where the studio can be built, started and tested. Needs nothing but Node.js.
+import { spawnSync } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+import { chromiumPath } from './chromium.mjs';
+
+export const root = fileURLToPath(new URL('..', import.meta.url));
+
+/** Installs what is missing: the packages, and a Chromium where this machine lets us. Ends the process with one German sentence when that fails. */
+export function setup() {
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  if (major < 20 || (major === 20 && minor < 19)) give(`Die Tintenkate braucht Node.js 20.19 oder neuer; hier läuft ${process.version}.`);
+  if (!packagesMatch()) installPackages();
+  if (!chromiumPath()) installChromium();
+}
+
+/** Runs a program of the project and ends with its exit code when it fails. */
+export function run(script, args = [], options = {}) {
+  const { status } = spawnSync(process.execPath, [path.join(root, script), ...args], { cwd: root, stdio: 'inherit', ...options });
+  if (status !== 0) process.exit(status ?? 1);
+}
+
+/** Whether every package is there in the version that the lock file names. Times say nothing: a checkout renews them. */
+function packagesMatch() {
+  try {
+    const wanted = JSON.parse(readFileSync(path.join(root, 'package-lock.json'), 'utf8')).packages;
+    const present = JSON.parse(readFileSync(path.join(root, 'node_modules/.package-lock.json'), 'utf8')).packages;
+    return Object.entries(wanted).every(([name, { version, optional }]) => !name || optional || present[name]?.version === version);
+  } catch {
+    return false;
+  }
+}
+
+function installPackages() {
+  console.log('Die Bausteine der Tintenkate werden geladen …');
+  const args = ['ci', '--include=dev', '--no-audit', '--no-fund'];
+  const npm = process.env.npm_execpath;
+  const { status } = npm?.endsWith('.js')
+    ? spawnSync(process.execPath, [npm, ...args], { cwd: root, stdio: 'inherit' })
+    : spawnSync('npm', args, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' });
+  if (status !== 0)
+    give('Die Bausteine der Tintenkate konnten nicht geladen werden. Bitte die Internetverbindung prüfen und noch einmal starten.');
+}
+
+function installChromium() {
+  const names = existsSync('/etc/debian_version') ? [['chromium'], ['chromium-browser']] : [];
+  if (names.length && installDebian(names) && chromiumPath()) return;
+  give(
+    'Die Tintenkate braucht einen Browser für ihr Fenster: Bitte Chromium, Google Chrome oder Microsoft Edge installieren und noch einmal starten.',
+  );
+}
+
+/** Tries the given sets of Debian packages until one installs. False at once where the rights are missing: nobody is asked for a password. */
+function installDebian(sets) {
+  const admin = process.getuid() === 0 ? [] : ['sudo', '-n'];
+  const apt = (...args) => {
+    const [command, ...rest] = [...admin, 'apt-get', ...args];
+    return (
+      spawnSync(command, rest, { stdio: ['ignore', 'inherit', 'inherit'], env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } })
+        .status === 0
+    );
+  };
+  if (admin.length && spawnSync('sudo', ['-n', 'true'], { stdio: 'ignore' }).status !== 0) return false;
+  console.log('Chromium wird installiert …');
+  apt('-q', 'update');
+  return sets.some(packages => apt('-q', 'install', '-y', ...packages));
+}
+
+function give(sentence) {
+  console.error(sentence);
+  process.exit(1);
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) setup();

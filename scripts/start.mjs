@@ -1,0 +1,11 @@
+// Opens the studio: in its own window, or, where there is no display, as a page for the browser.
+import path from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { buildIfNeeded } from './build.mjs';
+import { root, setup } from './setup.mjs';
+
+setup();
+buildIfNeeded();
+const display = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
+if (!display) console.log('Hier gibt es keinen Bildschirm für das Fenster der Tintenkate; sie öffnet sich im Browser.');
+await import(pathToFileURL(path.join(root, 'dist', display ? 'host.mjs' : 'local-service/server.mjs')).href);

@@ -1,0 +1,59 @@
+// Runs every check, the quick ones first, and stops at the first that fails.
+import { spawnSync } from 'node:child_process';
+import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import path from 'node:path';
+import { build } from './build.mjs';
+import { root, setup } from './setup.mjs';
+
+const results = path.join(root, '.cache/results');
+const unit = path.join(results, 'unit.json');
+const journeys = path.join(results, 'journeys.json');
+
+setup();
+rmSync(results, { recursive: true, force: true });
+mkdirSync(results, { recursive: true });
+
+check('Typen', 'node_modules/typescript/bin/tsc', ['--noEmit']);
+check('Stil', 'node_modules/@biomejs/biome/bin/biome', ['check', '--diagnostic-level=error']);
+check('Einzeltests', 'node_modules/vitest/vitest.mjs', ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${unit}`]);
+console.log('\n— Bau —');
+build();
+check(
+  'Abläufe im Browser',
+  'node_modules/@playwright/test/cli.js',
+  ['test', '--pass-with-no-tests', `--reporter=${process.env.CI ? 'line' : 'list'},json`],
+  {
+    PLAYWRIGHT_JSON_OUTPUT_FILE: journeys,
+  },
+);
+closing();
+
+function check(name, script, args, env = {}) {
+  console.log(`\n— ${name} —`);
+  const { status } = spawnSync(process.execPath, [path.join(root, script), ...args], {
+    cwd: root,
+    stdio: 'inherit',
+    env: { ...process.env, ...env },
+  });
+  if (status === 0) return;
+  console.log(`\n„${name}“ ist fehlgeschlagen.`);
+  closing();
+  process.exit(status ?? 1);
+}
+
+/** The one line that sums up both runners. */
+function closing() {
+  const units = read(unit);
+  const { stats } = read(journeys);
+  const passed = (units.numPassedTests ?? 0) + (stats ? stats.expected + stats.flaky : 0);
+  const failed = (units.numFailedTests ?? 0) + (stats?.unexpected ?? 0);
+  console.log(`\n${passed} passed, ${failed} failed`);
+}
+
+function read(file) {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'));
+  } catch {
+    return {};
+  }
+}

@@ -1,0 +1,23 @@
+import { resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { defineConfig } from 'vite';
+
+const root = fileURLToPath(new URL('.', import.meta.url));
+
+/** The programs that run in Node.js, each one file beside the page, without any package at run time. */
+export default defineConfig({
+  root,
+  cacheDir: resolve(root, '.cache/vite-host'),
+  publicDir: false,
+  ssr: { noExternal: true },
+  build: {
+    ssr: true,
+    outDir: resolve(root, 'dist'),
+    emptyOutDir: false,
+    target: 'node20',
+    rolldownOptions: {
+      input: { host: resolve(root, 'host/main.ts'), 'local-service/server': resolve(root, 'local-service/server.ts') },
+      output: { entryFileNames: '[name].mjs', chunkFileNames: 'host-[name].mjs' },
+    },
+  },
+});
