@@ -1,0 +1,44 @@
+/** Chapters of the open manuscript, the search through it, and the panels at the sheet's side. */
+declare global {
+  interface Window {
+    // Chapters, by their place in `extractChapters()`, from 0. In chapter mode nothing here moves, doubles or deletes one.
+
+    /** The chapters in order. One starts at every heading of level 1 to 3, text before the first counts as one too. */
+    extractChapters?(): ChapterInfo[];
+    /** Swaps a chapter with the one before it (-1) or after it (1). */
+    moveChapter?(index: number, direction: -1 | 1): void;
+    duplicateChapter?(index: number): void;
+    /** Asks the author first; resolves when done or refused, like `addNewChapter`. */
+    deleteChapter?(index: number): Promise<void>;
+    /** Adds a chapter at the end; asks for its title when none is given. */
+    addNewChapter?(title?: string | null): Promise<void>;
+    /** Draws the list of chapters with their status and point of view. Call it after changing headings. */
+    scanChapters?(): void;
+    /** Draws the list in the chapter navigator. */
+    scanAllChaptersForNav?(): void;
+    openChapterDrawer?(): void;
+    closeChapterDrawer?(): void;
+
+    // Search and panels.
+
+    /** Opens the dialog for searching and replacing, after leaving chapter mode; does nothing when the author stays there. */
+    openFindReplace?(): void;
+    /** Shows one panel at the sheet's side and marks its button; a view without a panel shows the coach. */
+    setRightSidebarView?(view: SideView): void;
+    /** Chooses the tab of the novel panel. */
+    setNovelTab?(tab: 'generator' | 'status'): void;
+  }
+}
+
+export interface ChapterInfo {
+  title: string;
+  headingTag: 'h1' | 'h2' | 'h3';
+  /** The chapter's elements as HTML, heading first, but only on a sheet without editor. Whoever needs the text takes it from the manuscript. */
+  htmlParts: string[];
+  /** The editor element in which the chapter begins; 0 on the one sheet of the editor. */
+  pageIndex: number;
+  wordCount: number;
+}
+
+/** `cover` and `system` fill the main area and have no panel; `manuscript` is another name of `coach`. */
+export type SideView = 'works' | 'novel' | 'coach' | 'manuscript' | 'codex' | 'drama' | 'lektor' | 'audio' | 'cover' | 'system';
