@@ -1,3 +1,6 @@
+import { dbDelete, dbGet, dbSet } from '../../lib/indexed-store';
 import type { Starts } from '../../lib/starts';
 
-export const starts: Starts = {};
+export const starts: Starts = {
+  store: () => Object.assign(window, { dbGet, dbSet, dbDelete }),
+};

@@ -1,0 +1,97 @@
+/** One work's manuscript, one value per revision. Nothing in it ever changes in place. */
+export interface ManuscriptModel {
+  readonly version: 1;
+  readonly workId: string;
+  /** Rises with every change. */
+  readonly revision: number;
+  /** Milliseconds; the stored copy carries the time of its write request. */
+  readonly updatedAt: number;
+  /** The change that made this revision. */
+  readonly reason: string;
+  /** Never empty. An unchanged block is the same object from revision to revision. */
+  readonly blocks: readonly ManuscriptBlock[];
+}
+
+export type HeadingType = 'h1' | 'h2' | 'h3' | 'h4' | 'h5' | 'h6';
+export type AtomType = 'divider' | 'page-break' | 'blank-page' | 'scene-divider' | 'section-break';
+export type BlockType = 'paragraph' | HeadingType | 'blockquote' | 'pre' | 'list-item' | AtomType | 'image';
+export type ImageLayout = 'block' | 'left' | 'right' | 'front';
+
+/** Unset members are absent, never false or empty (`widowOrphan: false` is a set value). */
+export interface ManuscriptBlock extends BlockLayout, ImageMembers {
+  readonly id: string;
+  readonly type: BlockType;
+  /** The text; empty for dividers, breaks and blank pages, absent for images. */
+  readonly runs?: readonly TextRun[];
+  /** Of a list item. */
+  readonly listType?: 'ul' | 'ol';
+  /** Of a list item or quotation: how many further lists or quotations it lies in. Absent: none. */
+  readonly depth?: number;
+  /** Of a list item or quotation: a further paragraph of the same item or quotation as the block before it. */
+  readonly continued?: true;
+  /** The sign of a scene divider. */
+  readonly mark?: string;
+  /** The last block of an old page. */
+  readonly legacyPageEnd?: true;
+}
+
+/** How a text block is set. The last four exist on paragraphs only. */
+export interface BlockLayout {
+  readonly align?: string;
+  readonly lineHeight?: string;
+  readonly keepWithNext?: true;
+  readonly pageBreakBefore?: true;
+  readonly firstLineIndentMm?: number;
+  readonly widowOrphan?: boolean;
+  readonly frontMatterGapMm?: number;
+  readonly textbox?: true;
+  readonly tocRole?: 'title' | 'entry';
+  readonly tocId?: string;
+  readonly tocLevel?: 1 | 2 | 3;
+}
+
+export interface ImageMembers {
+  readonly src?: string;
+  readonly alt?: string;
+  readonly title?: string;
+  readonly className?: string;
+  readonly imageLayout?: ImageLayout;
+  /** 10 to 100 per cent of the text width, null when not set. */
+  readonly widthPercent?: number | null;
+  readonly style?: string;
+}
+
+/** A stretch of text with one set of marks; a line feed stands for a line break. */
+export interface TextRun {
+  readonly text: string;
+  readonly marks: Marks;
+}
+
+export interface Marks {
+  readonly bold?: true;
+  readonly italic?: true;
+  readonly underline?: true;
+  readonly strike?: true;
+  readonly sup?: true;
+  readonly sub?: true;
+  readonly href?: string;
+  readonly commentId?: string;
+  /** The decorative chapter initial. */
+  readonly dropCap?: true;
+  /** CSS declarations for colour, font and the like. */
+  readonly style?: string;
+}
+
+/** A chapter or an editing section: the blocks from `start` up to, not including, `end`. */
+export interface ManuscriptSection {
+  readonly index: number;
+  readonly start: number;
+  readonly end: number;
+  /** The id of its first block. */
+  readonly key: string;
+  readonly title: string;
+  readonly headingTag: 'h1' | 'h2' | 'h3' | 'p';
+  readonly wordCount: number;
+  /** On editing sections: whether it is the second or a later part of a long chapter. */
+  readonly virtualPart?: boolean;
+}
