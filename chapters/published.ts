@@ -4,29 +4,29 @@ declare global {
     // Chapters, by their place in `extractChapters()`, from 0. In chapter mode nothing here moves, doubles or deletes one.
 
     /** The chapters in order. One starts at every heading of level 1 to 3, text before the first counts as one too. */
-    extractChapters?(): ChapterInfo[];
+    extractChapters?: () => ChapterInfo[];
     /** Swaps a chapter with the one before it (-1) or after it (1). */
-    moveChapter?(index: number, direction: -1 | 1): void;
-    duplicateChapter?(index: number): void;
+    moveChapter?: (index: number, direction: -1 | 1) => void;
+    duplicateChapter?: (index: number) => void;
     /** Asks the author first; resolves when done or refused, like `addNewChapter`. */
-    deleteChapter?(index: number): Promise<void>;
+    deleteChapter?: (index: number) => Promise<void>;
     /** Adds a chapter at the end; asks for its title when none is given. */
-    addNewChapter?(title?: string | null): Promise<void>;
+    addNewChapter?: (title?: string | null) => Promise<void>;
     /** Draws the list of chapters with their status and point of view. Call it after changing headings. */
-    scanChapters?(): void;
+    scanChapters?: () => void;
     /** Draws the list in the chapter navigator. */
-    scanAllChaptersForNav?(): void;
-    openChapterDrawer?(): void;
-    closeChapterDrawer?(): void;
+    scanAllChaptersForNav?: () => void;
+    openChapterDrawer?: () => void;
+    closeChapterDrawer?: () => void;
 
     // Search and panels.
 
     /** Opens the dialog for searching and replacing, after leaving chapter mode; does nothing when the author stays there. */
-    openFindReplace?(): void;
+    openFindReplace?: () => void;
     /** Shows one panel at the sheet's side and marks its button; a view without a panel shows the coach. */
-    setRightSidebarView?(view: SideView): void;
+    setRightSidebarView?: (view: SideView) => void;
     /** Chooses the tab of the novel panel. */
-    setNovelTab?(tab: 'generator' | 'status'): void;
+    setNovelTab?: (tab: 'generator' | 'status') => void;
   }
 }
 

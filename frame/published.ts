@@ -8,32 +8,32 @@ declare global {
     // Questions to the author. Title, message and labels are shown as plain text, line breaks kept. None of them ever rejects.
 
     /** Resolves when the author has closed the notice. */
-    customAlert?(title: string, message: string, icon?: string, kicker?: string): Promise<void>;
+    customAlert?: (title: string, message: string, icon?: string, kicker?: string) => Promise<void>;
     /** True when confirmed, false however it was refused. `danger` paints the confirming button red. */
-    customConfirm?(
+    customConfirm?: (
       title: string,
       message: string,
       confirmText?: string,
       cancelText?: string,
       danger?: boolean,
       kicker?: string,
-    ): Promise<boolean>;
+    ) => Promise<boolean>;
     /** The text exactly as typed, or null when cancelled. */
-    customPrompt?(title: string, message: string, defaultValue?: string, kicker?: string): Promise<string | null>;
+    customPrompt?: (title: string, message: string, defaultValue?: string, kicker?: string) => Promise<string | null>;
 
     // Progress. Percentages are clamped to 0…100; a text that is left out stays as it is. Nothing here cancels work.
 
-    showImportProgress?(title?: string, detail?: string): void;
-    updateImportProgress?(percent: number, step?: string): void;
-    hideImportProgress?(): void;
-    showPdfExportProgress?(title?: string, detail?: string): void;
+    showImportProgress?: (title?: string, detail?: string) => void;
+    updateImportProgress?: (percent: number, step?: string) => void;
+    hideImportProgress?: () => void;
+    showPdfExportProgress?: (title?: string, detail?: string) => void;
     /** At 100 the author is offered to close the display. */
-    updatePdfExportProgress?(percent: number, step?: string, detail?: string): void;
-    hidePdfExportProgress?(): void;
+    updatePdfExportProgress?: (percent: number, step?: string, detail?: string) => void;
+    hidePdfExportProgress?: () => void;
     /** Covers the whole window while a manuscript is being loaded. */
-    showManuscriptLoadingOverlay?(text?: string): void;
-    updateManuscriptLoadingOverlay?(text?: string, percent?: number): void;
-    hideManuscriptLoadingOverlay?(): void;
+    showManuscriptLoadingOverlay?: (text?: string) => void;
+    updateManuscriptLoadingOverlay?: (text?: string, percent?: number) => void;
+    hideManuscriptLoadingOverlay?: () => void;
 
     // The manuscript's text.
 
@@ -41,79 +41,79 @@ declare global {
      * The sheet's text as a list of exactly one HTML text, in chapter mode the whole book. Comes from the stored manuscript while
      * the sheet does not hold the open work's text. Throws when the mounted chapter can't be read.
      */
-    serializePages?(): string[];
+    serializePages?: () => string[];
     /**
      * Appends text at the end of the manuscript in one undo step and saves. True exactly when it was inserted; false for blank text
      * and while a work is being switched, restored or imported. Markdown becomes formatting, unless `asHtml` is set and the text
      * holds paragraphs: then the caller vouches for the markup.
      */
-    insertTextIntoManuscript?(text: string, asHtml?: boolean): boolean;
+    insertTextIntoManuscript?: (text: string, asHtml?: boolean) => boolean;
     /** Selects the whole sheet; false without one. */
-    selectAllPages?(): boolean;
+    selectAllPages?: () => boolean;
     /** Whether the sheet holds 30000 characters or more. Remembered, so it may be asked at every keystroke. */
-    isLongManuscript?(): boolean;
+    isLongManuscript?: () => boolean;
     /** Measures that anew when due, or at once when forced. */
-    refreshLongManuscriptFlag?(force?: boolean): boolean;
+    refreshLongManuscriptFlag?: (force?: boolean) => boolean;
     /** Grows by one with every input in the sheet and never falls; absent before the first input. */
     __tintenkateUiRevision?: number;
 
     // Saving after input. `saveLocal` of the works cancels what is pending here.
 
     /** Saves after the delay (2500 ms) unless a later call or a cancellation comes first. */
-    scheduleSaveLocal?(delay?: number): void;
-    cancelScheduledAutosave?(): void;
+    scheduleSaveLocal?: (delay?: number) => void;
+    cancelScheduledAutosave?: () => void;
 
     // The sheet's elements. With a live editor there is one editor element, the editor's own; never write into it.
 
     /** The elements `.page-editor` of the sheet in order, without the pages of the page view. */
-    editors?(): HTMLElement[];
+    editors?: () => HTMLElement[];
     /** Their page boxes `.paper`. */
-    papers?(): HTMLElement[];
+    papers?: () => HTMLElement[];
     /** The editor element that tools work on: the focused one, else the last active one, else the first. */
-    currentEd?(): HTMLElement | null;
+    currentEd?: () => HTMLElement | null;
     /** Makes an editor element the active one. */
-    setActive?(editor: HTMLElement | null | undefined): void;
+    setActive?: (editor: HTMLElement | null | undefined) => void;
     /** Attaches the handling of input to an editor element, once per element. */
-    wireEditorOnce?(editor: HTMLElement | null | undefined): void;
+    wireEditorOnce?: (editor: HTMLElement | null | undefined) => void;
     /** Focuses an editor element without scrolling, with the caret at its end. */
-    setCaretEnd?(editor: HTMLElement | null | undefined): void;
+    setCaretEnd?: (editor: HTMLElement | null | undefined) => void;
     /** Characters of text before the end of the selection in a plain element; 0 when the selection lies elsewhere. */
-    getCaretOffset?(element: HTMLElement): number;
+    getCaretOffset?: (element: HTMLElement) => number;
     /** Puts the caret back to such an offset. */
-    restoreCaretOffset?(element: HTMLElement, offset: number): void;
+    restoreCaretOffset?: (element: HTMLElement, offset: number) => void;
 
     // Building a sheet without the editor. Afterwards tell `TintenkateSession.rebuilt()`.
 
     /** Adds HTML at the end of the sheet, or a page box when it has none yet. The editor element that took it, null without a sheet. */
-    pageTemplate?(html?: string): HTMLElement | null;
+    pageTemplate?: (html?: string) => HTMLElement | null;
     /** Fills the emptied sheet in slices and resolves with its new editor elements. For HTML above `HUGE_MANUSCRIPT_CHAR_THRESHOLD`. */
-    buildContinuousEditorChunked?(html: string): Promise<HTMLElement[]>;
+    buildContinuousEditorChunked?: (html: string) => Promise<HTMLElement[]>;
     /** 250000 characters of HTML. */
     HUGE_MANUSCRIPT_CHAR_THRESHOLD?: number;
-    ensureContinuousSegmentStyles?(): void;
-    renumberPages?(): void;
+    ensureContinuousSegmentStyles?: () => void;
+    renumberPages?: () => void;
     /** Moves page breaks and blank pages out of the elements around them; answers how many. */
-    liftManualBreaks?(root: Element | null | undefined): number;
+    liftManualBreaks?: (root: Element | null | undefined) => number;
     /** Resolves when the window has had a turn to draw and take input. */
-    yieldToBrowser?(): Promise<void>;
+    yieldToBrowser?: () => Promise<void>;
 
     // Page margins, the same for all works.
 
     /** A copy. */
-    getPageMargins?(): PageMargins;
+    getPageMargins?: () => PageMargins;
     /** Changes the given sides on sheet and page view and, unless `save` is false, stores them. */
-    applyPageMargins?(margins: Partial<PageMargins>, save?: boolean): void;
+    applyPageMargins?: (margins: Partial<PageMargins>, save?: boolean) => void;
 
     // Running heads of the active work.
 
     /** The stored settings over the defaults; the defaults when they can't be read. */
-    loadHeaderFooterSettings?(): HeaderFooterSettings;
+    loadHeaderFooterSettings?: () => HeaderFooterSettings;
     /** Replaces the stored settings as a whole. Throws when the store refuses. */
-    saveHeaderFooterSettings?(settings: HeaderFooterSettings): void;
+    saveHeaderFooterSettings?: (settings: HeaderFooterSettings) => void;
     /** Draws heads, feet and page numbers of the writing sheet anew. */
-    applyHeaderFooterSettings?(): void;
+    applyHeaderFooterSettings?: () => void;
     /** For the placeholders; "Mein Roman" and no author when the library does not say. */
-    getWorkTitleAndAuthor?(): { title: string; author: string };
+    getWorkTitleAndAuthor?: () => { title: string; author: string };
 
     // Display of very long books.
 
@@ -125,15 +125,15 @@ declare global {
     // For the console and for tests.
 
     TintenkateBildBearbeiten?: ImageEditing;
-    TintenkateSchriftenDiagnose?(): Record<string, unknown>;
-    TintenkateSchriftAmCursor?(): Record<string, unknown>;
+    TintenkateSchriftenDiagnose?: () => Record<string, unknown>;
+    TintenkateSchriftAmCursor?: () => Record<string, unknown>;
 
     // Names from the time of separate page editors. They do nothing and may be called at any time.
 
-    reflowAll?(): void;
-    freezeDistantPages?(): void;
-    scheduleFreezeDistantPages?(): void;
-    reflowImportedDocumentInBatches?(): Promise<void>;
+    reflowAll?: () => void;
+    freezeDistantPages?: () => void;
+    scheduleFreezeDistantPages?: () => void;
+    reflowImportedDocumentInBatches?: () => Promise<void>;
   }
 }
 

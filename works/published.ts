@@ -12,63 +12,63 @@ declare global {
      * Saves the open manuscript. Takes the text at once; true only when the store has confirmed it, false when anything was refused
      * or failed, and then the text stays in the sheet. Never rejects. What could lose text waits for true.
      */
-    saveLocal?(options?: SaveOptions): Promise<boolean>;
+    saveLocal?: (options?: SaveOptions) => Promise<boolean>;
     /** The same for the author's own command: updates the library entry too and, unless told otherwise, shows the outcome. */
-    smartSave?(showFeedback?: boolean): Promise<boolean>;
+    smartSave?: (showFeedback?: boolean) => Promise<boolean>;
     /** How many saves have not settled yet. */
-    saveJobsOutstanding?(): number;
+    saveJobsOutstanding?: () => number;
     /** Shows the banner that saving has failed; the next successful save takes it away. */
-    saveErrorNotice?(message: string): void;
-    clearSaveErrorNotice?(): void;
+    saveErrorNotice?: (message: string) => void;
+    clearSaveErrorNotice?: () => void;
     /** Loads the active work into the sheet. Rejects when that is not safely possible, and then the earlier state holds. */
-    loadLocal?(options?: LoadOptions): Promise<void>;
+    loadLocal?: (options?: LoadOptions) => Promise<void>;
     /** Asks for a recovery copy soon after input. `long` for manuscripts where taking it costs time. */
-    scheduleRecoveryCheckpoint?(long?: boolean): void;
+    scheduleRecoveryCheckpoint?: (long?: boolean) => void;
 
     // The library. It is read anew at every call.
 
     /** "default" when no work is stored as the active one. */
-    getActiveWorkId?(): string;
+    getActiveWorkId?: () => string;
     /** Makes a work the active one, without loading it. Needs the session's lock. */
-    setActiveWorkId?(id: string): void;
+    setActiveWorkId?: (id: string) => void;
     /** All works, the last changed first; an empty list when the library can't be read. */
-    loadAllWorks?(): WorkRecord[];
+    loadAllWorks?: () => WorkRecord[];
     /** Stores the library, after putting an unreadable one aside, and draws its panel. Throws when the store refuses. */
-    saveAllWorks?(works: WorkRecord[]): void;
+    saveAllWorks?: (works: WorkRecord[]) => void;
     /**
      * Saves the open work and opens another one; calls wait for each other. True when the work is open, false when the present one
      * stayed. `skipSave` is for a sheet whose text is no longer wanted. `onOpened` runs instead of the return to the last position.
      */
-    openWorkById?(id: string, skipSave?: boolean, onOpened?: (() => void) | null): Promise<boolean>;
+    openWorkById?: (id: string, skipSave?: boolean, onOpened?: (() => void) | null) => Promise<boolean>;
     /** Opens the dialog for a new work. */
-    createNewWork?(): void;
+    createNewWork?: () => void;
     /** Draws the library panel. */
-    renderWorksList?(): void;
+    renderWorksList?: () => void;
     /** Brings the open work's library entry up to date. Does nothing while the sheet does not hold that work. */
-    syncCurrentEditorToActiveWork?(): void;
+    syncCurrentEditorToActiveWork?: () => void;
 
     // Chapter mode and undo.
 
     /** While it is active the sheet holds one section, and only the manuscript model holds the whole book. */
     TintenkateChapterMode?: ChapterMode;
     /** One step back in the sheet. With a live editor the answer is whether there was one. */
-    undo?(): boolean | undefined;
-    redo?(): boolean | undefined;
+    undo?: () => boolean | undefined;
+    redo?: () => boolean | undefined;
     /** Keeps a step of a sheet without editor; does nothing with one, which keeps its own history. */
-    captureHistorySnapshot?(): void;
-    scheduleHistorySnapshot?(delay?: number): void;
+    captureHistorySnapshot?: () => void;
+    scheduleHistorySnapshot?: (delay?: number) => void;
     /** Shows whether there is something to undo or redo. */
-    updateUndoRedoButtons?(): void;
+    updateUndoRedoButtons?: () => void;
 
     // Backups.
 
     /** Saves, then resolves with everything that belongs to the active work. Rejects when anything of it can't be saved or read. */
-    buildFullBackupBundle?(): Promise<ProjectBundle>;
+    buildFullBackupBundle?: () => Promise<ProjectBundle>;
     /** Writes a project back, as a new work or over the active one, and reloads the window. False when it was refused; then nothing has changed. */
-    applyRestoreDirect?(bundle: ProjectBundle, asNewWork?: boolean): Promise<boolean>;
+    applyRestoreDirect?: (bundle: ProjectBundle, asNewWork?: boolean) => Promise<boolean>;
     /** Writes a work (the active one) to a project file of the author's choice. */
-    saveWorkAsFile?(id?: string): Promise<void>;
-    openBackupSyncDirect?(tab?: BackupTab): void;
+    saveWorkAsFile?: (id?: string) => Promise<void>;
+    openBackupSyncDirect?: (tab?: BackupTab) => void;
 
     // For the console and for tests.
 
@@ -78,7 +78,7 @@ declare global {
       check(): Promise<RecoveryCheckpoint | null>;
       snapshot(): Promise<boolean>;
     };
-    TintenkateWerkwechselDiagnose?(): SwitchStatus;
+    TintenkateWerkwechselDiagnose?: () => SwitchStatus;
   }
 
   interface WindowEventMap {

@@ -1,0 +1,100 @@
+/** The book as it will be printed: its pages, the view of them, and the way back from a page into the text. */
+declare global {
+  interface Window {
+    // The page view. The body carries `page-preview-mode` exactly while it is open.
+
+    /** Saves, opens the page view and lays the book out; resolves when that has ended. Rejects, and stays closed, when saving failed. */
+    showTintenkatePagePreview?: () => Promise<void>;
+    /** Lays the book out again while the page view is open. Call it when page format or typesetting have changed. */
+    refreshPagePreviewAfterLayoutChange?: () => Promise<void>;
+    /** Draws heads, feet and page numbers of the present pages anew. */
+    applyPreviewHeaderFooterSettings?: (totalPages: number) => void;
+    /** The bar of the page view. */
+    TintenkatePageNavigation?: PageNavigation;
+    /** The way from a printed page to the same place in the writing sheet. */
+    TintenkatePageEditJump?: PageEditJump;
+    /** Opens six pages at a time, laid out as far as they are needed. */
+    openTintenkateBirdEye?: () => Promise<void>;
+
+    // Laying out pages. They are the children `.preview-paper` of `#pagePreviewStack` and stay there for whoever copies them.
+
+    /** Lays the saved book out, or keeps pages that still hold, and resolves with their number. A later build ends this one. */
+    buildTintenkatePagePreview?: () => Promise<number>;
+    /** The same for print and export: quick, out of sight, and true when all pages stand. Rejects when the layout failed. */
+    prepareTintenkatePagesForExport?: () => Promise<true>;
+    /** Emptying it makes the next build lay out every page anew. */
+    lastPreviewCacheKey?: string;
+    /** Adding one ends a running build at its next pause. */
+    __tkPreviewBuildTokenV1?: number;
+    /** True while an export lays out pages; builds that start meanwhile leave out what only a reader on screen needs. */
+    __tkPreviewFastExport?: boolean;
+    /** Called at every pause of a build. Whoever sets it puts the earlier one back. */
+    __tkOnPreviewBuildProgress?: ((progress: PreviewBuildProgress) => void) | null;
+
+    // For the console and for tests.
+
+    TintenkateVorschauLeistung?: () => {
+      fullBuilds: number;
+      cacheHits: number;
+      lastMs: number | null;
+      lastPages: number;
+      lastMode: string;
+    };
+    Tintenkate6SeitenLeistung?: () => Record<string, number | null>;
+  }
+}
+
+/**
+ * One physical page in `#pagePreviewStack`: an `article.preview-paper` that holds one `.preview-page-editor` with copies of the
+ * manuscript's blocks. The facts about a page stand in its data attributes.
+ */
+export interface PreviewPage extends HTMLElement {
+  readonly dataset: PreviewPageData;
+}
+
+export interface PreviewPageData extends DOMStringMap {
+  /** The physical number, from 1. */
+  previewPage?: string;
+  /** The chapter that the page belongs to; absent before the first one. */
+  chapterTitle?: string;
+  /** A chapter starts here. */
+  chapterStart?: '1';
+  bookMatter?: 'front' | 'main' | 'back';
+  /** Which part of front or back matter stands here. */
+  bookPart?: string;
+  /** The first page of the main text. */
+  mainTextStart?: '1';
+  intentionalBlank?: '1';
+  tkBookSide?: 'left' | 'right';
+}
+
+export interface PreviewBuildProgress {
+  /** Pages begun so far. */
+  pages: number;
+  blocks: number;
+  totalBlocks: number;
+  /** 8 to 88. */
+  percent: number;
+  phase: 'layout' | 'cache';
+}
+
+export interface PageNavigation {
+  /** The build reports here: its start, every new page, its pauses and its end. */
+  beforeBuild(): void;
+  onPageAdded(): void;
+  duringBuild(): void;
+  afterBuild(): void;
+  /** Shows a page, during a build as soon as it exists. False when there is no such page. */
+  goToPage(page: number): boolean;
+  /** 50, 67, 75, 90, 100, 110, 125 or 150 percent; false for anything else. */
+  setZoom(percent: number): boolean;
+  getState(): { activePage: number; totalPages: number; zoom: number; building: boolean; pendingPage: number; chapterCount: number };
+}
+
+export interface PageEditJump {
+  /** Puts the caret where a block of the page view stands in the manuscript, `offset` characters on. False after a notice why not. */
+  jump(block: HTMLElement, offset?: number): Promise<boolean>;
+  /** The same for the first text on the page that is shown. */
+  jumpOnPage(): Promise<boolean>;
+  getState(): { busy: boolean; lastPage: number; returnAvailable: boolean };
+}
