@@ -1,4 +1,7 @@
+import type { ManuscriptModel, ManuscriptSection } from '../core/model/published';
 import type { Orientation, PageFormat } from '../frame/published';
+import type { ChapterSubplotMap, CodexData, ResearchItem, Storycard, Subplot, TimelineEvent } from '../planning/published';
+import type { CommentRecord, FeedbackRecord, SnapshotRecord } from '../review/published';
 
 /** The author's works: which one is open, what the sheet holds of it, saving, loading, recovery, chapter mode and backups. */
 declare global {
@@ -20,7 +23,10 @@ declare global {
     /** Shows the banner that saving has failed; the next successful save takes it away. */
     saveErrorNotice?: (message: string) => void;
     clearSaveErrorNotice?: () => void;
-    /** Loads the active work into the sheet. Rejects when that is not safely possible, and then the earlier state holds. */
+    /**
+     * Loads the active work into the sheet; a second load waits for the first. Rejects when that is not safely possible, and then the
+     * sheet and the manuscript model are what they were.
+     */
     loadLocal?: (options?: LoadOptions) => Promise<void>;
     /** Asks for a recovery copy soon after input. `long` for manuscripts where taking it costs time. */
     scheduleRecoveryCheckpoint?: (long?: boolean) => void;
@@ -38,6 +44,7 @@ declare global {
     /**
      * Saves the open work and opens another one; calls wait for each other. True when the work is open, false when the present one
      * stayed. `skipSave` is for a sheet whose text is no longer wanted. `onOpened` runs instead of the return to the last position.
+     * Takes the session's lock itself, like `applyRestoreDirect`: never call either while you hold it.
      */
     openWorkById?: (id: string, skipSave?: boolean, onOpened?: (() => void) | null) => Promise<boolean>;
     /** Opens the dialog for a new work. */
@@ -147,11 +154,11 @@ export interface ChapterMode {
   /** The id of the mounted section's first block. */
   activeKey(): string | null;
   /** The book's sections, also while chapter mode is off. */
-  chapters(): readonly unknown[];
+  chapters(): readonly ManuscriptSection[];
   /** Decides at a load what to mount: the HTML of one section, or null for the whole book. */
   prepareStartup(workId: string): string | null;
   /** Writes exactly the sheet's present HTML into the manuscript. Throws, and changes nothing, when it can't be placed safely. */
-  syncHtml(html: string): unknown;
+  syncHtml(html: string): ManuscriptModel;
   /** Writes the mounted section into the manuscript. Throws when it can't be reached. */
   flush(): true;
   /** Saves, then mounts one section by its key or position (0). False when the sheet stayed as it was. */
@@ -207,15 +214,16 @@ export interface ProjectBundle {
 export interface ProjectData {
   /** HTML; written as one text. */
   pages: string[];
-  codex: unknown;
-  subplots: unknown[];
-  chapSubplots: unknown;
-  storycards: unknown[];
-  timeline: unknown[];
-  testleser: unknown[];
-  research: unknown[];
-  comments: unknown[];
-  snapshots: unknown[];
+  /** Empty when the work has none. */
+  codex: Partial<CodexData>;
+  subplots: Subplot[];
+  chapSubplots: ChapterSubplotMap;
+  storycards: Storycard[];
+  timeline: TimelineEvent[];
+  testleser: FeedbackRecord[];
+  research: ResearchItem[];
+  comments: CommentRecord[];
+  snapshots: SnapshotRecord[];
 }
 
 /** A copy of the sheet between two saves, offered at the next start when it is newer than the stored manuscript. */
