@@ -36,3 +36,5 @@ const rooms = {
 };
 
 startAll(startOrder, Object.assign({}, ...Object.values(rooms)));
+
+document.documentElement.dataset.started = 'true';

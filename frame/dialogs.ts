@@ -1,0 +1,140 @@
+import { byId, hide, setText, show } from '../lib/dom';
+import { keepTabInside, openLayer } from '../lib/layers';
+import { Queue } from '../lib/queue';
+
+const FOCUS_DELAY = 50;
+
+/** A dialog's parts, by the ids of its page elements. */
+interface Kind {
+  backdrop: string;
+  queue: Queue;
+}
+
+const notice: Kind = { backdrop: 'universalAlertModal', queue: new Queue() };
+const question: Kind = { backdrop: 'universalConfirmModal', queue: new Queue() };
+const input: Kind = { backdrop: 'universalPromptModal', queue: new Queue() };
+
+/** Puts `customAlert`, `customConfirm` and `customPrompt` on the window. */
+export function installDialogs() {
+  Object.assign(window, { customAlert, customConfirm, customPrompt });
+}
+
+/** Shows a notice; resolves when the author has closed it. */
+export function customAlert(title: string, message: string, icon = 'ℹ\uFE0F', _kicker = 'HINWEIS'): Promise<void> {
+  return ask<void>(notice, undefined, {
+    native: () => window.alert(`${title}\n\n${message}`),
+    write() {
+      setText('uAlertTitle', title);
+      setText('uAlertMessage', message);
+      setText('uAlertIcon', icon);
+    },
+    buttons: { uAlertOkBtn: () => undefined },
+    focus: 'uAlertOkBtn',
+    enter: () => undefined,
+  });
+}
+
+/** Asks a yes-or-no question; true only when the author confirmed it. */
+export function customConfirm(
+  title: string,
+  message: string,
+  confirmText = 'Bestätigen',
+  cancelText = 'Abbrechen',
+  isDanger = false,
+  kicker = 'SICHERHEITSABFRAGE',
+): Promise<boolean> {
+  return ask<boolean>(question, false, {
+    native: () => window.confirm(`${title}\n\n${message}`),
+    write() {
+      setText('uConfirmKicker', kicker);
+      setText('uConfirmTitle', title);
+      setText('uConfirmMessage', message);
+      setText('uConfirmCancelBtn', cancelText);
+      setText('uConfirmBtn', confirmText);
+      const button = byId('uConfirmBtn');
+      if (!button) return;
+      button.style.backgroundColor = isDanger ? '#a83d31' : '';
+      button.style.borderColor = isDanger ? '#8c2e24' : '';
+    },
+    buttons: { uConfirmBtn: () => true, uConfirmCancelBtn: () => false, uConfirmCloseBtn: () => false },
+    focus: 'uConfirmCancelBtn',
+    // Enter means yes, wherever the focus is. Where something would be lost it means what the focused button says.
+    enter: () => !(isDanger && ['uConfirmCancelBtn', 'uConfirmCloseBtn'].includes(document.activeElement?.id ?? '')),
+  });
+}
+
+/** Asks for one line of text; null when the author cancelled, the text as typed otherwise. */
+export function customPrompt(title: string, message: string, defaultValue = '', kicker = 'EINGABE'): Promise<string | null> {
+  const typed = () => byId<HTMLInputElement>('uPromptInput')?.value ?? '';
+  return ask<string | null>(input, null, {
+    native: () => window.prompt(`${title}\n\n${message}`, defaultValue),
+    write() {
+      setText('uPromptKicker', kicker);
+      setText('uPromptTitle', title);
+      setText('uPromptMessage', message);
+      const field = byId<HTMLInputElement>('uPromptInput');
+      if (field) field.value = defaultValue;
+    },
+    buttons: { uPromptConfirmBtn: typed, uPromptCancelBtn: () => null, uPromptCloseBtn: () => null },
+    focus: 'uPromptInput',
+    enter: typed,
+    keysOnlyIn: 'uPromptInput',
+  });
+}
+
+interface Dialog<T> {
+  /** Asks through the browser's own box when the page lacks the dialog. */
+  native: () => T;
+  write: () => void;
+  buttons: Record<string, () => T>;
+  focus: string;
+  enter: () => T;
+  /** The only element in which Enter and Escape answer. */
+  keysOnlyIn?: string;
+}
+
+/** Calls of one kind share one element, so they wait for each other: each gets the answer to its own question. */
+function ask<T>(kind: Kind, refusal: T, dialog: Dialog<T>): Promise<T> {
+  return kind.queue.add(() => {
+    const backdrop = byId(kind.backdrop);
+    return backdrop ? answer(backdrop, refusal, dialog) : dialog.native();
+  });
+}
+
+function answer<T>(backdrop: HTMLElement, refusal: T, dialog: Dialog<T>): Promise<T> {
+  return new Promise(resolve => {
+    dialog.write();
+    const onClick = (event: Event) => {
+      const target = event.target as Element;
+      const button = target.closest('button');
+      const reply = button && dialog.buttons[button.id];
+      if (reply) settle(reply());
+      else if (target === backdrop) settle(refusal);
+    };
+    const onKey = (event: KeyboardEvent) => {
+      keepTabInside(backdrop, event);
+      if (event.key !== 'Enter' && event.key !== 'Escape') return;
+      if (dialog.keysOnlyIn && document.activeElement?.id !== dialog.keysOnlyIn) return;
+      event.preventDefault();
+      // A key that is still held down from before was no answer to this question.
+      if (event.repeat) return;
+      settle(event.key === 'Enter' ? dialog.enter() : refusal);
+    };
+    const leaveLayer = openLayer({ element: backdrop, onKey });
+    backdrop.addEventListener('click', onClick);
+    show(backdrop, 'flex');
+    const focusTimer = setTimeout(() => {
+      const target = byId<HTMLInputElement>(dialog.focus);
+      target?.focus();
+      if (target instanceof HTMLInputElement) target.select();
+    }, FOCUS_DELAY);
+
+    function settle(value: T) {
+      clearTimeout(focusTimer);
+      leaveLayer();
+      backdrop.removeEventListener('click', onClick);
+      hide(backdrop);
+      resolve(value);
+    }
+  });
+}

@@ -1,0 +1,46 @@
+import { expect, test } from './studio';
+
+test('two questions at once: each call gets the answer to its own words', async ({ studio }) => {
+  const answers = studio.evaluate(() => Promise.all([window.customConfirm!('Erste', 'a'), window.customConfirm!('Zweite', 'b', 'Löschen', 'Behalten', true)]));
+  await expect(studio.locator('#uConfirmTitle')).toHaveText('Erste');
+  await studio.click('#uConfirmBtn');
+  await expect(studio.locator('#uConfirmTitle')).toHaveText('Zweite');
+  await expect(studio.locator('#uConfirmBtn')).toHaveCSS('background-color', 'rgb(168, 61, 49)');
+  await studio.click('#uConfirmCancelBtn');
+  expect(await answers).toEqual([true, false]);
+});
+
+test('Enter on the focused refusal deletes nothing; elsewhere it confirms', async ({ studio }) => {
+  const press = async (isDanger: boolean, key: string) => {
+    const answer = studio.evaluate(danger => window.customConfirm!('Frage', '', undefined, undefined, danger), isDanger);
+    await expect(studio.locator('#uConfirmCancelBtn')).toBeFocused();
+    await studio.keyboard.press(key);
+    return answer;
+  };
+  expect(await press(true, 'Enter')).toBe(false);
+  expect(await press(false, 'Enter')).toBe(true);
+  expect(await press(false, 'Escape')).toBe(false);
+  expect(await press(false, 'Space')).toBe(false);
+});
+
+test('what a dialog says is text, never markup, and an empty answer is not a refusal', async ({ studio }) => {
+  const answer = studio.evaluate(() => window.customPrompt!('<img src=x onerror=alert(1)>', 'Zeile 1\nZeile 2 & <b>fett</b>', 'Vorschlag'));
+  await expect(studio.locator('#uPromptTitle')).toHaveText('<img src=x onerror=alert(1)>');
+  expect(await studio.locator('#uPromptModal *, #universalPromptModal img, #universalPromptModal b').count()).toBe(0);
+  await expect(studio.locator('#uPromptInput')).toBeFocused();
+  await studio.keyboard.press('Backspace');
+  await studio.keyboard.press('Enter');
+  expect(await answer).toBe('');
+});
+
+test('Escape closes only what lies on top and leaves the ribbon open until then', async ({ studio }) => {
+  await studio.click('[data-ribbon-tab=insert]');
+  await expect(studio.locator('.ribbon')).toHaveClass(/ribbon-open/);
+  const closed = studio.evaluate(() => window.customAlert!('Hinweis', 'Text'));
+  await expect(studio.locator('#uAlertOkBtn')).toBeFocused();
+  await studio.keyboard.press('Escape');
+  await closed;
+  await expect(studio.locator('.ribbon')).toHaveClass(/ribbon-open/);
+  await studio.keyboard.press('Escape');
+  await expect(studio.locator('.ribbon')).not.toHaveClass(/ribbon-open/);
+});
