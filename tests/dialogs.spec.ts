@@ -1,7 +1,9 @@
 import { expect, test } from './studio';
 
 test('two questions at once: each call gets the answer to its own words', async ({ studio }) => {
-  const answers = studio.evaluate(() => Promise.all([window.customConfirm!('Erste', 'a'), window.customConfirm!('Zweite', 'b', 'Löschen', 'Behalten', true)]));
+  const answers = studio.evaluate(() =>
+    Promise.all([window.customConfirm!('Erste', 'a'), window.customConfirm!('Zweite', 'b', 'Löschen', 'Behalten', true)]),
+  );
   await expect(studio.locator('#uConfirmTitle')).toHaveText('Erste');
   await studio.click('#uConfirmBtn');
   await expect(studio.locator('#uConfirmTitle')).toHaveText('Zweite');

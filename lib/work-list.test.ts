@@ -1,0 +1,29 @@
+import 'fake-indexeddb/auto';
+import { expect, test, vi } from 'vitest';
+import { dbGet, dbSet } from './indexed-store';
+import { WorkListStore } from './work-list';
+
+const isText = (value: unknown): value is string => typeof value === 'string';
+
+test('two changes at once both arrive, and a refused one leaves the stored list alone', async () => {
+  const notes = new WorkListStore<string>('tintenkate.test', isText);
+  await Promise.all([notes.change(list => [...list, 'a'], 'w'), notes.change(list => [...list, 'b'], 'w')]);
+  expect(await notes.read('w')).toEqual(['a', 'b']);
+
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  await expect(notes.change(() => [(() => {}) as unknown as string], 'w')).rejects.toThrow();
+  expect(await dbGet('tintenkate.test.w')).toEqual(['a', 'b']);
+  await notes.change(list => [...list, 'c'], 'w');
+  expect(await notes.read('w')).toEqual(['a', 'b', 'c']);
+});
+
+test('a read that fails is no empty list: nothing is written over what is there', async () => {
+  const notes = new WorkListStore<string>('tintenkate.test2', isText);
+  await dbSet('tintenkate.test2.w', ['a']);
+  const get = vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(() => {
+    throw new Error('Lesefehler');
+  });
+  await expect(notes.change(() => ['neu'], 'w')).rejects.toThrow();
+  get.mockRestore();
+  expect(await notes.read('w')).toEqual(['a']);
+});
