@@ -5,19 +5,19 @@ declare global {
      * manuscript. Rejects with a message that can be shown; an answer may take minutes, so look afterwards whether it is
      * still wanted. Without a system prompt the model answers as an experienced editor and co-author.
      */
-    callAiTask?: (task: AiTask, prompt: string, systemPrompt?: string) => Promise<string>;
+    callAiTask?(task: AiTask, prompt: string, systemPrompt?: string): Promise<string>;
     /** The same for a model of the caller's own choice. An empty provider means the local server, an empty model its usual one. */
-    callAiModel?: (provider: string, model: string, prompt: string, systemPrompt?: string) => Promise<string>;
+    callAiModel?(provider: string, model: string, prompt: string, systemPrompt?: string): Promise<string>;
     /** Why the latest request was answered by the local fallback model; empty when it was not. Clear it before a request. */
     lastAiFallbackReason?: string;
 
     // What the menus open. Each shows its own dialog and reports failures there.
     /** Asks for three plot twists and offers them for the manuscript. */
-    generatePlotTwists?: () => Promise<void>;
+    generatePlotTwists?(): Promise<void>;
     /** Draws the tension curve of the book as it is now. */
-    openTensionCurve?: () => void;
+    openTensionCurve?(): void;
     /** Opens the chat that answers questions about the program. */
-    openHelpChat?: () => void;
+    openHelpChat?(): void;
   }
 }
 

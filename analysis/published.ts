@@ -2,15 +2,15 @@ declare global {
   interface Window {
     // The live checks around the caret. They mark words in the sheet and never change the text.
     /** Call after every edit: looks for repetitions and misspellings once the author pauses. Earlier calls are replaced. */
-    scheduleLiveWatchers?: () => void;
+    scheduleLiveWatchers?(): void;
     /** Runs both checks now, for example after a work was loaded. */
-    runAllWatchers?: () => void;
+    runAllWatchers?(): void;
     /** Call when the text was replaced: a check that is still under way marks nothing any more. */
-    invalidateLiveSpellCheck?: () => void;
+    invalidateLiveSpellCheck?(): void;
     /** Scrolls to the nth mark (from 1) of a repeated word and lets it flash. */
-    jumpToRepOccurrence?: (occurrence: number, word: string) => void;
+    jumpToRepOccurrence?(occurrence: number, word: string): void;
     /** The same for a spelling hint, by its wrong text in lower case. */
-    jumpToSpellOccurrence?: (occurrence: number, wrong: string) => void;
+    jumpToSpellOccurrence?(occurrence: number, wrong: string): void;
 
     /** The words that the author does not want to be told about. */
     TintenkateIgnoredWords?: IgnoredWords;

@@ -5,25 +5,25 @@ declare global {
      * Shows the writing sheet and leaves the page view and the studios that cover the window; zen mode stays open. Takes
      * the focus unless `focus` is false; `end` puts the caret at the end of the text.
      */
-    showTintenkateWritingView?: (options?: { focus?: boolean; end?: boolean }) => void;
+    showTintenkateWritingView?(options?: { focus?: boolean; end?: boolean }): void;
     /**
      * Saves and leaves zen mode. Resolves false when the text could not be saved: zen mode stays open then, and the
      * caller must not go on. Any other answer means that zen mode is closed. Never rejects.
      */
-    tintenkateCloseZenMode?: () => Promise<false | undefined>;
+    tintenkateCloseZenMode?(): Promise<false | undefined>;
     /** Shows in the view menu which view is open. */
-    updateViewMenuPills?: (view: 'writing' | 'pages') => void;
+    updateViewMenuPills?(view: 'writing' | 'pages'): void;
 
     /** Paragraph marks and the status line at the caret. */
     TintenkateWritingComfort?: WritingComfort;
 
     // Sounds. All but the typewriter are off at every start.
-    toggleSingingBowl?: () => void;
-    toggleMeditationDrone?: () => void;
-    toggleRain?: () => void;
-    toggleFire?: () => void;
+    toggleSingingBowl?(): void;
+    toggleMeditationDrone?(): void;
+    toggleRain?(): void;
+    toggleFire?(): void;
     /** Chooses and keeps the typewriter that sounds with the keys. */
-    setTypewriterSoundModel?: (model: TypewriterSound) => void;
+    setTypewriterSoundModel?(model: TypewriterSound): void;
   }
 }
 

@@ -4,18 +4,18 @@ declare global {
      * The characters, places and relations of the active work as text for a prompt; empty when there are none. Longer
      * texts are cut at `maxLength` (3000 unless given) and end with " …".
      */
-    getWorldCodexContext?: (maxLength?: number) => string;
+    getWorldCodexContext?(maxLength?: number): string;
 
     // Plot strands
     /** The strands of the active work, in the order of their creation. The panel edits this very list: only read it. */
-    getCurrentSubplots?: () => readonly Subplot[];
+    getCurrentSubplots?(): readonly Subplot[];
     /** Which strands run in which chapter, read anew at every call. */
-    getChapterSubplotsMap?: () => ChapterSubplotMap;
+    getChapterSubplotsMap?(): ChapterSubplotMap;
     /** Stores the map for the active work and has gaps and chapter list drawn again. */
-    saveChapterSubplotsMap?: (map: ChapterSubplotMap) => void;
+    saveChapterSubplotsMap?(map: ChapterSubplotMap): void;
 
     /** Draws the research drawer anew from the store. Call it after adding an item or after a change of the work. */
-    renderResearchPanel?: () => Promise<void>;
+    renderResearchPanel?(): Promise<void>;
 
     /** Series of works and the search through all their texts. */
     UniverseStudio?: UniverseStudio;

@@ -10,15 +10,15 @@ declare global {
      * Saves the whole work as a version, asking for a name when none is given. Resolves when it is over, also when the
      * author declined or the store refused; the author has been told.
      */
-    createNewSnapshot?: (title?: string, chapter?: string) => Promise<void>;
+    createNewSnapshot?(title?: string, chapter?: string): Promise<void>;
     /** Opens the saved versions, to compare with and to go back to. */
-    openVersionsModal?: () => Promise<void>;
+    openVersionsModal?(): Promise<void>;
 
     /**
      * Shows a text in the result dialog that editing and plot tools share, as plain text. Only a `ready` answer can be
      * taken into the manuscript; leave it out for "please wait" and for errors.
      */
-    showDramaResult?: (title: string, content: string, ready?: boolean) => void;
+    showDramaResult?(title: string, content: string, ready?: boolean): void;
   }
 }
 

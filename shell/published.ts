@@ -1,32 +1,32 @@
 declare global {
   interface Window {
     /** Closes every menu of the menu bar. */
-    closeAllMenus?: () => void;
+    closeAllMenus?(): void;
     /** The title of the active work, "Mein Roman" while it has none. */
-    getProjectTitle?: () => string;
+    getProjectTitle?(): string;
 
     // Text and figures. None of these fails while no sheet is live.
     /** The plain text of the whole work, in chapter mode too. */
-    fullText?: () => string;
+    fullText?(): string;
     /** The number of words; anything but a text has none. */
-    countWords?: (text: unknown) => number;
+    countWords?(text: unknown): number;
     /**
      * Brings words, characters and today's figures up to date. Call it after every change of the text: it counts only
      * what changed, and does nothing within 400 ms of a keystroke.
      */
-    stats?: () => void;
+    stats?(): void;
     /** Calls `stats` after a delay (800 ms unless given); of several calls in a row only the last counts. */
-    scheduleStats?: (delay?: number) => void;
+    scheduleStats?(delay?: number): void;
     /** When the author last typed, in milliseconds. The input pipeline sets it, everything else only reads it. */
     lastKeystrokeTime?: number;
     /** Shows words, reading time, writing time and the daily goal. */
-    openStatsDashboard?: () => void;
+    openStatsDashboard?(): void;
 
     // The frame of the window
     /** Zoom of the interface and the sidebar. The zoom itself is the property `--kt-zoom` of the root element. */
     TintenkateLayout?: LayoutControls;
     /** Brings a lost ribbon back: leaves every view that hides it and unfolds its tools. */
-    tintenkateRestoreRibbon?: () => Promise<void>;
+    tintenkateRestoreRibbon?(): Promise<void>;
     /** True once the ribbon is being watched. */
     __tintenkateRibbonGuardInstalled?: boolean;
     /** True once the menu entry of the bird's-eye view has its action. */
