@@ -2,4 +2,5 @@
 import './styles/interface-font.css';
 import './styles/tokens.css';
 import './styles/components.css';
-import '../frame/styles.css';
+
+import.meta.glob(['../*/styles.css', '../core/*/styles.css'], { eager: true });
