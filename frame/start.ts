@@ -1,6 +1,7 @@
 import type { Starts } from '../lib/starts';
 import { installDialogs } from './dialogs';
 import { installFileDrops } from './file-drops';
+import { installPageMargins } from './page-margins';
 import { installProgressOverlays } from './progress';
 import { installRibbon, setRibbonOpen } from './ribbon';
 
@@ -9,5 +10,6 @@ export const starts: Starts = {
   'progress overlays': installProgressOverlays,
   'file drops': installFileDrops,
   ribbon: installRibbon,
+  'page margins': installPageMargins,
   'folded ribbon': () => setRibbonOpen(false),
 };
