@@ -4,6 +4,7 @@ import { installFileDrops } from './file-drops';
 import { installPageMargins } from './page-margins';
 import { installProgressOverlays } from './progress';
 import { installRibbon, setRibbonOpen } from './ribbon';
+import { installWritingSheetHelpers } from './writing-sheet';
 
 export const starts: Starts = {
   dialogs: installDialogs,
@@ -11,5 +12,6 @@ export const starts: Starts = {
   'file drops': installFileDrops,
   ribbon: installRibbon,
   'page margins': installPageMargins,
+  'writing sheet helpers': installWritingSheetHelpers,
   'folded ribbon': () => setRibbonOpen(false),
 };
