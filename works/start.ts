@@ -1,6 +1,3 @@
 import type { Starts } from '../lib/starts';
-import { installSession } from './session';
 
-export const starts: Starts = {
-  session: installSession,
-};
+export const starts: Starts = {};

@@ -1,8 +1,3 @@
 import type { Starts } from '../../lib/starts';
-import { installBridge } from './bridge';
-import { installKit } from './kit';
 
-export const starts: Starts = {
-  'editor toolkit': installKit,
-  'editor bridge': installBridge,
-};
+export const starts: Starts = {};

@@ -1,6 +1,10 @@
 import type { dbDelete, dbGet, dbSet } from '../../lib/indexed-store';
 import type { ManuscriptBlock, ManuscriptModel, ManuscriptSection } from './records';
 
+export { unicodeWordCount } from './count';
+export { lineHeights } from './inline-css';
+export { joinLists } from './join-lists';
+export { readImageLayout } from './read-blocks';
 export type {
   AtomType,
   BlockLayout,
@@ -13,6 +17,8 @@ export type {
   Marks,
   TextRun,
 } from './records';
+export { runsText } from './records';
+export { imageStyle, renderBlocks } from './write-block';
 
 declare global {
   interface Window {

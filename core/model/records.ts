@@ -25,6 +25,8 @@ export interface ManuscriptBlock extends BlockLayout, ImageMembers {
   readonly runs?: readonly TextRun[];
   /** Of a list item. */
   readonly listType?: 'ul' | 'ol';
+  /** Of the first item of a numbered list that does not begin with 1. */
+  readonly listStart?: number;
   /** Of a list item or quotation: how many further lists or quotations it lies in. Absent: none. */
   readonly depth?: number;
   /** Of a list item or quotation: a further paragraph of the same item or quotation as the block before it. */
@@ -94,4 +96,21 @@ export interface ManuscriptSection {
   readonly wordCount: number;
   /** On editing sections: whether it is the second or a later part of a long chapter. */
   readonly virtualPart?: boolean;
+}
+
+/** A new block id. */
+export function uid(): string {
+  if (typeof crypto !== 'undefined' && crypto.randomUUID) return crypto.randomUUID();
+  return `b_${Date.now().toString(36)}_${Math.random().toString(36).slice(2, 9)}`;
+}
+
+/** What a book without any text consists of. */
+export function emptyParagraph(): ManuscriptBlock {
+  return { id: uid(), type: 'paragraph', runs: [{ text: '', marks: {} }] };
+}
+
+/** The text of a block, line breaks as line feeds. */
+export function runsText(runs: readonly TextRun[] | undefined): string {
+  if (!runs?.length) return '';
+  return runs.length === 1 ? runs[0]!.text : runs.map(run => run.text).join('');
 }

@@ -1,0 +1,115 @@
+import { declarations } from './inline-css';
+import { RunBuilder } from './read-inline';
+import { type ManuscriptBlock, type Marks, runsText } from './records';
+import { renderBlock } from './write-block';
+
+type Writable<T> = { -readonly [K in keyof T]: T[K] };
+
+/** Brings equal CSS values to equal texts: the window writes "#f00" as "rgb(255, 0, 0)" and quotes as it likes. */
+function plainValue(value: string): string {
+  return value
+    .toLowerCase()
+    .replace(/#([\da-f]{3})\b/g, (_, short: string) => `#${[...short].map(digit => digit + digit).join('')}`)
+    .replace(
+      /#([\da-f]{2})([\da-f]{2})([\da-f]{2})\b/g,
+      (_, ...hex: string[]) =>
+        `rgb(${hex
+          .slice(0, 3)
+          .map(part => Number.parseInt(part, 16))
+          .join(',')})`,
+    )
+    .replace(/["']/g, '')
+    .replace(/\s*,\s*/g, ',');
+}
+
+const plainMarksOf = new Map<string, Marks>();
+
+/** What the writing sheet makes of a style: marks where it has some, each property once, in a fixed order. */
+function plainMarks(style: string): Marks {
+  const known = plainMarksOf.get(style);
+  if (known) return known;
+  const marks: Writable<Marks> = {};
+  const kept = new Map<string, string>();
+  for (const [name, value] of declarations(style)) {
+    if (/bold|[6-9]00/.test(value) && name === 'font-weight') marks.bold = true;
+    if (/italic|oblique/.test(value) && name === 'font-style') marks.italic = true;
+    if (/underline/.test(value) && name === 'text-decoration') marks.underline = true;
+    if (/line-through/.test(value) && name === 'text-decoration') marks.strike = true;
+    if (/^(background-)?color$|^font-(family|size)$/.test(name)) kept.set(name, plainValue(value));
+  }
+  const rest = [...kept].map(([name, value]) => `${name}:${value}`).sort();
+  if (rest.length) marks.style = rest.join(';');
+  plainMarksOf.set(style, marks);
+  return marks;
+}
+
+function plainHtml(block: ManuscriptBlock): string {
+  const runs = new RunBuilder();
+  for (const { text, marks } of block.runs ?? []) {
+    const { style, ...others } = marks;
+    runs.add(text, style ? { ...others, ...plainMarks(style) } : marks);
+  }
+  return renderBlock({ ...block, id: '-', runs: runs.take() });
+}
+
+function withoutId(block: ManuscriptBlock): string {
+  return renderBlock(block).replace(/ data-block-id="[^"]*"/, '');
+}
+
+/** Whether two blocks say and show the same; their ids don't count. */
+export function sameContent(a: ManuscriptBlock, b: ManuscriptBlock): boolean {
+  if (a === b) return true;
+  if (a.type !== b.type || runsText(a.runs).length !== runsText(b.runs).length) return false;
+  if (withoutId(a) === withoutId(b)) return true;
+  return a.type !== 'image' && plainHtml(a) === plainHtml(b);
+}
+
+/**
+ * Gives freshly read blocks their earlier objects back where nothing has changed. A book that only passed through the
+ * writing sheet comes out as it went in, ids included; a block changed in its place keeps its id.
+ */
+export function keepUnchanged(earlier: readonly ManuscriptBlock[], fresh: readonly ManuscriptBlock[]): ManuscriptBlock[] {
+  const blocks = [...fresh];
+  const shared = Math.min(earlier.length, fresh.length);
+  let start = 0;
+  while (start < shared && earlier[start] === fresh[start]) start++;
+  let end = 0;
+  while (end < shared - start && earlier.at(-1 - end) === fresh.at(-1 - end)) end++;
+  if (start + end === fresh.length) return blocks;
+
+  const before = earlier.slice(start, earlier.length - end);
+  const after = fresh.slice(start, fresh.length - end);
+  const present = new Set(after);
+  const free = new Set(before.filter(block => !present.has(block)));
+  const known = new Set(before);
+  const isNew = (block: ManuscriptBlock) => !known.has(block);
+
+  const take = (index: number, block: ManuscriptBlock | undefined): boolean => {
+    const candidate = after[index];
+    if (!block || !candidate || !isNew(candidate) || !free.has(block) || !sameContent(block, candidate)) return false;
+    free.delete(block);
+    after[index] = block;
+    return true;
+  };
+  // From both ends first: only there equal texts, such as empty paragraphs, are sure to find their own.
+  for (let index = 0; index < after.length && (after[index] === before[index] || take(index, before[index])); index++);
+  for (let back = 1; back <= after.length; back++) {
+    if (after.at(-back) !== before.at(-back) && !take(after.length - back, before.at(-back))) break;
+  }
+  const byText = new Map<string, ManuscriptBlock[]>();
+  for (const block of free) {
+    const text = runsText(block.runs);
+    byText.set(text, [...(byText.get(text) ?? []), block]);
+  }
+  after.forEach((block, index) => {
+    if (isNew(block)) byText.get(runsText(block.runs))?.some(candidate => take(index, candidate));
+  });
+  if (before.length === after.length) {
+    after.forEach((block, index) => {
+      const old = before[index]!;
+      if (isNew(block) && free.has(old) && old.type === block.type) after[index] = { ...block, id: old.id };
+    });
+  }
+  blocks.splice(start, after.length, ...after);
+  return blocks;
+}

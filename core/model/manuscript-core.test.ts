@@ -1,0 +1,168 @@
+// @vitest-environment jsdom
+import { IDBFactory, IDBObjectStore } from 'fake-indexeddb';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import 'fake-indexeddb/auto';
+import { dbSet, readStrict } from '../../lib/indexed-store';
+import { createManuscriptCore } from './manuscript-core';
+import type { ManuscriptModel } from './records';
+
+const stored = async (workId: string) => (await readStrict(`tintenkate.manuscriptModel.${workId}`)) as ManuscriptModel;
+const texts = (model: ManuscriptModel | null) => model?.blocks.map(block => block.runs?.map(run => run.text).join(''));
+
+beforeEach(() => {
+  vi.stubGlobal('indexedDB', new IDBFactory());
+  localStorage.clear();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.spyOn(console, 'info').mockImplementation(() => {});
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+  window.TintenkateChapterMode = undefined;
+});
+
+function failingPuts() {
+  return vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('voll', 'QuotaExceededError');
+  });
+}
+
+test('a written book is read back as it was, and a failed write is made up for by the next one', async () => {
+  const core = createManuscriptCore();
+  expect(await core.persistNow()).toBe(false);
+  await core.loadForWork('a', ['<h2>Eins</h2><p>Der Anfang.</p>']);
+  core.updateFromHtml('<h2>Eins</h2><p>Der Anfang.</p><p>Mehr.</p>', 'continuous-editor-save');
+  const broken = failingPuts();
+  expect(await core.persistNow()).toBe(false);
+  broken.mockRestore();
+  expect(await core.persistNow()).toBe(true);
+  expect(texts(await stored('a'))).toEqual(['Eins', 'Der Anfang.', 'Mehr.']);
+
+  const next = createManuscriptCore();
+  const { migrated, state } = await next.loadForWork('a', ['<p>ignored</p>']);
+  expect(migrated).toBe(false);
+  expect(state.blocks).toEqual(core.getState()!.blocks);
+});
+
+test('each request writes the text of its own moment, in order, and the same revision only once', async () => {
+  const core = createManuscriptCore();
+  await core.loadForWork('a', []);
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put');
+  core.updateFromHtml('<p>eins</p>');
+  const writes = [core.persistNow(), core.persistNow()];
+  core.updateFromHtml('<p>zwei</p>');
+  writes.push(core.persistNow());
+  expect(await Promise.all(writes)).toEqual([true, true, true]);
+  expect(put.mock.calls.map(([value]) => texts(value as ManuscriptModel))).toEqual([['eins'], ['zwei']]);
+});
+
+test('a work that comes back with a low revision number is still written', async () => {
+  const core = createManuscriptCore();
+  await core.loadForWork('a', ['<p>alt</p>']);
+  for (let index = 0; index < 5; index++) core.updateFromHtml(`<p>${index}</p>`);
+  await core.persistNow();
+  // Another module puts an earlier state of the work back.
+  await dbSet('tintenkate.manuscriptModel.a', { ...(await stored('a')), revision: 1 });
+  await core.loadForWork('a');
+  core.updateFromHtml('<p>neu</p>');
+  expect(await core.persistNow()).toBe(true);
+  expect(texts(await stored('a'))).toEqual(['neu']);
+});
+
+test('a store that cannot be read is no empty book: nothing is switched and nothing written', async () => {
+  const core = createManuscriptCore();
+  await core.loadForWork('a', ['<p>A</p>']);
+  await core.loadForWork('b', ['<p>B</p>']);
+  const before = core.getState();
+  const get = vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementation(() => {
+    throw new Error('defekt');
+  });
+  await expect(core.loadForWork('a', ['<p>falsch</p>'])).rejects.toThrow('defekt');
+  get.mockRestore();
+  expect(core.getState()).toBe(before);
+  expect(texts(await stored('a'))).toEqual(['A']);
+});
+
+test('no work is left before its text is safe, and a failed migration leaves everything as it was', async () => {
+  const core = createManuscriptCore();
+  await core.loadForWork('a', ['<p>A</p>']);
+  const unsaved = core.updateFromHtml('<p>A neu</p>');
+  const broken = failingPuts();
+  await expect(core.loadForWork('b', [])).rejects.toThrow('Vorheriges Manuskript konnte nicht sicher gespeichert werden.');
+  broken.mockRestore();
+  expect(core.getState()).toBe(unsaved);
+  await core.persistNow();
+  failingPuts();
+  await expect(core.loadForWork('b', ['<p>B</p>'])).rejects.toThrow('Manuskript-Migration');
+  expect(core.getState()).toBe(unsaved);
+});
+
+test('old blank-page labels become blank pages, once a copy is safe', async () => {
+  const label = '<p>▱ Absichtlich eingefügte Leerseite</p><p>Absichtlich eingefügte Leerseite und Text</p>';
+  await createManuscriptCore().loadForWork('a', [label]);
+  const events: unknown[] = [];
+  window.addEventListener('tintenkate:legacy-blank-pages-converted', event => events.push((event as CustomEvent).detail), { once: true });
+
+  const broken = failingPuts();
+  const unsafe = await createManuscriptCore().loadForWork('a');
+  expect(unsafe.state.blocks.map(block => block.type)).toEqual(['paragraph', 'paragraph']);
+  broken.mockRestore();
+
+  const { state, legacyBlankConverted } = await createManuscriptCore().loadForWork('a');
+  expect(legacyBlankConverted).toBe(1);
+  expect(state.blocks.map(block => block.type)).toEqual(['blank-page', 'paragraph']);
+  expect(events).toEqual([{ count: 1, workId: 'a' }]);
+  expect(await readStrict('tintenkate.legacyBlankBackup.a')).toMatchObject({ count: 1, model: { revision: 1 } });
+  expect((await stored('a')).blocks[0]!.type).toBe('blank-page');
+});
+
+test('many changes are written once, after the last one', async () => {
+  const core = createManuscriptCore();
+  await core.loadForWork('a', []);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put');
+  for (const text of ['e', 'ei', 'ein']) {
+    core.updateFromHtml(`<p>${text}</p>`);
+    vi.advanceTimersByTime(179);
+  }
+  vi.advanceTimersByTime(1);
+  vi.useRealTimers();
+  await core.persistNow();
+  expect(put).toHaveBeenCalledOnce();
+});
+
+test('saving from the sheet keeps every untouched paragraph and its id', async () => {
+  const core = createManuscriptCore();
+  await core.loadForWork('a', ['<h2>Eins</h2><p style="letter-spacing:1px">A <b style="color:#ff0000">rot</b></p><p>B</p><p></p><p>C</p>']);
+  const before = core.getState()!.blocks;
+  const parts = [
+    '<h2>Eins</h2>',
+    '<p>A <strong><span style="color: rgb(255, 0, 0)">rot</span></strong></p>',
+    '<p>B</p>',
+    '<p><br></p>',
+    '<p>C</p>',
+  ].map(html => ({ html }));
+  expect(core.updateFromBlocks(parts).blocks).toBe(before);
+  const edited = core.updateFromBlocks([parts[0]!, parts[1]!, { html: '<p>B!</p>' }, parts[3]!, parts[4]!, parts[2]!]).blocks;
+  expect(texts(core.getState())).toEqual(['Eins', 'A rot', 'B!', '', 'C', 'B']);
+  expect([edited[0], edited[1], edited[3], edited[4], edited[5]]).toEqual([before[0], before[1], before[3], before[4], before[2]]);
+  expect(new Set(edited.map(block => block.id)).size).toBe(6);
+  // A chapter that was duplicated consists of the same parts twice.
+  const doubled = core.updateFromBlocks([...parts, ...parts]).blocks;
+  expect(new Set(doubled.map(block => block.id)).size).toBe(10);
+  expect(core.updateFromBlocks([...parts, ...parts]).blocks).toBe(doubled);
+});
+
+test('while one section is mounted the whole book is never replaced', async () => {
+  const core = createManuscriptCore();
+  await core.loadForWork('a', ['<p>Buch</p>']);
+  const syncHtml = vi.fn(() => core.getState()!);
+  window.TintenkateChapterMode = { isActive: () => true, syncHtml } as unknown as typeof window.TintenkateChapterMode;
+  expect(core.updateFromHtml('<p>Abschnitt</p>')).toBe(core.getState());
+  expect(syncHtml).toHaveBeenCalledWith('<p>Abschnitt</p>');
+  expect(() => core.updateFromPages(['<p>x</p>'])).toThrow('Gesamtbuch-Operation');
+  expect(() => core.updateFromBlocks([{ html: '<p>x</p>' }])).toThrow('Gesamtbuch-Operation');
+  expect(texts(core.getState())).toEqual(['Buch']);
+});

@@ -1,0 +1,58 @@
+import { readStrict, writeStrict } from '../../lib/indexed-store';
+import { writeJson } from '../../lib/key-value';
+import { Queue } from '../../lib/queue';
+import type { ManuscriptModel } from './records';
+
+export const modelKey = (workId: string) => `tintenkate.manuscriptModel.${workId}`;
+
+/**
+ * Reads and writes manuscripts, strictly one after the other. An older revision never takes the place of a newer one, and
+ * a revision number is never used twice.
+ */
+export class ModelStore {
+  #queue = new Queue();
+  /** The highest revision of each work that the store has confirmed, and the highest that was ever given out. */
+  #confirmed = new Map<string, number>();
+  #highest = new Map<string, number>();
+
+  /** `isCurrent` says whether a work is still the open one. */
+  constructor(private readonly isCurrent: (workId: string) => boolean) {}
+
+  /** The next free revision number of a work, above the given one. */
+  nextRevision(workId: string, above: number): number {
+    const next = Math.max(above, this.#highest.get(workId) ?? 0) + 1;
+    this.#highest.set(workId, next);
+    return next;
+  }
+
+  /** The stored value after all writes before it; rejects when it can't be read. */
+  read(workId: string): Promise<unknown> {
+    return this.#queue.add(async () => {
+      try {
+        return await readStrict(modelKey(workId));
+      } catch (error) {
+        console.error('[Tintenkate] Manuskriptmodell nicht lesbar:', modelKey(workId), error);
+        throw error ?? new Error('Manuskript konnte nicht gelesen werden');
+      }
+    });
+  }
+
+  /** Writes this very model; true once the store has confirmed it or a newer one. Never rejects. */
+  write(model: ManuscriptModel): Promise<boolean> {
+    const { workId, revision } = model;
+    const snapshot = { ...model, updatedAt: Date.now() };
+    return this.#queue.add(async () => {
+      if ((this.#confirmed.get(workId) ?? -1) >= revision) return true;
+      try {
+        await writeStrict(modelKey(workId), snapshot);
+      } catch (error) {
+        console.error('[Tintenkate] Manuskriptmodell konnte nicht gespeichert werden:', modelKey(workId), error);
+        return false;
+      }
+      this.#confirmed.set(workId, revision);
+      const { version, updatedAt } = snapshot;
+      if (this.isCurrent(workId)) writeJson('tintenkate.manuscriptModel.active', { workId, version, revision, updatedAt });
+      return true;
+    });
+  }
+}

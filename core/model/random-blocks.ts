@@ -1,0 +1,134 @@
+import { lineHeights } from './inline-css';
+import type { BlockType, ManuscriptBlock, Marks, TextRun } from './records';
+
+/** A row of numbers from 0 to 1 that is the same for the same seed. */
+export function seeded(seed: number): () => number {
+  let state = seed;
+  return () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let value = Math.imul(state ^ (state >>> 15), 1 | state);
+    value = (value + Math.imul(value ^ (value >>> 7), 61 | value)) ^ value;
+    return ((value ^ (value >>> 14)) >>> 0) / 4294967296;
+  };
+}
+
+const words = [
+  'Der',
+  'Strom',
+  'ging',
+  'träge',
+  '„Nein“,',
+  'sagte',
+  'sie',
+  '&',
+  '<b>',
+  'A&amp;B',
+  '"',
+  "'",
+  ' ',
+  '  ',
+  '\n',
+  '𝄞',
+  'x²',
+  '…',
+];
+const styles = [
+  'color:red',
+  'color:rgb(10, 20, 30);font-size:14pt',
+  'font-family:"Font 2", serif',
+  'background-color:#f3df9b',
+  'letter-spacing:1px',
+];
+
+/** Makes a book of every kind of block, mark and layout, in the form in which the model reads them. */
+export function randomBlocks(seed: number, count: number): ManuscriptBlock[] {
+  const random = seeded(seed);
+  const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)]!;
+  const maybe = <T extends object>(share: number, members: () => T): T | object => (random() < share ? members() : {});
+  const flag = (name: string, share = 0.15) => maybe(share, () => ({ [name]: true }));
+
+  const marks = (): Marks => ({
+    ...flag('bold'),
+    ...flag('italic'),
+    ...flag('underline', 0.1),
+    ...flag('strike', 0.05),
+    ...flag('sup', 0.05),
+    ...flag('sub', 0.03),
+    ...flag('dropCap', 0.03),
+    ...maybe(0.05, () => ({ href: 'https://example.org/?a=1&b="2"' })),
+    ...maybe(0.05, () => ({ commentId: `c${Math.floor(random() * 9)}` })),
+    ...maybe(0.15, () => ({ style: pick(styles) })),
+  });
+  const runs = (): TextRun[] => {
+    const made: { text: string; marks: Marks }[] = [];
+    for (let length = Math.floor(random() * 5); length > 0; length--) {
+      const text = Array.from({ length: 1 + Math.floor(random() * 6) }, () => pick(words)).join(' ');
+      const own = marks();
+      const last = made.at(-1);
+      if (last && JSON.stringify(last.marks) === JSON.stringify(own)) last.text += text;
+      else made.push({ text, marks: own });
+    }
+    // A line break alone is how an empty line is written.
+    return made.length === 1 && made[0]!.text === '\n' ? [] : made;
+  };
+  const layout = () => ({
+    ...maybe(0.2, () => ({ align: pick(['left', 'right', 'center', 'justify']) })),
+    ...maybe(0.2, () => ({ lineHeight: pick(lineHeights) })),
+    ...flag('keepWithNext', 0.1),
+    ...flag('pageBreakBefore', 0.1),
+    ...maybe(0.1, () => ({ firstLineIndentMm: pick([0, 5, 7.5, 30]) })),
+    ...maybe(0.1, () => ({ widowOrphan: random() < 0.5 })),
+    ...maybe(0.1, () => ({ frontMatterGapMm: pick([0, 12.5, 80]) })),
+  });
+  const onParagraph = () => ({
+    ...flag('textbox', 0.1),
+    ...maybe(0.1, () => ({ tocRole: 'entry', tocId: 't-1_x', tocLevel: pick([1, 2, 3]) })),
+  });
+  const image = () => {
+    const imageLayout = pick(['block', 'left', 'right', 'front']);
+    // Beside the text an image always has a width.
+    const widthPercent = pick([imageLayout === 'block' ? null : 45, 10, 45.6, 100]);
+    return {
+      src: 'data:image/png;base64,iVBORw0KGgo=',
+      alt: pick(['', 'Ein "Haus"']),
+      title: pick(['', "Das <Haus> 'am' See"]),
+      className: 'editor-image',
+      imageLayout,
+      widthPercent,
+      style: widthPercent === null ? '' : `width:${widthPercent}%;height:auto;max-width:100%`,
+    };
+  };
+
+  const types: BlockType[] = [
+    ...(['paragraph', 'paragraph', 'paragraph', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'blockquote', 'pre'] as const),
+    ...(['list-item', 'list-item', 'list-item', 'divider', 'page-break', 'blank-page', 'scene-divider', 'section-break', 'image'] as const),
+  ];
+  const blocks: ManuscriptBlock[] = [];
+  while (blocks.length < count) {
+    const before = blocks.at(-1);
+    const type = before && random() < 0.4 ? before.type : pick(types);
+    const id = `b${blocks.length}`;
+    if (type === 'image') blocks.push({ id, type, ...image() } as ManuscriptBlock);
+    else if (type === 'scene-divider') blocks.push({ id, type, runs: [], mark: pick(['§', '* * *', '<>']) });
+    else if (/divider|break|blank/.test(type)) blocks.push({ id, type, runs: [] });
+    else {
+      const nesting = type === 'list-item' || type === 'blockquote' ? nest(type, before) : {};
+      const block = { id, type, ...nesting, ...layout(), ...(type === 'paragraph' && onParagraph()), runs: runs() };
+      blocks.push(block as ManuscriptBlock);
+    }
+  }
+  return blocks;
+
+  function nest(type: BlockType, before: ManuscriptBlock | undefined) {
+    const list = type === 'list-item' ? { listType: pick(['ul', 'ol']) } : {};
+    if (before?.type !== type) return list;
+    const depth = Math.floor(random() * ((before.depth ?? 0) + 2));
+    const canContinue = depth <= (before.depth ?? 0) && random() < 0.3;
+    const item = blocks.findLast(block => (block.depth ?? 0) === depth);
+    return {
+      ...list,
+      ...(depth > 0 && { depth }),
+      ...(canContinue && { continued: true, ...(item?.listType && { listType: item.listType }) }),
+    };
+  }
+}

@@ -1,0 +1,289 @@
+import { parseInert } from '../../lib/clean-html';
+import { readFloat, readPercent, readPosition, styleValue } from './inline-css';
+import { readLayout } from './layout';
+import { cleanText, marksInside, RunBuilder } from './read-inline';
+import { type BlockLayout, type BlockType, emptyParagraph, type ImageLayout, type ManuscriptBlock, type Marks, uid } from './records';
+import { renderBlock } from './write-block';
+
+/** Where an element lies: in which kind of list, and how many lists and quotations are around it. */
+interface Place {
+  readonly listType?: 'ul' | 'ol';
+  readonly lists: number;
+  readonly quotes: number;
+}
+const outside: Place = { lists: 0, quotes: 0 };
+
+const atoms = '[data-manual-page-break],[data-intentional-blank],[data-book-section-break],.scene-divider,.book-section-break';
+const textTags = 'p,h1,h2,h3,h4,h5,h6,blockquote,pre,li,hr';
+const blockElement = `${textTags},${atoms}`;
+/** What cannot stand inside a line of text. */
+const blockContent = `${blockElement},div,ul,ol,img,table,caption,td,th,dt,dd,figure,figcaption,section,article`;
+
+const types: Record<string, BlockType> = { BLOCKQUOTE: 'blockquote', PRE: 'pre', LI: 'list-item', HR: 'divider' };
+
+function blockType(element: Element): BlockType {
+  if (element.hasAttribute('data-book-section-break') || element.classList.contains('book-section-break')) return 'section-break';
+  if (element.classList.contains('scene-divider')) return 'scene-divider';
+  if (element.hasAttribute('data-intentional-blank')) return 'blank-page';
+  if (element.hasAttribute('data-manual-page-break')) return 'page-break';
+  if (/^H[1-6]$/.test(element.tagName)) return element.tagName.toLowerCase() as BlockType;
+  return types[element.tagName] ?? 'paragraph';
+}
+
+const atomTypes = new Set<BlockType>(['divider', 'page-break', 'blank-page', 'scene-divider', 'section-break']);
+export const isAtom = (block: ManuscriptBlock) => atomTypes.has(block.type);
+
+/** How an image element stands in the text. */
+export function readImageLayout(element: Element): ImageLayout {
+  const named = element.getAttribute('data-image-layout');
+  if (named === 'block' || named === 'left' || named === 'right' || named === 'front') return named;
+  const style = element.getAttribute('style');
+  if (styleValue(style, 'position', readPosition) === 'absolute') return 'front';
+  const float = styleValue(style, 'float', readFloat);
+  return float === 'left' || float === 'right' ? float : 'block';
+}
+
+function readImage(element: Element): ManuscriptBlock {
+  const width = styleValue(element.getAttribute('style'), 'width', readPercent);
+  const widthPercent = width && width >= 10 && width <= 100 ? Math.round(width * 10) / 10 : null;
+  const attribute = (name: string) => cleanText(element.getAttribute(name) ?? '');
+  return {
+    id: element.getAttribute('data-block-id') || uid(),
+    type: 'image',
+    src: attribute('src'),
+    alt: attribute('alt'),
+    title: attribute('title'),
+    className: 'editor-image',
+    imageLayout: readImageLayout(element),
+    widthPercent,
+    style: widthPercent === null ? '' : `width:${widthPercent}%;height:auto;max-width:100%`,
+  };
+}
+
+/** Reads elements into blocks, taking unchanged ones over from earlier blocks of the same id. */
+export class BlockReader {
+  blocks: ManuscriptBlock[] = [];
+  reused = 0;
+  parsed = 0;
+
+  constructor(private readonly earlier?: ReadonlyMap<string, ManuscriptBlock>) {}
+
+  /** Reads one node of a container; wrappers around blocks leave nothing of their own. */
+  visit(node: Node, place = outside) {
+    if (node.nodeType === 3) {
+      const text = cleanText(node.nodeValue ?? '');
+      if (/\S/.test(text)) this.add({ id: uid(), type: 'paragraph', runs: [{ text, marks: {} }] });
+    }
+    if (node.nodeType !== 1) return;
+    const element = node as Element;
+    if (element.tagName === 'IMG') this.add(readImage(element), element);
+    else if (element.tagName === 'UL' || element.tagName === 'OL') this.#list(element, place);
+    else if (element.matches(blockElement) || isLineOfText(element)) this.#block(element, place);
+    else for (const child of element.childNodes) this.visit(child, place);
+  }
+
+  /** Everything read so far, never empty. */
+  take(): ManuscriptBlock[] {
+    if (!this.blocks.length) this.add(emptyParagraph());
+    return settleNesting(this.blocks);
+  }
+
+  /** Takes a block in; `source` is the element when the block is all of it. */
+  add(block: ManuscriptBlock, source?: Element) {
+    const earlier = this.earlier?.get(block.id);
+    const isSame = earlier !== undefined && renderBlock(earlier) === renderBlock(block);
+    this.blocks.push(isSame ? earlier : block);
+    if (isSame && source && !source.firstElementChild) this.reused++;
+    else this.parsed++;
+  }
+
+  #list(element: Element, place: Place) {
+    const inside: Place = { ...place, listType: element.tagName === 'OL' ? 'ol' : 'ul' };
+    for (const child of element.children) {
+      // A list directly inside a list is how word processors write a deeper level.
+      if (child.tagName === 'UL' || child.tagName === 'OL') this.#list(child, { ...inside, lists: place.lists + 1 });
+      else this.visit(child, inside);
+    }
+  }
+
+  #block(element: Element, place: Place) {
+    const type = blockType(element);
+    const id = element.getAttribute('data-block-id') || uid();
+    if (type === 'scene-divider') {
+      this.add({ id, type, runs: [], mark: cleanText(element.textContent ?? '').trim() || '§' }, element);
+    } else if (atomTypes.has(type)) {
+      this.add({ id, type, runs: [] }, element);
+    } else {
+      const shell = { id, type, ...listMembers(element, type, place), ...readLayout(element, type) };
+      if (element.firstElementChild && element.querySelector(blockContent)) new Pieces(this, shell, place).read(element);
+      else this.add({ ...shell, runs: readRuns(element) }, element);
+    }
+  }
+}
+
+function isLineOfText(element: Element): boolean {
+  const blockChild = /^(P|DIV|H[1-6]|BLOCKQUOTE|PRE|UL|OL|LI|HR|IMG)$/;
+  return element.tagName === 'DIV' && [...element.children].every(child => !blockChild.test(child.tagName));
+}
+
+function listMembers(element: Element, type: BlockType, place: Place): Partial<ManuscriptBlock> {
+  if (type !== 'list-item' && type !== 'blockquote') return {};
+  const depth = (type === 'list-item' ? place.lists : place.quotes) + (Number(element.getAttribute('data-tk-depth')) || 0);
+  const continued = element.getAttribute('data-tk-continued') === '1';
+  const listType = place.listType ?? 'ul';
+  const start = listType === 'ol' && !element.previousElementSibling ? Number(element.parentElement?.getAttribute('start') ?? 1) : 1;
+  return {
+    ...(type === 'list-item' && { listType }),
+    ...(start !== 1 && Number.isInteger(start) && { listStart: start }),
+    ...(depth > 0 && { depth }),
+    ...(continued && { continued }),
+  };
+}
+
+function readRuns(element: Element) {
+  const runs = new RunBuilder();
+  if (element.firstElementChild) walkInline(element, {}, runs);
+  else runs.add(cleanText(element.textContent ?? ''), {});
+  return runs.take();
+}
+
+/** Walks inline content; `nested` is asked to take elements that are no inline content. */
+function walkInline(parent: Node, marks: Marks, runs: RunBuilder, nested?: (element: Element, marks: Marks) => boolean) {
+  for (const node of parent.childNodes) {
+    if (node.nodeType === 3) runs.add(cleanText(node.nodeValue ?? ''), marks);
+    if (node.nodeType !== 1) continue;
+    const element = node as Element;
+    if (element.tagName === 'BR') runs.add('\n', marks);
+    else if (!nested?.(element, marks)) walkInline(element, marksInside(element, marks), runs, nested);
+  }
+}
+
+/**
+ * Takes an element apart that holds more than one line of text: several paragraphs in a quotation or list item, a list in
+ * a list, an image in a paragraph. Each becomes a block of its own in the order of the text.
+ */
+class Pieces {
+  #runs = new RunBuilder();
+  #written = 0;
+
+  constructor(
+    private readonly reader: BlockReader,
+    private readonly shell: Omit<ManuscriptBlock, 'runs'>,
+    private readonly place: Place,
+  ) {}
+
+  read(element: Element) {
+    walkInline(element, {}, this.#runs, (child, marks) => this.#nested(child, marks));
+    this.#close();
+  }
+
+  #nested(element: Element, marks: Marks): boolean {
+    if (!element.matches(blockContent)) return false;
+    const { type } = this.shell;
+    const isPlain = /^(P|DIV|SECTION|ARTICLE|FIGURE|FIGCAPTION)$/.test(element.tagName) && !element.matches(atoms);
+    if (isPlain && (type === 'pre' || /^h\d$/.test(type))) {
+      // A heading stays one heading, whatever a word processor put into it.
+      if (!this.#runs.isBlank) this.#runs.add('\n', {});
+      return false;
+    }
+    this.#close();
+    if (isPlain) {
+      walkInline(element, marks, this.#runs, (child, inner) => this.#nested(child, inner));
+      this.#close(element);
+      return true;
+    }
+    const isList = element.matches('ul,ol');
+    // A nested list needs an item to hang on.
+    if (isList && type === 'list-item' && !this.#written) this.#write({});
+    this.reader.visit(element, {
+      lists: isList && type === 'list-item' ? this.place.lists + 1 : 0,
+      quotes: element.tagName === 'BLOCKQUOTE' && type === 'blockquote' ? this.place.quotes + 1 : 0,
+    });
+    return true;
+  }
+
+  /** Ends a piece. Blanks between elements are none, but an empty paragraph is one. */
+  #close(element?: Element) {
+    const isParagraph = element?.tagName === 'P' && !element.querySelector(blockContent);
+    if (this.#runs.isBlank && !isParagraph) this.#runs.take();
+    else this.#write(element ? readLayout(element, this.shell.type) : {}, element?.getAttribute('data-block-id'));
+  }
+
+  #write(layout: BlockLayout, id?: string | null) {
+    const { shell } = this;
+    const isFirst = !this.#written++;
+    const canContinue = shell.type === 'list-item' || shell.type === 'blockquote';
+    this.reader.add({
+      ...(isFirst ? shell : { ...further(shell), ...(canContinue && { continued: true }) }),
+      ...layout,
+      id: id || (isFirst ? shell.id : uid()),
+      runs: this.#runs.take(),
+    });
+  }
+}
+
+/** What the second and later pieces share with the first: a page break or a gap before it is meant once. */
+function further(shell: Omit<ManuscriptBlock, 'runs'>): Omit<ManuscriptBlock, 'runs'> {
+  const { pageBreakBefore, frontMatterGapMm, listStart, ...rest } = shell;
+  return rest;
+}
+
+/** Nesting only means something right behind the block it hangs on; elsewhere it is dropped. */
+function settleNesting(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
+  blocks.forEach((block, index) => {
+    if (!block.depth && !block.continued) return;
+    const before = blocks[index - 1];
+    const outer = before?.type === block.type ? (before.depth ?? 0) : -1;
+    const wanted = block.depth ?? 0;
+    const depth = Math.min(wanted, outer + 1);
+    const continued = block.continued && wanted <= outer;
+    if (depth === wanted && continued === block.continued) return;
+    const { depth: _, continued: __, ...rest } = block;
+    blocks[index] = { ...rest, ...(depth > 0 && { depth }), ...(continued && { continued }) };
+  });
+  return blocks;
+}
+
+const copies = new WeakMap<ManuscriptBlock, ManuscriptBlock[]>();
+
+/**
+ * Gives every repeated id a new one: splitting an element on a plain sheet copies its id, too, and a chapter can be there
+ * twice. The same repetition gets the same new id every time.
+ */
+export function uniqueIds(blocks: readonly ManuscriptBlock[], taken: Iterable<string> = []): ManuscriptBlock[] {
+  const seen = new Set(taken);
+  return blocks.map(block => {
+    if (block.id && !seen.has(block.id)) {
+      seen.add(block.id);
+      return block;
+    }
+    const made = copies.get(block) ?? [];
+    let copy = made.find(({ id }) => !seen.has(id));
+    if (!copy) {
+      copy = { ...block, id: uid() };
+      copies.set(block, [...made, copy]);
+    }
+    seen.add(copy.id);
+    return copy;
+  });
+}
+
+/** Reads everything in a container. */
+export function collectBlocks(container: Node): ManuscriptBlock[] {
+  const reader = new BlockReader();
+  for (const node of container.childNodes) reader.visit(node);
+  return uniqueIds(reader.take());
+}
+
+/** Reads HTML that the program wrote, or that was cleaned before. */
+export function blocksFromHtml(html: string): ManuscriptBlock[] {
+  return collectBlocks(parseInert(html));
+}
+
+/** Reads HTML and takes blocks over that are unchanged since; `reused` counts the plain ones among them. */
+export function blocksFromHtmlSmart(html: string, previous?: readonly ManuscriptBlock[] | null) {
+  if (!previous?.length) return { blocks: blocksFromHtml(html), reused: 0, parsed: -1 };
+  const reader = new BlockReader(new Map(previous.filter(block => block.id).map(block => [block.id, block])));
+  for (const node of parseInert(html).childNodes) reader.visit(node);
+  return { blocks: uniqueIds(reader.take()), reused: reader.reused, parsed: reader.parsed };
+}

@@ -1,0 +1,59 @@
+import { parseInert } from '../../lib/clean-html';
+import { whenIdle } from '../../lib/pause';
+import { keepUnchanged } from './keep-unchanged';
+import { BlockReader, uniqueIds } from './read-blocks';
+import type { ManuscriptBlock } from './records';
+
+/** A top-level block of the writing sheet. Its object stays the same while its text does. */
+export interface SheetPart {
+  readonly html: string;
+}
+
+/** Remembers what each part of the sheet was read as, so that a save only reads what was written since the last one. */
+export class SheetMemory {
+  #known = new WeakMap<SheetPart, readonly ManuscriptBlock[]>();
+
+  /** Parts that were read but not yet compared with the manuscript. */
+  #unmatched = new WeakSet<SheetPart>();
+
+  /** Reads the sheet; blocks that are unchanged against the earlier ones are those very objects. */
+  read(parts: readonly SheetPart[], earlier: readonly ManuscriptBlock[]): ManuscriptBlock[] {
+    this.#parse(parts);
+    const blocks = keepUnchanged(earlier, uniqueIds(parts.flatMap(part => this.#known.get(part)!)));
+    let index = 0;
+    for (const part of parts) {
+      const { length } = this.#known.get(part)!;
+      if (this.#unmatched.delete(part)) this.#known.set(part, blocks.slice(index, index + length));
+      index += length;
+    }
+    return blocks;
+  }
+
+  /** Reads in idle moments what was mounted from these blocks. Stops when `isWanted` says no. */
+  async readAhead(parts: readonly SheetPart[], mounted: readonly ManuscriptBlock[], isWanted: () => boolean) {
+    let index = 0;
+    for (let start = 0; start < parts.length; start += 100) {
+      await new Promise<void>(resolve => whenIdle(resolve, 1000));
+      if (!isWanted()) return;
+      const slice = parts.slice(start, start + 100);
+      this.#parse(slice);
+      const count = slice.reduce((sum, part) => sum + this.#known.get(part)!.length, 0);
+      this.read(slice, mounted.slice(index, index + count));
+      index += count;
+    }
+  }
+
+  #parse(parts: readonly SheetPart[]) {
+    const unread = [...new Set(parts.filter(part => !this.#known.has(part)))];
+    if (!unread.length) return;
+    const nodes = parseInert(unread.map(part => part.html).join('')).childNodes;
+    unread.forEach((part, index) => {
+      const reader = new BlockReader();
+      // One element each is the rule; whatever else a part may hold is read by itself.
+      const own = nodes.length === unread.length ? [nodes[index]!] : parseInert(part.html).childNodes;
+      for (const node of own) reader.visit(node);
+      this.#known.set(part, reader.take());
+      this.#unmatched.add(part);
+    });
+  }
+}

@@ -1,0 +1,107 @@
+import { layoutAttributes } from './layout';
+import { type ImageLayout, type ManuscriptBlock, type TextRun, uid } from './records';
+
+const signs: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
+
+export function esc(value: unknown): string {
+  return String(value ?? '').replace(/[&<>"']/g, sign => signs[sign]!);
+}
+
+/** Writes runs as inline HTML: the link innermost, the chapter initial outermost. */
+export function renderRuns(runs: readonly TextRun[]): string {
+  let html = '';
+  for (const { text, marks } of runs) {
+    let inner = esc(text);
+    if (inner.includes('\n')) inner = inner.replaceAll('\n', '<br>');
+    if (marks.href) inner = `<a href="${esc(marks.href)}">${inner}</a>`;
+    if (marks.sub) inner = `<sub>${inner}</sub>`;
+    if (marks.sup) inner = `<sup>${inner}</sup>`;
+    if (marks.strike) inner = `<s>${inner}</s>`;
+    if (marks.underline) inner = `<u>${inner}</u>`;
+    if (marks.italic) inner = `<em>${inner}</em>`;
+    if (marks.bold) inner = `<strong>${inner}</strong>`;
+    if (marks.style) inner = `<span style="${esc(marks.style)}">${inner}</span>`;
+    if (marks.commentId) inner = `<mark class="manuscript-comment-mark" data-comment-id="${esc(marks.commentId)}">${inner}</mark>`;
+    if (marks.dropCap) inner = `<span class="drop-cap">${inner}</span>`;
+    html += inner;
+  }
+  return html;
+}
+
+const written = new WeakMap<ManuscriptBlock, string>();
+
+/** Writes a block as one element. A block object is written once and remembered for as long as it lives. */
+export function renderBlock(block: ManuscriptBlock): string {
+  let html = written.get(block);
+  if (html === undefined) {
+    html = write(block, `data-block-id="${esc(block.id || uid())}"`);
+    if (block.id) written.set(block, html);
+  }
+  return html;
+}
+
+/** Writes blocks one after another; nothing at all becomes one empty paragraph. */
+export function renderBlocks(blocks: readonly ManuscriptBlock[]): string {
+  return blocks.map(renderBlock).join('') || '<p><br></p>';
+}
+
+function write(block: ManuscriptBlock, id: string): string {
+  const locked = 'contenteditable="false"';
+  switch (block.type) {
+    case 'image':
+      return writeImage(block, id);
+    case 'divider':
+      return `<hr ${id}>`;
+    case 'section-break':
+      return `<div ${id} class="book-section-break" data-book-section-break="1" ${locked}></div>`;
+    case 'page-break':
+      return `<div ${id} data-manual-page-break="1" class="manual-page-break" ${locked}><span class="manual-page-break-label">┼ Seitenumbruch</span></div>`;
+    case 'blank-page':
+      return `<div ${id} data-intentional-blank="1" class="intentional-blank-page" ${locked}><span class="intentional-blank-label">▱ Absichtlich eingefügte Leerseite</span></div>`;
+    case 'scene-divider':
+      return `<div ${id} class="scene-divider" ${locked}>${esc(block.mark || '§')}</div>`;
+    case 'list-item': {
+      const list = block.listType === 'ol' ? 'ol' : 'ul';
+      const start = list === 'ol' && block.listStart !== undefined ? ` start="${Number(block.listStart)}"` : '';
+      return `<${list}${start}>${writeText('li', block, id)}</${list}>`;
+    }
+    case 'h1':
+    case 'h2':
+    case 'h3':
+    case 'h4':
+    case 'h5':
+    case 'h6':
+    case 'blockquote':
+    case 'pre':
+      return writeText(block.type, block, id);
+    default:
+      return writeText('p', block, id);
+  }
+}
+
+function writeText(tag: string, block: ManuscriptBlock, id: string): string {
+  const depth = block.depth ? ` data-tk-depth="${Number(block.depth)}"` : '';
+  const continued = block.continued ? ' data-tk-continued="1"' : '';
+  return `<${tag} ${id}${depth}${continued}${layoutAttributes(block)}>${renderRuns(block.runs ?? []) || '<br>'}</${tag}>`;
+}
+
+const imageStyles: Record<ImageLayout, string> = {
+  block: 'display:block;float:none;position:static;clear:both;margin:12px auto;',
+  left: 'display:block;float:left;position:static;clear:none;margin:6px 16px 12px 0;',
+  right: 'display:block;float:right;position:static;clear:none;margin:6px 0 12px 16px;',
+  front: 'display:block;float:none;position:absolute;z-index:5;margin:0;',
+};
+
+/** The style attribute of an image: where it stands and how wide it is. */
+export function imageStyle(layout: ImageLayout, widthPercent: number | null | undefined): string {
+  const isSet = typeof widthPercent === 'number' && widthPercent >= 10 && widthPercent <= 100;
+  const width = isSet ? `width:${widthPercent}%;` : layout === 'block' ? '' : 'width:45%;';
+  return `height:auto;max-width:100%;box-sizing:border-box;${imageStyles[layout]}${width}`;
+}
+
+function writeImage(block: ManuscriptBlock, id: string): string {
+  const layout = block.imageLayout && Object.hasOwn(imageStyles, block.imageLayout) ? block.imageLayout : 'block';
+  const width = block.widthPercent ?? Number.parseFloat(/^width:([\d.]+)%/.exec(block.style ?? '')?.[1] ?? '');
+  const title = block.title ? ` title="${esc(block.title)}"` : '';
+  return `<img ${id} data-image-layout="${layout}" class="${esc(block.className || 'editor-image')}" src="${esc(block.src)}" alt="${esc(block.alt)}"${title} style="${imageStyle(layout, width)}">`;
+}
