@@ -1,13 +1,17 @@
 import type { Starts } from '../lib/starts';
 import { installDialogs } from './dialogs';
 import { installFileDrops } from './file-drops';
+import { installPageMargins } from './page-margins';
 import { installProgressOverlays } from './progress';
 import { installRibbon, setRibbonOpen } from './ribbon';
+import { installWritingSheetHelpers } from './writing-sheet';
 
 export const starts: Starts = {
   dialogs: installDialogs,
   'progress overlays': installProgressOverlays,
   'file drops': installFileDrops,
   ribbon: installRibbon,
+  'page margins': installPageMargins,
+  'writing sheet helpers': installWritingSheetHelpers,
   'folded ribbon': () => setRibbonOpen(false),
 };

@@ -155,8 +155,10 @@ export interface ChapterMode {
   activeKey(): string | null;
   /** The book's sections, also while chapter mode is off. */
   chapters(): readonly ManuscriptSection[];
-  /** Decides at a load what to mount: the HTML of one section, or null for the whole book. */
+  /** Decides at a load what to mount: the HTML of one section, or null for the whole book. The mode itself stays as it was. */
   prepareStartup(workId: string): string | null;
+  /** Takes over what `prepareStartup` chose last. The load calls it in the same turn as the mount, never after a failed one. */
+  commitStartup(workId: string): void;
   /** Writes exactly the sheet's present HTML into the manuscript. Throws, and changes nothing, when it can't be placed safely. */
   syncHtml(html: string): ManuscriptModel;
   /** Writes the mounted section into the manuscript. Throws when it can't be reached. */

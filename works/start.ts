@@ -1,3 +1,6 @@
 import type { Starts } from '../lib/starts';
+import { installSession } from './session';
 
-export const starts: Starts = {};
+export const starts: Starts = {
+  session: installSession,
+};

@@ -157,11 +157,7 @@ export type EditorLike = Pick<EditorFacade, 'state'> & Partial<Pick<EditorFacade
 
 export interface EditorBridge {
   /** Empties `stack`, builds the one sheet in it and answers its editor element, or null when it could not start. */
-  mountContinuousEditor(
-    stack: Element | null | undefined,
-    html: string,
-    options?: { onChange?: (change: { editor: EditorFacade }) => void },
-  ): HTMLElement | null;
+  mountContinuousEditor(stack: Element | null | undefined, html: string, options?: Pick<SheetOptions, 'onChange'>): HTMLElement | null;
   /** The live sheet, or null when none is mounted or its element has left the page. */
   getEditor(): EditorFacade | null;
   /** Inserts HTML in one step; its first and last paragraph join the text around them. Refuses markup with initials. */
@@ -240,7 +236,16 @@ export interface EditorKit {
   closeHistory: typeof closeHistory;
   buildSchema(): Schema;
   /** Builds a sheet on an element. Only `mountContinuousEditor` does this for the page's own sheet. */
-  createPmEditor(options: { element: HTMLElement; content: string; editable?: boolean }): EditorFacade;
+  createPmEditor(options: SheetOptions): EditorFacade;
+}
+
+export interface SheetOptions {
+  /** Becomes the editing surface itself. */
+  element: HTMLElement;
+  content: string;
+  editable?: boolean;
+  /** Called once per pause after changes, and at once after a replacement of the whole text. */
+  onChange?: (change: { editor: EditorFacade }) => void;
 }
 
 export interface ChapterInitialSwitch {

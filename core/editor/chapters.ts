@@ -1,0 +1,143 @@
+import { Fragment, type Node, Slice } from 'prosemirror-model';
+import { Selection } from 'prosemirror-state';
+import { liveSheet } from './live-sheet';
+import * as plain from './plain-sheet';
+import type { ChapterEntry, ChapterRange, EditorLike } from './published';
+
+type Editor = EditorLike | null | undefined;
+
+const prologue: ChapterEntry = { title: 'Auftakt / Prolog', headingTag: 'h2', wordCount: 0 };
+
+function startsChapter(block: Node): boolean {
+  return block.type.name === 'heading' && (block.attrs.level ?? 1) <= 3;
+}
+
+let listed: { doc: Node; chapters: readonly ChapterEntry[] } | null = null;
+
+/** The chapters of a text with their word counts; the same list object while the document is the same. */
+export function getChaptersCompat(editor?: Editor): readonly ChapterEntry[] {
+  const doc = (editor ?? liveSheet())?.state?.doc;
+  if (!doc) return plainChapters();
+  if (listed?.doc !== doc) {
+    listed = {
+      doc,
+      chapters: gather(doc.children, block => ({
+        headingTag: startsChapter(block) ? `h${block.attrs.level ?? 2}` : null,
+        text: block.textContent,
+        words: blockWords(block),
+      })),
+    };
+  }
+  return listed.chapters;
+}
+
+function plainChapters(): ChapterEntry[] {
+  return gather([...(plain.sheetElement()?.children ?? [])] as HTMLElement[], element => {
+    // biome-ignore lint/performance/useDomNodeTextContent: list items and line breaks separate words only here.
+    const text = element.innerText;
+    return { headingTag: /^H[123]$/i.test(element.tagName) ? element.tagName.toLowerCase() : null, text, words: countWords(text) };
+  });
+}
+
+/** A heading opens a chapter; whatever comes before the first one is the prologue. */
+function gather<T>(blocks: readonly T[], read: (block: T) => { headingTag: string | null; text: string; words: number }): ChapterEntry[] {
+  const chapters: ChapterEntry[] = [];
+  for (const block of blocks) {
+    const { headingTag, text, words } = read(block);
+    if (headingTag) chapters.push({ title: cleanTitle(text) || `Kapitel ${chapters.length + 1}`, headingTag, wordCount: 0 });
+    else if (!chapters.length) chapters.push({ ...prologue });
+    chapters.at(-1)!.wordCount += words;
+  }
+  return chapters;
+}
+
+function cleanTitle(text: string): string {
+  return text.replace(/^[-\s#§]+|[-\s#§]+$/g, '');
+}
+
+const wordsOf = new WeakMap<Node, number>();
+
+function blockWords(block: Node): number {
+  let words = wordsOf.get(block);
+  if (words === undefined) wordsOf.set(block, (words = countWords(block.textBetween(0, block.content.size, '\n', '\n'))));
+  return words;
+}
+
+/** Counts stretches without white space. A loop over the characters, because a whole book is counted at its first showing. */
+function countWords(text: string): number {
+  let words = 0;
+  let inside = false;
+  for (let i = 0; i < text.length; i++) {
+    const code = text.charCodeAt(i);
+    const blank = code < 128 ? code === 32 || (code >= 9 && code <= 13) : /\s/.test(text[i]!);
+    if (!blank && !inside) words++;
+    inside = !blank;
+  }
+  return words;
+}
+
+export function findChapterRanges(editor?: Editor): ChapterRange[] {
+  const doc = (editor ?? liveSheet())?.state?.doc;
+  if (!doc) return [];
+  const starts: number[] = [];
+  doc.forEach((block, offset) => {
+    if (startsChapter(block) || offset === 0) starts.push(offset);
+  });
+  return starts.map((from, index) => ({ index, from, to: starts[index + 1] ?? doc.content.size }));
+}
+
+/** Adds a chapter at the end of the text and puts the caret below its heading. */
+export function appendChapter(_ignored?: unknown, title?: string): boolean {
+  const name = title?.trim() || 'Neues Kapitel';
+  const view = liveSheet()?.view;
+  if (!view) return plain.appendChapter(name);
+  const { doc, schema, tr } = view.state;
+  const { heading, paragraph } = schema.nodes;
+  view.dispatch(tr.insert(doc.content.size, [heading!.create({ level: 2 }, schema.text(name)), paragraph!.create()]));
+  view.focus();
+  view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc)));
+  return true;
+}
+
+/** Puts a copy right behind the chapter; its heading loses inline formatting and gains "(Kopie)". */
+export function duplicateChapterByIndex(editor: Editor, index: number): boolean {
+  const view = (editor ?? liveSheet())?.view;
+  const range = findChapterRanges(editor)[index];
+  if (!view || !range || range.from === range.to) return false;
+  const blocks = [...view.state.doc.slice(range.from, range.to).content.content];
+  const heading = blocks[0]!;
+  if (heading.type.name === 'heading') {
+    const title = `${heading.textContent.trim().replace(/\s*\(Kopie\)$/i, '')} (Kopie)`;
+    blocks[0] = heading.type.create(heading.attrs, view.state.schema.text(title), heading.marks);
+  }
+  view.dispatch(view.state.tr.insert(range.to, blocks));
+  return true;
+}
+
+/** Swaps two neighbouring chapters in one step. */
+export function moveChapterByIndex(editor: Editor, index: number, direction?: number): boolean {
+  const view = (editor ?? liveSheet())?.view;
+  const ranges = findChapterRanges(editor);
+  const from = Number(index) || 0;
+  const to = Number(direction) < 0 ? from - 1 : from + 1;
+  const lower = ranges[Math.min(from, to)];
+  const higher = ranges[Math.max(from, to)];
+  if (!view || !lower || !higher) return false;
+  const { doc, tr } = view.state;
+  const blocks = (range: ChapterRange) => doc.slice(range.from, range.to).content;
+  view.dispatch(tr.replace(lower.from, higher.to, new Slice(blocks(higher).append(blocks(lower)), 0, 0)));
+  view.focus();
+  return true;
+}
+
+/** Deletes a chapter in one undoable step; the only chapter leaves an empty paragraph. */
+export function deleteChapterByIndex(editor: Editor, index: number): boolean {
+  const view = (editor ?? liveSheet())?.view;
+  const ranges = findChapterRanges(editor);
+  const range = ranges[Number(index) || 0];
+  if (!view || !range) return false;
+  const { schema, tr } = view.state;
+  const rest = ranges.length === 1 ? Fragment.from(schema.nodes.paragraph!.create()) : Fragment.empty;
+  view.dispatch(tr.replace(range.from, range.to, new Slice(rest, 0, 0)));
+  return true;
+}

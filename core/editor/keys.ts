@@ -1,0 +1,68 @@
+import {
+  baseKeymap,
+  chainCommands,
+  createParagraphNear,
+  liftEmptyBlock,
+  newlineInCode,
+  splitBlockAs,
+  toggleMark,
+} from 'prosemirror-commands';
+import { redo, undo } from 'prosemirror-history';
+import { undoInputRule } from 'prosemirror-inputrules';
+import { keymap } from 'prosemirror-keymap';
+import type { Node, Schema } from 'prosemirror-model';
+import { liftListItem, sinkListItem, splitListItem } from 'prosemirror-schema-list';
+import type { Command } from 'prosemirror-state';
+import { wrapInJoinedList } from './lists';
+
+/** The sheet's own keys; every other editing key comes from the framework's base key map behind it. */
+export function sheetKeys(schema: Schema) {
+  const { strong, em, underline } = schema.marks;
+  const { bullet_list, ordered_list, list_item, hard_break } = schema.nodes;
+  return keymap({
+    'Mod-z': undo,
+    'Mod-y': redo,
+    'Shift-Mod-z': redo,
+    'Mod-b': toggleMark(strong!),
+    'Mod-i': toggleMark(em!),
+    'Mod-u': toggleMark(underline!),
+    Enter: keepMarks(
+      chainCommands(splitListItem(list_item!), newlineInCode, createParagraphNear, liftEmptyBlock, splitBlockAs(layoutAfterSplit)),
+    ),
+    'Shift-Enter': chainCommands(newlineInCode, (state, dispatch) => {
+      dispatch?.(state.tr.replaceSelectionWith(hard_break!.create()).scrollIntoView());
+      return true;
+    }),
+    // Only at the start of a block: there it takes back the list or heading that a typed "3. " has made of the line.
+    Backspace: (state, dispatch) => state.selection.$from.parentOffset === 0 && undoInputRule(state, dispatch),
+    'Mod-[': liftListItem(list_item!),
+    'Mod-]': sinkListItem(list_item!),
+    'Shift-Ctrl-8': wrapInJoinedList(bullet_list!),
+    'Shift-Ctrl-9': wrapInJoinedList(ordered_list!),
+  });
+}
+
+export const baseKeys = keymap(baseKeymap);
+
+/** The text typed after the command goes on in the formatting that was in force before it. */
+function keepMarks(command: Command): Command {
+  return (state, dispatch, view) =>
+    command(
+      state,
+      dispatch &&
+        (tr => {
+          const marks = state.storedMarks ?? (state.selection.$to.parentOffset ? state.selection.$from.marks() : null);
+          if (marks) tr.ensureMarks(marks);
+          dispatch(tr);
+        }),
+      view,
+    );
+}
+
+/** A new paragraph is set like the one before it, but what stands above a paragraph is not repeated. */
+function layoutAfterSplit(node: Node, atEnd: boolean) {
+  if (node.type.name !== 'paragraph') return null;
+  const { textAlign, lineHeight, firstLineIndentMm, widowOrphan } = node.attrs;
+  const carried = atEnd ? { textAlign, lineHeight, firstLineIndentMm, widowOrphan } : node.attrs;
+  return { type: node.type, attrs: { ...carried, pageBreakBefore: false, frontMatterGapMm: null } };
+}

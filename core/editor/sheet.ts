@@ -1,0 +1,197 @@
+import { dropCursor } from 'prosemirror-dropcursor';
+import { gapCursor } from 'prosemirror-gapcursor';
+import { history, redo, undo } from 'prosemirror-history';
+import { type Command, EditorState, Selection } from 'prosemirror-state';
+import { EditorView } from 'prosemirror-view';
+import { ChangeNotice } from './change-notice';
+import { quoteFamilies } from './css-values';
+import {
+  diagnosticsPlugin,
+  removeDiagnosticWord,
+  replaceDiagnosticMark,
+  replaceDiagnosticWord,
+  setDiagnosticHighlights,
+} from './diagnostics';
+import {
+  applyAttrMark,
+  formatWholeDocumentBlocks,
+  runCommand,
+  selectsEverything,
+  setBlock,
+  setLayout,
+  toggleBlockquote,
+  toggleHeading,
+  toggleTextMark,
+} from './formatting';
+import { automaticInitialsPlugin } from './initials';
+import { sheetInputRules } from './input-rules';
+import { baseKeys, sheetKeys } from './keys';
+import { wrapInJoinedList } from './lists';
+import { cleanPasted } from './paste';
+import type { EditorChain, EditorCommands, EditorFacade, SheetOptions } from './published';
+import { readHtml } from './read-html';
+import { buildSchema } from './schema';
+import { writeBlocks, writeHtml } from './write-html';
+
+/** From this length of HTML on a book counts as long: fewer undo steps, later notices. */
+const longHtml = 30_000;
+
+/** Builds a live sheet on an element, which becomes the editing surface itself. */
+export function createPmEditor({ element, content, editable = true, onChange }: SheetOptions): EditorFacade {
+  const schema = buildSchema();
+  const long = content.length >= longHtml;
+  const notice = new ChangeNotice(long, () => onChange?.({ editor: facade }));
+  const plugins = [
+    diagnosticsPlugin(),
+    automaticInitialsPlugin(),
+    history({ depth: long ? 50 : 100 }),
+    sheetInputRules(schema),
+    sheetKeys(schema),
+    baseKeys,
+    notice.plugin,
+    dropCursor(),
+    gapCursor(),
+  ];
+  const open = (html: string) => EditorState.create({ doc: readHtml(schema, html), plugins });
+  const view = new EditorView(
+    { mount: element },
+    {
+      state: open(content),
+      editable: () => editable,
+      attributes: { class: 'page-editor', spellcheck: 'false', lang: 'de' },
+      transformPastedHTML: cleanPasted,
+      handleDOMEvents: {
+        focus: () => {
+          window.setActive?.(view.dom);
+          return false;
+        },
+      },
+    },
+  );
+
+  const run = (command: Command) => runCommand(view, command);
+  const can = (command: Command) => command(view.state);
+  const mark = (name: string) => schema.marks[name]!;
+
+  const commands: EditorCommands = {
+    focus(position) {
+      view.focus();
+      if (position === 'start' || position === 'end') {
+        const { doc, tr } = view.state;
+        view.dispatch(tr.setSelection(position === 'end' ? Selection.atEnd(doc) : Selection.atStart(doc)));
+      }
+      return true;
+    },
+    setContent(html, emit = true) {
+      notice.cancel();
+      // A fresh state, because an undo across two texts would mix them.
+      view.updateState(open(html));
+      if (emit) notice.emit(view);
+      return true;
+    },
+    clearContent: emit => commands.setContent('', emit),
+    appendHtml(html) {
+      const { tr, doc } = view.state;
+      view.dispatch(tr.insert(doc.content.size, readHtml(schema, html).content));
+      return true;
+    },
+    toggleBold: () => toggleTextMark(view, mark('strong')),
+    toggleItalic: () => toggleTextMark(view, mark('em')),
+    toggleUnderline: () => toggleTextMark(view, mark('underline')),
+    toggleStrike: () => toggleTextMark(view, mark('strike')),
+    setParagraph: () => setBlock(view, 'paragraph'),
+    setHeading: ({ level = 2 } = {}) => setBlock(view, 'heading', { level }),
+    toggleHeading: ({ level = 2 } = {}) => toggleHeading(view, level),
+    toggleBlockquote: () => toggleBlockquote(view),
+    toggleBulletList: () => run(wrapInJoinedList(schema.nodes.bullet_list!)),
+    toggleOrderedList: () => run(wrapInJoinedList(schema.nodes.ordered_list!)),
+    setTextAlign(align) {
+      const textAlign = align || null;
+      if (selectsEverything(view.state)) return formatWholeDocumentBlocks(view, { textAlign });
+      setLayout(view, 'textAlign', textAlign);
+      view.focus();
+      return true;
+    },
+    setTextColor: color => setStyle('textColor', { color }, /^(|inherit|transparent)$/),
+    setHighlight: color => setStyle('highlight', { color }, /^(|inherit|transparent|none)$/),
+    setFontFamily: family => setStyle('fontFamily', { family: quoteFamilies(family ?? '') }, /^(|inherit)$/),
+    setFontSize: size => setStyle('fontSize', { size: withUnit(size) }, /^(|inherit)$/),
+    _applyAttrMark: (type, attributes, clear) => applyAttrMark(view, type, attributes, clear),
+    _activeRange() {
+      const { from, to, empty } = view.state.selection;
+      return { from, to, empty };
+    },
+    undo: () => run(undo),
+    redo: () => run(redo),
+    canUndo: () => can(undo),
+    canRedo: () => can(redo),
+  };
+
+  function setStyle(name: string, attributes: Record<string, string | null | undefined>, none: RegExp): boolean {
+    const clear = none.test(Object.values(attributes)[0] ?? '');
+    return applyAttrMark(view, schema.marks[name], attributes, clear);
+  }
+
+  const facade: EditorFacade = {
+    view,
+    get state() {
+      return view.state;
+    },
+    commands,
+    get isEmpty() {
+      return !/\S/.test(view.state.doc.textContent);
+    },
+    _schema: schema,
+    chain: () => chain(commands),
+    getHTML: () => writeHtml(view.state.doc),
+    getBlocks: () => writeBlocks(view.state.doc),
+    getText: () => view.state.doc.textBetween(0, view.state.doc.content.size, '\n\n'),
+    setEditable(on) {
+      view.setProps({ editable: () => on });
+    },
+    destroy() {
+      notice.cancel();
+      try {
+        view.destroy();
+      } catch {}
+    },
+    _parseHtml: html => readHtml(schema, html),
+    _docToHtml: writeHtml,
+    _formatAllBlocks: (attributes, force) => formatWholeDocumentBlocks(view, attributes, force),
+    setDiagnosticHighlights: (kind, items, roots) => setDiagnosticHighlights(view, kind, items, roots),
+    removeDiagnosticWord: (kind, word) => removeDiagnosticWord(view, kind, word),
+    replaceDiagnosticWord: (word, text) => replaceDiagnosticWord(view, word, text),
+    replaceDiagnosticMark: (element, text) => replaceDiagnosticMark(view, element, text),
+  };
+  return facade;
+}
+
+/** A size without a unit means points. */
+function withUnit(size: string | number | null | undefined): string {
+  const text = String(size ?? '').trim();
+  return !text || text === 'inherit' || /pt|px|em|rem|%/i.test(text) ? text : `${text}pt`;
+}
+
+function chain(commands: EditorCommands): EditorChain {
+  const queue: (() => void)[] = [];
+  const queued =
+    <Args extends unknown[]>(command: (...args: Args) => unknown) =>
+    (...args: Args) => {
+      queue.push(() => command(...args));
+      return links;
+    };
+  const links: EditorChain = {
+    focus: queued(commands.focus),
+    toggleBold: queued(commands.toggleBold),
+    toggleItalic: queued(commands.toggleItalic),
+    toggleUnderline: queued(commands.toggleUnderline),
+    setParagraph: queued(commands.setParagraph),
+    setHeading: queued(commands.setHeading),
+    setTextAlign: queued(commands.setTextAlign),
+    run() {
+      for (const command of queue.splice(0)) command();
+      return true;
+    },
+  };
+  return links;
+}

@@ -1,0 +1,88 @@
+import type { Mark, Node, Schema } from 'prosemirror-model';
+import { expect, test } from './studio';
+
+test('what is written on the sheet comes back from its HTML unchanged, whatever the blocks and formats', async ({ studio }) => {
+  const broken = await studio.evaluate(() => {
+    const stack = document.getElementById('pagesStack')!;
+    window.EditorBridge!.mountContinuousEditor(stack, '');
+    const editor = window.EditorBridge!.getEditor()!;
+    const schema: Schema = editor._schema;
+    let seed = 1;
+    const below = (limit: number) => {
+      seed = (seed * 48271) % 2147483647;
+      return seed % limit;
+    };
+    const one = <T>(choices: readonly T[]) => choices[below(choices.length)]!;
+    const some = <T>(make: () => T, most: number, least = 0) => Array.from({ length: least + below(most - least + 1) }, make);
+
+    const texts = ['Wort', ' ', '  zwei  Leerstellen ', 'a\u00a0b', '<b>&amp;</b>', '„Ja“', '"', 'é👩‍🚀', '\t', '\u00ad', '\u200b'];
+    const values: Record<string, () => object> = {
+      link: () => ({ href: one(['https://a.de/?b=1&c="2"', 'mailto:a@b.de', '#x']), title: one([null, 'Titel "x"']) }),
+      textColor: () => ({ color: one(['#ff0000', 'rgb(1, 2, 3)', 'red']) }),
+      highlight: () => ({ color: one(['#f3df9b', 'yellow']) }),
+      fontFamily: () => ({ family: one(['Georgia, serif', '"Font 2"', "'Alte Schrift', cursive"]) }),
+      fontSize: () => ({ size: one(['14pt', '1.2em', '100%']) }),
+      commentLink: () => ({ id: one(['c1', 'c "2"']) }),
+    };
+    const marks = (): readonly Mark[] =>
+      some(() => one(Object.keys(schema.marks)), 4).reduce<readonly Mark[]>(
+        (set, name) => schema.marks[name]!.create(values[name]?.()).addToSet(set),
+        [],
+      );
+    const inline = () => (below(5) ? schema.text(one(texts), marks()) : schema.nodes.hard_break!.create(null, null, marks()));
+    const layout = (paragraph: boolean) => ({
+      textAlign: one([null, 'center', 'right', 'justify']),
+      lineHeight: one([null, '1', '1.15', '2']),
+      keepWithNext: !below(3),
+      pageBreakBefore: !below(3),
+      firstLineIndentMm: one([null, 0, 5.5, 30]),
+      widowOrphan: one([null, true, false]),
+      frontMatterGapMm: one([null, 0, 80]),
+      ...(paragraph && below(2) && { tocRole: 'entry', tocId: 'toc_1', tocLevel: one([null, 1, 3]) }),
+      ...(paragraph && { textbox: !below(4) }),
+    });
+    const block = (depth: number): Node => {
+      const { nodes } = schema;
+      const paragraph = () => nodes.paragraph!.create(layout(true), some(inline, 4));
+      const item = () => nodes.list_item!.create(null, [paragraph(), ...blocks(depth + 1, 2)]);
+      const flat = [
+        paragraph,
+        paragraph,
+        () => nodes.heading!.create({ ...layout(false), level: 1 + below(6) }, some(inline, 3)),
+        () => nodes.code_block!.create(null, below(4) ? schema.text(one(['x', '\n', 'a\n  b\n', '\n\nc'])) : null),
+        () => nodes.horizontal_rule!.create(),
+        () => nodes.sceneDivider!.create({ mark: one(['§', '* * *']) }),
+        () => nodes.sectionBreak!.create(),
+        () => nodes.pageBreak!.create(),
+        () => nodes.blankPage!.create(),
+        () =>
+          nodes.image!.create({
+            src: 'data:image/png;base64,AA==',
+            alt: one([null, 'Ein "Bild"']),
+            title: one([null, 'Titel']),
+            ...one([{}, { widthPercent: 45.5 }, { widthPercent: 10, imageLayout: one(['left', 'right', 'front']) }]),
+          }),
+      ];
+      const nested = [
+        () => nodes.blockquote!.create(null, blocks(depth + 1, 3, 1)),
+        () => nodes.bullet_list!.create(null, some(item, 3, 1)),
+        () => nodes.ordered_list!.create({ order: one([1, 1, 7]) }, some(item, 3, 1)),
+      ];
+      return one(depth < 3 ? [...flat, ...nested] : flat)();
+    };
+    // Neighbouring lists of one kind are one list, so none are made.
+    const blocks = (depth: number, most: number, least = 0): Node[] =>
+      some(() => block(depth), most, least).filter((node, i, all) => !/_list/.test(node.type.name) || all[i - 1]?.type !== node.type);
+
+    for (let round = 0; round < 1500; round++) {
+      const doc = schema.topNodeType.create(null, blocks(0, 6, 1));
+      doc.check();
+      const html = editor._docToHtml(doc);
+      const back = editor._parseHtml(html);
+      const at = doc.content.findDiffStart(back.content);
+      if (at !== null) return { round, html, was: doc.nodeAt(at)?.toJSON(), is: back.nodeAt(at)?.toJSON() };
+    }
+    return null;
+  });
+  expect(broken).toBeNull();
+});

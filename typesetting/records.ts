@@ -1,0 +1,110 @@
+import { activeWorkId, jsonOr, readJson, setAside } from '../lib/key-value';
+import type { BookLayoutSettings, BookMatterSettings, BooksetSettings, PageNumberStyle } from './published';
+import { bookLayoutDefaults, bookMatterDefaults, booksetDefaults } from './record-defaults';
+
+// The typesetting rules, the same for all works.
+
+const booksetKey = 'tintenkate.bookset.v1';
+let rules: BooksetSettings = { ...booksetDefaults };
+
+/** The rules in force; a copy. */
+export function bookset(): BooksetSettings {
+  return { ...rules };
+}
+
+/** Reads the stored rules; what can't be read leaves those in force. */
+export function loadBookset(): BooksetSettings {
+  const read = readJson(booksetKey, isRecord);
+  if (read.state === 'found') rules = { ...booksetDefaults, ...read.value };
+  return bookset();
+}
+
+/** Changes some rules and stores all. They hold even when the store refuses. */
+export function changeBookset(values: Partial<BooksetSettings> = {}): BooksetSettings {
+  rules = { ...rules, ...values };
+  try {
+    store(booksetKey, rules);
+  } catch (error) {
+    console.warn('[Tintenkate] Buchsatzregeln nicht gespeichert:', error);
+  }
+  return bookset();
+}
+
+// The book layout of the active work. Nothing is kept in memory, so a switch to another work holds at once.
+
+const bookLayoutKey = () => `tintenkate.booklayout.v2.${activeWorkId()}`;
+
+/** The active work's layout, every value within its limits. */
+export function readBookLayout(): BookLayoutSettings {
+  return normaliseBookLayout(jsonOr<unknown>(bookLayoutKey(), null));
+}
+
+/** Stores some values as they are given and answers the record as it reads now. Throws when the store refuses. */
+export function saveBookLayout(values: Partial<BookLayoutSettings>): BookLayoutSettings {
+  store(bookLayoutKey(), { ...readBookLayout(), ...values });
+  return readBookLayout();
+}
+
+const numberStyles: readonly unknown[] = ['inherit', 'num', 'seite', 'von', 'roman-lower', 'roman-upper'] satisfies PageNumberStyle[];
+
+/** Makes a complete record of whatever was stored. */
+export function normaliseBookLayout(stored: unknown): BookLayoutSettings {
+  const record = { ...bookLayoutDefaults, ...(isRecord(stored) ? stored : {}) };
+  const millimetres = (name: 'insideMm' | 'outsideMm' | 'gutterMm') => {
+    const value = Number(record[name]);
+    return Number.isFinite(value) ? Math.min(50, Math.max(0, value)) : bookLayoutDefaults[name];
+  };
+  const start = Number(record.numberStart);
+  return {
+    ...record,
+    insideMm: millimetres('insideMm'),
+    outsideMm: millimetres('outsideMm'),
+    gutterMm: millimetres('gutterMm'),
+    numberStart: Number.isSafeInteger(start) ? Math.min(99999, Math.max(1, start)) : 1,
+    numberStyle: numberStyles.includes(record.numberStyle) ? record.numberStyle : 'inherit',
+  };
+}
+
+// What stands before and after the text of the active work.
+
+let matter: { workId: string | null; record: BookMatterSettings } = { workId: null, record: { ...bookMatterDefaults } };
+
+/** The record last loaded or saved; a copy. */
+export function bookMatter(): BookMatterSettings {
+  return { ...matter.record };
+}
+
+/** Reads the active work's record. */
+export function loadBookMatter(): BookMatterSettings {
+  const workId = activeWorkId();
+  const read = readJson(bookMatterKey(workId), isRecord);
+  matter = { workId, record: { ...bookMatterDefaults, ...(read.state === 'found' ? read.value : {}) } };
+  return bookMatter();
+}
+
+/** Changes some values of the active work's record. They hold until the next load even when the store refuses. */
+export function saveBookMatter(values: Partial<BookMatterSettings> = {}): BookMatterSettings {
+  const workId = activeWorkId();
+  // The record in memory may still be that of the work that was open before.
+  if (matter.workId !== workId) loadBookMatter();
+  matter = { workId, record: { ...matter.record, ...values } };
+  try {
+    store(bookMatterKey(workId), matter.record);
+  } catch (error) {
+    console.warn('[Buchbestandteile V48] Speichern fehlgeschlagen:', error);
+  }
+  return bookMatter();
+}
+
+const bookMatterKey = (workId: string) => `tintenkate.bookmatter.${workId}.v1`;
+
+/** Throws when the store refuses. Text that can't be read is put aside before it is overwritten. */
+function store(key: string, record: object) {
+  const before = readJson(key, isRecord);
+  if (before.state === 'failed') setAside(key, before.text);
+  localStorage.setItem(key, JSON.stringify(record));
+}
+
+function isRecord(value: unknown): value is Record<string, never> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}

@@ -1,0 +1,18 @@
+import { byId } from '../lib/dom';
+import { session } from './session';
+
+/**
+ * Puts text into the writing sheet: for a load, and for chapter mode when it changes what is mounted. The only way there, so
+ * that the session always knows what the sheet holds. `commit` runs in the same turn, after the editor stands and before anybody
+ * is told, for state that must change together with the sheet. False when no editor came about: the sheet then shows a notice,
+ * `commit` has not run and nothing can be captured.
+ */
+export function mountSheet(html: string, workId: string, commit?: () => void): boolean {
+  const host = window.EditorBridge?.mountContinuousEditor(byId('pagesStack'), html || '<p><br></p>', {
+    onChange: () => window.updateUndoRedoButtons?.(),
+  });
+  const live = !!host && !!window.EditorBridge?.getEditor();
+  if (live) commit?.();
+  session.mounted(workId, live);
+  return live;
+}
