@@ -25,6 +25,8 @@ declare global {
     tintenkateFonts?: TintenkateFonts;
     /** The maker's relay to online language models. */
     tintenkateGemini?: TintenkateGemini;
+    /** Starts dictating into the manuscript, or ends it. */
+    toggleDictation?(): void;
   }
 }
 
