@@ -1,6 +1,7 @@
 import type { Starts } from '../lib/starts';
 import { installDialogs } from './dialogs';
 import { installFileDrops } from './file-drops';
+import { installInputPipeline } from './input-pipeline';
 import { installPageMargins } from './page-margins';
 import { installProgressOverlays } from './progress';
 import { installRibbon, setRibbonOpen } from './ribbon';
@@ -13,5 +14,6 @@ export const starts: Starts = {
   ribbon: installRibbon,
   'page margins': installPageMargins,
   'writing sheet helpers': installWritingSheetHelpers,
+  'input pipeline': installInputPipeline,
   'folded ribbon': () => setRibbonOpen(false),
 };

@@ -1,6 +1,5 @@
 import { byId } from '../lib/dom';
 import { yieldToBrowser } from '../lib/pause';
-import { wireEditor } from './input-pipeline';
 
 let activeEditor: HTMLElement | null = null;
 
@@ -40,13 +39,6 @@ export function currentEd(): HTMLElement | null {
   return inSheet(document.activeElement?.closest('.page-editor')) ?? inSheet(activeEditor) ?? editors()[0] ?? null;
 }
 
-/** Attaches the handling of input to an editor element, once per element. */
-export function wireEditorOnce(editor: HTMLElement | null | undefined) {
-  if (!editor || editor.dataset.wired) return;
-  editor.dataset.wired = '1';
-  wireEditor(editor);
-}
-
 /** Publishes what other rooms need to find their way on the sheet. */
 export function installWritingSheetHelpers() {
   // The last five date from the time of separate page editors. The sheet no longer breaks or freezes pages, but callers remain.
@@ -56,7 +48,6 @@ export function installWritingSheetHelpers() {
     papers,
     setActive,
     currentEd,
-    wireEditorOnce,
     yieldToBrowser,
     reflowAll: nothing,
     freezeDistantPages: nothing,
