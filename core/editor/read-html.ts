@@ -1,5 +1,6 @@
 import { DOMParser, type Node, type Schema, type Slice } from 'prosemirror-model';
 import { parseInert } from '../../lib/clean-html';
+import { joinLists } from '../model/published';
 
 /** Reads the program's own HTML into a document. Blank text gives one empty paragraph. Nothing of it runs or loads meanwhile. */
 export function readHtml(schema: Schema, html: string): Node {
@@ -13,6 +14,7 @@ export function readSlice(schema: Schema, container: HTMLElement): Slice {
 
 /** Brings markup that the schema would tear apart into its own shape. */
 function prepare(container: HTMLElement): HTMLElement {
+  joinLists(container);
   for (const list of container.querySelectorAll('ul + ul, ol + ol')) joinWithPrevious(list);
   for (const image of container.querySelectorAll('p > img:only-child')) {
     if (!image.parentElement!.textContent?.trim()) image.parentElement!.replaceWith(image);

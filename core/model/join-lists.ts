@@ -1,31 +1,28 @@
 /**
  * Makes running lists and whole quotations of the model's HTML, in which every block stands alone: numbering runs on,
  * deeper items lie in the item above them, further paragraphs in their item or quotation. To be called on a parsed container
- * before it becomes a sheet, a preview or an export. What it makes reads back as the same blocks.
+ * before it becomes a sheet, a preview or an export. What it makes is what the sheet writes, and reads back as the same blocks.
  */
 export function joinLists(container: ParentNode) {
   for (const element of [...container.children]) {
     const isList = isListElement(element);
-    const item = isList ? element.firstElementChild : element;
-    if (!item || (!isList && element.tagName !== 'BLOCKQUOTE')) continue;
-    const depth = Number(take(item, 'data-tk-depth') ?? 0);
-    const continued = take(item, 'data-tk-continued') === '1';
-    moveLayout(item);
+    const items = isList ? [...element.children] : element.tagName === 'BLOCKQUOTE' ? [element] : [];
+    const first = items[0];
+    if (!first) continue;
+    const depth = Number(take(first, 'data-tk-depth') ?? 0);
+    const continued = take(first, 'data-tk-continued') === '1';
+    for (const item of items) textIntoParagraph(item);
+
     const before = element.previousSibling as Element | null;
     if (before?.nodeType !== 1 || isListElement(before) !== isList || (!isList && before.tagName !== 'BLOCKQUOTE')) continue;
+    const host = hostAt(before, continued || !depth ? depth : depth - 1, isList);
+    if (!host) continue;
     if (continued) {
-      const host = hostAt(before, depth, isList);
-      if (!host) continue;
-      wrapText(host);
-      const paragraph = wrapText(item);
-      const id = item.getAttribute('data-block-id');
-      if (id) paragraph.setAttribute('data-block-id', id);
-      host.append(...item.childNodes);
+      const id = first.getAttribute('data-block-id');
+      if (id) first.firstElementChild?.setAttribute('data-block-id', id);
+      host.append(...first.childNodes);
       element.remove();
     } else if (depth) {
-      const host = hostAt(before, depth - 1, isList);
-      if (!host) continue;
-      if (!isList) wrapText(host);
       if (!isList || !runsOn(host.lastElementChild, element)) host.append(element);
     } else if (isList) {
       runsOn(before, element);
@@ -60,23 +57,18 @@ function hostAt(root: Element, depth: number, isList: boolean): Element | null {
   return host;
 }
 
-/** Puts the text of an item or quotation that has no paragraph yet into one. */
-function wrapText(host: Element): Element {
-  if (host.firstElementChild?.tagName === 'P') return host.firstElementChild;
-  const paragraph = host.ownerDocument.createElement('p');
-  const end = [...host.childNodes].find(node => node.nodeType === 1 && /^(UL|OL|BLOCKQUOTE|P)$/.test(node.nodeName)) ?? null;
-  while (host.firstChild && host.firstChild !== end) paragraph.append(host.firstChild);
-  host.prepend(paragraph);
-  return paragraph;
-}
-
-/** The layout belongs to the paragraph: there the sheet looks for it. */
-function moveLayout(item: Element) {
-  const layout = [...item.attributes].filter(({ name }) => name === 'style' || name.startsWith('data-tk-'));
-  if (!layout.length) return;
-  const paragraph = wrapText(item);
+/** Puts the text of an item or quotation into a paragraph, which also takes over how it is set. */
+function textIntoParagraph(item: Element) {
+  const inner = [...item.childNodes];
+  const end = inner.findIndex(node => /^(P|DIV|H[1-6]|UL|OL|BLOCKQUOTE|PRE|HR|IMG|TABLE)$/.test(node.nodeName));
+  const text = end < 0 ? inner : inner.slice(0, end);
+  const layout = [...item.attributes].filter(({ name }) => name === 'style' || name === 'align' || name.startsWith('data-tk-'));
+  if (end >= 0 && !layout.length && text.every(node => !node.textContent?.trim())) return;
+  const paragraph = item.ownerDocument.createElement('p');
   for (const { name, value } of layout) {
     paragraph.setAttribute(name, value);
     item.removeAttribute(name);
   }
+  paragraph.append(...text);
+  item.prepend(paragraph);
 }
