@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { TestClock } from '../lib/test-clock';
 import { InputPipeline } from './input-pipeline';
-import { installWritingSheetHelpers } from './writing-sheet';
+import { installWritingSheetHelpers } from './writing-sheet-helpers';
 
 let clock: TestClock;
 let pipeline: InputPipeline;

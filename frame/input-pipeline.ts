@@ -4,6 +4,7 @@ import { whenIdle } from '../lib/pause';
 import { Autosave } from './input-pipeline-autosave';
 import { isLongManuscript, refreshLongManuscriptFlag } from './input-pipeline-length';
 import { editors, liveElement } from './writing-sheet';
+import { onPlainSheetKey } from './writing-sheet-plain-keys';
 
 /** What follows a change of the text, in milliseconds after the last one: first for a short, then for a long manuscript. */
 const followUps = {
@@ -51,6 +52,7 @@ export class InputPipeline {
     editor.dataset.longManuscript ??= refreshLongManuscriptFlag(true) ? '1' : '0';
     editor.addEventListener('focus', () => window.setActive?.(editor));
     editor.addEventListener('input', event => this.#onInput(editor, (event as InputEvent).inputType ?? ''));
+    editor.addEventListener('keydown', event => onPlainSheetKey(editor, event));
     editor.addEventListener('paste', () => this.clock.after(pasteArrives, () => this.#onPasted(editor)));
   }
 

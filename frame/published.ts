@@ -91,7 +91,6 @@ declare global {
     buildContinuousEditorChunked?: (html: string) => Promise<HTMLElement[]>;
     /** 250000 characters of HTML. */
     HUGE_MANUSCRIPT_CHAR_THRESHOLD?: number;
-    ensureContinuousSegmentStyles?: () => void;
     renumberPages?: () => void;
     /** Moves page breaks and blank pages out of the elements around them; answers how many. */
     liftManualBreaks?: (root: Element | null | undefined) => number;
@@ -134,6 +133,7 @@ declare global {
     reflowAll?: () => void;
     freezeDistantPages?: () => void;
     scheduleFreezeDistantPages?: () => void;
+    ensureContinuousSegmentStyles?: () => void;
     reflowImportedDocumentInBatches?: () => Promise<void>;
   }
 }

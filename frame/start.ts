@@ -5,7 +5,10 @@ import { installInputPipeline } from './input-pipeline';
 import { installPageMargins } from './page-margins';
 import { installProgressOverlays } from './progress';
 import { installRibbon, setRibbonOpen } from './ribbon';
-import { installWritingSheetHelpers } from './writing-sheet';
+import { installSerialisation } from './serialisation';
+import { installTextInsertion } from './text-insertion';
+import { installWritingSheetHelpers } from './writing-sheet-helpers';
+import { installPlainSheetSelection } from './writing-sheet-selection';
 
 export const starts: Starts = {
   dialogs: installDialogs,
@@ -15,5 +18,8 @@ export const starts: Starts = {
   'page margins': installPageMargins,
   'writing sheet helpers': installWritingSheetHelpers,
   'input pipeline': installInputPipeline,
+  serialisation: installSerialisation,
+  'text insertion': installTextInsertion,
+  'plain sheet selection': installPlainSheetSelection,
   'folded ribbon': () => setRibbonOpen(false),
 };

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test } from 'vitest';
-import { installWritingSheetHelpers } from './writing-sheet';
+import { installWritingSheetHelpers } from './writing-sheet-helpers';
 
 beforeEach(() => {
   document.body.innerHTML = `

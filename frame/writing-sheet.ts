@@ -1,5 +1,4 @@
 import { byId } from '../lib/dom';
-import { yieldToBrowser } from '../lib/pause';
 
 let activeEditor: HTMLElement | null = null;
 
@@ -37,21 +36,4 @@ export function currentEd(): HTMLElement | null {
   const stack = byId('pagesStack');
   const inSheet = (element: Element | null | undefined) => (element && stack?.contains(element) ? (element as HTMLElement) : null);
   return inSheet(document.activeElement?.closest('.page-editor')) ?? inSheet(activeEditor) ?? editors()[0] ?? null;
-}
-
-/** Publishes what other rooms need to find their way on the sheet. */
-export function installWritingSheetHelpers() {
-  // The last five date from the time of separate page editors. The sheet no longer breaks or freezes pages, but callers remain.
-  const nothing = () => {};
-  Object.assign(window, {
-    editors,
-    papers,
-    setActive,
-    currentEd,
-    yieldToBrowser,
-    reflowAll: nothing,
-    freezeDistantPages: nothing,
-    scheduleFreezeDistantPages: nothing,
-    reflowImportedDocumentInBatches: async () => {},
-  });
 }

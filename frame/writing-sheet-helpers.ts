@@ -1,0 +1,29 @@
+import { yieldToBrowser } from '../lib/pause';
+import { currentEd, editors, papers, setActive } from './writing-sheet';
+import { getCaretOffset, restoreCaretOffset, setCaretEnd } from './writing-sheet-caret';
+import { buildContinuousEditorChunked, pageTemplate, renumberPages } from './writing-sheet-plain';
+
+/** Publishes what other rooms need to find their way on the sheet, and to build one without the editor. */
+export function installWritingSheetHelpers() {
+  const nothing = () => {};
+  Object.assign(window, {
+    editors,
+    papers,
+    setActive,
+    currentEd,
+    setCaretEnd,
+    getCaretOffset,
+    restoreCaretOffset,
+    pageTemplate,
+    renumberPages,
+    buildContinuousEditorChunked,
+    HUGE_MANUSCRIPT_CHAR_THRESHOLD: 250_000,
+    yieldToBrowser,
+    // From the time of separate page editors. The sheet no longer breaks or freezes pages, but callers remain.
+    reflowAll: nothing,
+    freezeDistantPages: nothing,
+    scheduleFreezeDistantPages: nothing,
+    ensureContinuousSegmentStyles: nothing,
+    reflowImportedDocumentInBatches: async () => {},
+  });
+}
