@@ -8,11 +8,17 @@ import { session } from './session';
  * `commit` has not run and nothing can be captured.
  */
 export function mountSheet(html: string, workId: string, commit?: () => void): boolean {
-  const host = window.EditorBridge?.mountContinuousEditor(byId('pagesStack'), html || '<p><br></p>', {
-    onChange: () => window.updateUndoRedoButtons?.(),
-  });
-  const live = !!host && !!window.EditorBridge?.getEditor();
-  if (live) commit?.();
+  let live = false;
+  try {
+    const host = window.EditorBridge?.mountContinuousEditor(byId('pagesStack'), html || '<p><br></p>', {
+      onChange: () => window.updateUndoRedoButtons?.(),
+    });
+    live = !!host && !!window.EditorBridge?.getEditor();
+    if (live) commit?.();
+  } catch (error) {
+    console.error('[Tintenkate] Das Schreibblatt konnte nicht aufgebaut werden:', error);
+    live = false;
+  }
   session.mounted(workId, live);
   return live;
 }

@@ -110,7 +110,7 @@ export class SheetSession implements TintenkateSession {
   }
 
   #changed() {
-    this.sheet.setReadOnly(this.#lock !== null || this.#phase === 'loading');
+    this.sheet.setReadOnly(this.#lock !== null || this.#phase === 'loading' || this.#phase === 'failed');
     for (const listener of this.#listeners) {
       try {
         listener(this);

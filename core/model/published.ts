@@ -4,6 +4,7 @@ import type { ManuscriptBlock, ManuscriptModel, ManuscriptSection } from './reco
 export { unicodeWordCount } from './count';
 export { lineHeights } from './inline-css';
 export { joinLists } from './join-lists';
+export { sameContent } from './keep-unchanged';
 export { readImageLayout } from './read-blocks';
 export type {
   AtomType,

@@ -1,0 +1,32 @@
+import { byId, show } from '../lib/dom';
+import { activeWorkId } from '../lib/key-value';
+import { findWork, loadAllWorks, publishLibrary } from './library';
+import { watchOpenWork } from './metadata';
+import { publishSwitch } from './open-work';
+import { initFirstWorkIfEmpty, mayRenew, renewWelcomeWork } from './welcome';
+
+/** Decides what the author sees first. The only load of the start. */
+async function openFirst() {
+  await window.TintenkateRepairReady;
+  const works = loadAllWorks();
+  if (!works.length) return initFirstWorkIfEmpty();
+  const active = findWork(activeWorkId());
+  if (active && (await mayRenew(active)) && (await renewWelcomeWork())) return;
+  await window.openWorkById?.((active ?? works[0]!).id, true);
+}
+
+let started = false;
+
+export async function installWorksLibrary() {
+  publishLibrary();
+  publishSwitch();
+  watchOpenWork();
+  const panel = byId('worksSidePanel');
+  panel?.closest<HTMLElement>('.right-panel')?.style.removeProperty('display');
+  show(panel);
+  window.renderWorksList?.();
+  if (started) return;
+  started = true;
+  await openFirst();
+  window.renderWorksList?.();
+}
