@@ -27,6 +27,8 @@ declare global {
     setRightSidebarView?: (view: SideView) => void;
     /** Chooses the tab of the novel panel. */
     setNovelTab?: (tab: 'generator' | 'status') => void;
+    /** Shows in the novel panel which model writes for it. */
+    updateNovelBadge?: () => void;
   }
 }
 

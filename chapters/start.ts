@@ -1,3 +1,6 @@
 import type { Starts } from '../lib/starts';
+import { installSidePanels } from './side-panels';
 
-export const starts: Starts = {};
+export const starts: Starts = {
+  'side panels': installSidePanels,
+};

@@ -1,4 +1,5 @@
 import type { Starts } from '../lib/starts';
+import { installLayoutControls } from './layout-controls';
 import { installMenuActions } from './menu-actions';
 import { installMenuBar } from './menu-bar';
 import { getProjectTitle } from './project-title';
@@ -17,4 +18,5 @@ export const starts: Starts = {
     installThemes();
     installTypewriter();
   },
+  'layout controls': installLayoutControls,
 };

@@ -1,0 +1,70 @@
+import { byId, el, hide, show } from '../lib/dom';
+import type { SideView } from './published';
+
+/** The panel of each view. What isn't here fills the main area, and the coach keeps the place at the sheet's side. */
+const panels: Partial<Record<SideView, string>> = {
+  works: 'worksSidePanel',
+  novel: 'novelStudioPanel',
+  codex: 'codexSidePanel',
+  drama: 'dramaSidePanel',
+  lektor: 'lektorSidePanel',
+  audio: 'audioSidePanel',
+  coach: 'coachPanelCard',
+};
+
+const buttons = () => document.querySelectorAll<HTMLButtonElement>('.side-nav button');
+const panel = () => document.querySelector<HTMLElement>('.right-panel');
+
+/** Lets the buttons at the left choose the panel at the sheet's side. */
+export function installSidePanels() {
+  if (window.setRightSidebarView) return;
+  window.setRightSidebarView = setRightSidebarView;
+  for (const button of buttons()) {
+    if (button.dataset.sideView !== 'system') button.addEventListener('click', () => openFrom(button));
+  }
+  panel()?.prepend(
+    el(
+      'button',
+      {
+        type: 'button',
+        class: 'mobile-tools-close',
+        title: 'Werkzeugpanel schließen',
+        onclick: () => panel()?.classList.remove('mobile-tools-open'),
+      },
+      '×',
+    ),
+  );
+  setRightSidebarView('works');
+}
+
+/** Whether the window has no room for the panel beside the sheet. It lies over the sheet then, while the author wants it. */
+function isPanelAside(): boolean {
+  return innerWidth <= 1200 || document.body.classList.contains('tk-tight');
+}
+
+function openFrom(button: HTMLButtonElement) {
+  document.body.classList.remove('system-view');
+  hide(byId('systemPanel'));
+  const side = panel();
+  if (side) {
+    side.removeAttribute('data-system-hidden');
+    side.style.display = '';
+    if (isPanelAside()) side.classList.add('mobile-tools-open');
+  }
+  setRightSidebarView(button.dataset.sideView as SideView);
+}
+
+function setRightSidebarView(view: SideView) {
+  for (const id of Object.values(panels)) hide(byId(id));
+  const isCoach = (name: string | undefined) => name === 'coach' || name === 'manuscript';
+  for (const button of buttons()) {
+    const own = button.dataset.sideView;
+    button.classList.toggle('active', own === view || (isCoach(own) && isCoach(view)));
+  }
+  show(byId(panels[view] ?? 'coachPanelCard'));
+  if (view === 'works') window.renderWorksList?.();
+  if (view === 'novel') {
+    window.updateNovelBadge?.();
+    window.scanChapters?.();
+  }
+}
