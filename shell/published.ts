@@ -82,7 +82,7 @@ export interface CleanPaper {
   /** The new state, or false when it can't be switched now; the author has been told why. */
   setEnabled(on: boolean): CleanPaperState | false;
   /** Opens the page view. */
-  openPreview(): Promise<unknown>;
+  openPreview(): Promise<void>;
 }
 
 export interface CleanPaperState {
