@@ -1,2 +1,43 @@
-console.error('Das Fenster der Tintenkate ist noch nicht gebaut.');
-process.exitCode = 1;
+// The desktop program: one process, one window.
+import { existsSync } from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+import { claimInstance } from './instance';
+import { openStudio } from './studio';
+
+const programFolder = path.dirname(fileURLToPath(import.meta.url));
+
+function dataFolder(): string {
+  const home = os.homedir();
+  if (process.platform === 'darwin') return path.join(home, 'Library/Application Support/Die Tintenkate');
+  if (process.platform === 'win32') return path.join(process.env.APPDATA ?? path.join(home, 'AppData/Roaming'), 'Die Tintenkate');
+  return path.join(process.env.XDG_CONFIG_HOME || path.join(home, '.config'), 'die-tintenkate');
+}
+
+/** A module "server" beside this one is optional; it is only loaded. */
+function loadBackgroundServer() {
+  const file = path.join(programFolder, 'server.mjs');
+  if (!existsSync(file)) return console.log('Kein Server gefunden, fahre ohne Hintergrundserver fort.');
+  import(pathToFileURL(file).href).catch(error => console.warn('[Tintenkate] Hintergrundserver:', error));
+}
+
+async function main() {
+  let studio: ReturnType<typeof openStudio> | null = null;
+  const show = () => void studio?.then(({ show }) => show()).catch(error => console.warn('[Tintenkate]', error.message));
+  if (!(await claimInstance(dataFolder(), show))) return;
+
+  loadBackgroundServer();
+  studio = openStudio(programFolder, dataFolder());
+  const { gone, requestClose } = await studio;
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, requestClose);
+  await gone;
+}
+
+main().then(
+  () => process.exit(),
+  error => {
+    console.error(`Die Tintenkate konnte nicht starten: ${error.message}`);
+    process.exit(1);
+  },
+);

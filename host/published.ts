@@ -3,28 +3,31 @@
  * the member at the moment of the call (`window.desktopAPI?.showSaveDialog`) and take the page's own way without it.
  * Every request returns a promise that rejects with a German message which can be shown to the author as it is.
  */
+export interface HostObjects {
+  /** Files, native dialogs, the PDF of the book, and the window's keyboard focus. */
+  desktopAPI: DesktopAPI;
+  /** News of the set-up of the local language model, and printing. */
+  desktopSetup: DesktopSetup;
+  /** The chat proxy of development runs. */
+  desktopAI: DesktopAI;
+  /** Installs, starts, stops and signs in the local language-model server. */
+  desktopOllama: DesktopOllama;
+  /** Memory and disk figures of this machine. */
+  desktopSystem: DesktopSystem;
+  /** Speech synthesis on this machine. */
+  desktopAudio: DesktopAudio;
+  /** Dictation on this machine, without a network. */
+  desktopDictation: DesktopDictation;
+  /** Asks the page to save before the window closes. */
+  tintenkateLifecycle: TintenkateLifecycle;
+  /** The TrueType fonts of the program and of the author. */
+  tintenkateFonts: TintenkateFonts;
+  /** The maker's relay to online language models. */
+  tintenkateGemini: TintenkateGemini;
+}
+
 declare global {
-  interface Window {
-    /** Files, native dialogs, the PDF of the book, and the window's keyboard focus. */
-    desktopAPI?: DesktopAPI;
-    /** News of the set-up of the local language model, and printing. */
-    desktopSetup?: DesktopSetup;
-    /** The chat proxy of development runs. */
-    desktopAI?: DesktopAI;
-    /** Installs, starts, stops and signs in the local language-model server. */
-    desktopOllama?: DesktopOllama;
-    /** Memory and disk figures of this machine. */
-    desktopSystem?: DesktopSystem;
-    /** Speech synthesis on this machine. */
-    desktopAudio?: DesktopAudio;
-    /** Dictation on this machine, without a network. */
-    desktopDictation?: DesktopDictation;
-    /** Asks the page to save before the window closes. */
-    tintenkateLifecycle?: TintenkateLifecycle;
-    /** The TrueType fonts of the program and of the author. */
-    tintenkateFonts?: TintenkateFonts;
-    /** The maker's relay to online language models. */
-    tintenkateGemini?: TintenkateGemini;
+  interface Window extends Partial<HostObjects> {
     /** Starts dictating into the manuscript, or ends it. */
     toggleDictation?(): void;
   }

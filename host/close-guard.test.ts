@@ -1,0 +1,110 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { TestClock } from '../lib/test-clock';
+import { makeCloseGuard } from './close-guard';
+import { makeSaveHandshake } from './save-handshake';
+
+let clock: TestClock;
+let asked: string[];
+let boxes: string[];
+let closed: number;
+let choice: boolean;
+let sendFails: boolean;
+
+beforeEach(() => {
+  clock = new TestClock();
+  asked = [];
+  boxes = [];
+  closed = 0;
+  choice = false;
+  sendFails = false;
+});
+
+function studio() {
+  const handshake = makeSaveHandshake({
+    clock,
+    newId: () => `Anfrage ${asked.length + 1}`,
+    send(_, id) {
+      asked.push(id);
+      if (sendFails) throw new Error('Schreibfenster ist nicht verfügbar');
+    },
+  });
+  const guard = makeCloseGuard({
+    clock,
+    save: () => handshake.request(7),
+    windowExists: () => !closed,
+    close: () => closed++,
+    async mayLoseText(message, detail) {
+      boxes.push(`${message} ${detail.split('\n')[0]}`);
+      return choice;
+    },
+  });
+  return { handshake, guard };
+}
+
+test('the window closes once the page has confirmed the save, and only by the answer to this very request', async () => {
+  const { handshake, guard } = studio();
+  const done = guard.closeRequested();
+  guard.closeRequested(); // an impatient second click
+  expect(asked).toEqual(['Anfrage 1']);
+  expect(handshake.reply(7, 'Anfrage 2', true, null)).toBe(false);
+  expect(handshake.reply(8, 'Anfrage 1', true, null)).toBe(false);
+  expect(closed).toBe(0);
+  expect(handshake.reply(7, 'Anfrage 1', true, null)).toBe(true);
+  await done;
+  expect([closed, boxes]).toEqual([1, []]);
+});
+
+test.each<[string, (studio_: ReturnType<typeof studio>) => unknown]>([
+  ['Speichern fehlgeschlagen', ({ handshake }) => handshake.reply(7, 'Anfrage 1', 'true', null)],
+  ['Platte voll', ({ handshake }) => handshake.reply(7, 'Anfrage 1', false, 'Platte voll')],
+  ['Zeitüberschreitung beim Speichern', () => clock.pass(30_000)],
+  ['Schreibfenster ist nicht verfügbar', () => {}],
+])('unsaved text stays open unless the author gives it up: %s', async (reason, answer) => {
+  sendFails = reason.startsWith('Schreibfenster');
+  const it = studio();
+  let done = it.guard.closeRequested();
+  await answer(it);
+  await done;
+  expect([closed, boxes]).toEqual([0, [`Die Tintenkate konnte nicht sicher speichern. ${reason}`]]);
+  expect(it.handshake.reply(7, 'Anfrage 1', true, null)).toBe(false); // too late
+
+  choice = true;
+  done = it.guard.closeRequested();
+  await clock.pass(30_000);
+  await done;
+  expect(closed).toBe(1);
+});
+
+test('a box that cannot be shown keeps the window open, and the next click asks again', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  let fails = true;
+  const guard = makeCloseGuard({
+    save: async () => ({ ok: !fails, error: 'x' }),
+    windowExists: () => true,
+    close: () => closed++,
+    mayLoseText: () => Promise.reject(new Error('kein Dialogprogramm')),
+  });
+  await guard.closeRequested();
+  expect(closed).toBe(0);
+  fails = false;
+  await guard.closeRequested();
+  expect(closed).toBe(1);
+  log.mockRestore();
+});
+
+test('an update that does not start takes its permission back, so that the next close saves again', async () => {
+  const { handshake, guard } = studio();
+  for (const takeBack of [() => clock.pass(10_000), () => guard.updateFailed()]) {
+    const allowed = guard.authorizeUpdate();
+    expect(await guard.authorizeUpdate()).toBe(false); // one question at a time
+    handshake.reply(7, asked.at(-1), true, null);
+    expect(await allowed).toBe(true);
+    await takeBack();
+    const before = asked.length;
+    const closing = guard.closeRequested();
+    expect(asked).toHaveLength(before + 1);
+    handshake.reply(7, asked.at(-1), false, 'nein');
+    await closing;
+    expect(closed).toBe(0);
+  }
+});

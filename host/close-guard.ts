@@ -1,0 +1,71 @@
+import { type Clock, realClock } from '../lib/clock';
+import type { SaveOutcome } from './save-handshake';
+
+interface Settings {
+  /** Asks the page to save. */
+  save(): Promise<SaveOutcome>;
+  windowExists(): boolean;
+  /** Closes the window for good. */
+  close(): void;
+  /** Shows the author a native box; true only for the express choice to end without saving. */
+  mayLoseText(message: string, detail: string): Promise<boolean>;
+  clock?: Pick<Clock, 'after'>;
+}
+
+const advice =
+  'Weiterarbeiten ist empfohlen. Nur wenn du die Änderungen anderweitig gesichert hast, kannst du ausdrücklich ohne Speichern beenden.';
+
+/** How long an update may take to close the window before the permission lapses. */
+const updateGrace = 10_000;
+
+/** Stands between every wish to close the window and the closing: nothing passes before the text is saved or the author gives it up. */
+export function makeCloseGuard({ save, windowExists, close, mayLoseText, clock = realClock }: Settings) {
+  let authorized = false;
+  let inProgress = false;
+
+  async function authorize(message: string): Promise<boolean> {
+    const { ok, error } = await save();
+    if (ok) return true;
+    if (!windowExists()) return false;
+    return mayLoseText(message, `${error || 'Unbekannter Fehler'}\n\n${advice}`);
+  }
+
+  return {
+    /** The author wants to close the window. Does nothing while an earlier wish is being looked into. */
+    async closeRequested() {
+      if (authorized) return close();
+      if (inProgress) return;
+      inProgress = true;
+      try {
+        authorized = await authorize('Die Tintenkate konnte nicht sicher speichern.');
+      } catch (error) {
+        console.error('[Phase15] Beenden abgebrochen:', error);
+      } finally {
+        inProgress = false;
+      }
+      if (authorized && windowExists()) close();
+    },
+
+    /**
+     * Whether a downloaded update may be installed now, which closes the window without further question. The permission
+     * lapses when the window is still there after ten seconds, or at once through `updateFailed`.
+     */
+    async authorizeUpdate(): Promise<boolean> {
+      if (inProgress) return false;
+      inProgress = true;
+      try {
+        authorized = await authorize('Update zurückgestellt: Speichern fehlgeschlagen.');
+        if (authorized) clock.after(updateGrace, () => (authorized = false));
+        return authorized;
+      } finally {
+        inProgress = false;
+      }
+    },
+
+    updateFailed() {
+      authorized = false;
+    },
+  };
+}
+
+export type CloseGuard = ReturnType<typeof makeCloseGuard>;

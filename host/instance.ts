@@ -1,0 +1,83 @@
+import { createHash } from 'node:crypto';
+import { mkdirSync, rmdirSync, rmSync, statSync } from 'node:fs';
+import { connect, createServer, type Server, type Socket } from 'node:net';
+import path from 'node:path';
+
+const socketName = 'fenster.sock';
+
+/**
+ * Makes this process the only one that works in the data folder. Resolves false when another one has it already; that
+ * one has then been told to show its window, which calls its `show`.
+ */
+export async function claimInstance(folder: string, show: () => void): Promise<boolean> {
+  mkdirSync(folder, { recursive: true });
+  const claim = path.join(folder, 'start.lock');
+  for (;;) {
+    if (await listen(folder, show)) return true;
+    if (await callOther(folder)) return false;
+    // The socket was left behind by a crash. Only one of several new processes may clear it away.
+    if (!makeFolder(claim)) {
+      if (Date.now() - (statSync(claim, { throwIfNoEntry: false })?.mtimeMs ?? 0) > 5000) removeFolder(claim);
+      await new Promise(resolve => setTimeout(resolve, 100));
+      continue;
+    }
+    try {
+      if (await callOther(folder)) return false;
+      rmSync(path.join(folder, socketName), { force: true });
+      if (await listen(folder, show)) return true;
+    } finally {
+      removeFolder(claim);
+    }
+  }
+}
+
+function listen(folder: string, show: () => void): Promise<Server | null> {
+  return new Promise((resolve, reject) => {
+    const server = createServer(socket => {
+      socket.on('error', () => {});
+      socket.end('ja');
+      show();
+    });
+    server.once('error', (error: NodeJS.ErrnoException) => (error.code === 'EADDRINUSE' ? resolve(null) : reject(error)));
+    at(folder, address => server.listen(address, () => resolve(server)));
+    server.unref();
+  });
+}
+
+/** Whether another process answers; a socket that nobody listens on any more does not. */
+function callOther(folder: string): Promise<boolean> {
+  return new Promise(resolve => {
+    const socket: Socket = at(folder, address => connect(address));
+    socket.once('connect', () => resolve(true));
+    socket.once('error', () => resolve(false));
+    socket.resume();
+    socket.unref();
+  });
+}
+
+/** The address of a socket may be only about 100 bytes long, so it is named from inside its folder. */
+function at<T>(folder: string, use: (address: string) => T): T {
+  if (process.platform === 'win32') return use(`\\\\.\\pipe\\die-tintenkate-${createHash('sha256').update(folder).digest('hex')}`);
+  const before = process.cwd();
+  process.chdir(folder);
+  try {
+    return use(socketName);
+  } finally {
+    process.chdir(before);
+  }
+}
+
+function makeFolder(folder: string) {
+  try {
+    mkdirSync(folder);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function removeFolder(folder: string) {
+  try {
+    rmdirSync(folder);
+  } catch {}
+}

@@ -1,0 +1,55 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import type { Readable, Writable } from 'node:stream';
+import { chromiumPath } from '../../scripts/chromium.mjs';
+import { type BrowserEvent, openPipe, type Pipe } from './pipe';
+
+export interface Browser extends Pipe {
+  /** Settles when the browser's process has ended. */
+  readonly ended: Promise<void>;
+  /** Ends the process: in good order first, by force when that takes too long. */
+  end(): void;
+}
+
+const switches = [
+  '--remote-debugging-pipe',
+  '--lang=de',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--disable-quic',
+  '--disable-features=Translate',
+  '--hide-crash-restore-bubble',
+  '--password-store=basic',
+  '--enable-speech-dispatcher',
+  '--test-type', // keeps warnings about switches out of the window
+];
+
+/** Starts the installed Chromium with one window that shows nothing but a page, and a pipe to it. No port is opened. */
+export function startBrowser(firstPage: string, profileFolder: string, receive: (event: BrowserEvent) => void): Browser {
+  const program = chromiumPath();
+  if (!program)
+    throw new Error(
+      'Die Tintenkate braucht einen Browser für ihr Fenster: Bitte Chromium, Google Chrome oder Microsoft Edge installieren.',
+    );
+  const args = [...switches, '--class=tintenkate', `--user-data-dir=${profileFolder}`, `--app=${firstPage}`];
+  if (process.getuid?.() === 0) args.push('--no-sandbox');
+  const child = spawn(program, args, {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    env: { ...process.env, LANGUAGE: 'de' },
+    detached: process.platform !== 'win32', // Ctrl+C in a terminal is for the host, which lets the page save first
+  });
+  const ended = new Promise<void>(resolve => {
+    child.once('exit', () => resolve());
+    child.once('error', () => resolve());
+  });
+  const pipe = openPipe(child.stdio[3] as Writable, child.stdio[4] as Readable, receive);
+  return { ...pipe, ended, end: () => endProcess(child) };
+}
+
+function endProcess(child: ChildProcess) {
+  child.kill('SIGTERM');
+  const force = setTimeout(() => child.kill('SIGKILL'), 5000);
+  child.once('exit', () => clearTimeout(force));
+}

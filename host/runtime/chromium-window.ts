@@ -1,0 +1,249 @@
+import { readFile } from 'node:fs/promises';
+import { programFile } from '../../lib/program-files';
+import { startBrowser } from './browser';
+import { type NativeDialogs, nativeDialogs } from './dialogs/native-dialogs';
+import { watchLeaving } from './leaving';
+import { channelBinding, channelExpression, linkPages } from './page-link';
+import { pageManners } from './page-manners';
+import type { BrowserEvent } from './pipe';
+import { openWithSystem } from './run';
+import type { PageRequest, StudioWindow, WindowOptions } from './window';
+import { x11Window } from './x11-window';
+
+/** The page's fixed address. No port is open there: the host answers the browser itself. What the page stores hangs on it. */
+const origin = 'http://localhost';
+const isOwn = (url: string) => url.startsWith(`${origin}/`);
+const home = `${origin}/`;
+
+/** The small frame that reports a wish to close even while the page hangs. */
+const watchAddress = 'http://schliessen.invalid/';
+const watchPage = `<!doctype html><script>addEventListener('beforeunload', () => schliessen(''))</script>`;
+
+/** Opens the studio in an installed Chromium. Rejects when the browser cannot show the page. */
+export async function openChromiumWindow<Data>(options: WindowOptions<Data>): Promise<StudioWindow> {
+  let target = '';
+  let session = '';
+  let exists = true;
+  let mayClose = false;
+  let showsOwnPage = false;
+  let lastCrash = 0;
+
+  const page = (method: string, params?: unknown) => browser.send(method, params, session);
+  const leaving = watchLeaving({ ownPage: isOwn, closeRequested: options.closeRequested });
+  const link = linkPages({ page, isTrusted: (frameId, from) => frameId === target && from === origin, answer });
+
+  const firstPage = `data:text/html,<title>${encodeURIComponent(options.title)}</title>`;
+  const browser = startBrowser(firstPage, options.profileFolder, event => void receive(event).catch(report));
+  const gone = browser.ended.then(() => {
+    exists = false;
+  });
+
+  target = await firstTarget();
+  session = (await browser.send('Target.attachToTarget', { targetId: target, flatten: true })).sessionId;
+  await Promise.all([
+    browser.send('Target.setDiscoverTargets', { discover: true }),
+    allow(['audioCapture', 'clipboardReadWrite', 'clipboardSanitizedWrite', 'loopbackNetwork', 'localNetworkAccess']),
+    placeWindow(),
+    page('Page.enable'),
+    page('Runtime.enable'),
+    page('Fetch.enable', { patterns: [{ urlPattern: `${home}*` }, { urlPattern: '*', resourceType: 'Document' }] }),
+    page('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'iframe' }] }),
+    page('Runtime.addBinding', { name: channelBinding }),
+    page('Page.addScriptToEvaluateOnNewDocument', { source: pageScript(options) }),
+  ]);
+  await page('Page.navigate', { url: home });
+
+  async function firstTarget(): Promise<string> {
+    for (;;) {
+      const { targetInfos } = await browser.send('Target.getTargets');
+      const found = targetInfos.find((info: { type: string }) => info.type === 'page');
+      if (found) return found.targetId;
+      await new Promise(resolve => setTimeout(resolve, 50));
+    }
+  }
+
+  /** An older browser refuses a list that names a permission it does not know; then it gets the ones that all know. */
+  async function allow(permissions: string[]) {
+    const grant = (some: string[]) => browser.send('Browser.grantPermissions', { origin, permissions: some });
+    await grant(permissions).catch(() => grant(permissions.slice(0, 3)).catch(report));
+  }
+
+  async function placeWindow() {
+    const expression = '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]';
+    const { result } = await page('Runtime.evaluate', { expression, returnByValue: true });
+    const [left, top, wide, high] = result.value as [number, number, number, number];
+    const width = Math.min(options.size.width, wide);
+    const height = Math.min(options.size.height, high);
+    await setBounds({ width, height, left: left + Math.round((wide - width) / 2), top: top + Math.round((high - height) / 2) });
+  }
+
+  async function setBounds(bounds: object) {
+    const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId: target });
+    await browser.send('Browser.setWindowBounds', { windowId, bounds });
+  }
+
+  async function receive(event: BrowserEvent) {
+    const { method, params, sessionId } = event;
+    if (method === 'Target.targetCreated' || method === 'Target.targetInfoChanged') return otherWindow(params.targetInfo);
+    if (method === 'Target.targetDestroyed' && params.targetId === target) return browser.end();
+    if (method === 'Fetch.requestPaused') return serve(params, sessionId);
+    if (method === 'Target.attachedToTarget' && sessionId === session) return attachFrame(params);
+    if (method === 'Runtime.bindingCalled' && sessionId !== session) return leaving.note();
+    if (sessionId !== session) return;
+    link.receive(event);
+    const isMainFrame = (params.frameId ?? params.frame?.id) === target;
+    if (isMainFrame) watchNavigation(method, params);
+
+    if (method === 'Page.frameNavigated' && isMainFrame) await arrived(params.frame.url);
+    else if (method === 'Page.loadEventFired' && showsOwnPage) options.loaded();
+    // Without any gesture the browser would close the window without asking the page.
+    else if (method === 'Page.domContentEventFired') await page('Runtime.evaluate', { expression: '0', userGesture: true });
+    else if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload')
+      await page('Page.handleJavaScriptDialog', { accept: mayClose || leaving.question() });
+    else if (method === 'Inspector.targetCrashed') await reloadAfterCrash();
+  }
+
+  function watchNavigation(method: string, { url, disposition, navigationType }: BrowserEvent['params']) {
+    if (method === 'Page.frameRequestedNavigation' && disposition === 'currentTab') leaving.pageNavigates(url);
+    else if (method === 'Page.frameStartedNavigating' && !navigationType.startsWith('sameDocument')) leaving.browserNavigates();
+    else if (method === 'Page.frameStoppedLoading' || method === 'Page.frameClearedScheduledNavigation') leaving.stayed();
+    else if (method === 'Page.frameNavigated') leaving.arrived();
+  }
+
+  async function arrived(url: string) {
+    showsOwnPage = isOwn(url);
+    if (showsOwnPage || url.startsWith('data:')) return;
+    console.warn('[Tintenkate] Fremde Seite im Fenster; die eigene wird wieder geladen.');
+    await page('Page.navigate', { url: home });
+  }
+
+  /** The recovery copies hold the text. A page that crashes again at once is left alone. */
+  async function reloadAfterCrash() {
+    console.error('[Tintenkate] Die Seite ist abgestürzt.');
+    const again = Date.now() - lastCrash < 10_000;
+    lastCrash = Date.now();
+    if (!again) await page('Page.navigate', { url: home });
+  }
+
+  /** Answers the browser in place of a server. Only the program's own page gets into the main frame. */
+  async function serve({ requestId, request, resourceType, frameId }: BrowserEvent['params'], from?: string) {
+    const { url } = request;
+    const answer = (responseCode: number, type = 'text/plain', body: Buffer | string = '') => {
+      const responseHeaders = [{ name: 'Content-Type', value: type }];
+      return browser.send(
+        'Fetch.fulfillRequest',
+        { requestId, responseCode, responseHeaders, body: Buffer.from(body).toString('base64') },
+        from,
+      );
+    };
+    if (url === watchAddress) return answer(200, 'text/html', watchPage);
+    if (!isOwn(url)) {
+      const foreignPage = resourceType === 'Document' && frameId === target;
+      return foreignPage
+        ? browser.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }, from)
+        : browser.send('Fetch.continueRequest', { requestId }, from);
+    }
+    try {
+      const found = programFile(options.programFolder, url.slice(origin.length));
+      await (found.status === 200 ? answer(200, found.type, await readFile(found.file)) : answer(found.status));
+    } catch (error) {
+      report(error);
+      await answer(500);
+    }
+  }
+
+  async function attachFrame({ sessionId: frame }: BrowserEvent['params']) {
+    const inFrame = (method: string, params?: unknown) => browser.send(method, params, frame);
+    await inFrame('Fetch.enable', { patterns: [{ urlPattern: watchAddress }] });
+    await inFrame('Runtime.enable');
+    await inFrame('Runtime.addBinding', { name: 'schliessen' });
+    await inFrame('Runtime.runIfWaitingForDebugger');
+  }
+
+  /** Windows beside the studio: previews that the page opens stay, addresses go to the author's browser, the rest closes. */
+  async function otherWindow({ targetId, type, url, openerId }: BrowserEvent['params']) {
+    if (type !== 'page' || targetId === target || url.startsWith('devtools:')) return;
+    if (openerId === target && (!url || url === 'about:blank' || url.startsWith('blob:'))) return;
+    const { success } = await browser.send('Target.closeTarget', { targetId }).catch(() => ({ success: false }));
+    if (success && openerId === target && /^https?:/.test(url)) await openWithSystem(url);
+  }
+
+  function answer(request: PageRequest) {
+    if (!request.trusted) return options.answer(request);
+    if (request.name === 'window.close') return options.closeRequested();
+    if (request.name === 'window.openExternal') return openExternal(request.args[0]);
+    return options.answer(request);
+  }
+
+  let dialogs: NativeDialogs | null = null;
+  async function withDialogs<T>(use: (dialogs: NativeDialogs, parent: string | null) => Promise<T>): Promise<T> {
+    dialogs ??= await nativeDialogs();
+    return use(dialogs, await x11Window('tintenkate'));
+  }
+
+  return {
+    id: 1,
+    gone,
+    get exists() {
+      return exists;
+    },
+
+    async focus() {
+      await setBounds({ windowState: 'normal' });
+      await page('Page.bringToFront');
+    },
+
+    push: link.push,
+
+    async *printPdf() {
+      const margins = { marginTop: 0, marginBottom: 0, marginLeft: 0, marginRight: 0 };
+      const { stream } = await page('Page.printToPDF', {
+        ...margins,
+        printBackground: true,
+        preferCSSPageSize: true,
+        transferMode: 'ReturnAsStream',
+      });
+      try {
+        for (let part = { data: '', eof: false }; !part.eof; ) {
+          part = await page('IO.read', { handle: stream, size: 1024 * 1024 });
+          yield Buffer.from(part.data, 'base64');
+        }
+      } finally {
+        await page('IO.close', { handle: stream }).catch(() => {});
+      }
+    },
+
+    close() {
+      mayClose = true;
+      page('Page.close').catch(() => {});
+      // A page that hangs does not answer. The decision has been made, so the browser ends without it.
+      const force = setTimeout(browser.end, 2000);
+      gone.then(() => clearTimeout(force));
+    },
+
+    saveDialog: dialog => withDialogs((native, parent) => native.save(dialog, parent)),
+    async openDialog(dialog) {
+      const file = await withDialogs((native, parent) => native.open(dialog, parent));
+      return { canceled: !file, filePaths: file ? [file] : [] };
+    },
+    warn: box => withDialogs((native, parent) => native.warn(box, parent)),
+  };
+}
+
+/** Everything that runs in the page before its own scripts, as one text. */
+function pageScript<Data>({ bridge, bridgeData }: WindowOptions<Data>) {
+  return `{
+    const channel = ${channelExpression()};
+    if (top === globalThis) (${pageManners})(channel, ${JSON.stringify({ watchAddress })});
+    (${bridge})(channel, ${JSON.stringify(bridgeData)});
+  }`;
+}
+
+function openExternal(address: unknown) {
+  if (typeof address !== 'string' || !/^(https?|mailto|tel):/i.test(address)) throw new Error('Diese Adresse kann nicht geöffnet werden.');
+  return openWithSystem(new URL(address).href);
+}
+
+function report(error: unknown) {
+  console.warn('[Tintenkate]', error instanceof Error ? error.message : error);
+}

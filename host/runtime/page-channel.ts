@@ -1,0 +1,70 @@
+import type { makeWire } from './wire';
+
+/** What the bridge in the page talks through. */
+export interface PageChannel {
+  request(name: string, ...args: unknown[]): Promise<unknown>;
+  listen(event: string, listener: (payload: unknown) => void): void;
+}
+
+export interface ChannelNames {
+  /** The function that the browser puts into every page for sending to the host. */
+  binding: string;
+  /** Where the host finds the function that takes its lines. */
+  receiver: string;
+}
+
+/** Runs in the page before its own scripts, as text; takes the raw ways to the host out of the page's reach. */
+export function openChannel({ binding, receiver }: ChannelNames, wireMaker: typeof makeWire): PageChannel {
+  const scope = globalThis as unknown as Record<string, (line: string) => void>;
+  const send = scope[binding]!;
+  delete scope[binding];
+
+  const wire = wireMaker(
+    bytes => {
+      if ('toBase64' in bytes) return (bytes.toBase64 as () => string)();
+      let text = '';
+      for (let at = 0; at < bytes.length; at += 32_768) text += String.fromCharCode(...bytes.subarray(at, at + 32_768));
+      return btoa(text);
+    },
+    text => Uint8Array.from(atob(text), letter => letter.charCodeAt(0)),
+  );
+  const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
+  const listeners = new Map<string, ((payload: unknown) => void)[]>();
+  let count = 0;
+
+  const receive = wire.reader(message => {
+    const { id, value, error, event, payload } = message as Record<string, unknown>;
+    if (typeof event === 'string') {
+      for (const listener of listeners.get(event) ?? []) Promise.resolve(payload).then(listener);
+      return;
+    }
+    const request = waiting.get(id as number);
+    waiting.delete(id as number);
+    if (typeof error === 'string') request?.reject(new Error(error));
+    else request?.resolve(value);
+  });
+  Object.defineProperty(scope, receiver, { value: receive, configurable: true });
+  send('');
+
+  return {
+    request(name, ...args) {
+      return new Promise((resolve, reject) => {
+        const id = ++count;
+        const lines = wire.write({ id, name, args })[Symbol.iterator]();
+        waiting.set(id, { resolve, reject });
+        const sendNext = () => {
+          const { value: line, done } = lines.next();
+          if (done) return;
+          send(line);
+          // A long book goes out piece by piece, so that typing goes on meanwhile.
+          if (line.length > 100_000) setTimeout(sendNext);
+          else sendNext();
+        };
+        sendNext();
+      });
+    },
+    listen(event, listener) {
+      listeners.set(event, [...(listeners.get(event) ?? []), listener]);
+    },
+  };
+}

@@ -1,0 +1,34 @@
+import { spawn } from 'node:child_process';
+
+export interface Result {
+  /** The exit code, or null when a signal ended the program. */
+  code: number | null;
+  output: string;
+}
+
+/** Runs a system program with these very arguments, no shell between; rejects when it does not exist. */
+export function run(program: string, args: readonly string[], env: Record<string, string> = {}): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    const child = spawn(program, args, { stdio: ['ignore', 'pipe', 'ignore'], env: { ...process.env, ...env }, windowsHide: true });
+    const chunks: Buffer[] = [];
+    child.stdout.on('data', chunk => chunks.push(chunk));
+    child.once('error', reject);
+    child.once('close', code => resolve({ code, output: Buffer.concat(chunks).toString() }));
+  });
+}
+
+/** Opens a folder in the file manager, or an address in the program that the system has for it. */
+export async function openWithSystem(target: string): Promise<void> {
+  const program = { darwin: 'open', win32: 'explorer.exe' }[process.platform as string] ?? 'xdg-open';
+  const failure = new Error(`„${target}“ konnte nicht geöffnet werden.`);
+  const ending = run(program, [target]).then(
+    ({ code }) => {
+      if (code !== 0 && program !== 'explorer.exe') throw failure; // Explorer says 1 even when all went well
+    },
+    () => {
+      throw failure;
+    },
+  );
+  // Some openers stay until their window closes.
+  await Promise.race([ending, new Promise(resolve => setTimeout(resolve, 3000).unref())]);
+}

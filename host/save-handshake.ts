@@ -1,0 +1,53 @@
+import { randomUUID } from 'node:crypto';
+import { type Clock, realClock } from '../lib/clock';
+
+export interface SaveOutcome {
+  ok: boolean;
+  /** Null when the page has confirmed the save. */
+  error: string | null;
+}
+
+interface Settings {
+  /** Asks the window's page to save; throws or rejects when there is no page to ask. */
+  send(owner: number, requestId: string): unknown;
+  timeout?: number;
+  newId?: () => string;
+  clock?: Pick<Clock, 'after'>;
+}
+
+/** Asks a page to save and waits for the answer that names the request. Silence, doubt and a lost page all count as "not saved". */
+export function makeSaveHandshake({ send, timeout = 30_000, newId = randomUUID, clock = realClock }: Settings) {
+  const pending = new Map<string, { owner: number; complete(ok: unknown, error?: unknown): void }>();
+
+  return {
+    /** Never rejects. */
+    request(owner: number): Promise<SaveOutcome> {
+      return new Promise(resolve => {
+        const id = newId();
+        const stopTimer = clock.after(timeout, () => complete(false, 'Zeitüberschreitung beim Speichern'));
+        const complete = (ok: unknown, error?: unknown) => {
+          if (!pending.delete(id)) return;
+          stopTimer();
+          const reason = typeof error === 'string' && error ? error : 'Speichern fehlgeschlagen';
+          resolve({ ok: ok === true, error: ok === true ? null : reason });
+        };
+        pending.set(id, { owner, complete });
+        (async () => send(owner, id))().catch(error => complete(false, error instanceof Error ? error.message : String(error)));
+      });
+    },
+
+    /** The page's answer; false when no such request of this window waits. */
+    reply(owner: number, requestId: unknown, ok: unknown, error: unknown): boolean {
+      const request = pending.get(requestId as string);
+      if (request?.owner !== owner) return false;
+      request.complete(ok, error);
+      return true;
+    },
+
+    cancelOwner(owner: number) {
+      for (const request of [...pending.values()]) if (request.owner === owner) request.complete(false, 'Fenster wurde beendet');
+    },
+  };
+}
+
+export type SaveHandshake = ReturnType<typeof makeSaveHandshake>;

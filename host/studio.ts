@@ -1,0 +1,65 @@
+import path from 'node:path';
+import { makeCloseGuard } from './close-guard';
+import { fontLibrary } from './fonts';
+import { germanMessage } from './german-errors';
+import { hostBridge } from './host-bridge';
+import { makePathGuard } from './path-guard';
+import { answerRequest, hostRequests } from './requests';
+import { openChromiumWindow } from './runtime/chromium-window';
+import { openWithSystem } from './runtime/run';
+import type { StudioWindow } from './runtime/window';
+import { makeSaveHandshake } from './save-handshake';
+
+const events = {
+  desktopSetup: ['onStatus', 'onProgress', 'onFinished', 'onError'],
+  desktopAudio: ['onProgress'],
+  desktopDictation: ['onProgress'],
+};
+
+/** Opens the window with everything that the host does for its page. */
+export async function openStudio(programFolder: string, dataFolder: string) {
+  let window: StudioWindow | null = null;
+  let loadedBefore = false;
+
+  const theWindow = () => {
+    if (!window?.exists) throw new Error('Schreibfenster ist nicht verfügbar');
+    return window;
+  };
+  const guard = makePathGuard();
+  const fonts = fontLibrary({ projekt: path.join(programFolder, 'fonts'), eigene: path.join(dataFolder, 'fonts') }, openWithSystem);
+  const requests = hostRequests({ window: theWindow, programFolder, guard, fonts });
+  const handshake = makeSaveHandshake({ send: (_, requestId) => theWindow().push('prepareClose', { requestId }) });
+  const closing = makeCloseGuard({
+    save: () => handshake.request(theWindow().id),
+    windowExists: () => window?.exists ?? false,
+    close: () => theWindow().close(),
+    mayLoseText: (message, detail) =>
+      theWindow().warn({ title: 'Manuskript nicht gesichert', message, detail, safe: 'Weiterarbeiten', risky: 'Ohne Speichern beenden' }),
+  });
+
+  const opened = await openChromiumWindow({
+    title: 'Die Tintenkate',
+    programFolder,
+    profileFolder: path.join(dataFolder, 'browser'),
+    size: { width: 1600, height: 1050 },
+    bridge: hostBridge,
+    bridgeData: { requests: Object.fromEntries(Object.entries(requests).map(([name, members]) => [name, Object.keys(members)])), events },
+    async answer(request) {
+      if (request.name !== 'closeAnswer') return answerRequest(requests, request);
+      const { requestId, ok, error } = (request.args[0] ?? {}) as Record<string, unknown>;
+      if (request.trusted) handshake.reply(theWindow().id, requestId, ok, error);
+    },
+    closeRequested: () => void closing.closeRequested(),
+    loaded() {
+      if (loadedBefore) return;
+      loadedBefore = true;
+      window?.push('desktopSetup.onFinished').catch(error => console.warn('[Tintenkate]', germanMessage(error)));
+    },
+  });
+  window = opened;
+  opened.gone.then(() => {
+    handshake.cancelOwner(opened.id);
+    guard.revoke(opened.id);
+  });
+  return { gone: opened.gone, show: () => opened.focus(), requestClose: () => closing.closeRequested() };
+}
