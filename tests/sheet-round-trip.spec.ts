@@ -1,4 +1,6 @@
 import type { Mark, Node, Schema } from 'prosemirror-model';
+import { renderBlocks } from '../core/model/published';
+import { randomBlocks } from '../core/model/random-blocks';
 import { expect, test } from './studio';
 
 test('what is written on the sheet comes back from its HTML unchanged, whatever the blocks and formats', async ({ studio }) => {
@@ -22,6 +24,7 @@ test('what is written on the sheet comes back from its HTML unchanged, whatever 
       highlight: () => ({ color: one(['#f3df9b', 'yellow']) }),
       fontFamily: () => ({ family: one(['Georgia, serif', '"Font 2"', "'Alte Schrift', cursive"]) }),
       fontSize: () => ({ size: one(['14pt', '1.2em', '100%']) }),
+      letterSpacing: () => ({ spacing: '1px' }),
       commentLink: () => ({ id: one(['c1', 'c "2"']) }),
     };
     const marks = (): readonly Mark[] =>
@@ -85,4 +88,15 @@ test('what is written on the sheet comes back from its HTML unchanged, whatever 
     return null;
   });
   expect(broken).toBeNull();
+});
+
+test('a stored manuscript is the same after it was opened on the sheet', async ({ studio }) => {
+  for (let seed = 1; seed <= 20; seed++) {
+    const blocks = randomBlocks(seed, 60);
+    const read = await studio.evaluate(html => {
+      window.EditorBridge!.mountContinuousEditor(document.getElementById('pagesStack')!, html);
+      return window.ManuscriptCore!.modelFromHtml(window.EditorBridge!.getHTML());
+    }, renderBlocks(blocks));
+    expect(read.map(({ id, ...block }) => block)).toEqual(blocks.map(({ id, ...block }) => block));
+  }
 });

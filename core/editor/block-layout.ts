@@ -1,10 +1,8 @@
 import type { Node } from 'prosemirror-model';
-import { acceptedValue } from './css-values';
+import { readLayout } from '../model/published';
 import type { BlockLayout } from './published';
 
-export const lineHeights: readonly string[] = ['1', '1.15', '1.25', '1.5', '1.75', '2'];
-
-/** What a heading can have. */
+/** What every text block can have. */
 const shared = {
   textAlign: null,
   lineHeight: null,
@@ -15,7 +13,7 @@ const shared = {
   frontMatterGapMm: null,
 } satisfies Partial<BlockLayout>;
 
-export const headingLayout = asAttributes(shared);
+export const sharedLayout = asAttributes(shared);
 export const paragraphLayout = asAttributes({
   ...shared,
   tocRole: null,
@@ -28,36 +26,14 @@ function asAttributes(defaults: Partial<BlockLayout>) {
   return Object.fromEntries(Object.entries(defaults).map(([name, value]) => [name, { default: value }]));
 }
 
-/** Reads the layout of a paragraph or heading element. Each attribute stands for itself; one that makes no sense is left out. */
-export function alignAttrs(element: HTMLElement): BlockLayout {
-  const data = (name: string) => element.getAttribute(`data-tk-${name}`);
-  const align = element.style.textAlign || acceptedValue(element.ownerDocument, 'text-align', element.getAttribute('align') ?? '');
-  const lineHeight = element.style.lineHeight;
-  const widowControl = data('widow-control');
-  const role = data('toc-role');
-  const tocId = data('toc-id');
-  const level = data('toc-level');
-  return {
-    textAlign: align && align !== 'start' ? align : null,
-    lineHeight: lineHeights.includes(lineHeight) ? lineHeight : null,
-    keepWithNext: data('keep-next') === '1',
-    pageBreakBefore: data('page-break-before') === '1',
-    firstLineIndentMm: data('first-line-mm') ? within(data('first-line-mm'), 30) : null,
-    widowOrphan: widowControl === 'on' || (widowControl === 'off' ? false : null),
-    frontMatterGapMm: within(data('frontmatter-gap-mm'), 80),
-    tocRole: role === 'title' || role === 'entry' ? role : null,
-    tocId: tocId && /^[\w-]{1,80}$/.test(tocId) ? tocId : null,
-    tocLevel: level && /^[123]$/.test(level) ? (Number(level) as 1 | 2 | 3) : null,
-    textbox: element.classList.contains('editor-textbox') || data('textbox') === '1',
-  };
+/** Reads the layout of a text block's element as the manuscript does. What is not set, or not meant for the block, keeps its default. */
+export function alignAttrs(element: HTMLElement): Partial<BlockLayout> {
+  const { align, ...layout } = readLayout(element, 'paragraph');
+  const attribute = element.getAttribute('align')?.toLowerCase() ?? '';
+  return { ...layout, textAlign: align ?? (/^(left|center|right|justify)$/.test(attribute) ? attribute : null) };
 }
 
-function within(text: string | null, most: number): number | null {
-  const value = text === null ? Number.NaN : Number(text);
-  return value >= 0 && value <= most ? value : null;
-}
-
-/** The attributes that draw a paragraph or heading with its layout, and from which `alignAttrs` reads it again. */
+/** The attributes that draw a text block with its layout, and from which `alignAttrs` reads it again. */
 export function layoutAttributes(node: Node): Record<string, string> {
   const layout = node.attrs as BlockLayout;
   const attributes: Record<string, string> = {};

@@ -6,6 +6,7 @@ import type { Decoration, DecorationSet, EditorView } from 'prosemirror-view';
 export type { Mark, MarkType, Node as SheetNode, NodeType, Schema } from 'prosemirror-model';
 export type { EditorState, Transaction } from 'prosemirror-state';
 export type { EditorView } from 'prosemirror-view';
+export type { ImageLayout } from '../model/published';
 
 declare global {
   interface Window {
@@ -69,8 +70,6 @@ export interface BlockLayout {
   tocLevel: 1 | 2 | 3 | null;
   textbox: boolean;
 }
-
-export type ImageLayout = 'block' | 'left' | 'right' | 'front';
 
 export interface InsertOptions {
   /** Insert here instead of at the selection; brought into the document when it lies outside. */

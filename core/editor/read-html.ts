@@ -15,35 +15,19 @@ export function readSlice(schema: Schema, container: HTMLElement): Slice {
 /** Brings markup that the schema would tear apart into its own shape. */
 function prepare(container: HTMLElement): HTMLElement {
   joinLists(container);
-  for (const list of container.querySelectorAll('ul + ul, ol + ol')) joinWithPrevious(list);
   for (const image of container.querySelectorAll('p > img:only-child')) {
     if (!image.parentElement!.textContent?.trim()) image.parentElement!.replaceWith(image);
   }
-  for (const block of container.querySelectorAll<HTMLElement>('li, blockquote')) passLayoutOn(block);
+  for (const host of container.querySelectorAll('li, blockquote')) wrapText(host);
   return container;
 }
 
-/** The manuscript keeps list items one by one; on the sheet neighbours of one kind are one list, or its numbers would not run on. */
-function joinWithPrevious(list: Element) {
-  const previous = list.previousElementSibling!;
-  if (list.previousSibling !== previous && list.previousSibling?.textContent?.trim()) return;
-  previous.append(...list.childNodes);
-  list.remove();
-}
-
-/** Layout that stands on a list item or quotation belongs to the paragraph in it. */
-function passLayoutOn(block: HTMLElement) {
-  const layout = [...block.attributes].filter(({ name }) => name === 'style' || name === 'align' || name.startsWith('data-tk-'));
-  if (!layout.length) return;
-  const paragraph = block.ownerDocument.createElement('p');
-  for (const { name, value } of layout) {
-    paragraph.setAttribute(name, value);
-    block.removeAttribute(name);
-  }
-  while (block.firstChild && !isBlock(block.firstChild)) paragraph.append(block.firstChild);
-  if (paragraph.firstChild || !block.firstChild) block.prepend(paragraph);
-}
-
-function isBlock(node: ChildNode): boolean {
-  return /^(P|DIV|H[1-6]|UL|OL|BLOCKQUOTE|PRE|HR|IMG|TABLE)$/.test(node.nodeName);
+/** Text that stands directly in a list item or quotation gets its paragraph here; the framework would eat blanks at its start. */
+function wrapText(host: Element) {
+  const end = [...host.childNodes].findIndex(node => /^(P|DIV|H[1-6]|UL|OL|BLOCKQUOTE|PRE|HR|IMG)$/.test(node.nodeName));
+  const text = [...host.childNodes].slice(0, end < 0 ? undefined : end);
+  if (end >= 0 && !text.some(node => node.textContent?.trim())) return;
+  const paragraph = host.ownerDocument.createElement('p');
+  paragraph.append(...text);
+  host.prepend(paragraph);
 }

@@ -1,5 +1,5 @@
 import { liftListItem, sinkListItem } from 'prosemirror-schema-list';
-import { lineHeights } from './block-layout';
+import { lineHeights } from '../model/published';
 import { formatWholeDocumentBlocks, selectsEverything, setLayout } from './formatting';
 import { insertBlock } from './insertion';
 import { liveSheet } from './live-sheet';

@@ -1,6 +1,6 @@
 import { type DOMOutputSpec, type Mark, type MarkSpec, type NodeSpec, type ParseRule, Schema } from 'prosemirror-model';
 import { safeHref } from '../../lib/text';
-import { alignAttrs, headingLayout, layoutAttributes, paragraphLayout } from './block-layout';
+import { alignAttrs, layoutAttributes, paragraphLayout, sharedLayout } from './block-layout';
 import { acceptedValue, declaredFamily, declaredValue } from './css-values';
 import { imageAttributes, imageFromElement } from './image-layout';
 
@@ -27,7 +27,7 @@ const nodes: Record<string, NodeSpec> = {
     group: 'block',
     content: 'inline*',
     defining: true,
-    attrs: { level: { default: 1 }, ...headingLayout },
+    attrs: { level: { default: 1 }, ...sharedLayout },
     parseDOM: [
       { tag: 'h1, h2, h3, h4, h5, h6', getAttrs: element => ({ ...alignAttrs(element), level: Number(element.nodeName.slice(1)) }) },
     ],
@@ -36,11 +36,11 @@ const nodes: Record<string, NodeSpec> = {
   code_block: {
     group: 'block',
     content: 'text*',
-    marks: '',
     code: true,
     defining: true,
-    parseDOM: [{ tag: 'pre', preserveWhitespace: 'full' }],
-    toDOM: () => ['pre', 0],
+    attrs: sharedLayout,
+    parseDOM: [{ tag: 'pre', preserveWhitespace: 'full', getAttrs: alignAttrs }],
+    toDOM: node => ['pre', layoutAttributes(node), 0],
   },
   text: { group: 'inline' },
   hard_break: {
@@ -99,7 +99,7 @@ const nodes: Record<string, NodeSpec> = {
       widthPercent: { default: null },
       imageLayout: { default: 'block' },
     },
-    parseDOM: [{ tag: 'img[src]', getAttrs: element => imageFromElement(element as HTMLImageElement) }],
+    parseDOM: [{ tag: 'img[src]', getAttrs: imageFromElement }],
     toDOM: node => ['img', imageAttributes(node)],
   },
 };
@@ -164,6 +164,7 @@ const marks: Record<string, MarkSpec> = {
   fontFamily: styled('font-family', 'family', 'inherit'),
   fontSize: styled('font-size', 'size', 'inherit'),
   // Without buttons: what an imported text brings along stays as it is.
+  letterSpacing: styled('letter-spacing', 'spacing', 'normal'),
   superscript: { parseDOM: [{ tag: 'sup' }, { style: 'vertical-align=super' }], toDOM: () => ['sup', 0] },
   subscript: { parseDOM: [{ tag: 'sub' }, { style: 'vertical-align=sub' }], toDOM: () => ['sub', 0] },
 };

@@ -5,6 +5,7 @@ export { unicodeWordCount } from './count';
 export { lineHeights } from './inline-css';
 export { joinLists } from './join-lists';
 export { sameContent } from './keep-unchanged';
+export { readLayout } from './layout';
 export { readImageLayout } from './read-blocks';
 export type {
   AtomType,
