@@ -22,6 +22,9 @@ declare global {
     /** The text exactly as typed, or null when cancelled. */
     customPrompt?: (title: string, message: string, defaultValue?: string, kicker?: string) => Promise<string | null>;
 
+    /** Unfolds or folds the ribbon's tools; its tabs stay. */
+    setRibbonOpen?: (open: boolean) => void;
+
     // Progress. Percentages are clamped to 0…100; a text that is left out stays as it is. Nothing here cancels work.
 
     showImportProgress?: (title?: string, detail?: string) => void;

@@ -1,5 +1,6 @@
 import { el, interfaceZoom, isShown } from '../lib/dom';
 import { dragBy } from '../lib/drag';
+import { oncePerFrame } from '../lib/frame';
 import { writeJson } from '../lib/key-value';
 import { isWidth, layoutKey, loadLayout, novelWidth, validZoom } from './layout-record';
 import {
@@ -155,16 +156,8 @@ function placeHandle() {
   setStyle(handle, 'height', `${Math.round(height * scale)}px`);
 }
 
-let frame = 0;
-
-function scheduleRelayout() {
-  frame ||= requestAnimationFrame(() => {
-    frame = 0;
-    relayout();
-  });
-}
-
 function watch() {
+  const scheduleRelayout = oncePerFrame(relayout);
   const bars = barSelectors.map(one).filter(bar => bar !== null);
   const sizes = new ResizeObserver(scheduleRelayout);
   const attributes = new MutationObserver(scheduleRelayout);

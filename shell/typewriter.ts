@@ -1,5 +1,6 @@
 import type { EditorView } from '../core/editor/published';
 import { Debounce } from '../lib/clock';
+import { oncePerFrame } from '../lib/frame';
 import { readText, writeText } from '../lib/key-value';
 import { setStatusPill } from './status-pill';
 
@@ -10,7 +11,7 @@ const FAR_AWAY = 20_000;
 
 let active = false;
 let pointerHeld = false;
-let frame = 0;
+const schedule = oncePerFrame(centerActiveLine);
 const afterSelection = new Debounce(schedule);
 
 /** Keeps the line that is being written at one height in the window, while the author wants that. */
@@ -34,11 +35,6 @@ export function toggleTypewriter() {
   writeText(KEY, String(active));
   setStatusPill('typewriterStatusPill', active);
   if (active) schedule();
-}
-
-function schedule() {
-  cancelAnimationFrame(frame);
-  frame = requestAnimationFrame(centerActiveLine);
 }
 
 function centerActiveLine() {

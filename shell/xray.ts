@@ -1,5 +1,6 @@
 import type { EditorView, SheetNode } from '../core/editor/published';
 import { el } from '../lib/dom';
+import { oncePerFrame } from '../lib/frame';
 import { setStatusPill } from './status-pill';
 import { findXrayMarks, type XrayMark } from './xray-marks';
 
@@ -11,7 +12,7 @@ const marksOf = new WeakMap<SheetNode, readonly XrayMark[]>();
 let active = false;
 /** The sheet that carries the marks, and which of its top-level blocks do. */
 let shown: { view: EditorView; from: number; to: number } | null = null;
-let frame = 0;
+const scheduleUpdate = oncePerFrame(update);
 
 /** Colours speech, filler words and very long sentences on the sheet, or takes the colours away. The text stays as it is. */
 export function toggleXray() {
@@ -44,11 +45,6 @@ function legend(): HTMLElement {
   );
   document.body.append(bar);
   return bar;
-}
-
-function scheduleUpdate() {
-  cancelAnimationFrame(frame);
-  frame = requestAnimationFrame(update);
 }
 
 /** Marks what the window shows. The sheet may be another one than before: every load and every chapter brings a new one. */

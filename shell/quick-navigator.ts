@@ -1,0 +1,30 @@
+import { byId, el } from '../lib/dom';
+
+const sideButtons = () => document.querySelectorAll<HTMLElement>('.side-nav button');
+const toolOf = (button: HTMLElement) => button.dataset.sideView || button.id.replace('NavBtn', '');
+
+/** Puts a list of the tools into the document strip, for when the sidebar is folded away. */
+export function installQuickNavigator() {
+  const history = document.querySelector('.document-history');
+  if (!history || byId('quickToolNav')) return;
+  const options = [...sideButtons()].map(button => {
+    const icon = button.querySelector('.ico')?.textContent ?? '';
+    const name = [...button.childNodes]
+      .filter(node => node.nodeType === Node.TEXT_NODE)
+      .map(node => node.textContent)
+      .join('');
+    return el('option', { value: toolOf(button) }, `${icon} ${name.trim()}`);
+  });
+  const select = el('select', { id: 'quickToolSelect', 'aria-label': 'Werkzeug wählen' }, ...options);
+  select.addEventListener('change', () => {
+    (document.querySelector<HTMLElement>(`.side-nav [data-side-view="${select.value}"]`) ?? byId(`${select.value}NavBtn`))?.click();
+  });
+  for (const button of sideButtons()) {
+    button.addEventListener('click', () => {
+      select.value = toolOf(button);
+    });
+  }
+  const active = document.querySelector<HTMLElement>('.side-nav button.active');
+  if (active) select.value = toolOf(active);
+  history.after(el('div', { id: 'quickToolNav' }, select));
+}

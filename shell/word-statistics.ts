@@ -1,0 +1,112 @@
+import type { SheetNode } from '../core/editor/published';
+import { unicodeWordCount } from '../core/model/published';
+import { byId, setText } from '../lib/dom';
+import { activeWorkId } from '../lib/key-value';
+import { germanNumber } from '../lib/text';
+import { dailyTarget, percent } from './daily-goal';
+import { writingDay } from './writing-time';
+
+interface Counts {
+  words: number;
+  chars: number;
+}
+
+const TYPING_PAUSE = 400;
+
+// An editor document never changes: after an edit there is a new one, in which every untouched block is the same object.
+const countsOf = new WeakMap<SheetNode, Counts>();
+const textOf = new WeakMap<SheetNode, string>();
+
+/** What was counted last, and what it was counted from. */
+let last: { counts: Counts; work: string; doc: SheetNode | null; revision: number } | null = null;
+
+const liveDocument = () => window.EditorBridge?.getEditor()?.state.doc ?? null;
+const isInChapterMode = () => !!window.TintenkateChapterMode?.isActive();
+
+/** The number of words; anything but a text has none. */
+export function countWords(text: unknown): number {
+  return typeof text === 'string' ? unicodeWordCount(text) : 0;
+}
+
+/** The plain text of the whole work. */
+export function fullText(): string {
+  if (isInChapterMode()) return window.ManuscriptCore?.getPlainText() ?? '';
+  const doc = liveDocument();
+  if (!doc) return plainSheetText();
+  let text = textOf.get(doc);
+  if (text === undefined) textOf.set(doc, (text = doc.children.map(blockText).join('\n\n')));
+  return text;
+}
+
+function blockText(block: SheetNode): string {
+  return block.textBetween(0, block.content.size, '\n', leaf => (leaf.isInline ? '\n' : ''));
+}
+
+/** The text of a sheet without editor, read from its elements. */
+function plainSheetText(): string {
+  const text = (node: Node): string =>
+    node.nodeName === 'BR' ? '\n' : node.childNodes.length ? [...node.childNodes].map(text).join('') : (node.textContent ?? '');
+  return (window.editors?.() ?? []).map(editor => [...editor.children].map(text).join('\n\n')).join('\n');
+}
+
+/** Words and characters of a document; only blocks that were never seen before are counted. */
+export function countDocument(doc: SheetNode): Counts {
+  const total = { words: 0, chars: 0 };
+  doc.forEach(block => {
+    let counts = countsOf.get(block);
+    if (!counts) {
+      const text = blockText(block);
+      countsOf.set(block, (counts = { words: countWords(text), chars: text.length }));
+    }
+    total.words += counts.words;
+    total.chars += counts.chars;
+  });
+  return total;
+}
+
+/** Counts what has changed since the last time. Null while the sheet doesn't hold a work's text. */
+export function currentCounts(): Counts | null {
+  const session = window.TintenkateSession;
+  const work = session ? session.workId : activeWorkId();
+  if (work === null) return null;
+  const doc = liveDocument();
+  const revision = window.__tintenkateUiRevision ?? 0;
+  if (last && doc && last.doc === doc && last.revision === revision && last.work === work) return last.counts;
+  const counts = countWork(doc);
+  // Another book's words were not written today.
+  if (last && last.work !== work) writingDay.moveStart(counts.words - last.counts.words);
+  last = { counts, work, doc, revision };
+  return counts;
+}
+
+function countWork(doc: SheetNode | null): Counts {
+  if (isInChapterMode()) {
+    const metrics = window.ManuscriptCore?.getMetrics();
+    if (metrics) return metrics;
+  }
+  if (doc) return countDocument(doc);
+  const text = fullText();
+  return { words: countWords(text), chars: text.length };
+}
+
+/** Brings the figures in the document strip and beside the work's goal up to date, unless the author is typing. */
+export function stats() {
+  if (Date.now() - (window.lastKeystrokeTime ?? 0) < TYPING_PAUSE) return;
+  const counts = currentCounts();
+  if (!counts) return;
+  const { words, chars } = counts;
+  setText('docWords', `Wörter: ${germanNumber(words)}`);
+  setText('docChars', `Zeichen: ${germanNumber(chars)}`);
+  setText('goalMiniCount', `${germanNumber(words)} W.`);
+  window.TintenkateWritingComfort?.refreshStatus();
+  const today = writingDay.wordsToday(words);
+  const target = dailyTarget();
+  setText('todayWordsCount', `+${today}`);
+  setText('todayWordsTarget', germanNumber(target));
+  const bar = byId('todayMiniBar');
+  if (bar) bar.style.width = `${percent(today, target)}%`;
+}
+
+export function installWordStatistics() {
+  Object.assign(window, { fullText, countWords, stats });
+}
