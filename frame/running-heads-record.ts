@@ -1,5 +1,5 @@
 import { activeWorkId, jsonOr, readJson, setAside } from '../lib/key-value';
-import type { HeaderFooterSettings } from './published';
+import type { HeaderFooterSettings, PageNumberFormat } from './published';
 
 export const headerFooterDefaults: Readonly<HeaderFooterSettings> = {
   headerEnabled: false,
@@ -23,4 +23,26 @@ export function saveHeaderFooterSettings(settings: HeaderFooterSettings) {
   const before = readJson(key());
   if (before.state === 'failed') setAside(key(), before.text);
   localStorage.setItem(key(), JSON.stringify(settings));
+}
+
+/** Title and author of the active work for the running heads. */
+export function getWorkTitleAndAuthor(): { title: string; author: string } {
+  const works = jsonOr<unknown>('tintenkate.works', []);
+  const id = activeWorkId();
+  const work = Array.isArray(works) ? works.find(entry => String(entry?.id) === id) : null;
+  return { title: String(work?.title || 'Mein Roman'), author: String(work?.author || '') };
+}
+
+/** Puts the values in place of {names} of any letter case; a name without a value stays as typed. */
+export function fillPlaceholders(text: string, values: Readonly<Record<string, string | number>>): string {
+  return text.replace(/\{(\p{L}+)\}/gu, (typed, name: string) => {
+    const key = name.toLowerCase();
+    return Object.hasOwn(values, key) ? String(values[key]) : typed;
+  });
+}
+
+/** "3", "Seite 3" or "3 von 12". */
+export function formatPageNumber(format: PageNumberFormat | undefined, page: number | string, total: number | string): string {
+  if (format === 'seite') return `Seite ${page}`;
+  return format === 'von' ? `${page} von ${total}` : String(page);
 }

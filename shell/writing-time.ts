@@ -79,7 +79,7 @@ export function formatTimer(seconds: number): string {
 
 export const writingDay = new WritingDay();
 
-let ticking: ReturnType<typeof setInterval> | undefined;
+let started = false;
 
 /** Measures how long the author writes; pauses two minutes after the last input. */
 export function installWritingTime() {
@@ -87,7 +87,9 @@ export function installWritingTime() {
   const refresh = new Debounce(() => window.stats?.());
   window.scheduleStats = (delay = 800) => refresh.start(delay);
   setText('sessionTimerText', formatTimer(writingDay.activeSeconds));
-  ticking ??= setInterval(() => {
+  if (started) return;
+  started = true;
+  setInterval(() => {
     if (Date.now() - (window.lastKeystrokeTime ?? 0) >= 120_000) return;
     writingDay.addSecond();
     setText('sessionTimerText', formatTimer(writingDay.activeSeconds));
