@@ -86,7 +86,11 @@ function applyDialog() {
     saveHeaderFooterSettings(settings);
   } catch (error) {
     console.warn('[Tintenkate] Kopf- und Fußzeile nicht gespeichert:', error);
-    window.customAlert?.('Kopf-, Fußzeile & Seitenzahl', 'Der Speicher ist voll. Es wurde nichts geändert, deine Eingaben stehen noch im Dialog.', '⚠️');
+    window.customAlert?.(
+      'Kopf-, Fußzeile & Seitenzahl',
+      'Der Speicher ist voll. Es wurde nichts geändert, deine Eingaben stehen noch im Dialog.',
+      '⚠️',
+    );
     return;
   }
   applyHeaderFooterSettings();

@@ -9,6 +9,9 @@ import { installSerialisation } from './serialisation';
 import { installTextInsertion } from './text-insertion';
 import { installWritingSheetHelpers } from './writing-sheet-helpers';
 import { installPlainSheetSelection } from './writing-sheet-selection';
+import { installRunningHeads } from './running-heads';
+import { installStartTools } from './start-tools';
+import { installWritingSheetHelpers } from './writing-sheet';
 
 export const starts: Starts = {
   dialogs: installDialogs,
@@ -21,5 +24,7 @@ export const starts: Starts = {
   serialisation: installSerialisation,
   'text insertion': installTextInsertion,
   'plain sheet selection': installPlainSheetSelection,
+  'running heads': installRunningHeads,
+  'start tools': installStartTools,
   'folded ribbon': () => setRibbonOpen(false),
 };

@@ -1,0 +1,138 @@
+import { byId } from '../lib/dom';
+import { installColourPalettes } from './colour-palettes';
+import { plainSheetAt, stylePlainBlocks } from './plain-sheet-tools';
+import { formatAtSelection } from './sheet-format';
+import {
+  applyBlockFormat,
+  applyFontFamily,
+  applyFontSize,
+  applyLineHeight,
+  applyMarker,
+  applyTextColour,
+  keepFocus,
+  keepSelection,
+  liveEditor,
+  runCommand,
+} from './sheet-tools';
+
+const selects: Record<string, (value: string) => void> = {
+  fontFamily: applyFontFamily,
+  fontSize: applyFontSize,
+  blockStyle: applyBlockFormat,
+  lineHeight: applyLineHeight,
+  paragraphSpacing: value => !liveEditor() && stylePlainBlocks('margin-bottom', `${value}pt`),
+};
+
+/** The tools of the Start tab. Each works on exactly the selection that the author sees, and shows how the text there is set. */
+export function installStartTools() {
+  const panel = document.querySelector<HTMLElement>('[data-ribbon-panel=start]');
+  if (!panel || panel.dataset.wired) return;
+  panel.dataset.wired = 'true';
+  panel.addEventListener('mousedown', keepFocus);
+  panel.addEventListener('click', event => {
+    const command = (event.target as Element).closest<HTMLElement>('button[data-cmd]')?.dataset.cmd;
+    if (command) runCommand(command);
+  });
+  for (const [id, apply] of Object.entries(selects)) {
+    const select = byId<HTMLSelectElement>(id);
+    if (select) wireSelect(select, apply);
+  }
+  installColourPalettes({ text: applyTextColour, marker: applyMarker });
+
+  document.addEventListener('selectionchange', scheduleDisplay);
+  // A changed format moves no selection.
+  byId('pagesStack')?.addEventListener('input', scheduleDisplay);
+  panel.addEventListener('click', scheduleDisplay);
+  scheduleDisplay();
+}
+
+function wireSelect(select: HTMLSelectElement, apply: (value: string) => void) {
+  let byPointer = false;
+  select.addEventListener('pointerdown', () => {
+    byPointer = true;
+    keepSelection();
+  });
+  // Whoever walks through the choices with the arrow keys stays in the list.
+  select.addEventListener('keydown', () => {
+    byPointer = false;
+  });
+  select.addEventListener('change', () => {
+    if (!select.value) return;
+    apply(select.value);
+    if (byPointer) liveEditor()?.view.focus();
+    scheduleDisplay();
+  });
+  select.addEventListener('blur', scheduleDisplay);
+}
+
+let displayWaiting = false;
+
+function scheduleDisplay() {
+  if (displayWaiting) return;
+  displayWaiting = true;
+  requestAnimationFrame(() => {
+    displayWaiting = false;
+    showFormat();
+  });
+}
+
+const alignments: Record<string, string> = { justifyLeft: 'left', justifyCenter: 'center', justifyRight: 'right', justifyFull: 'justify' };
+const markCommands: Record<string, string> = { bold: 'strong', italic: 'em', underline: 'underline', strikeThrough: 'strike' };
+
+/** Shows the format at the selection, so that every choice is a change there. A selection outside the sheet changes nothing. */
+function showFormat() {
+  const editor = liveEditor();
+  showParagraphSpacing(!!editor);
+  const anchor = getSelection()?.anchorNode;
+  if (!editor) return showPlainFormat(anchor);
+  if (!anchor || !editor.view.dom.contains(anchor)) return;
+  const format = formatAtSelection(editor.state);
+  const element = anchor instanceof Element ? anchor : anchor.parentElement!;
+  const style = getComputedStyle(element);
+  const align = format.align ?? { start: 'left', end: 'right' }[style.textAlign] ?? style.textAlign;
+  for (const button of document.querySelectorAll<HTMLElement>('[data-ribbon-panel=start] .start-fmt-btn')) {
+    const command = button.dataset.cmd!;
+    button.ariaPressed = String(alignments[command] ? alignments[command] === align : format.marks.has(markCommands[command]!));
+  }
+  showChoice('blockStyle', format.block);
+  showChoice('fontSize', pointsOf(format.size) ?? String(Math.round(Number.parseFloat(style.fontSize) * 7.5) / 10));
+  showChoice(
+    'lineHeight',
+    format.lineHeight ?? String(Math.round((100 * Number.parseFloat(style.lineHeight)) / Number.parseFloat(style.fontSize)) / 100),
+  );
+}
+
+/** No paragraph of the manuscript has a spacing of its own, so beside the live sheet the select only tells the one of all. */
+function showParagraphSpacing(live: boolean) {
+  const select = byId<HTMLSelectElement>('paragraphSpacing');
+  if (!select || select.disabled === live) return;
+  select.disabled = live;
+  select.title = live ? 'Absatzabstand: gilt für das ganze Schreibblatt, einstellbar unter Layout › Buchsatz-Editor' : 'Absatzabstand';
+  const points = Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--tk-default-space-after'));
+  if (live) showChoice('paragraphSpacing', String(points || 0), `${points} pt Absatzabstand`);
+}
+
+function showPlainFormat(anchor: Node | null | undefined) {
+  if (!plainSheetAt(anchor)) return;
+  const element = anchor instanceof Element ? anchor : anchor!.parentElement!;
+  const tag = element.closest('blockquote') ? 'blockquote' : element.closest('h1,h2,h3,h4,h5,h6,p,li')?.localName;
+  showChoice('blockStyle', tag && /^(h[123]|blockquote)$/.test(tag) ? tag : 'p');
+}
+
+function pointsOf(size: string | null): string | null {
+  const points = /^([\d.]+)pt$/.exec(size ?? '')?.[1];
+  return points ? String(Number(points)) : null;
+}
+
+/** Sets a select without a change event; a value that it does not offer is shown all the same, as long as it holds. */
+function showChoice(id: string, value: string, text = value.replace('.', ',')) {
+  const select = byId<HTMLSelectElement>(id);
+  if (!select || select === document.activeElement || select.value === value) return;
+  select.querySelector('option[hidden]')?.remove();
+  if (![...select.options].some(option => option.value === value)) {
+    const other = new Option(text, value);
+    other.hidden = true;
+    select.add(other);
+  }
+  select.value = value;
+}
