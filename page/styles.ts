@@ -2,5 +2,4 @@
 import './styles/interface-font.css';
 import './styles/tokens.css';
 import './styles/components.css';
-
-import.meta.glob(['../*/styles.css', '../core/*/styles.css'], { eager: true });
+import './room-styles';
