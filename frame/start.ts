@@ -5,13 +5,13 @@ import { installInputPipeline } from './input-pipeline';
 import { installPageMargins } from './page-margins';
 import { installProgressOverlays } from './progress';
 import { installRibbon, setRibbonOpen } from './ribbon';
+import { installRunningHeads } from './running-heads';
 import { installSerialisation } from './serialisation';
+import { installStartTools } from './start-tools';
 import { installTextInsertion } from './text-insertion';
+import { installWritingSheetHelpers } from './writing-sheet';
 import { installWritingSheetHelpers } from './writing-sheet-helpers';
 import { installPlainSheetSelection } from './writing-sheet-selection';
-import { installRunningHeads } from './running-heads';
-import { installStartTools } from './start-tools';
-import { installWritingSheetHelpers } from './writing-sheet';
 
 export const starts: Starts = {
   dialogs: installDialogs,
