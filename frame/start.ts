@@ -9,7 +9,6 @@ import { installRunningHeads } from './running-heads';
 import { installSerialisation } from './serialisation';
 import { installStartTools } from './start-tools';
 import { installTextInsertion } from './text-insertion';
-import { installWritingSheetHelpers } from './writing-sheet';
 import { installWritingSheetHelpers } from './writing-sheet-helpers';
 import { installPlainSheetSelection } from './writing-sheet-selection';
 
