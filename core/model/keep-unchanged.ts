@@ -1,7 +1,7 @@
 import { declarations } from './inline-css';
 import { RunBuilder } from './read-inline';
 import { type ManuscriptBlock, type Marks, runsText } from './records';
-import { renderBlock } from './write-block';
+import { isWrittenAlike } from './write-block';
 
 type Writable<T> = { -readonly [K in keyof T]: T[K] };
 
@@ -43,27 +43,23 @@ function plainMarks(style: string): Marks {
   return marks;
 }
 
-function plainHtml(block: ManuscriptBlock): string {
+function asOnSheet(block: ManuscriptBlock): ManuscriptBlock {
   const runs = new RunBuilder();
   for (const { text, marks } of block.runs ?? []) {
     const { style, ...others } = marks;
     runs.add(text, style ? { ...others, ...plainMarks(style) } : marks);
   }
-  return renderBlock({ ...block, id: '-', runs: runs.take() });
-}
-
-function withoutId(block: ManuscriptBlock): string {
-  return renderBlock(block).replace(/ data-block-id="[^"]*"/, '');
+  return { ...block, runs: runs.take() };
 }
 
 /** Whether two blocks say and show the same; their ids don't count. */
 export function sameContent(a: ManuscriptBlock, b: ManuscriptBlock): boolean {
   if (a === b) return true;
   if (a.type !== b.type || runsText(a.runs).length !== runsText(b.runs).length) return false;
-  if (withoutId(a) === withoutId(b)) return true;
+  if (isWrittenAlike(a, b)) return true;
   // The sheet keeps nothing but the letters of preformatted text.
   if (a.type === 'pre') return runsText(a.runs) === runsText(b.runs);
-  return a.type !== 'image' && plainHtml(a) === plainHtml(b);
+  return a.type !== 'image' && isWrittenAlike(asOnSheet(a), asOnSheet(b));
 }
 
 /**

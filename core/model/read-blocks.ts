@@ -3,7 +3,7 @@ import { readFloat, readPercent, readPosition, styleValue } from './inline-css';
 import { readLayout } from './layout';
 import { cleanText, marksInside, RunBuilder } from './read-inline';
 import { type BlockLayout, type BlockType, emptyParagraph, type ImageLayout, type ManuscriptBlock, type Marks, uid } from './records';
-import { renderBlock } from './write-block';
+import { isWrittenAlike } from './write-block';
 
 /** Where an element lies: in which kind of list, and how many lists and quotations are around it. */
 interface Place {
@@ -14,20 +14,31 @@ interface Place {
 const outside: Place = { lists: 0, quotes: 0 };
 
 const atoms = '[data-manual-page-break],[data-intentional-blank],[data-book-section-break],.scene-divider,.book-section-break';
-const textTags = 'p,h1,h2,h3,h4,h5,h6,blockquote,pre,li,hr';
-const blockElement = `${textTags},${atoms}`;
 /** What cannot stand inside a line of text. */
-const blockContent = `${blockElement},div,ul,ol,img,table,caption,td,th,dt,dd,figure,figcaption,section,article`;
+const blockContent = `p,div,h1,h2,h3,h4,h5,h6,blockquote,pre,ul,ol,li,hr,img,table,caption,td,th,dt,dd,figure,figcaption,section,article,${atoms}`;
 
-const types: Record<string, BlockType> = { BLOCKQUOTE: 'blockquote', PRE: 'pre', LI: 'list-item', HR: 'divider' };
+const types: Record<string, BlockType> = {
+  P: 'paragraph',
+  H1: 'h1',
+  H2: 'h2',
+  H3: 'h3',
+  H4: 'h4',
+  H5: 'h5',
+  H6: 'h6',
+  BLOCKQUOTE: 'blockquote',
+  PRE: 'pre',
+  LI: 'list-item',
+  HR: 'divider',
+};
 
-function blockType(element: Element): BlockType {
-  if (element.hasAttribute('data-book-section-break') || element.classList.contains('book-section-break')) return 'section-break';
-  if (element.classList.contains('scene-divider')) return 'scene-divider';
-  if (element.hasAttribute('data-intentional-blank')) return 'blank-page';
-  if (element.hasAttribute('data-manual-page-break')) return 'page-break';
-  if (/^H[1-6]$/.test(element.tagName)) return element.tagName.toLowerCase() as BlockType;
-  return types[element.tagName] ?? 'paragraph';
+/** The type of an element that is a block whatever it holds. */
+function blockType(element: Element): BlockType | undefined {
+  if (element.hasAttributes() && element.matches(atoms)) {
+    if (element.matches('.book-section-break,[data-book-section-break]')) return 'section-break';
+    if (element.matches('.scene-divider')) return 'scene-divider';
+    return element.hasAttribute('data-intentional-blank') ? 'blank-page' : 'page-break';
+  }
+  return types[element.tagName];
 }
 
 const atomTypes = new Set<BlockType>(['divider', 'page-break', 'blank-page', 'scene-divider', 'section-break']);
@@ -78,8 +89,11 @@ export class BlockReader {
     const element = node as Element;
     if (element.tagName === 'IMG') this.add(readImage(element), element);
     else if (element.tagName === 'UL' || element.tagName === 'OL') this.#list(element, place);
-    else if (element.matches(blockElement) || isLineOfText(element)) this.#block(element, place);
-    else for (const child of element.childNodes) this.visit(child, place);
+    else {
+      const type = blockType(element) ?? (isLineOfText(element) ? 'paragraph' : undefined);
+      if (type) this.#block(element, type, place);
+      else for (const child of element.childNodes) this.visit(child, place);
+    }
   }
 
   /** Everything read so far, never empty. */
@@ -91,7 +105,7 @@ export class BlockReader {
   /** Takes a block in; `source` is the element when the block is all of it. */
   add(block: ManuscriptBlock, source?: Element) {
     const earlier = this.earlier?.get(block.id);
-    const isSame = earlier !== undefined && renderBlock(earlier) === renderBlock(block);
+    const isSame = earlier !== undefined && isWrittenAlike(earlier, block);
     this.blocks.push(isSame ? earlier : block);
     if (isSame && source && !source.firstElementChild) this.reused++;
     else this.parsed++;
@@ -106,8 +120,7 @@ export class BlockReader {
     }
   }
 
-  #block(element: Element, place: Place) {
-    const type = blockType(element);
+  #block(element: Element, type: BlockType, place: Place) {
     const id = element.getAttribute('data-block-id') || uid();
     if (type === 'scene-divider') {
       this.add({ id, type, runs: [], mark: cleanText(element.textContent ?? '').trim() || '§' }, element);

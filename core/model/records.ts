@@ -98,10 +98,26 @@ export interface ManuscriptSection {
   readonly virtualPart?: boolean;
 }
 
-/** A new block id. */
+const hex = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(2, '0'));
+let random = new Uint8Array(0);
+let used = 0;
+
+/** A new block id: a random UUID. `randomUUID` would take longer than reading the block does, so randomness comes in bulk. */
 export function uid(): string {
-  if (typeof crypto !== 'undefined' && crypto.randomUUID) return crypto.randomUUID();
-  return `b_${Date.now().toString(36)}_${Math.random().toString(36).slice(2, 9)}`;
+  if (typeof crypto === 'undefined') return `b_${Date.now().toString(36)}_${Math.random().toString(36).slice(2, 9)}`;
+  if (used === random.length) {
+    random = crypto.getRandomValues(new Uint8Array(4096));
+    used = 0;
+  }
+  let id = '';
+  for (let index = 0; index < 16; index++) {
+    let byte = random[used++]!;
+    if (index === 6) byte = (byte & 0x0f) | 0x40;
+    if (index === 8) byte = (byte & 0x3f) | 0x80;
+    if (index === 4 || index === 6 || index === 8 || index === 10) id += '-';
+    id += hex[byte];
+  }
+  return id;
 }
 
 /** What a book without any text consists of. */

@@ -28,16 +28,28 @@ export function renderRuns(runs: readonly TextRun[]): string {
   return html;
 }
 
-const written = new WeakMap<ManuscriptBlock, string>();
+/** A block's element without its id, which stands right behind the start. */
+type Written = readonly [start: string, rest: string];
+const written = new WeakMap<ManuscriptBlock, Written>();
 
-/** Writes a block as one element. A block object is written once and remembered for as long as it lives. */
+/** Writes a block. Each block object is written once and remembered for as long as it lives. */
+function writtenOf(block: ManuscriptBlock): Written {
+  let parts = written.get(block);
+  if (!parts) written.set(block, (parts = write(block)));
+  return parts;
+}
+
+/** Writes a block as one element. */
 export function renderBlock(block: ManuscriptBlock): string {
-  let html = written.get(block);
-  if (html === undefined) {
-    html = write(block, `data-block-id="${esc(block.id || uid())}"`);
-    if (block.id) written.set(block, html);
-  }
-  return html;
+  const [start, rest] = writtenOf(block);
+  return `${start} data-block-id="${esc(block.id || uid())}"${rest}`;
+}
+
+/** Whether two blocks are written alike, apart from their ids. */
+export function isWrittenAlike(a: ManuscriptBlock, b: ManuscriptBlock): boolean {
+  const [startA, restA] = writtenOf(a);
+  const [startB, restB] = writtenOf(b);
+  return startA === startB && restA === restB;
 }
 
 /** Writes blocks one after another; nothing at all becomes one empty paragraph. */
@@ -45,25 +57,29 @@ export function renderBlocks(blocks: readonly ManuscriptBlock[]): string {
   return blocks.map(renderBlock).join('') || '<p><br></p>';
 }
 
-function write(block: ManuscriptBlock, id: string): string {
+function write(block: ManuscriptBlock): Written {
   const locked = 'contenteditable="false"';
   switch (block.type) {
     case 'image':
-      return writeImage(block, id);
+      return ['<img', writeImage(block)];
     case 'divider':
-      return `<hr ${id}>`;
+      return ['<hr', '>'];
     case 'section-break':
-      return `<div ${id} class="book-section-break" data-book-section-break="1" ${locked}></div>`;
-    case 'page-break':
-      return `<div ${id} data-manual-page-break="1" class="manual-page-break" ${locked}><span class="manual-page-break-label">┼ Seitenumbruch</span></div>`;
-    case 'blank-page':
-      return `<div ${id} data-intentional-blank="1" class="intentional-blank-page" ${locked}><span class="intentional-blank-label">▱ Absichtlich eingefügte Leerseite</span></div>`;
+      return ['<div', ` class="book-section-break" data-book-section-break="1" ${locked}></div>`];
+    case 'page-break': {
+      const label = '<span class="manual-page-break-label">┼ Seitenumbruch</span>';
+      return ['<div', ` data-manual-page-break="1" class="manual-page-break" ${locked}>${label}</div>`];
+    }
+    case 'blank-page': {
+      const label = '<span class="intentional-blank-label">▱ Absichtlich eingefügte Leerseite</span>';
+      return ['<div', ` data-intentional-blank="1" class="intentional-blank-page" ${locked}>${label}</div>`];
+    }
     case 'scene-divider':
-      return `<div ${id} class="scene-divider" ${locked}>${esc(block.mark || '§')}</div>`;
+      return ['<div', ` class="scene-divider" ${locked}>${esc(block.mark || '§')}</div>`];
     case 'list-item': {
       const list = block.listType === 'ol' ? 'ol' : 'ul';
       const start = list === 'ol' && block.listStart !== undefined ? ` start="${Number(block.listStart)}"` : '';
-      return `<${list}${start}>${writeText('li', block, id)}</${list}>`;
+      return [`<${list}${start}><li`, `${writeText(block)}</li></${list}>`];
     }
     case 'h1':
     case 'h2':
@@ -73,16 +89,16 @@ function write(block: ManuscriptBlock, id: string): string {
     case 'h6':
     case 'blockquote':
     case 'pre':
-      return writeText(block.type, block, id);
+      return [`<${block.type}`, `${writeText(block)}</${block.type}>`];
     default:
-      return writeText('p', block, id);
+      return ['<p', `${writeText(block)}</p>`];
   }
 }
 
-function writeText(tag: string, block: ManuscriptBlock, id: string): string {
+function writeText(block: ManuscriptBlock): string {
   const depth = block.depth ? ` data-tk-depth="${Number(block.depth)}"` : '';
   const continued = block.continued ? ' data-tk-continued="1"' : '';
-  return `<${tag} ${id}${depth}${continued}${layoutAttributes(block)}>${renderRuns(block.runs ?? []) || '<br>'}</${tag}>`;
+  return `${depth}${continued}${layoutAttributes(block)}>${renderRuns(block.runs ?? []) || '<br>'}`;
 }
 
 const imageStyles: Record<ImageLayout, string> = {
@@ -99,9 +115,9 @@ export function imageStyle(layout: ImageLayout, widthPercent: number | null | un
   return `height:auto;max-width:100%;box-sizing:border-box;${imageStyles[layout]}${width}`;
 }
 
-function writeImage(block: ManuscriptBlock, id: string): string {
+function writeImage(block: ManuscriptBlock): string {
   const layout = block.imageLayout && Object.hasOwn(imageStyles, block.imageLayout) ? block.imageLayout : 'block';
   const width = block.widthPercent ?? Number.parseFloat(/^width:([\d.]+)%/.exec(block.style ?? '')?.[1] ?? '');
   const title = block.title ? ` title="${esc(block.title)}"` : '';
-  return `<img ${id} data-image-layout="${layout}" class="${esc(block.className || 'editor-image')}" src="${esc(block.src)}" alt="${esc(block.alt)}"${title} style="${imageStyle(layout, width)}">`;
+  return ` data-image-layout="${layout}" class="${esc(block.className || 'editor-image')}" src="${esc(block.src)}" alt="${esc(block.alt)}"${title} style="${imageStyle(layout, width)}">`;
 }
