@@ -14,6 +14,26 @@ export function openDatabase(): Promise<IDBDatabase> {
   });
 }
 
+/** Opens the store as it is, or answers null when this machine has none: looking must not create it. */
+export function openExisting(): Promise<IDBDatabase | null> {
+  return new Promise((resolve, reject) => {
+    const request = indexedDB.open(databaseName);
+    let isMissing = false;
+    request.onupgradeneeded = () => {
+      isMissing = true;
+      request.transaction!.abort();
+    };
+    request.onblocked = () => reject(new Error('Bitte andere Tintenkate-Fenster schließen und erneut starten.'));
+    request.onerror = () => (isMissing ? resolve(null) : reject(request.error));
+    request.onsuccess = () => {
+      const database = request.result;
+      if (database.objectStoreNames.contains(storeName)) return resolve(database);
+      database.close();
+      resolve(null);
+    };
+  });
+}
+
 /**
  * Runs one request in a transaction and a connection of its own. Resolves with the request's result only once the
  * transaction is complete, and rejects when anything on the way there fails.

@@ -1,8 +1,10 @@
 import { dbDelete, dbGet, dbSet } from '../../lib/indexed-store';
 import type { Starts } from '../../lib/starts';
 import { createManuscriptCore } from './manuscript-core';
+import { installStartRepair } from './start-repair';
 
 export const starts: Starts = {
+  'storage repair': installStartRepair,
   store: () => Object.assign(window, { dbGet, dbSet, dbDelete }),
   'manuscript model': () => {
     window.ManuscriptCore ??= createManuscriptCore();
