@@ -1,3 +1,10 @@
 import type { Starts } from '../lib/starts';
+import { installViews } from './views';
+import { installZen } from './zen';
 
-export const starts: Starts = {};
+export const starts: Starts = {
+  views: () => {
+    installViews();
+    installZen();
+  },
+};

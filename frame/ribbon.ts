@@ -1,4 +1,5 @@
 import { byId, el, interfaceZoom, isShown } from '../lib/dom';
+import { isAnythingOpen } from '../lib/layers';
 
 const one = (selector: string) => document.querySelector<HTMLElement>(selector);
 const heightOf = (selector: string, fallback: number) => one(selector)?.offsetHeight || fallback;
@@ -64,14 +65,6 @@ export function openRibbonTab(name: string) {
     panel.style.display = panel.hidden ? 'none' : 'grid';
   }
   setRibbonOpen(true);
-}
-
-const openThings =
-  'dialog[open],.char-modal-backdrop,[role=dialog][aria-modal=true],.cover-3d-modal,.wine-safe-select-menu.open,.menu-dropdown-panel';
-
-/** Whether a dialog or a menu is open, to which the Escape key belongs. */
-export function isAnythingOpen(): boolean {
-  return [...document.querySelectorAll<HTMLElement>(openThings)].some(isShown);
 }
 
 function foldOnEscape(event: KeyboardEvent) {

@@ -1,3 +1,5 @@
+import { isShown } from './dom';
+
 /** Something that lies over the page and takes the keys while nothing newer lies over it. */
 export interface Layer {
   element: HTMLElement;
@@ -24,6 +26,14 @@ export function openLayer(layer: Layer): () => void {
 /** The layer that takes the keys now. Elements that were hidden or removed by others don't count. */
 export function topLayer(): Layer | undefined {
   return layers.findLast(layer => layer.element.isConnected && !layer.element.hidden);
+}
+
+const openThings =
+  'dialog[open],.char-modal-backdrop,[role=dialog][aria-modal=true],.cover-3d-modal,.wine-safe-select-menu.open,.menu-dropdown-panel';
+
+/** Whether a dialog or a menu is open, to which the Escape key belongs. */
+export function isAnythingOpen(): boolean {
+  return [...document.querySelectorAll<HTMLElement>(openThings)].some(isShown);
 }
 
 function passKey(event: KeyboardEvent) {

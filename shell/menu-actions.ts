@@ -1,4 +1,5 @@
 import { byId } from '../lib/dom';
+import { toggleFullscreen } from '../lib/fullscreen';
 import { goToEdge } from './jumps';
 import { beforeMenuOpens, closeAllMenus } from './menu-bar';
 import { changeSheetFont } from './sheet-font';
@@ -85,7 +86,7 @@ const actions: Record<string, Action> = {
   menuHelpPrint: always(printCurrentBook),
   menuHelpGhost: press('ghostwriterBtn'),
   menuHelpZen: press('topbarZenBtn'),
-  menuHelpFullscreen: always(toggleFullscreen),
+  menuHelpFullscreen: always(() => toggleFullscreen().catch(() => {})),
 };
 
 /** Gives the menu entries their deeds, and the window its shortcuts. */
@@ -160,10 +161,4 @@ function showReadAloud() {
     play?.scrollIntoView({ behavior: 'smooth', block: 'center' });
     play?.focus({ preventScroll: true });
   }, 100);
-}
-
-async function toggleFullscreen() {
-  try {
-    await (document.fullscreenElement ? document.exitFullscreen() : document.documentElement.requestFullscreen());
-  } catch {}
 }

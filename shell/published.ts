@@ -1,3 +1,5 @@
+export { type Counts, countDocument, countWords } from './count-document';
+
 declare global {
   interface Window {
     /** Closes every menu of the menu bar. */

@@ -1,20 +1,13 @@
 import type { SheetNode } from '../core/editor/published';
-import { unicodeWordCount } from '../core/model/published';
 import { byId, setText } from '../lib/dom';
 import { activeWorkId } from '../lib/key-value';
 import { germanNumber } from '../lib/text';
+import { blockText, type Counts, countDocument, countWords } from './count-document';
 import { dailyTarget, percent } from './daily-goal';
 import { writingDay } from './writing-time';
 
-interface Counts {
-  words: number;
-  chars: number;
-}
-
 const TYPING_PAUSE = 400;
 
-// An editor document never changes: after an edit there is a new one, in which every untouched block is the same object.
-const countsOf = new WeakMap<SheetNode, Counts>();
 const textOf = new WeakMap<SheetNode, string>();
 
 /** What was counted last, and what it was counted from. */
@@ -22,11 +15,6 @@ let last: { counts: Counts; work: string; doc: SheetNode | null; revision: numbe
 
 const liveDocument = () => window.EditorBridge?.getEditor()?.state.doc ?? null;
 const isInChapterMode = () => !!window.TintenkateChapterMode?.isActive();
-
-/** The number of words; anything but a text has none. */
-export function countWords(text: unknown): number {
-  return typeof text === 'string' ? unicodeWordCount(text) : 0;
-}
 
 /** The plain text of the whole work. */
 export function fullText(): string {
@@ -38,30 +26,11 @@ export function fullText(): string {
   return text;
 }
 
-function blockText(block: SheetNode): string {
-  return block.textBetween(0, block.content.size, '\n', leaf => (leaf.isInline ? '\n' : ''));
-}
-
 /** The text of a sheet without editor, read from its elements. */
 function plainSheetText(): string {
   const text = (node: Node): string =>
     node.nodeName === 'BR' ? '\n' : node.childNodes.length ? [...node.childNodes].map(text).join('') : (node.textContent ?? '');
   return (window.editors?.() ?? []).map(editor => [...editor.children].map(text).join('\n\n')).join('\n');
-}
-
-/** Words and characters of a document; only blocks that were never seen before are counted. */
-export function countDocument(doc: SheetNode): Counts {
-  const total = { words: 0, chars: 0 };
-  doc.forEach(block => {
-    let counts = countsOf.get(block);
-    if (!counts) {
-      const text = blockText(block);
-      countsOf.set(block, (counts = { words: countWords(text), chars: text.length }));
-    }
-    total.words += counts.words;
-    total.chars += counts.chars;
-  });
-  return total;
 }
 
 /** Counts what has changed since the last time. Null while the sheet doesn't hold a work's text. */

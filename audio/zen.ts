@@ -1,0 +1,154 @@
+import { Debounce } from '../lib/clock';
+import { byId, hide, setText, show } from '../lib/dom';
+import { oncePerFrame } from '../lib/frame';
+import { toggleFullscreen } from '../lib/fullscreen';
+import { readText, writeText } from '../lib/key-value';
+import { germanNumber } from '../lib/text';
+import { countDocument, countWords } from '../shell/published';
+import { showWritingView, writingEditor } from './views';
+import { stageBackground, zenMood } from './zen-moods';
+
+const SMALLEST = 60;
+const LARGEST = 200;
+
+const stored = (key: string) => {
+  const read = readText(key);
+  return read.state === 'found' ? read.value : null;
+};
+
+let zoom = 100;
+
+const panel = () => byId('zen');
+const isOpen = () => !!panel()?.classList.contains('active');
+
+/** Zen mode: the same sheet and the same editor with nothing around them. */
+export function installZen() {
+  if (window.tintenkateCloseZenMode) return;
+  window.tintenkateCloseZenMode = closeZenMode;
+  zoom = Number.parseInt(stored('tintenkate.zenZoom') ?? '', 10) || 100;
+  const onClick = (id: string, action: () => void) => byId(id)?.addEventListener('click', action);
+  onClick('topbarZenBtn', openZenMode);
+  onClick('zenBtn', openZenMode);
+  onClick('closeZen', closeZenMode);
+  onClick('zenZoomOutBtn', () => changeZoom(-10));
+  onClick('zenZoomInBtn', () => changeZoom(10));
+  onClick('zenFullscreenToggleBtn', () => toggleFullscreen().catch(() => {}));
+  for (const swatch of swatches()) swatch.addEventListener('click', () => applyMood(swatch.dataset.zenbg));
+  document.addEventListener('fullscreenchange', showFullscreen);
+  const countSoon = oncePerFrame(updateCounter);
+  const countLater = new Debounce(updateCounter);
+  byId('pagesStack')?.addEventListener('input', () => {
+    if (!isOpen()) return;
+    if (window.isLongManuscript?.()) countLater.start(800);
+    else countSoon();
+  });
+}
+
+function openZenMode() {
+  const zen = panel();
+  if (!zen) return;
+  showWritingView({ focus: false });
+  applyMood(stored('tintenkate.zenBg'));
+  holdWrittenLine(() => {
+    document.body.classList.add('zen-live-mode');
+    show(zen);
+    zen.classList.add('active');
+    applyZoom();
+  });
+  showFullscreen();
+  updateCounter();
+  writingEditor()?.focus({ preventScroll: true });
+  tellSizes();
+}
+
+async function closeZenMode(): Promise<false | undefined> {
+  if (!isOpen()) return undefined;
+  if (!(await save())) {
+    window.saveErrorNotice?.('Zen-Modus bleibt offen: Manuskript konnte nicht sicher gespeichert werden.');
+    return false;
+  }
+  // Two requests may have waited for the same save.
+  if (!isOpen()) return undefined;
+  if (document.fullscreenElement) document.exitFullscreen().catch(() => {});
+  holdWrittenLine(() => {
+    document.body.classList.remove('zen-live-mode');
+    panel()?.classList.remove('active');
+    hide(panel());
+  });
+  showWritingView();
+  tellSizes();
+  return undefined;
+}
+
+async function save(): Promise<boolean> {
+  try {
+    return (await window.saveLocal?.()) === true;
+  } catch (error) {
+    console.error('[Tintenkate] Zen-Speichern fehlgeschlagen:', error);
+    return false;
+  }
+}
+
+const tellSizes = () => window.dispatchEvent(new Event('resize'));
+
+/** The line with the caret stays at its height in the window while everything around it changes. */
+function holdWrittenLine(change: () => void) {
+  const before = caretTop();
+  change();
+  const after = caretTop();
+  if (before === null || after === null) return;
+  const inWindow = Math.min(Math.max(before, 120), innerHeight - 120);
+  window.scrollBy({ top: after - inWindow, behavior: 'instant' });
+}
+
+function caretTop(): number | null {
+  const view = window.EditorBridge?.getEditor()?.view;
+  try {
+    return view ? view.coordsAtPos(view.state.selection.head).top : null;
+  } catch {
+    return null;
+  }
+}
+
+const swatches = () => document.querySelectorAll<HTMLElement>('.zen-bg-swatch');
+
+function applyMood(name: string | null | undefined) {
+  const zen = panel();
+  if (!zen) return;
+  const mood = zenMood(name);
+  zen.dataset.bg = mood;
+  for (const element of [document.body, document.documentElement]) {
+    element.dataset.zenBg = mood;
+    element.style.setProperty('--zen-stage-bg', stageBackground(mood));
+  }
+  for (const swatch of swatches()) swatch.classList.toggle('active', swatch.dataset.zenbg === mood);
+  writeText('tintenkate.zenBg', mood);
+}
+
+function changeZoom(by: number) {
+  zoom = Math.min(LARGEST, Math.max(SMALLEST, zoom + by));
+  writeText('tintenkate.zenZoom', String(zoom));
+  holdWrittenLine(applyZoom);
+}
+
+function applyZoom() {
+  document.documentElement.style.setProperty('--zen-paper-zoom', (zoom / 100).toFixed(2));
+  setText('zenZoomLabel', `${zoom}%`);
+}
+
+function updateCounter() {
+  const doc = window.EditorBridge?.getEditor()?.state.doc;
+  const text = doc ? null : writingEditor()?.textContent;
+  if (text === undefined) return;
+  const { words, chars } = doc ? countDocument(doc) : { words: countWords(text), chars: text!.length };
+  setText('zenStats', `${germanNumber(words)} Wörter · ${germanNumber(chars)} Zeichen`);
+}
+
+function showFullscreen() {
+  const on = !!document.fullscreenElement;
+  const button = byId('zenFullscreenToggleBtn');
+  if (!button) return;
+  button.textContent = on ? '🗗' : '⛶';
+  button.title = on ? 'Vollbild beenden' : 'Vollbild aktivieren';
+  button.classList.toggle('active', on);
+}
