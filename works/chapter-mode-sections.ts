@@ -1,0 +1,25 @@
+import type { ManuscriptBlock, ManuscriptSection } from '../core/model/published';
+
+/** From this many characters on a book opens in chapter mode, and opening it as a whole is asked about. */
+export const longBook = 100_000;
+
+/** The section that begins with this block or, after its borders have moved, holds it. */
+export function sectionAt(
+  sections: readonly ManuscriptSection[],
+  blocks: readonly ManuscriptBlock[],
+  key: string,
+): ManuscriptSection | undefined {
+  const exact = sections.find(section => section.key === key);
+  if (exact) return exact;
+  const index = blocks.findIndex(block => block.id === key);
+  return sections.find(section => section.start <= index && index < section.end);
+}
+
+/** Whether the text alone, without the gaps between its blocks, makes a long book. Counts no further than needed. */
+export function isLongBook(blocks: readonly ManuscriptBlock[]): boolean {
+  let characters = 0;
+  return blocks.some(block => {
+    for (const run of block.runs ?? []) characters += run.text.length;
+    return characters >= longBook;
+  });
+}
