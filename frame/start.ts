@@ -1,7 +1,10 @@
 import type { Starts } from '../lib/starts';
 import { installDialogs } from './dialogs';
 import { installFileDrops } from './file-drops';
+import { installImageEditing } from './image-editing';
+import { installImageInsertion } from './image-insertion';
 import { installInputPipeline } from './input-pipeline';
+import { installInsertTools } from './insert-tools';
 import { installPageMargins } from './page-margins';
 import { installProgressOverlays } from './progress';
 import { installRibbon, setRibbonOpen } from './ribbon';
@@ -17,6 +20,11 @@ export const starts: Starts = {
   'progress overlays': installProgressOverlays,
   'file drops': installFileDrops,
   ribbon: installRibbon,
+  'insert tools': installInsertTools,
+  images: () => {
+    installImageInsertion();
+    installImageEditing();
+  },
   'page margins': installPageMargins,
   'writing sheet helpers': installWritingSheetHelpers,
   'input pipeline': installInputPipeline,
