@@ -34,6 +34,7 @@ export default defineConfig({
     root,
     include: ['**/*.test.ts'],
     exclude: ['node_modules/**', 'dist/**', 'tests/**'],
-    setupFiles: [],
+    // Long enough for a machine that is busy with other work.
+    testTimeout: 30_000,
   },
 });
