@@ -92,6 +92,30 @@ test('a box that cannot be shown keeps the window open, and the next click asks 
   log.mockRestore();
 });
 
+test('a page that goes on hanging can be given up later, one that woke up is left in peace', async () => {
+  let hangs = true;
+  const guard = makeCloseGuard({
+    clock,
+    save: async () => ({ ok: false, error: 'Zeitüberschreitung' }),
+    windowExists: () => !closed,
+    pageHangs: () => hangs,
+    close: () => closed++,
+    mayLoseText: async message => boxes.push(message) === 3,
+  });
+  await guard.closeRequested();
+  await clock.pass(60_000);
+  expect(boxes.slice(1)).toEqual(['Die Tintenkate reagiert nicht mehr.', 'Die Tintenkate reagiert nicht mehr.']);
+  expect(closed).toBe(1);
+
+  closed = 0;
+  boxes = [];
+  await guard.updateFailed();
+  await guard.closeRequested();
+  hangs = false;
+  await clock.pass(60_000);
+  expect([boxes.length, closed]).toEqual([1, 0]);
+});
+
 test('an update that does not start takes its permission back, so that the next close saves again', async () => {
   const { handshake, guard } = studio();
   for (const takeBack of [() => clock.pass(10_000), () => guard.updateFailed()]) {

@@ -5,6 +5,8 @@ interface Settings {
   /** Asks the page to save. */
   save(): Promise<SaveOutcome>;
   windowExists(): boolean;
+  /** Whether the page still owes the answer to the last wish. Until it wakes up, further clicks on the close button are lost. */
+  pageHangs?(): boolean;
   /** Closes the window for good. */
   close(): void;
   /** Shows the author a native box; true only for the express choice to end without saving. */
@@ -15,11 +17,14 @@ interface Settings {
 const advice =
   'Weiterarbeiten ist empfohlen. Nur wenn du die Änderungen anderweitig gesichert hast, kannst du ausdrücklich ohne Speichern beenden.';
 
+/** After this time a page that still hangs may be given up, in place of the click that cannot get through. */
+const hangPause = 30_000;
+
 /** How long an update may take to close the window before the permission lapses. */
 const updateGrace = 10_000;
 
 /** Stands between every wish to close the window and the closing: nothing passes before the text is saved or the author gives it up. */
-export function makeCloseGuard({ save, windowExists, close, mayLoseText, clock = realClock }: Settings) {
+export function makeCloseGuard({ save, windowExists, pageHangs = () => false, close, mayLoseText, clock = realClock }: Settings) {
   let authorized = false;
   let inProgress = false;
 
@@ -30,20 +35,30 @@ export function makeCloseGuard({ save, windowExists, close, mayLoseText, clock =
     return mayLoseText(message, `${error || 'Unbekannter Fehler'}\n\n${advice}`);
   }
 
+  async function closeAfter(question: () => Promise<boolean>) {
+    if (inProgress) return;
+    inProgress = true;
+    try {
+      authorized = await question();
+    } catch (error) {
+      console.error('[Phase15] Beenden abgebrochen:', error);
+    } finally {
+      inProgress = false;
+    }
+    if (!windowExists()) return;
+    if (authorized) close();
+    else if (pageHangs()) clock.after(hangPause, askAgain);
+  }
+
+  function askAgain() {
+    if (windowExists() && pageHangs()) closeAfter(() => mayLoseText('Die Tintenkate reagiert nicht mehr.', advice));
+  }
+
   return {
     /** The author wants to close the window. Does nothing while an earlier wish is being looked into. */
     async closeRequested() {
-      if (authorized) return close();
-      if (inProgress) return;
-      inProgress = true;
-      try {
-        authorized = await authorize('Die Tintenkate konnte nicht sicher speichern.');
-      } catch (error) {
-        console.error('[Phase15] Beenden abgebrochen:', error);
-      } finally {
-        inProgress = false;
-      }
-      if (authorized && windowExists()) close();
+      if (authorized) close();
+      else await closeAfter(() => authorize('Die Tintenkate konnte nicht sicher speichern.'));
     },
 
     /**

@@ -32,6 +32,7 @@ export async function openStudio(programFolder: string, dataFolder: string) {
   const closing = makeCloseGuard({
     save: () => handshake.request(theWindow().id),
     windowExists: () => window?.exists ?? false,
+    pageHangs: () => window?.hangs ?? false,
     close: () => theWindow().close(),
     mayLoseText: (message, detail) =>
       theWindow().warn({ title: 'Manuskript nicht gesichert', message, detail, safe: 'Weiterarbeiten', risky: 'Ohne Speichern beenden' }),

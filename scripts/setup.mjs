@@ -44,7 +44,7 @@ function installPackages() {
 }
 
 function installChromium() {
-  const names = existsSync('/etc/debian_version') ? [['chromium'], ['chromium-browser']] : [];
+  const names = existsSync('/etc/debian_version') ? [['chromium', 'chromium-l10n'], ['chromium-browser']] : [];
   if (names.length && installDebian(names) && chromiumPath()) return;
   give(
     'Die Tintenkate braucht einen Browser für ihr Fenster: Bitte Chromium, Google Chrome oder Microsoft Edge installieren und noch einmal starten.',

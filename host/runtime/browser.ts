@@ -1,4 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { chromiumPath } from '../../scripts/chromium.mjs';
 import { type BrowserEvent, openPipe, type Pipe } from './pipe';
@@ -19,12 +21,27 @@ const switches = [
   '--disable-component-update',
   '--disable-sync',
   '--disable-quic',
-  '--disable-features=Translate',
   '--hide-crash-restore-bubble',
   '--password-store=basic',
   '--enable-speech-dispatcher',
   '--test-type', // keeps warnings about switches out of the window
 ];
+
+/** A browser's offers that have no place in a writing studio: translating the book, keeping keys as passwords, filling forms. */
+const preferences = {
+  translate: { enabled: false },
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  intl: { accept_languages: 'de-DE,de', selected_languages: 'de-DE,de' },
+};
+
+function prepareProfile(profileFolder: string) {
+  const file = path.join(profileFolder, 'Default/Preferences');
+  if (existsSync(file)) return;
+  mkdirSync(path.dirname(file), { recursive: true });
+  writeFileSync(file, JSON.stringify(preferences));
+}
 
 /** Starts the installed Chromium with one window that shows nothing but a page, and a pipe to it. No port is opened. */
 export function startBrowser(firstPage: string, profileFolder: string, receive: (event: BrowserEvent) => void): Browser {
@@ -33,6 +50,7 @@ export function startBrowser(firstPage: string, profileFolder: string, receive: 
     throw new Error(
       'Die Tintenkate braucht einen Browser für ihr Fenster: Bitte Chromium, Google Chrome oder Microsoft Edge installieren.',
     );
+  prepareProfile(profileFolder);
   const args = [...switches, '--class=tintenkate', `--user-data-dir=${profileFolder}`, `--app=${firstPage}`];
   if (process.getuid?.() === 0) args.push('--no-sandbox');
   const child = spawn(program, args, {

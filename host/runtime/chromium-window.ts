@@ -46,6 +46,7 @@ export async function openChromiumWindow<Data>(options: WindowOptions<Data>): Pr
     placeWindow(),
     page('Page.enable'),
     page('Runtime.enable'),
+    page('Emulation.setLocaleOverride', { locale: 'de-DE' }).catch(report), // dates and sorting, also where the browser itself speaks English
     page('Fetch.enable', { patterns: [{ urlPattern: `${home}*` }, { urlPattern: '*', resourceType: 'Document' }] }),
     page('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'iframe' }] }),
     page('Runtime.addBinding', { name: channelBinding }),
@@ -87,7 +88,7 @@ export async function openChromiumWindow<Data>(options: WindowOptions<Data>): Pr
     if (method === 'Target.targetCreated' || method === 'Target.targetInfoChanged') return otherWindow(params.targetInfo);
     if (method === 'Target.targetDestroyed' && params.targetId === target) return browser.end();
     if (method === 'Fetch.requestPaused') return serve(params, sessionId);
-    if (method === 'Target.attachedToTarget' && sessionId === session) return attachFrame(params);
+    if (method === 'Target.attachedToTarget' && sessionId === session) return attachFrame(params).catch(() => {});
     if (method === 'Runtime.bindingCalled' && sessionId !== session) return leaving.note();
     if (sessionId !== session) return;
     link.receive(event);
@@ -152,6 +153,7 @@ export async function openChromiumWindow<Data>(options: WindowOptions<Data>): Pr
     }
   }
 
+  /** Only the watching frame has a process of its own; one that is gone before we are done needs nothing. */
   async function attachFrame({ sessionId: frame }: BrowserEvent['params']) {
     const inFrame = (method: string, params?: unknown) => browser.send(method, params, frame);
     await inFrame('Fetch.enable', { patterns: [{ urlPattern: watchAddress }] });
@@ -186,6 +188,9 @@ export async function openChromiumWindow<Data>(options: WindowOptions<Data>): Pr
     gone,
     get exists() {
       return exists;
+    },
+    get hangs() {
+      return leaving.unanswered;
     },
 
     async focus() {

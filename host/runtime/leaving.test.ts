@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { watchLeaving } from './leaving';
 
-type Watch = ReturnType<typeof watchLeaving>;
+type Watch = Omit<ReturnType<typeof watchLeaving>, 'unanswered'>;
 
 /** Plays what the browser reports and tells how many wishes to close were heard, and whether the page may be left. */
 function play(...steps: (keyof Watch | 'link' | 'ownReload')[]) {
   let closes = 0;
   const answers: boolean[] = [];
-  const watch = watchLeaving({ ownPage: url => url === 'own', closeRequested: () => closes++ });
+  const watch: Watch = watchLeaving({ ownPage: url => url === 'own', closeRequested: () => closes++ });
   for (const step of steps) {
     if (step === 'link') watch.pageNavigates('https://fremd.example');
     else if (step === 'ownReload') watch.pageNavigates('own');

@@ -48,5 +48,9 @@ export function watchLeaving({ ownPage, closeRequested }: Settings) {
     note() {
       if (pageWants === null) sign('note');
     },
+    /** Whether a question is still on its way from the page, long after its note. */
+    get unanswered() {
+      return seen === 'note';
+    },
   };
 }

@@ -6,6 +6,8 @@ export interface StudioWindow {
   /** Stands for the window's page in path grants and save requests. */
   readonly id: number;
   readonly exists: boolean;
+  /** Whether the page has not yet come to answer the author's last wish to close. */
+  readonly hangs: boolean;
   /** Settles when the window has closed, in whatever way. */
   readonly gone: Promise<void>;
   /** Restores the window when it is minimised and gives it and its page the keyboard. */

@@ -1,0 +1,125 @@
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { type Browser, chromium, type Page } from '@playwright/test';
+import { chromiumPath } from '../scripts/chromium.mjs';
+
+const dist = path.resolve(import.meta.dirname, '../dist');
+
+/** A virtual screen of its own with a window manager, and the desktop program on it with data of its own. */
+export class Desktop {
+  readonly folder = mkdtempSync(path.join(tmpdir(), 'Schreibtisch ä-'));
+  readonly data = path.join(this.folder, 'daten/die-tintenkate');
+  readonly #children: ChildProcess[] = [];
+  #display = '';
+  #browser: Browser | null = null;
+
+  /** Without a page of its own it shows the studio. */
+  static async open(html?: string) {
+    const desktop = new Desktop();
+    const screen = desktop.#start(
+      'Xvfb',
+      ['-displayfd', '3', '-screen', '0', '1920x1200x24', '-nolisten', 'tcp'],
+      ['ignore', 'ignore', 'ignore', 'pipe'],
+    );
+    desktop.#display = `:${await new Promise(resolve => screen.stdio[3]!.once('data', number => resolve(String(number).trim())))}`;
+    desktop.#start('openbox', []);
+    mkdirSync(path.join(desktop.folder, 'heim'));
+    // The host speaks with its browser through a pipe; the test needs a way in of its own.
+    writeFileSync(path.join(desktop.folder, 'browser'), `#!/bin/sh\nexec '${chromiumPath()}' --remote-debugging-port=0 "$@"\n`, {
+      mode: 0o755,
+    });
+    if (html !== undefined) {
+      for (const name of readdirSync(dist).filter(name => name.startsWith('host')))
+        cpSync(path.join(dist, name), path.join(desktop.folder, 'programm', name));
+      writeFileSync(path.join(desktop.folder, 'programm/index.html'), html);
+    }
+    return desktop;
+  }
+
+  get environment() {
+    return {
+      ...process.env,
+      DISPLAY: this.#display,
+      WAYLAND_DISPLAY: '',
+      HOME: path.join(this.folder, 'heim'),
+      XDG_CONFIG_HOME: path.dirname(this.data),
+      TINTENKATE_CHROMIUM: path.join(this.folder, 'browser'),
+    };
+  }
+
+  #start(program: string, args: string[], stdio: ('ignore' | 'pipe')[] = ['ignore', 'pipe', 'pipe']) {
+    const child = spawn(program, args, { env: this.environment, stdio });
+    this.#children.push(child);
+    return child;
+  }
+
+  /** Starts the program; `ended` gives its exit code. */
+  startProgram() {
+    const own = path.join(this.folder, 'programm');
+    const child = this.#start(process.execPath, [path.join(existsSync(own) ? own : dist, 'host.mjs')]);
+    let output = '';
+    for (const stream of [child.stdout!, child.stderr!]) stream.on('data', text => (output += text));
+    return { child, output: () => output, ended: new Promise<number | null>(resolve => child.once('exit', resolve)) };
+  }
+
+  /** The page in the window. */
+  async page(): Promise<Page> {
+    const portFile = path.join(this.data, 'browser/DevToolsActivePort');
+    const port = await until(() => existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0]);
+    this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    const page = await until(() =>
+      this.#browser!.contexts()
+        .flatMap(context => context.pages())
+        .find(page => page.url().startsWith('http://localhost/')),
+    );
+    page.on('dialog', () => {}); // the host answers them
+    await page.waitForLoadState();
+    return page;
+  }
+
+  /** Runs a tool on this screen and gives its output; what fails gives an empty text. */
+  run(program: string, ...args: string[]): string {
+    try {
+      return execFileSync(program, args, { env: this.environment, stdio: ['ignore', 'pipe', 'ignore'], timeout: 10_000 }).toString();
+    } catch {
+      return '';
+    }
+  }
+
+  /** What the close button in the title bar does. */
+  clickClose() {
+    this.run('wmctrl', '-c', 'Die Tintenkate');
+  }
+
+  /** Waits for a native box or dialog with this title and presses keys in it. */
+  async press(title: string, ...keys: string[]) {
+    const id = await until(() => this.run('xdotool', 'search', '--onlyvisible', '--name', title).trim().split('\n').at(-1));
+    this.run('xdotool', 'windowactivate', '--sync', id);
+    for (const key of keys) this.run('xdotool', 'key', '--clearmodifiers', key);
+    await until(() => !this.run('xdotool', 'search', '--onlyvisible', '--name', title).trim());
+  }
+
+  async close() {
+    await this.#browser?.close().catch(() => {});
+    for (const child of this.#children.reverse()) {
+      if (child.exitCode !== null || child.signalCode !== null) continue;
+      const ended = new Promise(resolve => child.once('exit', resolve));
+      child.kill('SIGKILL');
+      await ended;
+    }
+    await rm(this.folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }); // the browser may still be writing
+  }
+}
+
+/** Waits up to 15 seconds until something is there. */
+export async function until<T>(find: () => T): Promise<NonNullable<Exclude<T, false | ''>>> {
+  for (const end = Date.now() + 15_000; ; ) {
+    const found = find();
+    if (found) return found as NonNullable<Exclude<T, false | ''>>;
+    if (Date.now() > end) throw new Error(`Vergeblich gewartet: ${find}`);
+    await new Promise(resolve => setTimeout(resolve, 50));
+  }
+}
