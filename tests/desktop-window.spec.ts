@@ -1,9 +1,14 @@
+import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
 import { expect, test } from '@playwright/test';
 import { Desktop, until } from './desktop';
 
 const html = `<!doctype html><html lang="de"><title>Die Tintenkate</title>
-<a id="link" href="https://fremd.example/">Link</a>
+<p><a id="inside" href="https://fremd.example/">Link</a> <a id="outside" target="_blank" href="https://fremd.example/?a=1&b=$(touch%20x)">Link</a></p>
+<iframe srcdoc="eingebettet"></iframe>
 <script>
+  window.keys = [];
+  addEventListener('keydown', event => keys.push(event.key));
   window.saves = 0;
   window.save = () => true;
   tintenkateLifecycle.onPrepareClose(() => (saves++, save()));
@@ -15,6 +20,8 @@ test.beforeEach(async () => {
 });
 test.afterEach(() => desktop.close());
 
+const pause = (duration: number) => new Promise(resolve => setTimeout(resolve, duration));
+
 test('the close button saves first, and nothing but a confirmed save or the author’s word closes the window', async () => {
   const program = desktop.startProgram();
   const page = await desktop.page();
@@ -22,15 +29,16 @@ test('the close button saves first, and nothing but a confirmed save or the auth
   await page.evaluate('save = () => false');
   desktop.clickClose();
   await desktop.press('Manuskript nicht gesichert', 'Return');
-  expect(await page.evaluate('saves')).toBe(1);
+  desktop.clickClose();
+  await desktop.press('Manuskript nicht gesichert', 'Escape');
+  expect(await page.evaluate('saves')).toBe(2);
 
   await page.evaluate('save = () => new Promise(done => (finish = done))');
   desktop.clickClose();
-  await until(() => true);
-  await page.waitForFunction('saves === 2');
+  await page.waitForFunction('saves === 3');
   desktop.clickClose(); // impatient
-  await new Promise(resolve => setTimeout(resolve, 300));
-  expect(await page.evaluate('saves')).toBe(2);
+  await pause(300);
+  expect(await page.evaluate('saves')).toBe(3);
   await page.evaluate('finish(true)').catch(() => {});
   expect(await program.ended).toBe(0);
 });
@@ -39,9 +47,92 @@ test('a page that hangs can be closed, but only by the author’s express choice
   const program = desktop.startProgram();
   const page = await desktop.page();
   page.evaluate('for (;;);').catch(() => {});
-  await new Promise(resolve => setTimeout(resolve, 300));
+  await pause(300);
   desktop.clickClose();
-  await new Promise(resolve => setTimeout(resolve, 28_000));
+  await pause(28_000);
   await desktop.press('Manuskript nicht gesichert', 'Tab', 'Return');
   expect(await program.ended).toBe(0);
+});
+
+test('nothing leads away from the studio: no key, no link, no file dropped on the window', async () => {
+  writeFileSync(path.join(desktop.bin, 'xdg-open'), `#!/bin/sh\nprintf '%s' "$*" > '${desktop.folder}/opened'\n`);
+  chmodSync(path.join(desktop.bin, 'xdg-open'), 0o755);
+  const program = desktop.startProgram();
+  const page = await desktop.page();
+  await page.evaluate('here = true');
+
+  desktop.pressInWindow('F5', 'ctrl+shift+r', 'ctrl+n', 'ctrl+t', 'x');
+  await page.waitForFunction('keys.at(-1) === "x" && keys.includes("F5")');
+  await page.evaluate('inside.click()');
+  const browserItself = await page.context().newCDPSession(page); // what a dropped file sets going
+  browserItself.send('Page.navigate', { url: 'file:///etc/hostname' }).catch(() => {});
+  await pause(500);
+  expect(await page.evaluate('[here, saves, location.href]')).toEqual([true, 0, 'http://localhost/']);
+
+  await page.evaluate('outside.click()');
+  await until(() => existsSync(path.join(desktop.folder, 'opened')));
+  expect(readFileSync(path.join(desktop.folder, 'opened'), 'utf8')).toBe('https://fremd.example/?a=1&b=$(touch%20x)');
+  expect(desktop.windows()).toHaveLength(1);
+
+  // Its own reload is the page's right, and the guard stands again afterwards.
+  await page.evaluate('location.reload()').catch(() => {});
+  await page.waitForFunction('!window.here && document.readyState === "complete"');
+  desktop.clickClose();
+  expect(await program.ended).toBe(0);
+});
+
+test('only the program’s own main frame is served', async () => {
+  desktop.startProgram();
+  const page = await desktop.page();
+  const ask = (member: string, ...args: unknown[]) =>
+    `Promise.resolve(${member}(${args.map(arg => JSON.stringify(arg)).join()})).then(value => ({ value }), error => ({ error: error.message }))`;
+  const embedded = page.frames().find(frame => frame !== page.mainFrame() && frame.url() === 'about:srcdoc')!;
+  expect(await embedded.evaluate(ask('desktopSystem.getHardwareInfo'))).toEqual({ error: 'Nicht autorisiertes Fenster' });
+  expect(await embedded.evaluate(ask('desktopAPI.refocusWindow'))).toEqual({ value: false });
+
+  expect(await page.evaluate(ask('desktopAPI.refocusWindow'))).toEqual({ value: true });
+  expect(await page.evaluate(ask('desktopSystem.getHardwareInfo'))).toMatchObject({
+    value: { ram: { total: expect.any(Number) }, disk: { free: expect.any(Number) } },
+  });
+  expect(await page.evaluate(ask('desktopAPI.readFile', '/etc/hostname'))).toMatchObject({
+    error: expect.stringContaining('Dateizugriff verweigert'),
+  });
+  expect(await page.evaluate(ask('desktopOllama.status'))).toMatchObject({ error: expect.stringContaining('noch nicht zur Verfügung') });
+  expect(
+    await page.evaluate('Object.getOwnPropertyNames(window).filter(name => /^(desktop|tintenkate)|Tintenkate/.test(name)).sort()'),
+  ).toEqual([
+    'desktopAI',
+    'desktopAPI',
+    'desktopAudio',
+    'desktopDictation',
+    'desktopOllama',
+    'desktopSetup',
+    'desktopSystem',
+    'tintenkateFonts',
+    'tintenkateGemini',
+    'tintenkateLifecycle',
+  ]);
+});
+
+test('a second start brings the one window forward', async () => {
+  const program = desktop.startProgram();
+  const page = await desktop.page();
+  const [studio = ''] = desktop.windows();
+  const isMinimised = () => desktop.run('xprop', '-id', studio, 'WM_STATE').includes('Iconic');
+  desktop.run('xdotool', 'windowminimize', studio);
+  await until(isMinimised);
+
+  expect(await desktop.startProgram().ended).toBe(0);
+  await until(() => !isMinimised());
+  await until(() => desktop.run('xdotool', 'getactivewindow', 'getwindowname').trim() === 'Die Tintenkate');
+  expect(desktop.windows()).toHaveLength(1);
+
+  // After a crash nothing of the first one stands in the way of the next.
+  program.child.kill('SIGKILL');
+  await until(() => !desktop.windows().length);
+  await page.context().browser()?.close();
+  const next = desktop.startProgram();
+  await desktop.page();
+  desktop.clickClose();
+  expect(await next.ended).toBe(0);
 });

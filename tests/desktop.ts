@@ -1,5 +1,5 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
-import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -11,7 +11,10 @@ const dist = path.resolve(import.meta.dirname, '../dist');
 /** A virtual screen of its own with a window manager, and the desktop program on it with data of its own. */
 export class Desktop {
   readonly folder = mkdtempSync(path.join(tmpdir(), 'Schreibtisch ä-'));
+  /** Programs in here come before those of the system. */
+  readonly bin = path.join(this.folder, 'bin');
   readonly data = path.join(this.folder, 'daten/die-tintenkate');
+  readonly #portFile = path.join(this.data, 'browser/DevToolsActivePort');
   readonly #children: ChildProcess[] = [];
   #display = '';
   #browser: Browser | null = null;
@@ -27,6 +30,7 @@ export class Desktop {
     desktop.#display = `:${await new Promise(resolve => screen.stdio[3]!.once('data', number => resolve(String(number).trim())))}`;
     desktop.#start('openbox', []);
     mkdirSync(path.join(desktop.folder, 'heim'));
+    mkdirSync(desktop.bin);
     // The host speaks with its browser through a pipe; the test needs a way in of its own.
     writeFileSync(path.join(desktop.folder, 'browser'), `#!/bin/sh\nexec '${chromiumPath()}' --remote-debugging-port=0 "$@"\n`, {
       mode: 0o755,
@@ -42,6 +46,7 @@ export class Desktop {
   get environment() {
     return {
       ...process.env,
+      PATH: `${this.bin}:${process.env.PATH}`,
       DISPLAY: this.#display,
       WAYLAND_DISPLAY: '',
       HOME: path.join(this.folder, 'heim'),
@@ -59,6 +64,7 @@ export class Desktop {
   /** Starts the program; `ended` gives its exit code. */
   startProgram() {
     const own = path.join(this.folder, 'programm');
+    if (!this.windows().length) rmSync(this.#portFile, { force: true });
     const child = this.#start(process.execPath, [path.join(existsSync(own) ? own : dist, 'host.mjs')]);
     let output = '';
     for (const stream of [child.stdout!, child.stderr!]) stream.on('data', text => (output += text));
@@ -67,8 +73,7 @@ export class Desktop {
 
   /** The page in the window. */
   async page(): Promise<Page> {
-    const portFile = path.join(this.data, 'browser/DevToolsActivePort');
-    const port = await until(() => existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0]);
+    const port = await until(() => existsSync(this.#portFile) && readFileSync(this.#portFile, 'utf8').split('\n')[0]);
     this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
     const page = await until(() =>
       this.#browser!.contexts()
@@ -87,6 +92,19 @@ export class Desktop {
     } catch {
       return '';
     }
+  }
+
+  /** Brings the window to the front and presses keys in it. */
+  pressInWindow(...keys: string[]) {
+    this.run('xdotool', 'windowactivate', '--sync', this.windows()[0] ?? '', 'key', '--clearmodifiers', ...keys);
+  }
+
+  /** The ids of all windows on the screen. */
+  windows(): string[] {
+    return this.run('wmctrl', '-l')
+      .split('\n')
+      .filter(Boolean)
+      .map(line => line.split(' ')[0]!);
   }
 
   /** What the close button in the title bar does. */

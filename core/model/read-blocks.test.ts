@@ -81,7 +81,7 @@ test('unchanged blocks are taken over, and no change hides behind an equal text'
   const before = blocksFromHtml('<p>ab</p><ul><li>c</li></ul><img src="a" title="alt"><p>d</p><p>e</p>');
   const html = renderBlocks(before);
   expect(blocksFromHtmlSmart(html, before)).toEqual({ blocks: before, reused: 5, parsed: 0 });
-  const changed = html.replace('ab', 'a<br>b').replace(/ul>/g, 'ol>').replace('<ul', '<ol').replace('title="alt"', 'title="neu"');
+  const changed = html.replace('>ab<', '>a<br>b<').replace(/ul>/g, 'ol>').replace('<ul', '<ol').replace('title="alt"', 'title="neu"');
   const { blocks } = blocksFromHtmlSmart(changed, before);
   expect(blocks.map(block => block.id)).toEqual(before.map(block => block.id));
   expect([runsText(blocks[0]!.runs), blocks[1]!.listType, blocks[2]!.title]).toEqual(['a\nb', 'ol', 'neu']);

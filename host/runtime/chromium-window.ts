@@ -19,8 +19,22 @@ const home = `${origin}/`;
 const watchAddress = 'http://schliessen.invalid/';
 const watchPage = `<!doctype html><script>addEventListener('beforeunload', () => schliessen(''))</script>`;
 
-/** Opens the studio in an installed Chromium. Rejects when the browser cannot show the page. */
+/**
+ * Opens the studio in an installed Chromium. Rejects when the browser cannot show the page. A browser that a crashed host
+ * has left behind may still be closing; it sends the new one away, so that one is started again.
+ */
 export async function openChromiumWindow<Data>(options: WindowOptions<Data>): Promise<StudioWindow> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await openOnce(options);
+    } catch (error) {
+      if (attempt === 3) throw error;
+      await new Promise(resolve => setTimeout(resolve, 1000));
+    }
+  }
+}
+
+async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindow> {
   let target = '';
   let session = '';
   let exists = true;

@@ -42,7 +42,7 @@ export function openPipe(toBrowser: Writable, fromBrowser: Readable, receive: (e
 
   function end() {
     open = false;
-    for (const call of waiting.values()) call.reject(new Error('Das Fenster ist geschlossen.'));
+    for (const call of waiting.values()) call.reject(closed());
     waiting.clear();
   }
   fromBrowser.once('close', end);
@@ -51,10 +51,14 @@ export function openPipe(toBrowser: Writable, fromBrowser: Readable, receive: (e
   return {
     send(method, params = {}, sessionId) {
       return new Promise((resolve, reject) => {
-        if (!open) return reject(new Error('Das Fenster ist geschlossen.'));
+        if (!open) return reject(closed());
         waiting.set(++count, { resolve, reject });
         toBrowser.write(`${JSON.stringify({ id: count, method, params, sessionId })}\0`);
       });
     },
   };
+}
+
+function closed() {
+  return new Error('Das Fenster hat sich geschlossen.');
 }
