@@ -1,7 +1,7 @@
 import type { EditorFacade, ImageLayout, SheetNode } from '../core/editor/published';
 
 export { type Orientation, type PageFormat, sizes } from './page-formats';
-export { headerFooterDefaults } from './running-heads-record';
+export { fillPlaceholders, formatPageNumber, headerFooterDefaults } from './running-heads-record';
 
 /** The window around the writing sheet: questions to the author, progress, the sheet's elements, its input, its margins and heads. */
 declare global {

@@ -1,5 +1,8 @@
-import type { HeaderFooterSettings } from '../frame/published';
+import type { HeaderFooterSettings, Orientation, PageFormat } from '../frame/published';
 
+export { titleAndAuthor } from './book-matter';
+export { pageSides } from './page-geometry';
+export { type PageFacts, type PageHeads, pageHeads } from './page-heads';
 export { bookLayoutDefaults, bookMatterDefaults, booksetDefaults } from './record-defaults';
 
 /** How the text becomes a book: the sheet's width and page lines, the typesetting rules, the book's layout and its other parts. */
@@ -9,6 +12,8 @@ declare global {
 
     /** Applies page format and orientation to sheet, page view and print, then draws the sheet anew. */
     applySize?: (reflow?: boolean) => void;
+    /** Makes this the book's format. Resolves when it has been stored and open pages have been laid out in it. */
+    changePageFormat?: (format: PageFormat, orientation?: Orientation) => Promise<void>;
     /** Draws the sheet anew from page format, orientation and margins. */
     updateContinuousWritingSheetLayout?: () => void;
     /** Draws the lines at which pages will end, where they have moved. Measures: not for every keystroke. */
@@ -77,10 +82,10 @@ export interface BooksetSettings {
 
 export interface Bookset {
   /** Opens the layout dialog at the typesetting rules. */
-  open(): void;
+  open?(): void;
   /** Applies the rules to the sheet and joins runs of blank lines; answers how many were removed. */
   apply(): number;
-  audit(): BooksetFinding[];
+  audit?(): BooksetFinding[];
   /** Changes some rules, stores and applies them. Answers all of them. */
   update(values?: Partial<BooksetSettings>): BooksetSettings;
   /** A copy. */

@@ -1,0 +1,51 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import { addBookMatter } from './book-matter';
+import type { BookMatterSettings } from './published';
+import { bookMatterDefaults } from './record-defaults';
+
+function build(html: string, record: Partial<BookMatterSettings>, author = '') {
+  const source = document.createElement('div');
+  source.innerHTML = html;
+  addBookMatter(source, { ...bookMatterDefaults, ...record }, { title: 'Moor <b>', author });
+  return source;
+}
+const kinds = (source: HTMLElement) => [...source.children].map(block => block.getAttribute('data-v48-kind') ?? block.tagName);
+const text = '<h1>Ebbe</h1><p>x</p><h2> </h2><h4>nein</h4><blockquote><h2>nein</h2></blockquote><h2>Flut &amp; Wind</h2>';
+
+test('parts stand in the order of a printed book, and a part without a text stays away', () => {
+  const all = Object.fromEntries(Object.keys(bookMatterDefaults).map(name => [name, name.endsWith('Enabled')]));
+  const texts = {
+    subtitle: '',
+    author: '',
+    publisher: '',
+    imprintText: '',
+    otherBooksText: ' ',
+    acknowledgementsText: 'Danke',
+    aboutAuthorText: '',
+  };
+  const source = build('<h1>Ebbe</h1>', { ...all, ...texts, dedicationText: 'Für Ilse' } as Partial<BookMatterSettings>);
+  expect(kinds(source)).toEqual(['half-title', 'title-page', 'imprint', 'dedication', 'toc', 'H1', 'acknowledgements']);
+  expect(kinds(build(text, {}))).toEqual(['H1', 'P', 'H2', 'H4', 'BLOCKQUOTE', 'H2']);
+});
+
+test('the contents list every heading that a reader can turn to, once', () => {
+  const lines = (source: HTMLElement) => [...source.querySelectorAll('.v48-toc-line')].map(line => line.textContent);
+  const source = build(text, { tocEnabled: true });
+  expect(lines(source)).toEqual(['Ebbe', 'Flut & Wind']);
+  expect(source.querySelector('[data-v48-toc-heading="1"]')?.textContent).toBe('Flut & Wind');
+  expect(lines(build(`<p data-tk-toc-role="title">Inhalt</p>${text}`, { tocEnabled: true }))).toEqual([]);
+  expect(lines(build('<p>x</p><h1> </h1>', { tocEnabled: true }))).toEqual([]);
+});
+
+test('texts stay texts, with their lines and paragraphs', () => {
+  const source = build(
+    '',
+    { halfTitleEnabled: true, imprintEnabled: true, dedicationEnabled: true, dedicationText: '<i>\nb\n\nc' },
+    'Ilse',
+  );
+  expect(source.querySelector('.v48-title')?.textContent).toBe('Moor <b>');
+  expect(source.querySelector('.v48-book-matter-dedication')?.innerHTML).toBe('<p>&lt;i&gt;<br>b</p><p>c</p>');
+  const imprint = [...source.querySelectorAll('.v48-book-matter-imprint p')].map(line => line.textContent);
+  expect(imprint).toEqual([`© ${new Date().getFullYear()} Ilse`, 'Alle Rechte vorbehalten.']);
+});

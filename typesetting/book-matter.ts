@@ -1,0 +1,98 @@
+import { el } from '../lib/dom';
+import { activeWorkId, jsonOr } from '../lib/key-value';
+import type { BookMatterSettings } from './published';
+import { loadBookMatter } from './records';
+
+/** Adds the active work's other parts to a copy of its text. */
+export function applyBookMatter(source: HTMLElement | null) {
+  if (source) addBookMatter(source, loadBookMatter(), titleAndAuthor());
+}
+
+/** The author of the parts' own record comes first; the library and the cover may know one too. */
+export function titleAndAuthor(): { title: string; author: string } {
+  const { title, author } = window.getWorkTitleAndAuthor?.() ?? { title: '', author: '' };
+  const cover = String(jsonOr<{ author?: unknown }>(`tintenkate.cover.${activeWorkId()}`, {}).author ?? '');
+  return { title: title.trim() || 'Unbenanntes Werk', author: loadBookMatter().author.trim() || author.trim() || cover.trim() };
+}
+
+/**
+ * Puts title pages, imprint, contents and so on before and after the blocks of a text, each as one section. Headings and contents
+ * lines get the same number, so that the page numbers can be written in once the pages stand.
+ */
+export function addBookMatter(source: HTMLElement, record: BookMatterSettings, { title, author }: { title: string; author: string }) {
+  for (const block of source.children) block.setAttribute('data-v48-matter', block.getAttribute('data-v48-matter') ?? 'main');
+  const headings = [...source.children].filter(block => /^H[123]$/.test(block.tagName) && block.textContent?.trim());
+  headings.forEach((heading, index) => {
+    heading.setAttribute('data-v48-toc-heading', String(index));
+  });
+
+  const front: HTMLElement[] = [];
+  const subtitle = record.subtitle.trim();
+  const publisher = record.publisher.trim();
+  if (record.halfTitleEnabled) front.push(section('front', 'half-title', el('p', { class: 'v48-title' }, title)));
+  if (record.titlePageEnabled) {
+    const lines = [
+      el('p', { class: 'v48-title' }, title),
+      subtitle && el('p', { class: 'v48-subtitle' }, subtitle),
+      author && el('p', { class: 'v48-author' }, author),
+      publisher && el('p', { class: 'v48-publisher' }, publisher),
+    ];
+    front.push(section('front', 'title-page', ...lines));
+  }
+  if (record.imprintEnabled) {
+    const standard = `© ${new Date().getFullYear()} ${author || 'Autorin / Autor'}\n\nAlle Rechte vorbehalten.`;
+    front.push(section('front', 'imprint', el('h2', {}, 'Impressum'), ...paragraphs(record.imprintText.trim() || standard)));
+  }
+  if (record.dedicationEnabled && record.dedicationText.trim()) {
+    front.push(section('front', 'dedication', ...paragraphs(record.dedicationText)));
+  }
+  // A contents table that the author keeps in the text itself is enough.
+  if (record.tocEnabled && headings.length && !source.querySelector('p[data-tk-toc-role=title]')) {
+    front.push(
+      section('front', 'toc', el('h2', {}, 'Inhaltsverzeichnis'), el('div', { class: 'v48-toc-list' }, ...headings.map(contentsLine))),
+    );
+  }
+
+  const back: HTMLElement[] = [];
+  const addBack = (kind: string, enabled: boolean, heading: string, text: string) => {
+    if (enabled && text.trim()) back.push(section('back', kind, el('h2', {}, heading), ...paragraphs(text)));
+  };
+  addBack('acknowledgements', record.acknowledgementsEnabled, 'Danksagung', record.acknowledgementsText);
+  addBack('about-author', record.aboutAuthorEnabled, 'Über die Autorin / den Autor', record.aboutAuthorText);
+  addBack('other-books', record.otherBooksEnabled, 'Weitere Bücher', record.otherBooksText);
+
+  source.prepend(...front);
+  source.append(...back);
+}
+
+function section(matter: 'front' | 'back', kind: string, ...children: (Node | string)[]): HTMLElement {
+  return el(
+    'section',
+    {
+      class: `v48-book-matter v48-book-matter-${kind}`,
+      'data-v48-matter': matter,
+      'data-v48-kind': kind,
+      'data-v48-force-page': '1',
+      contenteditable: 'false',
+    },
+    ...children.filter(child => child !== ''),
+  );
+}
+
+function contentsLine(heading: Element, index: number): HTMLElement {
+  return el(
+    'p',
+    { class: 'v48-toc-line' },
+    el('span', {}, heading.textContent?.trim()),
+    el('i', {}),
+    el('b', { 'data-v48-toc-index': index }),
+  );
+}
+
+/** A blank line begins a new paragraph; single line breaks stay. */
+export function paragraphs(text: string): HTMLElement[] {
+  return text
+    .replaceAll('\r\n', '\n')
+    .split(/\n{2,}/)
+    .map(part => el('p', {}, ...part.split('\n').flatMap((line, index) => (index ? [el('br'), line] : [line]))));
+}

@@ -1,0 +1,119 @@
+import { fillPlaceholders, formatPageNumber, type HeaderFooterSettings } from '../frame/published';
+import type { BookLayoutSettings, BookMatterSettings, BooksetSettings, PageNumberStyle } from './published';
+
+/** What a laid-out page is, as far as its head, foot and number depend on it. */
+export interface PageFacts {
+  matter: 'front' | 'main' | 'back';
+  chapterStart: boolean;
+  /** The chapter that the page belongs to; empty before the first one. */
+  chapterTitle: string;
+  mainTextStart: boolean;
+  intentionalBlank: boolean;
+}
+
+export interface HeadSettings {
+  heads: HeaderFooterSettings;
+  layout: BookLayoutSettings;
+  rules: BooksetSettings;
+  matter: BookMatterSettings;
+  title: string;
+  author: string;
+}
+
+/** What is printed in a page's margins; null for nothing. */
+export interface PageHeads {
+  header: string | null;
+  footer: string | null;
+  /** In the chosen form, for example "Seite 3". */
+  number: string | null;
+  /** The same number alone, as a contents page names it; null on a page that shows none. */
+  plainNumber: string | null;
+}
+
+/** Heads, feet and numbers of all pages of a book. */
+export function pageHeads(pages: readonly PageFacts[], settings: HeadSettings): PageHeads[] {
+  const { heads, layout, rules, matter, title, author } = settings;
+  const mainStart = Math.max(
+    0,
+    pages.findIndex(page => page.mainTextStart),
+  );
+  const restarts = layout.numberRestartAtMain || matter.mainTextStartsAtOne;
+  const counted = restarts ? Math.max(1, pages.length - mainStart) : pages.length;
+  const style = layout.numberStyle === 'inherit' ? heads.pageNumFormat : layout.numberStyle;
+  const last = inStyle(layout.numberStart + counted - 1, style);
+
+  return pages.map((page, index) => {
+    const position = restarts && index >= mainStart ? index - mainStart : index;
+    const number = inStyle(layout.numberStart + position, style);
+    const fill = (text: string) =>
+      fillPlaceholders(text, { titel: title, autor: author, kapitel: page.chapterTitle, seite: number, gesamt: last });
+    const front = page.matter === 'front';
+
+    let header: string | null = null;
+    let footer: string | null = null;
+    let numbered = heads.pageNumEnabled && rules.pageNumbers && !(front && matter.hideFrontMatterPageNumbers);
+    if (layout.numberRestartAtMain && index < mainStart) numbered = false;
+
+    const special = specialPage(page, index, layout);
+    if (special) {
+      header = special.header.trim() ? fill(special.header) : null;
+      footer = special.footer.trim() ? fill(special.footer) : null;
+      numbered &&= special.numbered;
+    } else if (!front) {
+      const ownHead = heads.headerText.trim() ? fill(heads.headerText) : index % 2 ? title : page.chapterTitle || title;
+      const headless = rules.hideHeaderOnChapterStart && page.chapterStart;
+      header = heads.headerEnabled && rules.runningHeaders && !headless ? ownHead : null;
+      footer = heads.footerEnabled ? fill(heads.footerText) : null;
+    }
+    if (page.intentionalBlank) return { header: null, footer: null, number: null, plainNumber: null };
+    return {
+      header,
+      footer,
+      number: numbered ? formatPageNumber(style as HeaderFooterSettings['pageNumFormat'], number, last) : null,
+      plainNumber: numbered ? number : null,
+    };
+  });
+}
+
+/** The first page of the book, or of a chapter, when it has texts of its own. */
+function specialPage(page: PageFacts, index: number, layout: BookLayoutSettings) {
+  if (index === 0 && layout.firstBookDifferent) {
+    return { header: layout.firstBookHeader, footer: layout.firstBookFooter, numbered: layout.numberOnFirstBook };
+  }
+  if (page.chapterStart && layout.chapterFirstDifferent) {
+    return { header: layout.chapterFirstHeader, footer: layout.chapterFirstFooter, numbered: layout.numberOnChapterStart };
+  }
+  return null;
+}
+
+function inStyle(number: number, style: PageNumberStyle): string {
+  if (style === 'roman-upper') return roman(number);
+  return style === 'roman-lower' ? roman(number).toLowerCase() : String(number);
+}
+
+const numerals = [
+  ['M', 1000],
+  ['CM', 900],
+  ['D', 500],
+  ['CD', 400],
+  ['C', 100],
+  ['XC', 90],
+  ['L', 50],
+  ['XL', 40],
+  ['X', 10],
+  ['IX', 9],
+  ['V', 5],
+  ['IV', 4],
+  ['I', 1],
+] as const;
+
+/** The Roman numeral of 1 to 3999; any other number in digits. */
+export function roman(number: number): string {
+  let rest = Math.floor(number);
+  if (!(rest > 0 && rest <= 3999)) return String(number);
+  let text = '';
+  for (const [letters, value] of numerals) {
+    for (; rest >= value; rest -= value) text += letters;
+  }
+  return text;
+}
