@@ -20,5 +20,8 @@ export function mountSheet(html: string, workId: string, commit?: () => void): b
     live = false;
   }
   session.mounted(workId, live);
+  if (live && !window.TintenkateChapterMode?.isActive()) {
+    void window.ManuscriptCore?.readAhead(() => window.EditorBridge?.getEditor()?.getBlocks() ?? []);
+  }
   return live;
 }

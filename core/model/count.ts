@@ -17,62 +17,61 @@ export function countsForBlock(block: ManuscriptBlock): BlockCounts {
   let counts = counted.get(block);
   if (!counts) {
     const text = runsText(block.runs);
-    counts = { words: whitespaceWordCount(text), textWords: unicodeWordCount(text), chars: text.length };
+    counts = count(text);
+    if (text.includes('&nbsp;')) counts = { ...counts, textWords: unicodeWordCount(text) };
     counted.set(block, counts);
   }
   return counts;
 }
 
-enum Kind {
-  Unknown,
-  Word,
-  Space,
-  Joint,
-  Other,
-}
+const word = 1;
+const space = 2;
+/** Apostrophes and hyphens: between letters they join two words to one. */
+const joint = 3;
+const other = 4;
 
 /** What each UTF-16 unit is, worked out when it first appears: a regular expression per sign would take too long for a book. */
 const kinds = new Uint8Array(0x10000);
 
-function kindOf(unit: number): Kind {
-  return kinds[unit]! || (kinds[unit] = judge(String.fromCharCode(unit)));
+function judge(unit: number): number {
+  const sign = String.fromCharCode(unit);
+  if (/\s/.test(sign)) return (kinds[unit] = space);
+  if (/[\p{L}\p{N}]/u.test(sign)) return (kinds[unit] = word);
+  return (kinds[unit] = /['’´`-]/.test(sign) ? joint : other);
 }
 
-function judge(sign: string): Kind {
-  if (/\s/.test(sign)) return Kind.Space;
-  if (/[\p{L}\p{N}]/u.test(sign)) return Kind.Word;
-  return /['’´`-]/.test(sign) ? Kind.Joint : Kind.Other;
+function isWordAt(text: string, index: number): boolean {
+  const unit = text.charCodeAt(index);
+  if (unit >= 0xd800 && unit < 0xdc00) return /[\p{L}\p{N}]/u.test(String.fromCodePoint(text.codePointAt(index)!));
+  return (kinds[unit] || judge(unit)) === word;
 }
 
-function whitespaceWordCount(text: string): number {
-  let count = 0;
-  let inWord = false;
+function count(text: string): BlockCounts {
+  let words = 0;
+  let textWords = 0;
+  let isInside = false;
+  let isInWord = false;
   for (let index = 0; index < text.length; index++) {
-    const isSign = kindOf(text.charCodeAt(index)) !== Kind.Space;
-    if (isSign && !inWord) count++;
-    inWord = isSign;
+    const unit = text.charCodeAt(index);
+    const kind = kinds[unit] || judge(unit);
+    if (kind === space) {
+      isInside = false;
+      isInWord = false;
+      continue;
+    }
+    if (!isInside) words++;
+    isInside = true;
+    if (kind === word || (unit >= 0xd800 && unit < 0xdc00 && isWordAt(text, index))) {
+      if (!isInWord) textWords++;
+      isInWord = true;
+    } else if (unit < 0xdc00 || unit > 0xdfff) {
+      isInWord = isInWord && kind === joint && isWordAt(text, index + 1);
+    }
   }
-  return count;
+  return { words, textWords, chars: text.length };
 }
 
 /** The book's word count: "rock'n'roll" and "Mann-zu-Mann" are one word, "und/oder" two, a lone dash none. */
 export function unicodeWordCount(text: string): number {
-  const plain = text.includes('&nbsp;') ? text.replaceAll('&nbsp;', ' ') : text;
-  let count = 0;
-  let inWord = false;
-  for (let index = 0; index < plain.length; index++) {
-    const unit = plain.charCodeAt(index);
-    const isPair = unit >= 0xd800 && unit < 0xdc00;
-    const isWord = isPair ? isWordAt(plain, index) : kindOf(unit) === Kind.Word;
-    if (isWord && !inWord) count++;
-    inWord = isWord || (inWord && kindOf(unit) === Kind.Joint && isWordAt(plain, index + 1));
-    if (isPair) index++;
-  }
-  return count;
-}
-
-function isWordAt(text: string, index: number): boolean {
-  const point = text.codePointAt(index);
-  if (point === undefined) return false;
-  return point > 0xffff ? /[\p{L}\p{N}]/u.test(String.fromCodePoint(point)) : kindOf(point) === Kind.Word;
+  return count(text.replaceAll('&nbsp;', ' ')).textWords;
 }

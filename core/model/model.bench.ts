@@ -50,7 +50,7 @@ export async function measureModel(): Promise<Record<string, number>> {
     marks.push(performance.now() - last);
     last = performance.now();
   }, 1);
-  await core.readAhead(parts);
+  await core.readAhead(() => parts);
   clearInterval(timer);
   result['model: longest block while reading ahead'] = Math.max(...marks);
   measure('model: first update after opening', () => core.updateFromBlocks(parts));

@@ -72,10 +72,10 @@ export interface ManuscriptCore {
    */
   updateFromBlocks(blocks: readonly { readonly html: string }[], reason?: string): ManuscriptModel;
   /**
-   * To be called once after the whole book was mounted: reads the sheet's blocks in idle moments, so that the first save
-   * finds them read.
+   * To be called once after the whole book was mounted, with the way to its `getBlocks()`: reads them in idle moments, so that
+   * the first save finds them read.
    */
-  readAhead(blocks: readonly { readonly html: string }[]): Promise<void>;
+  readAhead(blocks: () => readonly { readonly html: string }[]): Promise<void>;
   prependFrontMatterHtml(
     html: string,
     expectedWorkId?: string | null,

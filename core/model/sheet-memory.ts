@@ -1,5 +1,6 @@
 import { parseInert } from '../../lib/clean-html';
 import { whenIdle } from '../../lib/pause';
+import { countsForBlock } from './count';
 import { keepUnchanged } from './keep-unchanged';
 import { BlockReader, uniqueIds } from './read-blocks';
 import type { ManuscriptBlock } from './records';
@@ -8,6 +9,9 @@ import type { ManuscriptBlock } from './records';
 export interface SheetPart {
   readonly html: string;
 }
+
+/** How many parts are read in one idle moment: some milliseconds of work. */
+const sliceLength = 300;
 
 /** Remembers what each part of the sheet was read as, so that a save only reads what was written since the last one. */
 export class SheetMemory {
@@ -29,16 +33,18 @@ export class SheetMemory {
     return blocks;
   }
 
-  /** Reads in idle moments what was mounted from these blocks. Stops when `isWanted` says no. */
-  async readAhead(parts: readonly SheetPart[], mounted: readonly ManuscriptBlock[], isWanted: () => boolean) {
+  /** Reads and counts in idle moments what was mounted from these blocks. Stops when `isWanted` says no. */
+  async readAhead(sheet: () => readonly SheetPart[], mounted: readonly ManuscriptBlock[], isWanted: () => boolean) {
+    let parts: readonly SheetPart[] | undefined;
     let index = 0;
-    for (let start = 0; start < parts.length; start += 100) {
+    for (let start = 0; start < (parts?.length ?? 1); start += sliceLength) {
       await new Promise<void>(resolve => whenIdle(resolve, 1000));
       if (!isWanted()) return;
-      const slice = parts.slice(start, start + 100);
+      parts ??= sheet();
+      const slice = parts.slice(start, start + sliceLength);
       this.#parse(slice);
       const count = slice.reduce((sum, part) => sum + this.#known.get(part)!.length, 0);
-      this.read(slice, mounted.slice(index, index + count));
+      this.read(slice, mounted.slice(index, index + count)).forEach(countsForBlock);
       index += count;
     }
   }
