@@ -1,3 +1,4 @@
+import type { EditorFacade } from '../core/editor/published';
 import { byId } from '../lib/dom';
 import { installColourPalettes } from './colour-palettes';
 import { plainSheetAt, stylePlainBlocks } from './plain-sheet-tools';
@@ -87,8 +88,7 @@ function showFormat() {
   if (!editor) return showPlainFormat(anchor);
   if (!anchor || !editor.view.dom.contains(anchor)) return;
   const format = formatAtSelection(editor.state);
-  const element = anchor instanceof Element ? anchor : anchor.parentElement!;
-  const style = getComputedStyle(element);
+  const style = getComputedStyle(elementAt(anchor, editor));
   const align = format.align ?? { start: 'left', end: 'right' }[style.textAlign] ?? style.textAlign;
   for (const button of document.querySelectorAll<HTMLElement>('[data-ribbon-panel=start] .start-fmt-btn')) {
     const command = button.dataset.cmd!;
@@ -100,6 +100,12 @@ function showFormat() {
     'lineHeight',
     format.lineHeight ?? String(Math.round((100 * Number.parseFloat(style.lineHeight)) / Number.parseFloat(style.fontSize)) / 100),
   );
+}
+
+/** The element whose look the author sees at the start of the selection. With everything selected the anchor is the sheet itself. */
+function elementAt(anchor: Node, { view }: EditorFacade): Element {
+  const node = anchor === view.dom ? (view.dom.firstElementChild ?? anchor) : anchor;
+  return node instanceof Element ? node : node.parentElement!;
 }
 
 /** No paragraph of the manuscript has a spacing of its own, so beside the live sheet the select only tells the one of all. */

@@ -1,6 +1,8 @@
 import type { Starts } from '../lib/starts';
 import { installDialogs } from './dialogs';
 import { installFileDrops } from './file-drops';
+import { installFontAtCaret } from './font-at-caret';
+import { installFontLibrary } from './font-library';
 import { installImageEditing } from './image-editing';
 import { installImageInsertion } from './image-insertion';
 import { installInputPipeline } from './input-pipeline';
@@ -33,5 +35,7 @@ export const starts: Starts = {
   'plain sheet selection': installPlainSheetSelection,
   'running heads': installRunningHeads,
   'start tools': installStartTools,
+  'font at caret': installFontAtCaret,
+  'font library': installFontLibrary,
   'folded ribbon': () => setRibbonOpen(false),
 };
