@@ -112,9 +112,4 @@ export function installPlainSheetSelection() {
   document.addEventListener('keydown', onKey);
   document.addEventListener('cut', onClipboard);
   document.addEventListener('paste', onClipboard);
-  document.addEventListener('mousedown', event => {
-    // Taking the focus by itself, the browser would scroll to where the caret was before.
-    const editor = event.button === 0 && event.target instanceof Node ? editorAround(event.target) : null;
-    if (editor && document.activeElement !== editor) editor.focus({ preventScroll: true });
-  });
 }

@@ -1,7 +1,9 @@
 import type { Starts } from '../lib/starts';
 import { installChapterMenu, installChapterMode } from './chapter-mode-install';
+import { installHistory } from './history';
 import { installWorksLibrary } from './library-start';
 import { installLoad } from './load';
+import { installWritingPosition } from './position';
 import { installRecoveryJournal } from './recovery';
 import { installSaveQueue } from './save';
 import { installSession } from './session';
@@ -11,6 +13,8 @@ export const starts: Starts = {
   'save queue': installSaveQueue,
   load: installLoad,
   'recovery journal': installRecoveryJournal,
+  history: installHistory,
+  'writing position': installWritingPosition,
   'chapter menu': installChapterMenu,
   'works library': installWorksLibrary,
 };
