@@ -35,10 +35,10 @@ export function openExisting(): Promise<IDBDatabase | null> {
 }
 
 /**
- * Runs one request in a transaction and a connection of its own. Resolves with the request's result only once the
+ * Runs one request, or several of which the last is answered, in a transaction and a connection of its own. Resolves only once the
  * transaction is complete, and rejects when anything on the way there fails.
  */
-async function transact<T>(mode: IDBTransactionMode, abortText: string, ask: (store: IDBObjectStore) => IDBRequest<T>): Promise<T> {
+export async function transact<T>(mode: IDBTransactionMode, abortText: string, ask: (store: IDBObjectStore) => IDBRequest<T>): Promise<T> {
   const database = await openDatabase();
   try {
     return await new Promise<T>((resolve, reject) => {

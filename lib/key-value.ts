@@ -30,10 +30,18 @@ export function jsonOr<T>(key: string, fallback: T): T {
   return read.state === 'found' && read.value !== null ? read.value : fallback;
 }
 
+let onChange: (key: string, value: string | null) => void = () => {};
+
+/** Has every entry that is written, or removed (null), told to one listener. */
+export function watchKeys(listener: typeof onChange) {
+  onChange = listener;
+}
+
 /** Stores text; false when the store refuses, and then the earlier value stands. */
 export function writeText(key: string, value: string): boolean {
   try {
     localStorage.setItem(key, value);
+    onChange(key, value);
     return true;
   } catch (error) {
     console.warn('[Tintenkate] Eintrag nicht gespeichert:', key, error);
@@ -50,6 +58,7 @@ export function writeJson(key: string, value: unknown): boolean {
 export function removeKey(key: string) {
   try {
     localStorage.removeItem(key);
+    onChange(key, null);
   } catch {}
 }
 

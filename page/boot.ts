@@ -8,6 +8,7 @@ import { starts as cover } from '../cover/start';
 import { starts as frame } from '../frame/start';
 import { starts as host } from '../host/page-start';
 import { starts as io } from '../io/start';
+import { openKeyJournal } from '../lib/key-journal';
 import { starts as planning } from '../planning/start';
 import { starts as preview } from '../preview/start';
 import { starts as review } from '../review/start';
@@ -35,6 +36,8 @@ const rooms = {
   host,
 };
 
-startAll(startOrder, Object.assign({}, ...Object.values(rooms)));
-
-document.documentElement.dataset.started = 'true';
+// Every room reads its settings while it starts, so what a crash has taken of them has to be back by then.
+void openKeyJournal().then(() => {
+  startAll(startOrder, Object.assign({}, ...Object.values(rooms)));
+  document.documentElement.dataset.started = 'true';
+});

@@ -29,10 +29,14 @@ export async function serveProgram(context: BrowserContext) {
   });
 }
 
-/** Opens the studio and waits until every module has started. */
+/** Opens the studio and waits until the author can act: the book is open, or a question about it is. */
 export async function openStudio(page: Page) {
   await page.goto('http://localhost/');
-  await page.waitForFunction(() => document.documentElement.dataset.started === 'true');
+  await page.waitForFunction(() => {
+    const phase = window.TintenkateSession?.phase;
+    const isFree = phase !== 'none' && phase !== 'loading' && !window.TintenkateSession?.lockedBy;
+    return document.documentElement.dataset.started === 'true' && (isFree || !!document.getElementById('tintenkateRecoveryDecision'));
+  });
 }
 
 /** A test with the studio open on an empty profile. An error that nobody caught fails it. */

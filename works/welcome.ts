@@ -76,19 +76,26 @@ async function otherWorks(welcome: WorkRecord): Promise<WorkRecord[]> {
 async function openWelcomeWork(): Promise<boolean> {
   try {
     const content = await readStartContent();
-    const { work, pages, data } = content;
+    const { work, pages } = content;
+    // A library can be lost while the manuscripts are not; what the author wrote into this one stays.
+    const isOwn = !(await isUntouched(work));
     storeWorks([work, ...(await otherWorks(work))]);
     await makeActive(work, pages);
-    await dbSet(`work_data_${work.id}`, work);
-    if (data.research) await dbSet(`tintenkate.research.${work.id}`, data.research);
-    for (const { key, value } of areasOf(content)) writeJson(key, value);
-    await renewManuscript(work.id, pages);
+    if (!isOwn) await renew(content);
     await loads.load({ pages });
     return true;
   } catch (error) {
     console.error('[Startseite] konnte nicht geladen werden:', error);
     return false;
   }
+}
+
+async function renew(content: StartContent) {
+  const { work, pages, data } = content;
+  await dbSet(`work_data_${work.id}`, work);
+  if (data.research) await dbSet(`tintenkate.research.${work.id}`, data.research);
+  for (const { key, value } of areasOf(content)) writeJson(key, value);
+  await renewManuscript(work.id, pages);
 }
 
 async function makeActive(work: WorkRecord, pages: string[]) {

@@ -1,0 +1,87 @@
+import { transact } from './indexed-store';
+import { watchKeys } from './key-value';
+
+// The window may keep what is written to the key-value store in memory for a minute before it reaches the disk; the indexed
+// store writes at once. So every entry is noted there too, and a start after a crash or a power cut gets the latest ones back.
+
+const prefix = 'tintenkate.journal.';
+const stampKey = 'tintenkate.journalStamp';
+const sessionKey = 'tintenkate.offen';
+const failed = 'Das Verzeichnis der letzten Einträge ist nicht erreichbar.';
+
+/** Copies of texts that the indexed store holds anyway. */
+const held = /^tintenkate\.(pages$|recovery\.(?!dismissed)|manuscriptModel\.|stabilitaet\.)/;
+
+interface Note {
+  key: string;
+  /** Null for an entry that was removed. */
+  value: string | null;
+  /** Larger in each later write. */
+  stamp: number;
+}
+
+let stamp = 0;
+let changed = new Map<string, string | null>();
+let isWriting = false;
+
+/**
+ * Brings back what a crash has taken out of the key-value store, then notes every change from now on. To be awaited before anybody
+ * reads the store; never rejects.
+ */
+export async function openKeyJournal(): Promise<void> {
+  try {
+    stamp = Number(localStorage.getItem(stampKey)) || 0;
+    // Within one session nothing is lost: a reload finds what the window has in memory, also when it was emptied on purpose.
+    if (!sessionStorage.getItem(sessionKey)) await bringBack();
+    sessionStorage.setItem(sessionKey, '1');
+  } catch (error) {
+    console.warn('[Tintenkate] Die letzten Einstellungen konnten nicht geprüft werden:', error);
+  }
+  watchKeys(note);
+}
+
+async function bringBack() {
+  const notes = await transact<Note[]>('readonly', failed, store => store.getAll(IDBKeyRange.bound(prefix, `${prefix}\uffff`)));
+  const onDisk = stamp;
+  for (const { key, value, stamp: written } of notes.sort((a, b) => a.stamp - b.stamp)) {
+    if (written <= onDisk) continue;
+    if (value === null) localStorage.removeItem(key);
+    else localStorage.setItem(key, value);
+    stamp = written;
+  }
+  // The others were on the disk already.
+  const done = notes.filter(each => each.stamp <= onDisk);
+  if (done.length) await transact('readwrite', failed, store => done.map(({ key }) => store.delete(prefix + key)).at(-1)!);
+}
+
+function note(key: string, value: string | null) {
+  if (held.test(key)) return;
+  changed.set(key, value);
+  if (isWriting) return;
+  isWriting = true;
+  void Promise.resolve().then(writeAll);
+}
+
+/** What changes while entries are being written goes into the next round, all of it together. */
+async function writeAll() {
+  while (changed.size) {
+    const entries = [...changed];
+    changed = new Map();
+    await write(entries, ++stamp);
+  }
+  isWriting = false;
+}
+
+async function write(entries: [key: string, value: string | null][], now: number) {
+  try {
+    // First: whoever finds this stamp on the disk finds the entries there as well.
+    localStorage.setItem(stampKey, String(now));
+    await transact(
+      'readwrite',
+      failed,
+      store => entries.map(([key, value]) => store.put({ key, value, stamp: now } satisfies Note, prefix + key)).at(-1)!,
+    );
+  } catch (error) {
+    console.warn('[Tintenkate] Einstellungen sind noch nicht gegen einen Absturz gesichert:', error);
+  }
+}

@@ -1,0 +1,121 @@
+import { expect, type Page, test } from '@playwright/test';
+import { Desk } from './crash';
+
+let desk: Desk;
+test.beforeEach(() => {
+  desk = new Desk();
+});
+test.afterEach(() => desk.clear());
+
+const sheet = (page: Page) => page.locator('#pagesStack .page-editor');
+const question = (page: Page) => page.locator('#tintenkateRecoveryDecision');
+
+async function atEnd(page: Page) {
+  await sheet(page).click();
+  await page.keyboard.press('Control+End');
+}
+
+test('after a crash the unsaved words are offered before anything is shown, and restored on request', async () => {
+  let page = await desk.open();
+  await atEnd(page);
+  await page.keyboard.type(' Gespeicherter Satz.');
+  expect(await page.evaluate(() => window.saveLocal?.())).toBe(true);
+  // Nothing but the recovery copy may hold the next words.
+  await page.evaluate(() => {
+    window.saveLocal = () => Promise.resolve(false);
+  });
+  await page.keyboard.type(' Die letzten Worte vor dem Stromausfall.');
+  await page.waitForTimeout(2000);
+  await desk.crash();
+
+  page = await desk.open();
+  await expect(question(page)).toBeVisible();
+  await expect(page.getByText('Gespeicherter Satz.')).toHaveCount(0);
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Control+s');
+  await expect(question(page)).toBeVisible();
+  expect(await page.evaluate(() => window.saveLocal?.())).toBe(false);
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Shift+Tab');
+  await page.keyboard.press('Enter');
+  await expect(sheet(page)).toContainText('Gespeicherter Satz. Die letzten Worte vor dem Stromausfall.');
+  await desk.crash();
+
+  page = await desk.open();
+  await expect(sheet(page)).toContainText('Die letzten Worte vor dem Stromausfall.');
+  await expect(question(page)).toHaveCount(0);
+});
+
+test('a declined copy is not offered again, and never one that says the same as the book', async () => {
+  let page = await desk.open();
+  const snapshot = (text: string) =>
+    page.evaluate(async text => {
+      const editor = window.EditorBridge!.getEditor()!;
+      editor.view.dispatch(editor.state.tr.insertText(text, 3));
+      return window.TintenkateRecovery!.snapshot();
+    }, text);
+  expect(await snapshot('Anders ')).toBe(true);
+  await desk.crash();
+  page = await desk.open();
+  await page.getByRole('button', { name: 'Gespeicherten Stand öffnen' }).click();
+  await expect(sheet(page)).toContainText('Schön, dass du da bist');
+  await expect(sheet(page)).not.toContainText('Anders');
+  await page.waitForTimeout(300);
+  await desk.crash();
+
+  page = await desk.open();
+  await expect(sheet(page)).toContainText('Schön, dass du da bist');
+  // The copy is newer than the save, but holds the same text.
+  expect(await snapshot('Gleich ')).toBe(true);
+  await page.evaluate(async () => {
+    const copy = (await window.dbGet!(`tintenkate.recovery.v2.${window.getActiveWorkId!()}`)) as { capturedAt: number };
+    await window.saveLocal!();
+    await window.dbSet!(`tintenkate.recovery.v2.${window.getActiveWorkId!()}`, { ...copy, capturedAt: Date.now() + 1000 });
+  });
+  await desk.crash();
+  page = await desk.open();
+  await expect(sheet(page)).toContainText('Gleich');
+  await expect(question(page)).toHaveCount(0);
+});
+
+test('a crash in the middle of saving leaves the old or the new text, whole', async () => {
+  let page = await desk.open();
+  await atEnd(page);
+  await page.keyboard.type(' Vorher.');
+  await page.evaluate(() => window.saveLocal?.());
+  for (const delay of [0, 4, 15]) {
+    await atEnd(page);
+    await page.keyboard.type(` Nachher ${delay}.`);
+    // Not awaited: the browser goes while the stores write.
+    void page.evaluate(() => window.saveLocal?.()).catch(() => {});
+    await page.waitForTimeout(delay);
+    await desk.crash();
+    page = await desk.open();
+    await expect(sheet(page).or(question(page))).toContainText(/Schön, dass du da bist|Notfallstand/);
+    if (await question(page).isVisible()) await page.keyboard.press('Enter');
+    await expect(sheet(page)).toContainText('Vorher.');
+    expect(await page.evaluate(() => window.saveLocal?.())).toBe(true);
+  }
+});
+
+test('a book that was begun just before a crash is still in the library, with its text', async () => {
+  let page = await desk.open();
+  await expect(sheet(page)).toContainText('Schön, dass du da bist');
+  await page.evaluate(async () => {
+    const now = Date.now();
+    const book = { id: 'work_neu', title: 'Deichgrund', genre: 'Roman', goal: 50000, createdAt: now, updatedAt: now };
+    window.saveAllWorks!([
+      ...window.loadAllWorks!(),
+      { ...book, pageSize: 'a5', orientation: 'portrait', pages: ['<h2>Deichgrund</h2><p></p>'] },
+    ]);
+    await window.openWorkById!('work_neu');
+  });
+  await atEnd(page);
+  await page.keyboard.type('Es regnete seit Tagen.');
+  await page.evaluate(() => window.saveLocal?.());
+  await page.waitForTimeout(500);
+  await desk.crash();
+  page = await desk.open();
+  await expect(sheet(page)).toContainText('Es regnete seit Tagen.');
+  expect(await page.evaluate(() => window.loadAllWorks!().map(work => work.title))).toEqual(['Deichgrund', 'Willkommen']);
+});
