@@ -1,0 +1,116 @@
+import type { EditorView, Mark, Schema } from '../core/editor/published';
+import { byId } from '../lib/dom';
+import { yieldToBrowser } from '../lib/pause';
+import { germanNumber } from '../lib/text';
+import { replacePlainHits } from './plain-hits';
+import { currentHit, currentSearch, runSearch, searchTerm, sheetView, showHit } from './search';
+import type { Hit } from './search-text';
+
+const SLICE = 256;
+
+let isReplacing = false;
+
+const buttons = () => [byId<HTMLButtonElement>('btnReplaceManuscript'), byId<HTMLButtonElement>('btnReplaceAll')];
+const replacementText = () => byId<HTMLInputElement>('replaceInput')?.value ?? '';
+
+/** Lets the author replace what the search has found, one hit or all of them. */
+export function installReplace() {
+  const [one, all] = buttons();
+  one?.addEventListener('click', () => exclusively(replaceCurrent));
+  all?.addEventListener('click', () => exclusively(replaceAll));
+}
+
+/** One replacement at a time. A failure leaves the manuscript as it was, and the author hears why. */
+async function exclusively(replace: () => Promise<void>) {
+  if (isReplacing) return;
+  isReplacing = true;
+  for (const button of buttons()) if (button) button.disabled = true;
+  try {
+    await replace();
+  } catch (error) {
+    console.error('[Suchen & Ersetzen]', error);
+    await notice('⚠️', `Ersetzen nicht abgeschlossen: ${(error as Error).message}`);
+  } finally {
+    isReplacing = false;
+    for (const button of buttons()) if (button) button.disabled = false;
+  }
+}
+
+const notice = async (icon: string, message: string) => window.customAlert?.('Suchen & Ersetzen', message, icon, 'SUCHE');
+
+/** Replaces the shown hit and goes on to the one behind it, so that the author sees what the next press will replace. */
+async function replaceCurrent() {
+  const view = sheetView();
+  if (!searchTerm().trim()) return;
+  if (!view)
+    return notice('ℹ️', 'Einzelne Treffer lassen sich nur im Schreibeditor sicher ersetzen. „Alle im Manuskript ersetzen“ geht auch hier.');
+  const found = await currentSearch();
+  const hit = found?.visited[Math.max(0, currentHit())];
+  if (!hit || found.doc !== view.state.doc) return;
+  const replacement = replacementText();
+  await replaceHits(view, [hit], replacement);
+  void window.saveLocal?.();
+  const after = await runSearch();
+  if (!after?.visited.length) return;
+  const next = after.visited.findIndex(({ from }) => from >= hit.from + replacement.length);
+  showHit(Math.max(0, next), false);
+}
+
+async function replaceAll() {
+  const term = searchTerm();
+  const replacement = replacementText();
+  if (!term.trim()) return notice('ℹ️', 'Bitte gib einen Suchbegriff ein.');
+  const found = await runSearch();
+  if (!found || searchTerm() !== term) return;
+  if (found.truncated) {
+    return notice(
+      '⚠️',
+      'Es gibt mehr als 10.000 Treffer. Bitte den Suchbegriff eingrenzen, um ein versehentliches massenhaftes Ersetzen zu vermeiden.',
+    );
+  }
+  const count = found.places.length;
+  if (!count) return notice('🔎', `„${term}“ wurde im Werk nicht gefunden.`);
+  const confirmed = await window.customConfirm?.(
+    'Projektweit ersetzen',
+    `Wirklich ${germanNumber(count)} Fundstellen von „${term}“ durch „${replacement}“ ersetzen?`,
+    'Alle ersetzen',
+    'Abbrechen',
+    true,
+    'SUCHE',
+  );
+  if (!confirmed) return;
+  const view = sheetView();
+  if ((view?.state.doc ?? null) !== found.doc) throw new Error('Das Manuskript wurde inzwischen geändert. Bitte Suche erneut starten.');
+  if (view) await replaceHits(view, found.places, replacement);
+  else replacePlainHits(found.places, replacement);
+  window.stats?.();
+  void window.saveLocal?.();
+  window.captureHistorySnapshot?.();
+  window.scanChapters?.();
+  window.syncCurrentEditorToActiveWork?.();
+  await notice('✓', `✓ ${count} ${count === 1 ? 'Fundstelle wurde' : 'Fundstellen wurden'} im gesamten Werk ersetzt.`);
+  await runSearch();
+}
+
+/** Replaces all places in one step of the undo history. The new text takes the formatting that the old one had at its start. */
+async function replaceHits(view: EditorView, places: readonly Hit[], replacement: string) {
+  const { state } = view;
+  const { tr, schema, doc } = state;
+  // From the end, so that the places before stay right.
+  for (let index = places.length - 1; index >= 0; index--) {
+    const { from, to } = places[index]!;
+    if (replacement) tr.replaceWith(from, to, written(schema, replacement, doc.resolve(from).nodeAfter?.marks ?? []));
+    else tr.delete(from, to);
+    if (index && index % SLICE === 0) await yieldToBrowser();
+  }
+  if (view.isDestroyed || view.state.doc !== doc) throw new Error('Manuskript während des Ersetzens geändert.');
+  view.dispatch(window.EditorKit!.closeHistory(tr));
+}
+
+/** The replacement with these marks. A decorative initial stays one letter. */
+function written(schema: Schema, text: string, marks: readonly Mark[]) {
+  const plain = marks.filter(mark => mark.type.name !== 'dropCap');
+  if (plain.length === marks.length) return schema.text(text, marks);
+  const [initial = '', ...rest] = text;
+  return [schema.text(initial, marks), ...(rest.length ? [schema.text(rest.join(''), plain)] : [])];
+}

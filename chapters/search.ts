@@ -1,0 +1,211 @@
+import type { EditorView } from '../core/editor/published';
+import { Debounce } from '../lib/clock';
+import { byId, el, fill, setText } from '../lib/dom';
+import { Drawer } from '../lib/drawer';
+import { RequestGuard } from '../lib/request-guard';
+import { germanNumber } from '../lib/text';
+import { isInChapterMode } from './chapter-engine';
+import { type Found, type FoundHit, findHits, MOST_VISITED } from './find-hits';
+import { findPlainHits, showPlainHit } from './plain-hits';
+import { searchPattern } from './search-text';
+import { showPosition } from './show-position';
+
+const LISTED = 160;
+
+/** The last finished search and what it was made for. */
+interface Search extends Found {
+  question: string;
+}
+
+let drawer: Drawer | null = null;
+let scope = 'all';
+let search: Search | null = null;
+let current = -1;
+
+const guard = new RequestGuard();
+const searchSoon = new Debounce(() => void runSearch());
+
+const field = (id: string) => byId<HTMLInputElement>(id);
+export const searchTerm = () => field('findInput')?.value ?? '';
+export const sheetView = (): EditorView | null => window.EditorBridge?.getEditor()?.view ?? null;
+
+/** Everything that decides about the hits, as one text to compare. */
+const question = () => JSON.stringify([searchTerm(), scope, field('searchCaseSensitive')?.checked, field('searchWholeWord')?.checked]);
+
+/** The drawer that searches the manuscript while the author goes on typing. */
+export function installSearch() {
+  const element = byId('findReplaceModal');
+  if (!element || drawer) return;
+  drawer = new Drawer(element, { bodyClass: 'search-open', onClose: endSearch });
+  window.openFindReplace = openFindReplace;
+  byId('closeFindReplaceBtn')?.addEventListener('click', () => drawer?.close());
+  field('findInput')?.addEventListener('input', () => schedule(230));
+  field('findInput')?.addEventListener('keydown', event => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    event.preventDefault();
+    step(event.shiftKey ? -1 : 1);
+  });
+  for (const id of ['searchCaseSensitive', 'searchWholeWord']) byId(id)?.addEventListener('change', () => schedule(0));
+  for (const pill of document.querySelectorAll<HTMLElement>('.scope-pill')) pill.addEventListener('click', () => chooseScope(pill));
+  byId('btnFindNext')?.addEventListener('click', () => step(1));
+  byId('btnFindPrev')?.addEventListener('click', () => step(-1));
+  byId('searchResultsList')?.addEventListener('click', event => {
+    const item = (event.target as Element).closest<HTMLElement>('.search-result-item');
+    if (item) openHit(Number(item.dataset.resIdx));
+  });
+}
+
+async function openFindReplace() {
+  window.closeAllMenus?.();
+  // Only the whole book can be searched, so all of it has to be on the sheet.
+  if (isInChapterMode() && !(await window.TintenkateChapterMode!.leave())) return;
+  drawer?.open();
+  field('findInput')?.focus();
+  field('findInput')?.select();
+  schedule(30);
+}
+
+/** The caret stays behind the last hit, so that the next key replaces nothing. */
+function endSearch() {
+  guard.cancel();
+  searchSoon.cancel();
+  CSS.highlights?.delete('search-hit');
+  const view = sheetView();
+  if (view && !view.state.selection.empty) {
+    const { doc, selection, tr } = view.state;
+    view.dispatch(tr.setSelection(window.EditorKit!.TextSelection.near(doc.resolve(selection.to), -1)));
+  }
+  view?.focus();
+}
+
+function schedule(delay: number) {
+  guard.cancel();
+  searchSoon.start(delay);
+}
+
+function chooseScope(pill: HTMLElement) {
+  scope = pill.dataset.scope || 'all';
+  for (const other of document.querySelectorAll('.scope-pill')) other.classList.toggle('active', other === pill);
+  schedule(0);
+}
+
+/** Searches anew and shows what was found; null when a newer search took over or there is nothing to search for. */
+export async function runSearch(): Promise<Search | null> {
+  searchSoon.cancel();
+  const isWanted = guard.begin();
+  const term = searchTerm();
+  search = null;
+  current = -1;
+  CSS.highlights?.delete('search-hit');
+  if (!term.trim()) {
+    show('0 Treffer', 'Suchbegriff eingeben – auch große Manuskripte werden schrittweise durchsucht.');
+    return null;
+  }
+  show('Suche läuft …', 'Suche läuft … Du kannst weitertippen.');
+  const asked = question();
+  const found = await find(term, isWanted);
+  if (!found || !isWanted()) return null;
+  search = { ...found, question: asked };
+  drawResults(search, term);
+  return search;
+}
+
+async function find(term: string, isWanted: () => boolean): Promise<Found | null> {
+  if (scope !== 'all' && scope !== 'manuscript') return { doc: null, places: [], visited: [], chapters: 0, truncated: false };
+  const pattern = searchPattern(term, {
+    caseSensitive: !!field('searchCaseSensitive')?.checked,
+    wholeWord: !!field('searchWholeWord')?.checked,
+  })!;
+  const view = sheetView();
+  return view ? findHits(view.state.doc, pattern, isWanted) : findPlainHits(pattern);
+}
+
+function show(count: string, message: string) {
+  setText('findCountLabel', count);
+  fill(byId('searchResultsList')!, el('p', { class: 'tk-empty' }, message));
+}
+
+function drawResults({ places, visited, chapters, truncated }: Search, term: string) {
+  const total = germanNumber(places.length);
+  const count = truncated
+    ? `Mindestens ${total} Treffer – bitte Suchbegriff eingrenzen`
+    : `${total} Treffer in ${chapters} ${chapters === 1 ? 'Kapitel' : 'Kapiteln'}`;
+  if (!places.length) return show(count, `Keine Treffer für „${term}“ gefunden.`);
+  setText('findCountLabel', count);
+  const listed = visited.slice(0, LISTED);
+  const more = places.length - listed.length;
+  fill(
+    byId('searchResultsList')!,
+    ...listed.map(resultItem),
+    more > 0 &&
+      el(
+        'p',
+        { class: 'tk-empty' },
+        `${truncated ? 'Mindestens ' : ''}${germanNumber(more)} weitere Treffer. `,
+        `Die Navigation zeigt die ersten ${MOST_VISITED} Treffer. Für weitere Fundstellen bitte Suchbegriff präzisieren.`,
+      ),
+  );
+}
+
+function resultItem({ chapter, snippet: { before, match, after } }: FoundHit, index: number) {
+  return el(
+    'button',
+    { type: 'button', class: 'search-result-item', 'data-res-idx': index },
+    el('span', { class: 'tk-meta' }, el('b', {}, `📖 ${chapter}`), el('span', {}, `Treffer ${index + 1}`)),
+    el('span', { class: 'tk-quote' }, before, el('mark', { class: 'search-highlight' }, match), after),
+  );
+}
+
+/** The hits for what stands in the fields now, searched anew when field or text have changed. */
+export async function currentSearch(): Promise<Search | null> {
+  if (!searchTerm().trim()) return null;
+  return isUpToDate(search) ? search : runSearch();
+}
+
+function isUpToDate(candidate: Search | null): candidate is Search {
+  return !!candidate && candidate.question === question() && candidate.doc === (sheetView()?.state.doc ?? null);
+}
+
+async function step(direction: 1 | -1) {
+  const found = await currentSearch();
+  const count = found?.visited.length;
+  if (!count) return;
+  const from = current < 0 && direction < 0 ? 0 : current;
+  // The keyboard stays in the drawer: the next Enter shall search on, not replace the hit in the text.
+  showHit((from + direction + count) % count, false);
+}
+
+function openHit(index: number) {
+  drawer?.close();
+  showHit(index, true);
+}
+
+export const currentHit = () => current;
+
+/** Selects a hit in the text. When the text has changed since, it searches again instead. */
+export function showHit(index: number, focus: boolean) {
+  const hit = search?.visited[index];
+  if (!hit) return;
+  const view = sheetView();
+  current = index;
+  if (!isUpToDate(search) || (!view && !showPlainHit(hit, hit.snippet.match))) return schedule(0);
+  if (view) {
+    showPosition(view, hit.from, { to: hit.to, block: 'center', focus });
+    if (!focus) highlight(view, hit);
+  }
+  for (const item of document.querySelectorAll<HTMLElement>('.search-result-item')) {
+    const isCurrent = Number(item.dataset.resIdx) === index;
+    item.classList.toggle('is-current', isCurrent);
+    if (isCurrent) item.scrollIntoView({ block: 'nearest' });
+  }
+}
+
+/** A selection is drawn only where the keyboard is, so the hit gets a colour of its own, without touching the text. */
+function highlight(view: EditorView, { from, to }: FoundHit) {
+  const range = document.createRange();
+  const start = view.domAtPos(from, 1);
+  const end = view.domAtPos(to, -1);
+  range.setStart(start.node, start.offset);
+  range.setEnd(end.node, end.offset);
+  CSS.highlights?.set('search-hit', new Highlight(range));
+}

@@ -1,0 +1,23 @@
+import type { EditorView } from '../core/editor/published';
+
+interface How {
+  /** The end of what is to be selected; without it only the caret is placed. */
+  to?: number;
+  /** Where in the window the paragraph comes to stand. */
+  block: 'start' | 'center';
+  /** False leaves the keyboard where it is. */
+  focus?: boolean;
+}
+
+/** Puts the caret at a place of the text, or selects from there, and scrolls to it. */
+export function showPosition(view: EditorView, from: number, { to = from, block, focus = true }: How) {
+  window.showTintenkateWritingView?.({ focus: false });
+  window.TintenkateLargeBookStage2?.suspend();
+  const { doc, tr } = view.state;
+  const place = (position: number) => doc.resolve(Math.min(position, doc.content.size));
+  view.dispatch(tr.setSelection(window.EditorKit!.TextSelection.between(place(from), place(to))));
+  if (focus) view.focus();
+  const { node } = view.domAtPos(view.state.selection.from);
+  const element = node instanceof Element ? node : node.parentElement;
+  element?.closest('.page-editor > *, li')?.scrollIntoView({ behavior: 'smooth', block });
+}
