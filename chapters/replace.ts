@@ -1,12 +1,8 @@
-import type { EditorView, Mark, Schema } from '../core/editor/published';
 import { byId } from '../lib/dom';
-import { yieldToBrowser } from '../lib/pause';
 import { germanNumber } from '../lib/text';
 import { replacePlainHits } from './plain-hits';
+import { replacePlaces } from './replace-places';
 import { currentHit, currentSearch, runSearch, searchTerm, sheetView, showHit } from './search';
-import type { Hit } from './search-text';
-
-const SLICE = 256;
 
 let isReplacing = false;
 
@@ -48,7 +44,7 @@ async function replaceCurrent() {
   const hit = found?.visited[Math.max(0, currentHit())];
   if (!hit || found.doc !== view.state.doc) return;
   const replacement = replacementText();
-  await replaceHits(view, [hit], replacement);
+  await replacePlaces(view, [hit], replacement);
   void window.saveLocal?.();
   const after = await runSearch();
   if (!after?.visited.length) return;
@@ -81,7 +77,7 @@ async function replaceAll() {
   if (!confirmed) return;
   const view = sheetView();
   if ((view?.state.doc ?? null) !== found.doc) throw new Error('Das Manuskript wurde inzwischen geändert. Bitte Suche erneut starten.');
-  if (view) await replaceHits(view, found.places, replacement);
+  if (view) await replacePlaces(view, found.places, replacement);
   else replacePlainHits(found.places, replacement);
   window.stats?.();
   void window.saveLocal?.();
@@ -90,27 +86,4 @@ async function replaceAll() {
   window.syncCurrentEditorToActiveWork?.();
   await notice('✓', `✓ ${count} ${count === 1 ? 'Fundstelle wurde' : 'Fundstellen wurden'} im gesamten Werk ersetzt.`);
   await runSearch();
-}
-
-/** Replaces all places in one step of the undo history. The new text takes the formatting that the old one had at its start. */
-async function replaceHits(view: EditorView, places: readonly Hit[], replacement: string) {
-  const { state } = view;
-  const { tr, schema, doc } = state;
-  // From the end, so that the places before stay right.
-  for (let index = places.length - 1; index >= 0; index--) {
-    const { from, to } = places[index]!;
-    if (replacement) tr.replaceWith(from, to, written(schema, replacement, doc.resolve(from).nodeAfter?.marks ?? []));
-    else tr.delete(from, to);
-    if (index && index % SLICE === 0) await yieldToBrowser();
-  }
-  if (view.isDestroyed || view.state.doc !== doc) throw new Error('Manuskript während des Ersetzens geändert.');
-  view.dispatch(window.EditorKit!.closeHistory(tr));
-}
-
-/** The replacement with these marks. A decorative initial stays one letter. */
-function written(schema: Schema, text: string, marks: readonly Mark[]) {
-  const plain = marks.filter(mark => mark.type.name !== 'dropCap');
-  if (plain.length === marks.length) return schema.text(text, marks);
-  const [initial = '', ...rest] = text;
-  return [schema.text(initial, marks), ...(rest.length ? [schema.text(rest.join(''), plain)] : [])];
 }

@@ -3,7 +3,7 @@ import type { EditorView } from '../core/editor/published';
 interface How {
   /** The end of what is to be selected; without it only the caret is placed. */
   to?: number;
-  /** Where in the window the paragraph comes to stand. */
+  /** Where in the window the place comes to stand. */
   block: 'start' | 'center';
   /** False leaves the keyboard where it is. */
   focus?: boolean;
@@ -17,7 +17,7 @@ export function showPosition(view: EditorView, from: number, { to = from, block,
   const place = (position: number) => doc.resolve(Math.min(position, doc.content.size));
   view.dispatch(tr.setSelection(window.EditorKit!.TextSelection.between(place(from), place(to))));
   if (focus) view.focus();
-  const { node } = view.domAtPos(view.state.selection.from);
-  const element = node instanceof Element ? node : node.parentElement;
-  element?.closest('.page-editor > *, li')?.scrollIntoView({ behavior: 'smooth', block });
+  const bars = document.querySelector('.document-strip')?.getBoundingClientRect().bottom ?? 0;
+  const wanted = block === 'start' ? bars + 24 : (bars + innerHeight) / 2;
+  window.scrollBy({ top: view.coordsAtPos(view.state.selection.from).top - wanted, behavior: 'smooth' });
 }
