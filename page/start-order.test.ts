@@ -23,7 +23,7 @@ test('every start that a room offers stands once in the order, or it would never
   const offered = globSync(['*/start.ts', 'core/*/start.ts', 'host/page-start.ts'], {
     cwd: new URL('..', import.meta.url).pathname,
   }).flatMap(file =>
-    [...readFileSync(new URL(`../${file}`, import.meta.url), 'utf8').matchAll(/^ {2}'?([^':]+)'?: /gm)].map(match => match[1]),
+    [...readFileSync(new URL(`../${file}`, import.meta.url), 'utf8').matchAll(/^ {2}'?([^':\n]+)'?: /gm)].map(match => match[1]),
   );
   expect(new Set(startOrder).size).toBe(startOrder.length);
   expect(offered.filter(name => !(startOrder as readonly string[]).includes(name!))).toEqual([]);
