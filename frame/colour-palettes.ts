@@ -1,3 +1,4 @@
+import { Debounce } from '../lib/clock';
 import { byId, el, hide, show } from '../lib/dom';
 import { openLayer } from '../lib/layers';
 import { markerColours, standardColours, themeColours } from './palette-colours';
@@ -57,7 +58,9 @@ function wire(id: 'textColor' | 'highlightColor', choose: (colour: string) => vo
       choose(button.dataset.color);
     }
   });
-  input.addEventListener('change', () => choose(input.value));
+  // The chooser tells every colour on the way; the text follows at each rest.
+  const follow = new Debounce(() => choose(input.value));
+  input.addEventListener('input', () => follow.start(200));
 }
 
 /** The browser shows its own chooser beside the hidden input, so that has to stand where the palette was. */

@@ -15,6 +15,9 @@ export function installRunningHeads() {
   Object.assign(window, { loadHeaderFooterSettings, saveHeaderFooterSettings, applyHeaderFooterSettings, getWorkTitleAndAuthor });
   for (const id of ['headerBtn', 'footerBtn', 'pageNumberBtn']) byId(id)?.addEventListener('click', () => openDialog(id));
   byId('btnApplyHeaderFooterModal')?.addEventListener('click', applyDialog);
+  // Every opening of a book or chapter builds the page boxes anew.
+  const stack = byId('pagesStack');
+  if (stack) new MutationObserver(applyHeaderFooterSettings).observe(stack, { childList: true });
 }
 
 /** Draws heads, feet and page numbers on every page box of the writing sheet. */

@@ -31,7 +31,13 @@ function closeUndoStep() {
   if (view && window.EditorKit) view.dispatch(window.EditorKit.closeHistory(view.state.tr));
 }
 
-const alignments: Record<string, string> = { justifyLeft: 'left', justifyCenter: 'center', justifyRight: 'right', justifyFull: 'justify' };
+/** The alignment that each of these commands stands for. */
+export const alignments: Record<string, string> = {
+  justifyLeft: 'left',
+  justifyCenter: 'center',
+  justifyRight: 'right',
+  justifyFull: 'justify',
+};
 
 /** Runs a ribbon command by its name, once, on the selection. */
 export function runCommand(command: string, value?: string) {

@@ -4,6 +4,7 @@ import { installColourPalettes } from './colour-palettes';
 import { plainSheetAt, stylePlainBlocks } from './plain-sheet-tools';
 import { formatAtSelection } from './sheet-format';
 import {
+  alignments,
   applyBlockFormat,
   applyFontFamily,
   applyFontSize,
@@ -48,19 +49,23 @@ export function installStartTools() {
 }
 
 function wireSelect(select: HTMLSelectElement, apply: (value: string) => void) {
-  let byPointer = false;
+  let byKeys = false;
   select.addEventListener('pointerdown', () => {
-    byPointer = true;
+    byKeys = false;
     keepSelection();
   });
-  // Whoever walks through the choices with the arrow keys stays in the list.
-  select.addEventListener('keydown', () => {
-    byPointer = false;
+  select.addEventListener('keydown', event => {
+    byKeys = true;
+    if (event.key !== 'Enter') return;
+    event.preventDefault();
+    liveEditor()?.view.focus();
   });
   select.addEventListener('change', () => {
     if (!select.value) return;
     apply(select.value);
-    if (byPointer) liveEditor()?.view.focus();
+    // Whoever walks through the choices with the arrow keys stays in the list until Enter.
+    if (byKeys) select.focus();
+    else liveEditor()?.view.focus();
     scheduleDisplay();
   });
   select.addEventListener('blur', scheduleDisplay);
@@ -77,7 +82,6 @@ function scheduleDisplay() {
   });
 }
 
-const alignments: Record<string, string> = { justifyLeft: 'left', justifyCenter: 'center', justifyRight: 'right', justifyFull: 'justify' };
 const markCommands: Record<string, string> = { bold: 'strong', italic: 'em', underline: 'underline', strikeThrough: 'strike' };
 
 /** Shows the format at the selection, so that every choice is a change there. A selection outside the sheet changes nothing. */
