@@ -75,13 +75,13 @@ test('accents, other scripts and corrected words reach the text once', async ({ 
 test('another text on the sheet: undo never brings the old one back, the only chapter comes back', async ({ studio }) => {
   await write(studio, '<h2>Alt</h2><p>Alter Text|</p>');
   await studio.keyboard.type('!');
-  await studio.evaluate(() => window.EditorBridge!.setContent('<h2>Neu</h2><p>Neuer Text</p>'));
+  await studio.evaluate(() => window.EditorBridge!.setContent('<h1>Neu</h1><p>Neuer Text</p>'));
   await studio.keyboard.press('Control+z');
-  expect(await html(studio)).toBe('<h2>Neu</h2><p>Neuer Text</p>');
+  expect(await html(studio)).toBe('<h1>Neu</h1><p>Neuer Text</p>');
   expect(await studio.evaluate(() => window.EditorBridge!.deleteChapterByIndex(null, 0))).toBe(true);
   expect(await html(studio)).toBe('<p><br></p>');
   await studio.keyboard.press('Control+z');
-  expect(await html(studio)).toBe('<h2>Neu</h2><p>Neuer Text</p>');
+  expect(await html(studio)).toBe('<h1>Neu</h1><p>Neuer Text</p>');
 });
 
 test('each change is announced once: typing by itself, commands by the sheet, none after it has gone', async ({ studio }) => {
@@ -185,13 +185,13 @@ test('text from other programs comes in clean', async ({ studio }) => {
     ],
     [
       'LibreOffice',
-      '<p align="center" style="margin-bottom:0cm"><font face="Arial"><font size="4" style="font-size: 14pt"><i>Mitte</i></font></font></p><p align="justify">Block<sup>2</sup></p>',
-      '<p style="text-align: center"><em>Mitte</em></p><p>Block<sup>2</sup></p>',
+      '<p align="justify">Block<sup>2</sup></p><p align="center" style="margin-bottom:0cm"><font face="Arial"><font size="4" style="font-size: 14pt"><i>Mitte</i></font></font></p>',
+      '<p>Block<sup>2</sup></p><p style="text-align: center"><em>Mitte</em></p>',
     ],
     [
       'a web page',
-      '<div style="background:#fff"><h2 onclick="x()" style="color:blue">Titel</h2><div>Ein <a href="javascript:x()">Link</a>,<a href="https://a.de">ein\n guter</a></div><script>x()</script><img src="https://spion.de/x.png"><table><tr><td>a</td><td>b</td></tr></table></div>',
-      '<h2>Titel</h2><p>Ein Link,<a href="https://a.de">ein guter</a></p><p>a b</p>',
+      '<div style="background:#fff"><h3 onclick="x()" style="color:blue">Titel</h3><div>Ein <a href="javascript:x()">Link</a>,<a href="https://a.de">ein\n guter</a></div><script>x()</script><img src="https://spion.de/x.png"><table><tr><td>a</td><td>b</td></tr></table></div>',
+      '<h3>Titel</h3><p>Ein Link,<a href="https://a.de">ein guter</a></p><p>a b</p>',
     ],
     [
       'a letter program that wraps everything in <b>',
@@ -293,21 +293,22 @@ test('the initial of a chapter follows its first letter, and undo takes back the
   expect(await first()).toBe('<p><span class="drop-cap">O</span>hne</p>');
 });
 
-test('a selection on the sheet outlives a click into the ribbon, a caret left elsewhere does not replace it', async ({ studio }) => {
-  await write(studio, '<p>ein |Wort| hier</p>');
+test('a selection on the sheet outlives a click into the ribbon, a caret left behind does not replace it', async ({ studio }) => {
+  await write(studio, '<p>ein Wort hier|</p>');
   const result = await studio.evaluate(() => {
     const bridge = window.EditorBridge!;
     const { view } = bridge.getEditor()!;
-    const range = () => [view.state.selection.from, view.state.selection.to];
-    const word = range();
-    view.dom.blur();
-    getSelection()!.collapse(view.dom.querySelector('p')!.firstChild, 0);
+    document.querySelector<HTMLElement>('[data-ribbon-tab=insert]')!.focus();
     const ignored = bridge.syncSelectionFromDOM();
-    const kept = range();
-    getSelection()!.setBaseAndExtent(view.dom.querySelector('p')!.firstChild!, 0, view.dom.querySelector('p')!.firstChild!, 3);
-    return { word, ignored, kept, taken: bridge.syncSelectionFromDOM(), now: range() };
+    const text = view.dom.querySelector('p')!.firstChild!;
+    getSelection()!.setBaseAndExtent(text, 4, text, 8);
+    const taken = bridge.syncSelectionFromDOM();
+    document.querySelector<HTMLElement>('[data-ribbon-tab=insert]')!.focus();
+    bridge.setTextColor('red');
+    return { ignored, taken };
   });
-  expect(result).toEqual({ word: [5, 9], ignored: false, kept: [5, 9], taken: true, now: [1, 4] });
+  expect(result).toEqual({ ignored: false, taken: true });
+  expect(await html(studio)).toBe('<p>ein <span style="color: red">Wort</span> hier</p>');
 });
 
 test('without a live sheet the text in its place still answers, and a sheet that cannot start says so', async ({ studio }) => {

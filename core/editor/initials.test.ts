@@ -7,7 +7,9 @@ const paragraph = (...texts: string[]) =>
   schema.nodes.paragraph!.create(
     null,
     // A mark on every other piece keeps them apart.
-    texts.map((text, i) => (text === '\n' ? schema.nodes.hard_break!.create() : schema.text(text, i % 2 ? [schema.marks.em!.create()] : []))),
+    texts.map((text, i) =>
+      text === '\n' ? schema.nodes.hard_break!.create() : schema.text(text, i % 2 ? [schema.marks.em!.create()] : []),
+    ),
   );
 
 test.each([

@@ -60,7 +60,7 @@ function isSwitchedOn(): boolean {
   }
 }
 
-/** The top-level paragraphs that hold the caret or that something was inserted into. */
+/** The top-level paragraphs that hold the caret or into which text has come. Mere formatting, of a whole book too, touches none. */
 function touchedParagraphs(edits: readonly Transaction[], { doc, selection }: EditorState): Set<number> {
   const positions = new Set<number>();
   const { $from } = selection;
@@ -68,7 +68,10 @@ function touchedParagraphs(edits: readonly Transaction[], { doc, selection }: Ed
   for (const tr of edits) {
     tr.mapping.maps.forEach((map, step) => {
       const later = tr.mapping.slice(step + 1);
-      map.forEach((_oldStart, _oldEnd, start, end) => {
+      const after = tr.docs[step + 1] ?? tr.doc;
+      map.forEach((oldStart, oldEnd, start, end) => {
+        const isSameLength = oldEnd - oldStart === end - start;
+        if (isSameLength && tr.docs[step]!.textBetween(oldStart, oldEnd) === after.textBetween(start, end)) return;
         const from = later.map(start, -1);
         const to = Math.min(later.map(end, 1), doc.content.size);
         if (from >= to) return;

@@ -12,7 +12,7 @@ import { undoInputRule } from 'prosemirror-inputrules';
 import { keymap } from 'prosemirror-keymap';
 import type { Node, Schema } from 'prosemirror-model';
 import { liftListItem, sinkListItem, splitListItem } from 'prosemirror-schema-list';
-import type { Command } from 'prosemirror-state';
+import { type Command, TextSelection } from 'prosemirror-state';
 import { wrapInJoinedList } from './lists';
 
 /** The sheet's own keys; every other editing key comes from the framework's base key map behind it. */
@@ -35,6 +35,7 @@ export function sheetKeys(schema: Schema) {
     }),
     // Only at the start of a block: there it takes back the list or heading that a typed "3. " has made of the line.
     Backspace: (state, dispatch) => state.selection.$from.parentOffset === 0 && undoInputRule(state, dispatch),
+    Home: beforeInitial,
     'Mod-[': liftListItem(list_item!),
     'Mod-]': sinkListItem(list_item!),
     'Shift-Ctrl-8': wrapInJoinedList(bullet_list!),
@@ -43,6 +44,15 @@ export function sheetKeys(schema: Schema) {
 }
 
 export const baseKeys = keymap(baseKeymap);
+
+/** For the browser a line begins behind the initial that floats beside it. */
+const beforeInitial: Command = (state, dispatch, view) => {
+  const { $head } = state.selection;
+  const isInitial = $head.parent.firstChild?.marks.some(mark => mark.type.name === 'dropCap');
+  if (!isInitial || !view?.endOfTextblock('up')) return false;
+  dispatch?.(state.tr.setSelection(TextSelection.create(state.doc, $head.start())).scrollIntoView());
+  return true;
+};
 
 /** The text typed after the command goes on in the formatting that was in force before it. */
 function keepMarks(command: Command): Command {
