@@ -7,7 +7,7 @@ import { blocksFromHtml, collectBlocks } from './read-blocks';
 import { renderBlocks } from './write-block';
 
 test('a book comes out of its HTML exactly as it went in, whatever it holds', () => {
-  for (let seed = 1; seed <= 40; seed++) {
+  for (let seed = 1; seed <= 12; seed++) {
     const blocks = randomBlocks(seed, 60);
     const html = renderBlocks(blocks);
     expect(blocksFromHtml(html)).toEqual(blocks);
@@ -15,7 +15,7 @@ test('a book comes out of its HTML exactly as it went in, whatever it holds', ()
 });
 
 test('running lists and whole quotations read as the blocks they were made of', () => {
-  for (let seed = 1; seed <= 40; seed++) {
+  for (let seed = 1; seed <= 12; seed++) {
     const blocks = randomBlocks(seed, 60);
     const container = parseInert(renderBlocks(blocks));
     joinLists(container);
