@@ -1,74 +1,71 @@
+import { type Container, isList, listKind, readNesting, sharedWith } from './nesting';
+
+interface Host extends Container {
+  readonly element: Element;
+}
+
 /**
- * Makes running lists and whole quotations of the model's HTML, in which every block stands alone: numbering runs on,
- * deeper items lie in the item above them, further paragraphs in their item or quotation. To be called on a parsed container
- * before it becomes a sheet, a preview or an export. What it makes is what the sheet writes, and reads back as the same blocks.
+ * Makes running lists and whole quotations of the model's HTML, in which every block stands alone: numbering runs on, and
+ * what lies in an item or quotation comes to lie in it. To be called on a parsed container before it becomes a sheet, a
+ * preview or an export. What it makes is what the sheet writes, and reads back as the same blocks.
  */
 export function joinLists(container: ParentNode) {
+  let around: readonly Host[] = [];
   for (const element of [...container.children]) {
-    const isList = isListElement(element);
-    const items = isList ? [...element.children] : element.tagName === 'BLOCKQUOTE' ? [element] : [];
-    const first = items[0];
-    if (!first) continue;
-    const depth = Number(take(first, 'data-tk-depth') ?? 0);
-    const continued = take(first, 'data-tk-continued') === '1';
-    for (const item of items) textIntoParagraph(item);
-
-    const before = element.previousSibling as Element | null;
-    if (before?.nodeType !== 1 || isListElement(before) !== isList || (!isList && before.tagName !== 'BLOCKQUOTE')) continue;
-    const host = hostAt(before, continued || !depth ? depth : depth - 1, isList);
-    if (!host) continue;
-    if (continued) {
-      const id = first.getAttribute('data-block-id');
-      if (id) first.firstElementChild?.setAttribute('data-block-id', id);
-      host.append(...first.childNodes);
-      element.remove();
-    } else if (depth) {
-      if (!isList || !runsOn(host.lastElementChild, element)) host.append(element);
-    } else if (isList) {
-      runsOn(before, element);
+    const isListElement = element.tagName === 'UL' || element.tagName === 'OL';
+    const block = isListElement ? element.firstElementChild : element;
+    const usual = isListElement ? [listKind(element), 'li'] : element.tagName === 'BLOCKQUOTE' ? ['blockquote'] : [];
+    if (!block) continue;
+    const { kinds, joins } = readNesting(block, usual);
+    block.removeAttribute('data-tk-within');
+    block.removeAttribute('data-tk-joins');
+    const isNext = around[0]?.element === element.previousSibling;
+    const shared = isNext ? sharedWith(around, kinds, joins) : [];
+    if (!kinds.length) {
+      around = [];
+    } else if (isListElement && element.children.length > 1) {
+      // A list that the sheet wrote: it is whole already.
+      if (shared[0]) shared[0].element.append(...element.children);
+      if (shared[0]) element.remove();
+      const list = shared[0]?.element ?? element;
+      around = [
+        { kind: kinds[0]!, element: list },
+        { kind: 'li', element: list.lastElementChild! },
+      ];
+    } else {
+      around = place(element, usual.length ? contentOf(block) : [element], shared, kinds);
     }
   }
 }
 
-const isListElement = (element: Element) => element.tagName === 'UL' || element.tagName === 'OL';
-
-function take(element: Element, name: string): string | null {
-  const value = element.getAttribute(name);
-  if (value !== null) element.removeAttribute(name);
-  return value;
-}
-
-/** Moves the items into the list before, unless that is of the other kind or the numbering begins anew. */
-function runsOn(list: Element | null, next: Element): boolean {
-  if (list?.tagName !== next.tagName || next.hasAttribute('start')) return false;
-  list.append(...next.children);
-  next.remove();
-  return true;
-}
-
-/** The last item, or the last quotation, that lies so many levels deep. */
-function hostAt(root: Element, depth: number, isList: boolean): Element | null {
-  let host = isList ? root.lastElementChild : root;
-  for (let level = 0; level < depth; level++) {
-    const deeper: Element | null = host?.lastElementChild ?? null;
-    if (!deeper || (isList ? !isListElement(deeper) : deeper.tagName !== 'BLOCKQUOTE')) return null;
-    host = isList ? deeper.lastElementChild : deeper;
+/** Puts a block's content into the containers that go on, and into new ones for the rest. */
+function place(element: Element, content: readonly Element[], shared: readonly Host[], kinds: readonly string[]): readonly Host[] {
+  const around = [...shared];
+  for (const kind of kinds.slice(shared.length)) {
+    const made = element.ownerDocument.createElement(isList(kind) ? kind.slice(0, 2) : kind);
+    if (kind.includes('=')) made.setAttribute('start', kind.slice(3));
+    if (around.length) around.at(-1)!.element.append(made);
+    else element.before(made);
+    around.push({ kind, element: made });
   }
-  return host;
+  around.at(-1)!.element.append(...content);
+  if (!content.includes(element)) element.remove();
+  return around;
 }
 
-/** Puts the text of an item or quotation into a paragraph, which also takes over how it is set. */
-function textIntoParagraph(item: Element) {
+/** The blocks in an item or quotation. Text that has no paragraph yet gets one; id and layout belong to the first. */
+function contentOf(item: Element): Element[] {
   const inner = [...item.childNodes];
   const end = inner.findIndex(node => /^(P|DIV|H[1-6]|UL|OL|BLOCKQUOTE|PRE|HR|IMG|TABLE)$/.test(node.nodeName));
   const text = end < 0 ? inner : inner.slice(0, end);
-  const layout = [...item.attributes].filter(({ name }) => name === 'style' || name === 'align' || name.startsWith('data-tk-'));
-  if (end >= 0 && !layout.length && text.every(node => !node.textContent?.trim())) return;
-  const paragraph = item.ownerDocument.createElement('p');
-  for (const { name, value } of layout) {
-    paragraph.setAttribute(name, value);
-    item.removeAttribute(name);
+  if (end < 0 || text.some(node => node.textContent?.trim())) {
+    const made = item.ownerDocument.createElement('p');
+    made.append(...text);
+    item.prepend(made);
   }
-  paragraph.append(...text);
-  item.prepend(paragraph);
+  const first = item.firstElementChild!;
+  for (const { name, value } of first.tagName === 'P' ? [...item.attributes] : []) {
+    if (!first.hasAttribute(name)) first.setAttribute(name, value);
+  }
+  return [...item.children];
 }

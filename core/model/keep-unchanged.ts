@@ -57,8 +57,6 @@ export function sameContent(a: ManuscriptBlock, b: ManuscriptBlock): boolean {
   if (a === b) return true;
   if (a.type !== b.type || runsText(a.runs).length !== runsText(b.runs).length) return false;
   if (isWrittenAlike(a, b)) return true;
-  // The sheet keeps nothing but the letters of preformatted text.
-  if (a.type === 'pre') return runsText(a.runs) === runsText(b.runs);
   return a.type !== 'image' && isWrittenAlike(asOnSheet(a), asOnSheet(b));
 }
 

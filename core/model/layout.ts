@@ -12,6 +12,9 @@ function millimetres(element: Element, name: string, limit: number): number | un
 
 const tocId = /^[\w-]{1,80}$/;
 
+/** Paragraphs of lists and quotations are paragraphs, too. */
+const isParagraph = (type: BlockType) => type === 'paragraph' || type === 'list-item' || type === 'blockquote';
+
 /** Reads how a block is set. Everything that is not set stays absent. */
 export function readLayout(element: Element, type: BlockType): BlockLayout {
   if (!element.hasAttributes()) return {};
@@ -29,7 +32,7 @@ export function readLayout(element: Element, type: BlockType): BlockLayout {
   if (widow === 'on' || widow === 'off') layout.widowOrphan = widow === 'on';
   const gap = millimetres(element, 'data-tk-frontmatter-gap-mm', 80);
   if (gap !== undefined) layout.frontMatterGapMm = gap;
-  if (type === 'paragraph') readParagraphOnly(element, layout);
+  if (isParagraph(type)) readParagraphOnly(element, layout);
   return layout;
 }
 
@@ -62,7 +65,7 @@ export function layoutAttributes(block: ManuscriptBlock): string {
     styles.push(`--tk-first-line-mm:${indent}mm`);
   }
   if (block.widowOrphan !== undefined) text += ` data-tk-widow-control="${block.widowOrphan ? 'on' : 'off'}"`;
-  if (block.type === 'paragraph') text += paragraphAttributes(block);
+  if (isParagraph(block.type)) text += paragraphAttributes(block);
   return styles.length ? `${text} style="${styles.join(';')}"` : text;
 }
 

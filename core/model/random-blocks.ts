@@ -1,4 +1,6 @@
 import { lineHeights } from './inline-css';
+import { type Container, isList, nestingMembers } from './nesting';
+import { textType } from './read-blocks';
 import type { BlockType, ManuscriptBlock, Marks, TextRun } from './records';
 
 /** A row of numbers from 0 to 1 that is the same for the same seed. */
@@ -99,36 +101,35 @@ export function randomBlocks(seed: number, count: number): ManuscriptBlock[] {
     };
   };
 
-  const types: BlockType[] = [
-    ...(['paragraph', 'paragraph', 'paragraph', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'blockquote', 'pre'] as const),
-    ...(['list-item', 'list-item', 'list-item', 'divider', 'page-break', 'blank-page', 'scene-divider', 'section-break', 'image'] as const),
+  const others: BlockType[] = [
+    ...(['paragraph', 'paragraph', 'paragraph', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'pre'] as const),
+    ...(['divider', 'page-break', 'blank-page', 'scene-divider', 'section-break', 'image'] as const),
   ];
-  const blocks: ManuscriptBlock[] = [];
-  while (blocks.length < count) {
-    const before = blocks.at(-1);
-    const type = before && random() < 0.4 ? before.type : pick(types);
-    const id = `b${blocks.length}`;
-    if (type === 'image') blocks.push({ id, type, ...image() } as ManuscriptBlock);
-    else if (type === 'scene-divider') blocks.push({ id, type, runs: [], mark: pick(['§', '* * *', '<>']) });
-    else if (/divider|break|blank/.test(type)) blocks.push({ id, type, runs: [] });
-    else {
-      const nesting = type === 'list-item' || type === 'blockquote' ? nest(type, before) : {};
-      const block = { id, type, ...nesting, ...layout(), ...(type === 'paragraph' && onParagraph()), runs: runs() };
-      blocks.push(block as ManuscriptBlock);
+  /** Goes on from the place of the block before: some of what was around it stays, something new may begin. */
+  const nest = (before: readonly Container[]): readonly Container[] => {
+    const path = before.slice(0, Math.floor(random() * random() * (before.length + 2)));
+    while (path.length < 6 && (isList(path.at(-1)?.kind) || random() < 0.2)) {
+      const kind = isList(path.at(-1)?.kind) ? 'li' : pick(['ul', 'ol', 'ol=3', 'blockquote']);
+      path.push({ kind });
+      // An item begins with a line of its own.
+      if (kind === 'li') break;
     }
+    return isList(path.at(-1)?.kind) ? path.slice(0, -1) : path;
+  };
+
+  const blocks: ManuscriptBlock[] = [];
+  let around: readonly Container[] = [];
+  while (blocks.length < count) {
+    const path = nest(around);
+    const isNewItem = path.at(-1)?.kind === 'li' && !around.includes(path.at(-1)!);
+    const chosen = isNewItem ? 'paragraph' : pick(others);
+    const text = chosen === 'paragraph' ? textType(path) : { type: chosen };
+    const block = { id: `b${blocks.length}`, ...text, ...nestingMembers(text, path, around) };
+    around = path;
+    if (chosen === 'image') blocks.push({ ...block, ...image() } as ManuscriptBlock);
+    else if (chosen === 'scene-divider') blocks.push({ ...block, runs: [], mark: pick(['§', '* * *', '<>']) });
+    else if (/divider|break|blank/.test(chosen)) blocks.push({ ...block, runs: [] });
+    else blocks.push({ ...block, ...layout(), ...(chosen === 'paragraph' && onParagraph()), runs: runs() } as ManuscriptBlock);
   }
   return blocks;
-
-  function nest(type: BlockType, before: ManuscriptBlock | undefined) {
-    const list = type === 'list-item' ? { listType: pick(['ul', 'ol']) } : {};
-    if (before?.type !== type) return list;
-    const depth = Math.floor(random() * ((before.depth ?? 0) + 2));
-    const canContinue = depth <= (before.depth ?? 0) && random() < 0.3;
-    const item = blocks.findLast(block => (block.depth ?? 0) === depth);
-    return {
-      ...list,
-      ...(depth > 0 && { depth }),
-      ...(canContinue && { continued: true, ...(item?.listType && { listType: item.listType }) }),
-    };
-  }
 }

@@ -34,9 +34,9 @@ test.each<[name: string, html: string, blocks: unknown[]]>([
     '<blockquote><p>a</p><p style="text-align:center">b</p></blockquote><ul><li>c<ol start="3"><li>d</li></ol></li></ul><p>e<img src="x.png">f</p>',
     [
       { type: 'blockquote', text: 'a' },
-      { type: 'blockquote', align: 'center', continued: true, text: 'b' },
+      { type: 'blockquote', align: 'center', joins: 1, text: 'b' },
       { type: 'list-item', listType: 'ul', text: 'c' },
-      { type: 'list-item', listType: 'ol', listStart: 3, depth: 1, text: 'd' },
+      { type: 'list-item', listType: 'ol', within: 'ul li ol=3 li', joins: 2, text: 'd' },
       { type: 'paragraph', text: 'e' },
       expect.objectContaining({ type: 'image', src: 'x.png' }),
       { type: 'paragraph', text: 'f' },

@@ -1,17 +1,10 @@
 import { parseInert } from '../../lib/clean-html';
 import { readFloat, readPercent, readPosition, styleValue } from './inline-css';
 import { readLayout } from './layout';
+import { type Container, listKind, nestingMembers, readNesting, sharedWith } from './nesting';
 import { cleanText, marksInside, RunBuilder } from './read-inline';
 import { type BlockLayout, type BlockType, emptyParagraph, type ImageLayout, type ManuscriptBlock, type Marks, uid } from './records';
 import { isWrittenAlike } from './write-block';
-
-/** Where an element lies: in which kind of list, and how many lists and quotations are around it. */
-interface Place {
-  readonly listType?: 'ul' | 'ol';
-  readonly lists: number;
-  readonly quotes: number;
-}
-const outside: Place = { lists: 0, quotes: 0 };
 
 const atoms = '[data-manual-page-break],[data-intentional-blank],[data-book-section-break],.scene-divider,.book-section-break';
 /** What cannot stand inside a line of text. */
@@ -71,65 +64,88 @@ function readImage(element: Element): ManuscriptBlock {
   };
 }
 
+/** The type that a paragraph has at its place. */
+export function textType(path: readonly Container[]): Pick<ManuscriptBlock, 'type' | 'listType'> {
+  const inner = path.at(-1)?.kind;
+  if (inner === 'li') return { type: 'list-item', listType: path.at(-2)!.kind === 'ul' ? 'ul' : 'ol' };
+  return { type: inner === 'blockquote' ? 'blockquote' : 'paragraph' };
+}
+
 /** Reads elements into blocks, taking unchanged ones over from earlier blocks of the same id. */
 export class BlockReader {
   blocks: ManuscriptBlock[] = [];
   reused = 0;
   parsed = 0;
+  /** What lies around the last block. */
+  #around: readonly Container[] = [];
 
   constructor(private readonly earlier?: ReadonlyMap<string, ManuscriptBlock>) {}
 
   /** Reads one node of a container; wrappers around blocks leave nothing of their own. */
-  visit(node: Node, place = outside) {
+  visit(node: Node, path: readonly Container[] = []) {
     if (node.nodeType === 3) {
       const text = cleanText(node.nodeValue ?? '');
-      if (/\S/.test(text)) this.add({ id: uid(), type: 'paragraph', runs: [{ text, marks: {} }] });
+      if (/\S/.test(text)) this.add({ id: uid(), ...textType(path), runs: [{ text, marks: {} }] }, path);
     }
     if (node.nodeType !== 1) return;
     const element = node as Element;
-    if (element.tagName === 'IMG') this.add(readImage(element), element);
-    else if (element.tagName === 'UL' || element.tagName === 'OL') this.#list(element, place);
-    else {
-      const type = blockType(element) ?? (isLineOfText(element) ? 'paragraph' : undefined);
-      if (type) this.#block(element, type, place);
-      else for (const child of element.childNodes) this.visit(child, place);
-    }
+    if (element.tagName === 'UL' || element.tagName === 'OL') return this.#list(element, path);
+    if (element.tagName === 'IMG') return this.add(readImage(element), this.#pathOf(element, path), element);
+    const type = blockType(element) ?? (isLineOfText(element) ? 'paragraph' : undefined);
+    if (type === 'list-item') this.#block(element, type, [...path, { kind: 'ul' }, { kind: 'li' }]);
+    else if (type === 'blockquote') this.#block(element, type, [...path, { kind: 'blockquote' }]);
+    else if (type) this.#block(element, type, path);
+    else for (const child of element.childNodes) this.visit(child, path);
   }
 
   /** Everything read so far, never empty. */
   take(): ManuscriptBlock[] {
-    if (!this.blocks.length) this.add(emptyParagraph());
-    return settleNesting(this.blocks);
+    if (!this.blocks.length) this.add(emptyParagraph(), []);
+    return this.blocks;
   }
 
   /** Takes a block in; `source` is the element when the block is all of it. */
-  add(block: ManuscriptBlock, source?: Element) {
+  add(block: ManuscriptBlock, path: readonly Container[], source?: Element) {
+    const placed = path.length ? { ...block, ...nestingMembers(block, path, this.#around) } : block;
+    this.#around = path;
     const earlier = this.earlier?.get(block.id);
-    const isSame = earlier !== undefined && isWrittenAlike(earlier, block);
-    this.blocks.push(isSame ? earlier : block);
+    const isSame = earlier !== undefined && isWrittenAlike(earlier, placed);
+    this.blocks.push(isSame ? earlier : placed);
     if (isSame && source && !source.firstElementChild) this.reused++;
     else this.parsed++;
   }
 
-  #list(element: Element, place: Place) {
-    const inside: Place = { ...place, listType: element.tagName === 'OL' ? 'ol' : 'ul' };
+  #list(element: Element, path: readonly Container[]) {
+    const list = { kind: listKind(element) };
+    let item: Container | undefined;
     for (const child of element.children) {
+      if (child.tagName === 'LI') this.#block(child, 'list-item', [...path, list, (item = { kind: 'li' })]);
       // A list directly inside a list is how word processors write a deeper level.
-      if (child.tagName === 'UL' || child.tagName === 'OL') this.#list(child, { ...inside, lists: place.lists + 1 });
-      else this.visit(child, inside);
+      else this.visit(child, item && /^[UO]L$/.test(child.tagName) ? [...path, list, item] : path);
     }
   }
 
-  #block(element: Element, type: BlockType, place: Place) {
+  /** The model's own HTML has every block stand alone and says where it belongs. */
+  #pathOf(element: Element, path: readonly Container[]): readonly Container[] {
+    if (!element.hasAttribute('data-tk-within') && !element.hasAttribute('data-tk-joins')) return path;
+    const usual = path.map(container => container.kind);
+    const { kinds, joins } = readNesting(element, usual);
+    const shared = sharedWith(this.#around, kinds, joins);
+    return [...shared, ...kinds.slice(shared.length).map(kind => ({ kind }))];
+  }
+
+  #block(element: Element, type: BlockType, usualPath: readonly Container[]) {
     const id = element.getAttribute('data-block-id') || uid();
+    const path = this.#pathOf(element, usualPath);
     if (type === 'scene-divider') {
-      this.add({ id, type, runs: [], mark: cleanText(element.textContent ?? '').trim() || '§' }, element);
+      this.add({ id, type, runs: [], mark: cleanText(element.textContent ?? '').trim() || '§' }, path, element);
     } else if (atomTypes.has(type)) {
-      this.add({ id, type, runs: [] }, element);
+      this.add({ id, type, runs: [] }, path, element);
     } else {
-      const shell = { id, type, ...listMembers(element, type, place), ...readLayout(element, type) };
-      if (element.firstElementChild && element.querySelector(blockContent)) new Pieces(this, shell, place).read(element);
-      else this.add({ ...shell, runs: readRuns(element) }, element);
+      const isText = type === 'paragraph' || type === 'list-item' || type === 'blockquote';
+      const shell = { id, ...(isText ? textType(path) : { type }), ...readLayout(element, type) };
+      if (element.firstElementChild && element.querySelector(blockContent)) new Pieces(this, shell, path).read(element);
+      else this.add({ ...shell, runs: readRuns(element) }, path, element);
     }
   }
 }
@@ -137,20 +153,6 @@ export class BlockReader {
 function isLineOfText(element: Element): boolean {
   const blockChild = /^(P|DIV|H[1-6]|BLOCKQUOTE|PRE|UL|OL|LI|HR|IMG)$/;
   return element.tagName === 'DIV' && [...element.children].every(child => !blockChild.test(child.tagName));
-}
-
-function listMembers(element: Element, type: BlockType, place: Place): Partial<ManuscriptBlock> {
-  if (type !== 'list-item' && type !== 'blockquote') return {};
-  const depth = (type === 'list-item' ? place.lists : place.quotes) + (Number(element.getAttribute('data-tk-depth')) || 0);
-  const continued = element.getAttribute('data-tk-continued') === '1';
-  const listType = place.listType ?? 'ul';
-  const start = listType === 'ol' && !element.previousElementSibling ? Number(element.parentElement?.getAttribute('start') ?? 1) : 1;
-  return {
-    ...(type === 'list-item' && { listType }),
-    ...(start !== 1 && Number.isInteger(start) && { listStart: start }),
-    ...(depth > 0 && { depth }),
-    ...(continued && { continued }),
-  };
 }
 
 function readRuns(element: Element) {
@@ -182,7 +184,7 @@ class Pieces {
   constructor(
     private readonly reader: BlockReader,
     private readonly shell: Omit<ManuscriptBlock, 'runs'>,
-    private readonly place: Place,
+    private readonly path: readonly Container[],
   ) {}
 
   read(element: Element) {
@@ -205,13 +207,9 @@ class Pieces {
       this.#close(element);
       return true;
     }
-    const isList = element.matches('ul,ol');
-    // A nested list needs an item to hang on.
-    if (isList && type === 'list-item' && !this.#written) this.#write({});
-    this.reader.visit(element, {
-      lists: isList && type === 'list-item' ? this.place.lists + 1 : 0,
-      quotes: element.tagName === 'BLOCKQUOTE' && type === 'blockquote' ? this.place.quotes + 1 : 0,
-    });
+    // A list item begins with a line of text, if only an empty one.
+    if (type === 'list-item' && !this.#written) this.#write({});
+    this.reader.visit(element, this.path);
     return true;
   }
 
@@ -225,36 +223,11 @@ class Pieces {
   #write(layout: BlockLayout, id?: string | null) {
     const { shell } = this;
     const isFirst = !this.#written++;
-    const canContinue = shell.type === 'list-item' || shell.type === 'blockquote';
-    this.reader.add({
-      ...(isFirst ? shell : { ...further(shell), ...(canContinue && { continued: true }) }),
-      ...layout,
-      id: id || (isFirst ? shell.id : uid()),
-      runs: this.#runs.take(),
-    });
+    // A page break or a gap before it is meant once.
+    const { pageBreakBefore, frontMatterGapMm, ...further } = shell;
+    const runs = this.#runs.take();
+    this.reader.add({ ...(isFirst ? shell : further), ...layout, id: id || (isFirst ? shell.id : uid()), runs }, this.path);
   }
-}
-
-/** What the second and later pieces share with the first: a page break or a gap before it is meant once. */
-function further(shell: Omit<ManuscriptBlock, 'runs'>): Omit<ManuscriptBlock, 'runs'> {
-  const { pageBreakBefore, frontMatterGapMm, listStart, ...rest } = shell;
-  return rest;
-}
-
-/** Nesting only means something right behind the block it hangs on; elsewhere it is dropped. */
-function settleNesting(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
-  blocks.forEach((block, index) => {
-    if (!block.depth && !block.continued) return;
-    const before = blocks[index - 1];
-    const outer = before?.type === block.type ? (before.depth ?? 0) : -1;
-    const wanted = block.depth ?? 0;
-    const depth = Math.min(wanted, outer + 1);
-    const continued = block.continued && wanted <= outer;
-    if (depth === wanted && continued === block.continued) return;
-    const { depth: _, continued: __, ...rest } = block;
-    blocks[index] = { ...rest, ...(depth > 0 && { depth }), ...(continued && { continued }) };
-  });
-  return blocks;
 }
 
 const copies = new WeakMap<ManuscriptBlock, ManuscriptBlock[]>();

@@ -25,12 +25,13 @@ export interface ManuscriptBlock extends BlockLayout, ImageMembers {
   readonly runs?: readonly TextRun[];
   /** Of a list item. */
   readonly listType?: 'ul' | 'ol';
-  /** Of the first item of a numbered list that does not begin with 1. */
-  readonly listStart?: number;
-  /** Of a list item or quotation: how many further lists or quotations it lies in. Absent: none. */
-  readonly depth?: number;
-  /** Of a list item or quotation: a further paragraph of the same item or quotation as the block before it. */
-  readonly continued?: true;
+  /**
+   * The lists, items and quotations around the block from outside to inside, when it is more than the one that its type names:
+   * "blockquote ol=3 li" lies in a list that counts from 3, in a quotation.
+   */
+  readonly within?: string;
+  /** How many of them the block before lies in, too. Absent: none, or only the list. */
+  readonly joins?: number;
   /** The sign of a scene divider. */
   readonly mark?: string;
   /** The last block of an old page. */

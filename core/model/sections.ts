@@ -4,7 +4,8 @@ import { type ManuscriptBlock, type ManuscriptSection, runsText } from './record
 /** How many characters an editing section holds at most, unless a single block is longer. */
 export const maxSectionChars = 24000;
 
-const isChapterHeading = (block: ManuscriptBlock) => block.type === 'h1' || block.type === 'h2' || block.type === 'h3';
+/** A heading inside a quotation or list is part of the text. */
+const isChapterHeading = (block: ManuscriptBlock) => /^h[123]$/.test(block.type) && !block.within;
 
 function countWords(blocks: readonly ManuscriptBlock[], start: number, end: number): number {
   let words = 0;
@@ -52,8 +53,8 @@ function cutsWithin(blocks: readonly ManuscriptBlock[], chapter: ManuscriptSecti
   for (let index = chapter.start; index < chapter.end; index++) {
     const block = blocks[index]!;
     const own = countsForBlock(block).chars;
-    // What hangs on the block before it would lose its place in the list or quotation.
-    if (index > chapter.start && chars + own > maxSectionChars && !block.depth && !block.continued) {
+    // What lies in the same item or quotation as the block before it stays with that.
+    if (index > chapter.start && chars + own > maxSectionChars && !block.joins) {
       cuts.push(index);
       chars = 0;
     }

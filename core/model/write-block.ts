@@ -1,4 +1,5 @@
 import { layoutAttributes } from './layout';
+import { nestingAttributes } from './nesting';
 import { type ImageLayout, type ManuscriptBlock, type TextRun, uid } from './records';
 
 const signs: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
@@ -35,7 +36,11 @@ const written = new WeakMap<ManuscriptBlock, Written>();
 /** Writes a block. Each block object is written once and remembered for as long as it lives. */
 function writtenOf(block: ManuscriptBlock): Written {
   let parts = written.get(block);
-  if (!parts) written.set(block, (parts = write(block)));
+  if (!parts) {
+    const [start, rest] = write(block);
+    parts = [start, nestingAttributes(block) + rest];
+    written.set(block, parts);
+  }
   return parts;
 }
 
@@ -78,8 +83,7 @@ function write(block: ManuscriptBlock): Written {
       return ['<div', ` class="scene-divider" ${locked}>${esc(block.mark || '§')}</div>`];
     case 'list-item': {
       const list = block.listType === 'ol' ? 'ol' : 'ul';
-      const start = list === 'ol' && block.listStart !== undefined ? ` start="${Number(block.listStart)}"` : '';
-      return [`<${list}${start}><li`, `${writeText(block)}</li></${list}>`];
+      return [`<${list}><li`, `${writeText(block)}</li></${list}>`];
     }
     case 'h1':
     case 'h2':
@@ -96,9 +100,7 @@ function write(block: ManuscriptBlock): Written {
 }
 
 function writeText(block: ManuscriptBlock): string {
-  const depth = block.depth ? ` data-tk-depth="${Number(block.depth)}"` : '';
-  const continued = block.continued ? ' data-tk-continued="1"' : '';
-  return `${depth}${continued}${layoutAttributes(block)}>${renderRuns(block.runs ?? []) || '<br>'}`;
+  return `${layoutAttributes(block)}>${renderRuns(block.runs ?? []) || '<br>'}`;
 }
 
 const imageStyles: Record<ImageLayout, string> = {
