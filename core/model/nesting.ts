@@ -9,6 +9,9 @@ const validPath = /^((ul|ol(=\d+)?) li|blockquote)( ((ul|ol(=\d+)?) li|blockquot
 
 export const isList = (kind: string | undefined): boolean => /^[uo]l/.test(kind ?? '');
 
+/** Neighbouring lists are one list, unless one counts anew. */
+const runsOn = (kind: string | undefined): boolean => kind === 'ul' || kind === 'ol';
+
 /** The list that an element is, as a kind. */
 export function listKind(element: Element): string {
   const start = Number(element.getAttribute('start') ?? 1);
@@ -21,11 +24,11 @@ function usualKinds(type: ManuscriptBlock['type'], listType = 'ul'): string {
   return type === 'list-item' ? `${listType} li` : type === 'blockquote' ? 'blockquote' : '';
 }
 
-/** The containers that a block has in common with the one before it. Neighbouring lists of one kind are one list. */
+/** How many containers a block has in common with the one before it. */
 function countShared(before: readonly Container[], path: readonly Container[]): number {
   const differs = path.findIndex((container, level) => {
     const other = before[level];
-    return container !== other && !(isList(container.kind) && container.kind === other?.kind);
+    return container !== other && !(container.kind === other?.kind && runsOn(container.kind));
   });
   return differs < 0 ? path.length : differs;
 }
@@ -38,15 +41,16 @@ export function nestingMembers(
 ): Pick<ManuscriptBlock, 'within' | 'joins'> {
   const within = path.map(container => container.kind).join(' ');
   const joins = countShared(before, path);
+  const usual = Number(runsOn(path[0]?.kind) && before[0]?.kind === path[0]!.kind);
   return {
     ...(within !== usualKinds(type, listType) && { within }),
-    ...(joins > (isList(path[0]?.kind) ? 1 : 0) && { joins }),
+    ...(joins !== usual && { joins }),
   };
 }
 
 export function nestingAttributes({ within, joins }: ManuscriptBlock): string {
   const path = within && validPath.test(within) ? ` data-tk-within="${within}"` : '';
-  return joins ? `${path} data-tk-joins="${Number(joins)}"` : path;
+  return joins === undefined ? path : `${path} data-tk-joins="${Number(joins)}"`;
 }
 
 /**
@@ -57,7 +61,7 @@ export function readNesting(element: Element, usual: readonly string[]): { kinds
   const within = element.getAttribute('data-tk-within') ?? '';
   const joins = element.getAttribute('data-tk-joins');
   const kinds = validPath.test(within) ? within.split(' ') : usual;
-  return { kinds, joins: joins === null ? Number(isList(kinds[0])) : Number(joins) };
+  return { kinds, joins: joins === null ? Number(runsOn(kinds[0])) : Number(joins) };
 }
 
 /** Those of the containers around the block before that go on; where it was meant otherwise, new ones begin. */

@@ -30,7 +30,7 @@ export interface ManuscriptBlock extends BlockLayout, ImageMembers {
    * "blockquote ol=3 li" lies in a list that counts from 3, in a quotation.
    */
   readonly within?: string;
-  /** How many of them the block before lies in, too. Absent: none, or only the list. */
+  /** How many of them the block before lies in, too. Absent: none, or only the outermost list. */
   readonly joins?: number;
   /** The sign of a scene divider. */
   readonly mark?: string;
