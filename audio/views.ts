@@ -32,6 +32,8 @@ export function showWritingView({ focus = true, end = false }: { focus?: boolean
     panel?.removeAttribute('data-cover-hidden');
     if (panel) panel.style.display = '';
   }
+  // A build of pages that is still running ends here: in a hidden view it could measure nothing.
+  window.__tkPreviewBuildTokenV1 = (window.__tkPreviewBuildTokenV1 ?? 0) + 1;
   document.body.classList.add('continuous-writing-mode');
   document.body.classList.remove('page-preview-mode');
   show(byId('pagesStack'));

@@ -1,3 +1,6 @@
 import type { Starts } from '../lib/starts';
+import { installPagePreview } from './install';
 
-export const starts: Starts = {};
+export const starts: Starts = {
+  'page preview': installPagePreview,
+};

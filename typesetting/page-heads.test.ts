@@ -53,7 +53,7 @@ test('special first pages have their own texts and no others', () => {
   const heads = pageHeads(book, settings({ layout, heads: { headerEnabled: true, headerText: 'Kopf', footerEnabled: true } }));
   expect(heads).toMatchObject([
     { header: null, footer: null, number: null },
-    { header: 'Kopf', footer: '', number: '2' },
+    { header: 'Kopf', footer: null, number: '2' },
     { header: 'Ilse Harmsen', footer: null, number: null },
   ]);
 });

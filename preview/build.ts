@@ -1,0 +1,150 @@
+import type { SheetBlock } from '../core/editor/published';
+import { yieldToBrowser } from '../lib/pause';
+import { booksetDefaults } from '../typesetting/published';
+import { contentKey, layoutKey, sheetTypography } from './book-state';
+import { isChapter, type PageRules } from './page-start';
+import { drawHeads, previewPages } from './pages';
+import { type PageOrigin, type PagesSoFar, paginate } from './paginate';
+import type { PreviewBuildProgress, PreviewPage } from './published';
+import { familiesIn, fontsReady, picturesReady } from './ready';
+import { blocksOf, buildSource, readSource } from './source';
+import { Typesetter } from './typesetter';
+
+export interface BuildResult {
+  pages: number;
+  /** False when another build, or the way back to the sheet, ended this one before the last page stood. */
+  complete: boolean;
+}
+
+/** What the present pages were made of; null while they are incomplete. */
+let built: {
+  layout: string;
+  families: ReadonlySet<string>;
+  sheetBlocks: readonly SheetBlock[] | null;
+  otherParts: string;
+  origins: readonly (PageOrigin | null)[];
+} | null = null;
+
+const log = { fullBuilds: 0, cacheHits: 0, lastMs: null as number | null, lastPages: 0, lastMode: 'noch nicht geöffnet' };
+export const buildLog = () => ({ ...log });
+
+/** Between two slices the window can draw and take input. An export has the window for itself and waits less often. */
+const slice = () => (window.__tkPreviewFastExport ? 250 : 45);
+
+/**
+ * Lays the book out in pages, or keeps those that still hold. Raising `__tkPreviewBuildTokenV1` ends it at its next pause, and so
+ * does hiding the page view, in which nothing can be measured.
+ */
+export async function layOutBook(): Promise<BuildResult> {
+  const started = performance.now();
+  const token = (window.__tkPreviewBuildTokenV1 ?? 0) + 1;
+  window.__tkPreviewBuildTokenV1 = token;
+  const stack = document.getElementById('pagePreviewStack');
+  const isCurrent = () => window.__tkPreviewBuildTokenV1 === token && !!stack?.getClientRects().length;
+  if (!stack) return { pages: 0, complete: false };
+  const finish = (lastMode: string): BuildResult => {
+    drawHeads();
+    const pages = previewPages().length;
+    Object.assign(log, { lastMs: Math.round(performance.now() - started), lastPages: pages, lastMode });
+    window.TintenkatePageNavigation?.afterBuild();
+    return { pages, complete: true };
+  };
+
+  const typography = sheetTypography();
+  const content = contentKey();
+  if (built && window.lastPreviewCacheKey === content && built.layout === layoutKey(stack, typography, built.families)) {
+    log.cacheHits++;
+    report({ pages: previewPages().length, blocks: 1, totalBlocks: 1, phase: 'cache' });
+    return finish('Cache (kein Neusatz)');
+  }
+
+  window.TintenkatePageNavigation?.beforeBuild();
+  const source = readSource();
+  await yieldToBrowser();
+  const box = buildSource(source);
+  const otherParts = [...box.querySelectorAll(':scope > [data-v48-kind]')].map(part => part.outerHTML).join('');
+  const families = familiesIn(box).add(familyOf(typography));
+  await yieldToBrowser();
+  const blocks = blocksOf(box).map(block => document.adoptNode(block));
+  const rules = pageRules();
+  const topSpace = Math.max(0, Number(window.TintenkateBookset?.settings.chapterTopSpaceMm) || 0);
+  for (const block of blocks) if (isChapter(block)) block.style.marginTop = `${topSpace}mm`;
+  // Whatever arrived later would move the lines of pages that stand already.
+  await Promise.all([fontsReady(families), picturesReady(blocks)]);
+  if (!isCurrent()) return { pages: 0, complete: false };
+
+  const layout = layoutKey(stack, typography, families);
+  const firstChange =
+    built?.layout === layout && built.otherParts === otherParts ? firstDifference(built.sheetBlocks, source.sheetBlocks) : 0;
+  const origins = built ? reusable(built.origins, firstChange) : [];
+  const start = origins.pop();
+  built = null;
+  const kept = previewPages().slice(0, origins.length);
+  stack.replaceChildren(...kept);
+
+  const from = start ? blocks.findIndex(block => block.dataset.tk2DocIndex === String(start.block)) : 0;
+  const typesetter = new Typesetter(stack, typography, blocks, rules, from);
+  try {
+    let waiting: PreviewPage[] = [];
+    let sliceEnd = performance.now() + slice();
+    for (const { page, origin } of paginate(typesetter, rules, typography, soFar(kept))) {
+      waiting.push(page);
+      origins.push(origin);
+      if (performance.now() < sliceEnd) continue;
+      // Pages join the view just before it is drawn: each one that stands there costs every measurement a little.
+      stack.append(...waiting);
+      waiting = [];
+      window.TintenkatePageNavigation?.duringBuild();
+      report({ pages: origins.length, blocks: typesetter.position, totalBlocks: blocks.length, phase: 'layout' });
+      await yieldToBrowser();
+      if (!isCurrent()) return { pages: origins.length, complete: false };
+      sliceEnd = performance.now() + slice();
+    }
+    stack.append(...waiting);
+  } finally {
+    typesetter.close();
+  }
+  built = { layout, families, sheetBlocks: source.sheetBlocks, otherParts, origins };
+  window.lastPreviewCacheKey = content;
+  log.fullBuilds++;
+  return finish('vollständig/teilweise neu gesetzt');
+}
+
+function pageRules(): PageRules {
+  const rules = window.TintenkateBookset?.settings ?? booksetDefaults;
+  return { ...rules, mainTextStartsRight: window.TintenkateBookMatter?.load().mainTextStartsRight ?? true };
+}
+
+const familyOf = (typography: string) => /font-family: ([^;]+)/.exec(typography)?.[1] ?? 'serif';
+
+function report(progress: Omit<PreviewBuildProgress, 'percent'>) {
+  const share = progress.phase === 'cache' ? 1 : progress.blocks / Math.max(1, progress.totalBlocks);
+  try {
+    window.__tkOnPreviewBuildProgress?.({ ...progress, percent: Math.min(88, 8 + Math.round(78 * share)) });
+  } catch (error) {
+    console.warn('[Seitenansicht] Fortschritt:', error);
+  }
+}
+
+/** The place of the first block that is not what it was; 0 when nothing can be said. */
+function firstDifference(before: readonly SheetBlock[] | null, now: readonly SheetBlock[] | null): number {
+  if (!before || !now) return 0;
+  const index = before.findIndex((block, place) => block !== now[place]);
+  return index < 0 ? before.length : index;
+}
+
+/** The pages that still hold, and behind them the one that has to be laid out first; nothing when that is the first page. */
+function reusable(origins: readonly (PageOrigin | null)[], firstChange: number): (PageOrigin | null)[] {
+  const page = origins.findLastIndex(origin => origin && origin.block < firstChange && origin.last < firstChange);
+  return page > 0 ? origins.slice(0, page + 1) : [];
+}
+
+function soFar(kept: readonly PreviewPage[]): PagesSoFar {
+  const last = kept.at(-1)?.dataset;
+  return {
+    count: kept.length,
+    matter: last?.bookMatter ?? 'front',
+    chapterTitle: last?.chapterTitle ?? '',
+    mainTextStarted: kept.some(page => page.dataset.mainTextStart === '1'),
+  };
+}

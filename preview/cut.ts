@@ -1,0 +1,72 @@
+// A block that runs over several pages stands on each of them as a piece of its own.
+
+/**
+ * The size of a block in units: one for each UTF-16 character, line break, picture and rule. The attribute `data-tk2-unit-start`
+ * of a piece says in units where in the manuscript's block it begins.
+ */
+export function countUnits(block: Element): number {
+  return Math.max(1, (block.textContent ?? '').length + block.querySelectorAll('br, img, hr').length);
+}
+
+const blocks = /^(P|LI|OL|UL|DIV|SECTION|BLOCKQUOTE|PRE|H[1-6])$/;
+
+/** Cuts a block before a place in its text. Answers the first piece, which now stands before the block; the rest stays in it. */
+export function cutBlock(block: HTMLElement, text: Text, offset: number): HTMLElement {
+  const range = document.createRange();
+  range.setStart(block, 0);
+  if (offset) range.setEnd(text, offset);
+  else range.setEndBefore(outermostStart(text, block));
+
+  // Elements that the cut goes through, from the outside in. Each has a half in either piece.
+  const through: HTMLElement[] = [];
+  for (let node: Node | null = range.endContainer; node && node !== block; node = node.parentNode) {
+    if (node instanceof HTMLElement) through.unshift(node);
+  }
+  const isJustified = getComputedStyle(text.parentElement!).textAlign === 'justify';
+
+  const first = block.cloneNode(false) as HTMLElement;
+  first.append(range.extractContents());
+  block.before(first);
+  let ended = first;
+  for (const rest of [block, ...through]) {
+    if (rest !== block) ended = ended.lastElementChild as HTMLElement;
+    if (blocks.test(rest.tagName)) markHalves(ended, rest, through);
+  }
+  const hasBreak = hideLastBlankLines(ended);
+  if (isJustified && !hasBreak) first.style.textAlignLast = 'justify';
+  if (block.dataset.tk2UnitStart) {
+    block.dataset.tk2UnitStart = String(Number(block.dataset.tk2UnitStart) + countUnits(first));
+  }
+  return first;
+}
+
+/** The outermost element that begins with this text, so that no empty shell of it stays behind. */
+function outermostStart(text: Node, block: Element): Node {
+  let start = text;
+  while (!start.previousSibling && start.parentNode !== block) start = start.parentNode!;
+  return start;
+}
+
+/** The rest is no new paragraph, list or item: it has no space above, no indent and no marker, and numbers run on. */
+function markHalves(ended: HTMLElement, rest: HTMLElement, through: readonly Element[]) {
+  ended.style.marginBottom = '0';
+  rest.style.marginTop = '0';
+  rest.style.paddingTop = '0';
+  rest.style.textIndent = '0';
+  rest.style.textAlignLast = '';
+  rest.style.removeProperty('--tk-first-line-mm');
+  for (const name of ['data-tk-page-break-before', 'data-tk-keep-next', 'data-tk-first-line-mm']) rest.removeAttribute(name);
+  if (rest.tagName === 'LI') rest.style.listStyleType = 'none';
+  if (rest instanceof HTMLOListElement) {
+    const isInsideItem = through.some(element => element.parentElement === rest);
+    rest.start += ended.children.length - (isInsideItem ? 1 : 0);
+  }
+}
+
+/** A blank line at the end of a page needs no room there. True when the piece ends with a line break of the text. */
+function hideLastBlankLines(piece: Element): boolean {
+  let last = piece.lastChild;
+  if (!(last instanceof HTMLBRElement)) return false;
+  for (; last instanceof HTMLBRElement && last.previousSibling instanceof HTMLBRElement; last = last.previousSibling) last.hidden = true;
+  return true;
+}

@@ -1,0 +1,77 @@
+/** A line of a block as the window has broken it. */
+export interface Line {
+  top: number;
+  bottom: number;
+  center: number;
+  /** The innermost block that it belongs to. */
+  paragraph: Element | null;
+  /** The text in which it begins. */
+  text: Text;
+}
+
+const paragraphs = 'p,li,h1,h2,h3,h4,h5,h6,pre,blockquote,div,section';
+
+/** The lines of a laid-out block from top to bottom. Text that floats beside them is none of them. */
+export function linesOf(block: Element): Line[] {
+  const lines: Line[] = [];
+  const texts = document.createTreeWalker(block, NodeFilter.SHOW_TEXT);
+  const range = document.createRange();
+  let last: Line | undefined;
+  for (let text = texts.nextNode() as Text | null; text; text = texts.nextNode() as Text | null) {
+    const parent = text.parentElement!;
+    if (!text.length || parent.closest('.drop-cap')) continue;
+    const lineHeight = Number.parseFloat(getComputedStyle(parent).lineHeight);
+    range.selectNodeContents(text);
+    for (const rect of range.getClientRects()) {
+      if (!rect.height) continue;
+      const center = (rect.top + rect.bottom) / 2;
+      const half = (lineHeight || rect.height) / 2;
+      // Raised and lowered signs belong to the line beside them.
+      if (last && Math.abs(center - last.center) < Math.min(half, (last.bottom - last.top) / 2)) {
+        last.top = Math.min(last.top, center - half);
+        last.bottom = Math.max(last.bottom, center + half);
+      } else {
+        last = { top: center - half, bottom: center + half, center, paragraph: parent.closest(paragraphs), text };
+        lines.push(last);
+      }
+    }
+  }
+  return lines;
+}
+
+/** Where in its text a line begins; `before` is the line above it. */
+export function startOfLine(line: Line, before: Line): number {
+  const { text } = line;
+  const border = (line.center + before.center) / 2;
+  const range = document.createRange();
+  const isBelow = (offset: number) => {
+    range.setStart(text, offset);
+    range.setEnd(text, offset + 1);
+    const { top, bottom } = range.getBoundingClientRect();
+    return (top + bottom) / 2 > border;
+  };
+  let low = 0;
+  let high = text.length;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (isBelow(middle)) high = middle;
+    else low = middle + 1;
+  }
+  return beforeWord(text.data, low);
+}
+
+const breaks = /[\s\-–—,.;:!?)/\u00ad]/;
+
+/**
+ * The window divides words with a hyphen that the text does not have, which would be lost between two pages. So the whole word goes
+ * to the next page, unless it is very long.
+ */
+export function beforeWord(text: string, offset: number): number {
+  for (let start = offset; start > 0 && offset - start <= 40; start--) {
+    const sign = text[start - 1]!;
+    if (breaks.test(sign) && sign !== '\u00ad') return start;
+  }
+  if (offset <= 40) return 0;
+  const isHalf = /[\udc00-\udfff]/.test(text[offset] ?? '') && /[\ud800-\udbff]/.test(text[offset - 1]!);
+  return isHalf ? offset - 1 : offset;
+}

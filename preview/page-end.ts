@@ -1,0 +1,30 @@
+/**
+ * How many lines of a block stay on a page that has room for `fitting` of them. `paragraphs` says for each line which paragraph it
+ * belongs to. With `control` a paragraph keeps at least two lines on either side; 0 means that the whole block goes on.
+ */
+export function stayingLines(paragraphs: readonly unknown[], fitting: number, control: (paragraph: unknown) => boolean): number {
+  let stay = Math.min(fitting, paragraphs.length);
+  while (stay > 0) {
+    const paragraph = paragraphs[stay];
+    if (paragraph === undefined || paragraph !== paragraphs[stay - 1] || !control(paragraph)) return stay;
+    const first = paragraphs.indexOf(paragraph);
+    const after = paragraphs.lastIndexOf(paragraph) + 1 - stay;
+    if (stay - first < 2) stay = first;
+    else if (after < 2) stay--;
+    else return stay;
+  }
+  return 0;
+}
+
+/**
+ * How many of the whole blocks before a page's end stay, when only `lines` of the `all` lines of the block after them fit.
+ * `follow` says for each block how many lines must follow it on its page. A page never ends up empty for that.
+ */
+export function stayingBlocks(follow: readonly number[], lines: number, all: number): number {
+  let count = follow.length;
+  for (let following = lines, most = all; count > 0 && following < Math.min(follow[count - 1]!, most); count--) {
+    following = 0;
+    most = Number.POSITIVE_INFINITY;
+  }
+  return count || follow.length;
+}

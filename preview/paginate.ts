@@ -1,0 +1,72 @@
+import type { PageFacts } from '../typesetting/published';
+import { isBlankPage, isChapter, isPageBreak, matterOf, needsRightPage, type PageRules } from './page-start';
+import { makePage } from './pages';
+import type { PreviewPage } from './published';
+import type { Typesetter } from './typesetter';
+
+/** Where a page begins and which block its beginning depended on last, by their place in the manuscript. */
+export interface PageOrigin {
+  block: number;
+  last: number;
+}
+
+export interface PagesSoFar {
+  count: number;
+  matter: PageFacts['matter'];
+  chapterTitle: string;
+  mainTextStarted: boolean;
+}
+
+/** Makes one page after another, with the blank ones that bring a chapter or the main text to the right-hand side. */
+export function* paginate(
+  typesetter: Typesetter,
+  rules: PageRules,
+  typography: string,
+  { count, matter, chapterTitle, mainTextStarted }: PagesSoFar,
+): Generator<{ page: PreviewPage; origin: PageOrigin | null }> {
+  let lastSeen: HTMLElement | undefined;
+  const page = (facts: Partial<PageFacts>, content: HTMLElement[] = []) =>
+    makePage(
+      ++count,
+      typography,
+      { matter, chapterTitle, chapterStart: false, mainTextStart: false, intentionalBlank: false, ...facts },
+      content,
+    );
+
+  for (let block = typesetter.first; block || !count; block = typesetter.first) {
+    if (block && isPageBreak(block)) {
+      typesetter.skip();
+      continue;
+    }
+    if (block && isBlankPage(block)) {
+      typesetter.skip();
+      const blank = page({ intentionalBlank: true });
+      blank.classList.add('intentional-blank-paper');
+      yield { page: blank, origin: null };
+      continue;
+    }
+    const mainTextStart = !mainTextStarted && !!block && matterOf(block) === 'main';
+    if (block && count % 2 && needsRightPage(block, mainTextStart, rules)) yield { page: page({ intentionalBlank: true }), origin: null };
+
+    const origin = originOf(block, lastSeen);
+    const { content, seen } = typesetter.takePage();
+    lastSeen = seen;
+    const chapter = content.findLast(piece => isChapter(piece) && beginsHere(piece));
+    if (chapter) chapterTitle = chapter.textContent?.trim() ?? '';
+    if (block) matter = matterOf(block);
+    mainTextStarted ||= mainTextStart;
+    const made = page({ chapterStart: !!chapter, mainTextStart }, content);
+    const part = block?.dataset.v48Kind;
+    if (part) made.dataset.bookPart = part;
+    yield { page: made, origin };
+  }
+}
+
+/** Not the rest of a block that began on an earlier page. */
+const beginsHere = (piece: HTMLElement) => (piece.dataset.tk2UnitStart ?? '0') === '0';
+
+function originOf(block: HTMLElement | undefined, last: HTMLElement | undefined): PageOrigin | null {
+  const index = block?.dataset.tk2DocIndex;
+  const lastIndex = last ? last.dataset.tk2DocIndex : index;
+  return index && lastIndex && beginsHere(block) ? { block: Number(index), last: Number(lastIndex) } : null;
+}

@@ -1,0 +1,56 @@
+import type { SheetBlock } from '../core/editor/published';
+import { joinLists } from '../core/model/published';
+
+/** The book's text as it stands now. */
+export interface Source {
+  html: string;
+  /** The same text block by block; the objects of unchanged blocks stay the same. Null when the sheet does not hold the whole book. */
+  sheetBlocks: readonly SheetBlock[] | null;
+}
+
+/** Reads from the editor or the manuscript, never from what the sheet shows: that has marks in it, and not always every block. */
+export function readSource(): Source {
+  const editor = window.EditorBridge?.getEditor();
+  const holdsBook = editor && !window.TintenkateChapterMode?.isActive();
+  const sheetBlocks = holdsBook ? editor.getBlocks() : null;
+  const html = sheetBlocks?.map(block => block.html).join('') ?? window.serializePages?.().join('') ?? '';
+  return { html: html.trim() ? html : '<p><br></p>', sheetBlocks };
+}
+
+const marks = '.rep-inline-mark, .spell-inline-mark, .search-highlight, [data-diagnostic], [data-transient-mark]';
+
+/** Makes a copy of the text with the book's other parts around it. Nothing in it can act before it joins the page. */
+export function buildSource({ html, sheetBlocks }: Source): HTMLElement {
+  const inert = document.implementation.createHTMLDocument();
+  const box = inert.createElement('div');
+  box.innerHTML = html;
+  if (!sheetBlocks) {
+    joinLists(box);
+    for (const guide of box.querySelectorAll('.continuous-page-guides, .writing-ornament')) guide.remove();
+    for (const mark of box.querySelectorAll(marks)) mark.replaceWith(...mark.childNodes);
+  }
+  [...box.children].forEach((block, index) => {
+    block.setAttribute('data-tk2-doc-index', String(index));
+    block.setAttribute('data-tk2-unit-start', '0');
+  });
+  window.applyBookMatterToSourceBoxV48?.(box);
+  return box;
+}
+
+const ownPage = '[data-manual-page-break], [data-intentional-blank], .scene-divider, .book-section-break';
+
+/** The blocks to lay out, in order. A container with a page break in it is taken apart, so that the break can act. */
+export function blocksOf(container: Element): HTMLElement[] {
+  return [...container.childNodes].flatMap(node => {
+    if (node instanceof Text || node.nodeType === Node.TEXT_NODE) {
+      if (!node.textContent?.trim()) return [];
+      const paragraph = node.ownerDocument!.createElement('p');
+      paragraph.append(node);
+      return [paragraph];
+    }
+    if (node.nodeType !== Node.ELEMENT_NODE) return [];
+    const block = node as HTMLElement;
+    const holdsBreak = /^(DIV|P|SECTION)$/.test(block.tagName) && !block.matches(ownPage) && block.querySelector(ownPage);
+    return holdsBreak ? blocksOf(block) : [block];
+  });
+}

@@ -1,0 +1,83 @@
+import { byId, hide, setText, show } from '../lib/dom';
+import { writeText } from '../lib/key-value';
+import { type BuildResult, layOutBook } from './build';
+
+const isOpen = () => document.body.classList.contains('page-preview-mode');
+const nextFrame = () => new Promise(resolve => requestAnimationFrame(resolve));
+
+/** Opens the page view over the writing sheet, which stays mounted behind it and remains the only source of the text. */
+export async function showPageView() {
+  const { classList } = document.body;
+  if (['system-view', 'cover-view', 'works-view'].some(view => classList.contains(view)))
+    window.showTintenkateWritingView?.({ focus: false });
+  const zenStays = classList.contains('zen-live-mode') && (await window.tintenkateCloseZenMode?.()) === false;
+  if (zenStays || (await window.saveLocal?.()) === false) {
+    throw new Error('Manuskript konnte vor der Seitenvorschau nicht gespeichert werden.');
+  }
+  classList.add('page-preview-mode');
+  hide(byId('pagesStack'));
+  show(byId('pagePreviewView'), 'block');
+  setText('pagePreviewInfo', 'Layout wird berechnet …');
+  window.updateViewMenuPills?.('pages');
+  writeText('tintenkate.editorView', 'pages');
+  await nextFrame();
+  try {
+    const { pages, complete } = await layOutBook();
+    if (complete) setText('pagePreviewInfo', pages === 1 ? '1 Seite' : `${pages} Seiten`);
+  } catch (error) {
+    showFailure(error);
+  }
+}
+
+function showFailure(error: unknown) {
+  console.error('Seitenansicht konnte nicht aufgebaut werden:', error);
+  setText('pagePreviewInfo', 'Seitenansicht: Fehler beim Layout');
+  const notice = document.createElement('p');
+  notice.className = 'tk-note preview-failure';
+  notice.textContent = 'Die Seitenansicht konnte nicht berechnet werden. Der Manuskripttext ist unverändert gespeichert.';
+  byId('pagePreviewStack')?.replaceChildren(notice);
+  window.TintenkatePageNavigation?.afterBuild();
+}
+
+/** Page format or typesetting have changed. */
+export async function refreshOpenPages() {
+  if (!isOpen()) return;
+  await nextFrame();
+  if (isOpen()) await layOutBook();
+}
+
+/**
+ * Lays the pages out for print and export. Something may end a build meanwhile, for example a change of the page format; the pages
+ * that are printed are always those of a complete one.
+ */
+export async function preparePagesForExport(): Promise<true> {
+  const before = window.__tkPreviewFastExport;
+  window.__tkPreviewFastExport = true;
+  try {
+    for (let attempt = 0; attempt < 5; attempt++) {
+      const { complete } = isOpen() ? await layOutBook() : await outOfSight(layOutBook);
+      if (complete) return true;
+    }
+    throw new Error(
+      'Die Buchseiten konnten nicht fertig gesetzt werden, weil sich das Buch währenddessen geändert hat. Bitte noch einmal versuchen.',
+    );
+  } finally {
+    window.__tkPreviewFastExport = before;
+  }
+}
+
+/** Lets the page view be measured without being seen. */
+async function outOfSight(build: () => Promise<BuildResult>): Promise<BuildResult> {
+  const view = byId('pagePreviewView');
+  if (!view) throw new Error('Die Seitenansicht fehlt.');
+  view.classList.add('out-of-sight');
+  show(view, 'block');
+  view.inert = true;
+  try {
+    return await build();
+  } finally {
+    view.classList.remove('out-of-sight');
+    view.inert = false;
+    if (!isOpen()) hide(view);
+  }
+}
