@@ -1,5 +1,6 @@
 import { byId, hide, interfaceZoom, show } from '../lib/dom';
 import { readJson } from '../lib/key-value';
+import { openLayer } from '../lib/layers';
 import type { PageMargins } from './published';
 
 const key = 'tintenkate.margins';
@@ -67,10 +68,26 @@ function wireMenu() {
   if (!menu || menu.dataset.wired) return;
   menu.dataset.wired = 'true';
   let trigger: HTMLElement | null = null;
+  let leaveLayer: (() => void) | null = null;
 
+  const open = (at: HTMLElement) => {
+    trigger = at;
+    openAt(menu, at);
+    leaveLayer = openLayer({ element: menu, onKey });
+  };
   const close = () => {
+    leaveLayer?.();
+    leaveLayer = null;
     hide(menu);
     trigger?.setAttribute('aria-expanded', 'false');
+  };
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') {
+      close();
+      trigger?.focus();
+    } else if (event.key === 'Enter' && event.target instanceof HTMLInputElement) byId('applyCustomMargins')?.click();
+    else return;
+    event.preventDefault();
   };
   const choose = (margins: PageMargins) => {
     close();
@@ -86,10 +103,8 @@ function wireMenu() {
   document.addEventListener('click', event => {
     const target = event.target as Element;
     const clicked = target.closest<HTMLElement>('.margins-trigger');
-    if (clicked && menu.hidden) {
-      trigger = clicked;
-      openAt(menu, clicked);
-    } else if (clicked || !menu.contains(target)) close();
+    if (clicked && menu.hidden) open(clicked);
+    else if (clicked || !menu.contains(target)) close();
   });
   menu.addEventListener('click', event => {
     const preset = (event.target as Element).closest<HTMLElement>('[data-margin-preset]')?.dataset.marginPreset;
@@ -99,15 +114,6 @@ function wireMenu() {
     const typed = { ...current };
     for (const side of sides) typed[side] = typedMargin(byId<HTMLInputElement>(fields[side])?.value ?? '', current[side]);
     choose(typed);
-  });
-  menu.addEventListener('keydown', event => {
-    if (event.key === 'Escape') {
-      close();
-      trigger?.focus();
-    } else if (event.key === 'Enter' && event.target instanceof HTMLInputElement) byId('applyCustomMargins')?.click();
-    else return;
-    event.preventDefault();
-    event.stopPropagation();
   });
 }
 
