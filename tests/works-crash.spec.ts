@@ -119,3 +119,25 @@ test('a book that was begun just before a crash is still in the library, with it
   await expect(sheet(page)).toContainText('Es regnete seit Tagen.');
   expect(await page.evaluate(() => window.loadAllWorks!().map(work => work.title))).toEqual(['Deichgrund', 'Willkommen']);
 });
+
+for (const chapterMode of [false, true]) {
+  test(`who writes without a pause loses at most ten seconds${chapterMode ? ', in chapter mode too' : ''}`, async () => {
+    let page = await desk.open();
+    if (chapterMode) expect(await page.evaluate(() => window.TintenkateChapterMode?.enter(0))).toBe(true);
+    await atEnd(page);
+    const times: number[] = [];
+    for (const start = Date.now(); Date.now() - start < 14000; ) {
+      await page.keyboard.type(` w${times.length};`);
+      times.push(Date.now());
+      await page.waitForTimeout(100);
+    }
+    await desk.crash();
+    page = await desk.open();
+    if (await question(page).isVisible()) await page.keyboard.press('Enter');
+    await expect(sheet(page)).toContainText('w0;');
+    const text = await sheet(page).innerText();
+    const kept = times.findLastIndex((_, index) => text.includes(`w${index};`));
+    // Half a second for the writing itself and for a busy machine.
+    expect(times.at(-1)! - times[kept]!).toBeLessThan(10500);
+  });
+}

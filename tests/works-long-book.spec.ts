@@ -1,0 +1,42 @@
+import { expect, test } from './studio';
+
+test('saving a book of a million characters never keeps the author waiting', async ({ studio }) => {
+  await studio.evaluate(async () => {
+    const sentence = 'Der Regen fiel seit Tagen auf den alten Deich, und niemand im Dorf sprach davon, dass die Sieltore klemmten. ';
+    const pages = [Array.from({ length: 2300 }, (_, index) => `<p>${index} ${sentence.repeat(4)}</p>`).join('')];
+    const now = Date.now();
+    const work = { id: 'work_lang', title: 'Lang', genre: 'Roman', goal: 1, createdAt: now, updatedAt: now, pages };
+    localStorage.setItem('tintenkate.chapterMode.work_lang', 'off');
+    window.saveAllWorks!([...window.loadAllWorks!(), { ...work, pageSize: 'a5', orientation: 'portrait' }]);
+    await window.openWorkById!('work_lang');
+  });
+  await studio.waitForTimeout(3000);
+  const longest: number[] = [];
+  for (let round = 0; round < 4; round++) {
+    const result = await studio.evaluate(async () => {
+      const { view } = window.EditorBridge!.getEditor()!;
+      view.dispatch(view.state.tr.insertText('Neu. ', view.state.doc.content.size - 1));
+      // The save alone is measured, not what follows the input.
+      await new Promise(resolve => setTimeout(resolve, 100));
+      let last = performance.now();
+      let longest = 0;
+      const beat = new MessageChannel();
+      const isSaved = window.saveLocal!();
+      beat.port1.onmessage = () => {
+        const now = performance.now();
+        longest = Math.max(longest, now - last);
+        last = now;
+        beat.port2.postMessage(null);
+      };
+      beat.port2.postMessage(null);
+      const saved = await isSaved;
+      beat.port1.close();
+      return { saved, longest };
+    });
+    expect(result.saved).toBe(true);
+    longest.push(result.longest);
+  }
+  console.log('Längste Pause beim Speichern (ms):', longest.map(Math.round).join(', '));
+  // A busy machine may disturb one of them.
+  expect(longest.sort((a, b) => a - b)[2]).toBeLessThan(50);
+});
