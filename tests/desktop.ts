@@ -73,12 +73,21 @@ export class Desktop {
 
   /** The page in the window. */
   async page(): Promise<Page> {
-    const port = await until(() => existsSync(this.#portFile) && readFileSync(this.#portFile, 'utf8').split('\n')[0]);
-    this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    // Joining before the host has finished would disturb it; its last deed is the frame that watches for the close button.
+    const address = await until(async () => {
+      if (!existsSync(this.#portFile)) return false;
+      const address = `http://127.0.0.1:${readFileSync(this.#portFile, 'utf8').split('\n')[0]}`;
+      const targets = await fetch(`${address}/json/list`).then(
+        answer => answer.text(),
+        () => '',
+      );
+      return targets.includes('http://schliessen.invalid/') && address;
+    });
+    this.#browser = await chromium.connectOverCDP(address);
     const page = await until(() =>
       this.#browser!.contexts()
         .flatMap(context => context.pages())
-        .find(page => page.url().startsWith('http://localhost/')),
+        .find(page => page.url() === 'http://localhost/'),
     );
     page.on('dialog', () => {}); // the host answers them
     await page.waitForLoadState();
@@ -133,9 +142,9 @@ export class Desktop {
 }
 
 /** Waits up to 15 seconds until something is there. */
-export async function until<T>(find: () => T): Promise<NonNullable<Exclude<T, false | ''>>> {
+export async function until<T>(find: () => T | Promise<T>): Promise<NonNullable<Exclude<T, false | ''>>> {
   for (const end = Date.now() + 15_000; ; ) {
-    const found = find();
+    const found = await find();
     if (found) return found as NonNullable<Exclude<T, false | ''>>;
     if (Date.now() > end) throw new Error(`Vergeblich gewartet: ${find}`);
     await new Promise(resolve => setTimeout(resolve, 50));

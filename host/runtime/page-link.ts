@@ -46,8 +46,14 @@ export function linkPages({ page, isTrusted, answer }: Settings) {
   async function send(context: Context, message: object) {
     const objectId = await context.receiver;
     const functionDeclaration = 'function (line) { this(line) }';
-    for (const line of wire.write(message))
-      await page('Runtime.callFunctionOn', { objectId, functionDeclaration, arguments: [{ value: line }], silent: true });
+    const underWay: Promise<unknown>[] = [];
+    for (const line of wire.write(message)) {
+      const sent = page('Runtime.callFunctionOn', { objectId, functionDeclaration, arguments: [{ value: line }], silent: true });
+      sent.catch(() => {});
+      underWay.push(sent);
+      if (underWay.length > 3) await underWay.shift();
+    }
+    await Promise.all(underWay);
   }
 
   return {

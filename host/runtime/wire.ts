@@ -6,11 +6,11 @@ export interface Wire {
 }
 
 /**
- * Carries values between host and page as lines of a few megabytes: JSON, with long texts and byte arrays in pieces.
+ * Carries values between host and page as lines of moderate length: JSON, with long texts and byte arrays in pieces.
  * One message of 100 MB would break the connection. The page gets this function as text, so it uses nothing from outside.
  */
 export function makeWire(toBase64: (bytes: Uint8Array) => string, fromBase64: (text: string) => Uint8Array): Wire {
-  const pieceLength = 3 * 1024 * 1024;
+  const pieceLength = 384 * 1024; // short enough that typing goes on between two pieces
   let count = 0;
 
   return {
