@@ -10,7 +10,6 @@ let editor: HTMLElement;
 let idle: (() => void) | null;
 let saves: number[];
 let saveAnswers: boolean;
-let chapterMode: boolean;
 let pageLines: number[];
 
 /** A wired sheet that holds so many characters. */
@@ -27,7 +26,6 @@ beforeEach(() => {
   saves = [];
   pageLines = [];
   saveAnswers = true;
-  chapterMode = false;
   pipeline = new InputPipeline(clock, action => {
     idle = action;
     return () => {
@@ -47,15 +45,11 @@ beforeEach(() => {
     scheduleStats: vi.fn(),
     scheduleRecoveryCheckpoint: vi.fn(),
     TintenkateSession: { workId: 'a', mayCapture: () => true },
-    TintenkateChapterMode: { isActive: () => chapterMode },
     EditorBridge: { getEditor: () => null },
   });
 });
 
 const type = (inputType = 'insertText') => editor.dispatchEvent(new InputEvent('input', { inputType, bubbles: true }));
-async function typeFor(duration: number) {
-  for (const end = clock.now() + duration; clock.now() < end; await clock.pass(400)) type();
-}
 
 test('a pause of three seconds saves once; typing on, or a save by hand, puts that off', async () => {
   sheet(100);
@@ -86,20 +80,6 @@ test('a long manuscript is saved in an idle moment, which the next keystroke put
   idle!();
   expect(saves).toEqual([16_000]);
   expect(window.scheduleRecoveryCheckpoint).toHaveBeenLastCalledWith(true);
-});
-
-test('in chapter mode ten seconds of typing without a pause are saved; elsewhere the recovery copy takes care of that', async () => {
-  sheet(100);
-  await typeFor(30_000);
-  expect(saves).toEqual([]);
-  chapterMode = true;
-  await window.saveLocal!();
-  saves.length = 0;
-  const start = clock.now();
-  await typeFor(60_000);
-  const gaps = saves.map((at, index) => at - (saves[index - 1] ?? start));
-  expect(Math.max(...gaps)).toBeLessThanOrEqual(10_400);
-  expect(saves.length).toBeLessThanOrEqual(6);
 });
 
 test('a refused save is tried again without further input, until the sheet holds no text', async () => {

@@ -30,7 +30,6 @@ export class InputPipeline {
       {
         save: async () => (await window.saveLocal?.()) ?? true,
         mayWaitForIdle: () => isLongManuscript() && document.visibilityState === 'visible',
-        isOnlyProtection: () => window.TintenkateChapterMode?.isActive() ?? false,
         holdsText: () => !!window.TintenkateSession?.workId,
       },
       clock,
@@ -65,7 +64,6 @@ export class InputPipeline {
       for (const each of [editor, ...editors()]) each.dataset.longManuscript = flag;
     }
     const long = isLongManuscript() || editor.dataset.longManuscript === '1';
-    this.autosave.noteInput();
     this.#follow('typing', long);
     window.invalidateLiveSpellCheck?.();
     if (structural.test(inputType)) this.schedulePageLines(long ? 3200 : 120);
@@ -75,7 +73,6 @@ export class InputPipeline {
   #onPasted(editor: HTMLElement) {
     window.setActive?.(editor);
     const long = refreshLongManuscriptFlag(true);
-    this.autosave.noteInput();
     this.#follow('pasting', long);
     this.schedulePageLines(long ? 2800 : 200);
   }

@@ -95,8 +95,9 @@ export class SaveQueue {
   /** `saveLocal` of the window. */
   async save(options: SaveOptions = {}): Promise<boolean> {
     const { studio } = this;
-    studio.cancelAutosave();
     if (studio.repairing() || !studio.mayCapture(options.lock)) return false;
+    // Only now: after a refusal the autosave still has to come.
+    studio.cancelAutosave();
     const workId = studio.activeWork();
     const model = studio.model();
     if (model && model.workId !== workId) {
