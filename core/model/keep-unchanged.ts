@@ -22,11 +22,11 @@ function plainValue(value: string): string {
     .replace(/\s*,\s*/g, ',');
 }
 
-const plainMarksOf = new Map<string, Marks>();
+const sheetMarksOf = new Map<string, Marks>();
 
 /** What the writing sheet makes of a style: marks where it has some, each property once, in a fixed order. */
-function plainMarks(style: string): Marks {
-  const known = plainMarksOf.get(style);
+function sheetMarks(style: string): Marks {
+  const known = sheetMarksOf.get(style);
   if (known) return known;
   const marks: Writable<Marks> = {};
   const kept = new Map<string, string>();
@@ -39,7 +39,7 @@ function plainMarks(style: string): Marks {
   }
   const rest = [...kept].map(([name, value]) => `${name}:${value}`).sort();
   if (rest.length) marks.style = rest.join(';');
-  plainMarksOf.set(style, marks);
+  sheetMarksOf.set(style, marks);
   return marks;
 }
 
@@ -47,7 +47,7 @@ function asOnSheet(block: ManuscriptBlock): ManuscriptBlock {
   const runs = new RunBuilder();
   for (const { text, marks } of block.runs ?? []) {
     const { style, ...others } = marks;
-    runs.add(text, style ? { ...others, ...plainMarks(style) } : marks);
+    runs.add(text, style ? { ...others, ...sheetMarks(style) } : marks);
   }
   return { ...block, runs: runs.take() };
 }

@@ -1,3 +1,4 @@
+import { dbDelete } from '../../lib/indexed-store';
 import { createManuscriptCore } from './manuscript-core';
 import type { ManuscriptBlock } from './records';
 import { renderBlocks } from './write-block';
@@ -25,51 +26,52 @@ export function novel(chars: number): ManuscriptBlock[] {
   return blocks;
 }
 
-/** The time that one call keeps the thread busy. */
-function blocked(action: () => unknown): number {
-  const start = performance.now();
-  action();
-  return performance.now() - start;
+/** The longest time for which the thread was busy while the work ran. */
+async function longestBlock(work: () => unknown): Promise<number> {
+  const { port1, port2 } = new MessageChannel();
+  let last = performance.now();
+  let longest = 0;
+  const look = () => {
+    const now = performance.now();
+    longest = Math.max(longest, now - last);
+    last = now;
+  };
+  port1.onmessage = () => {
+    look();
+    port2.postMessage(0);
+  };
+  port2.postMessage(0);
+  await work();
+  look();
+  port1.close();
+  return longest;
 }
 
-/** Measures in the page what a save of a book of one million characters costs the thread, in milliseconds. */
+/**
+ * Measures in the page for how many milliseconds the manuscript of a book of one million characters blocks the window: when
+ * it is opened, read ahead, saved and counted. None may take more than 50.
+ */
 export async function measureModel(): Promise<Record<string, number>> {
   const core = createManuscriptCore();
-  const html = renderBlocks(novel(1_000_000));
-  const result: Record<string, number> = {};
-  const measure = (name: string, action: () => unknown) => {
-    result[name] = blocked(action);
-  };
-  await core.loadForWork('messung', [html]);
-
+  const workId = 'messung';
+  await core.loadForWork(workId, [renderBlocks(novel(1_000_000))]);
   // The sheet keeps the object of every block that is unchanged.
   const parts = core.getState()!.blocks.map(block => ({ html: renderBlocks([block]).replace(/ data-block-id="[^"]*"/, '') }));
-  const marks: number[] = [];
-  let last = performance.now();
-  const timer = setInterval(() => {
-    marks.push(performance.now() - last);
-    last = performance.now();
-  }, 1);
-  await core.readAhead(() => parts);
-  clearInterval(timer);
-  result['model: longest block while reading ahead'] = Math.max(...marks);
-  measure('model: first update after opening', () => core.updateFromBlocks(parts));
-
-  const edited = [...parts];
-  const times: Record<string, number[]> = { update: [], write: [], html: [], metrics: [], chapters: [] };
+  const result = {
+    'Manuskript laden': await longestBlock(() => core.loadForWork(workId)),
+    'Manuskript vorauslesen': await longestBlock(() => core.readAhead(() => parts)),
+    'Wörter und Abschnitte zählen': await longestBlock(() => [core.getMetrics(), core.listEditingSections()]),
+    'Manuskript speichern': 0,
+  };
   for (let round = 0; round < 12; round++) {
-    edited[100 + round * 300] = { html: `<p>Ein neuer Satz, der ${round}. seiner Art.</p>` };
-    times.update!.push(blocked(() => core.updateFromBlocks([...edited])));
-    let written: Promise<boolean> | undefined;
-    times.write!.push(blocked(() => (written = core.persistNow())));
-    await written;
-    times.html!.push(blocked(() => core.toContinuousHtml()));
-    times.metrics!.push(blocked(() => core.getMetrics()));
-    times.chapters!.push(blocked(() => core.listEditingSections()));
+    parts[100 + round * 300] = { html: `<p>Ein neuer Satz, der ${round}. seiner Art.</p>` };
+    const time = await longestBlock(() => {
+      core.updateFromBlocks([...parts]);
+      core.toContinuousHtml();
+      return core.persistNow();
+    });
+    result['Manuskript speichern'] = Math.max(result['Manuskript speichern'], time);
   }
-  for (const [name, list] of Object.entries(times)) result[`model: ${name} after an edit`] = Math.max(...list);
-  const { state } = { state: core.getState()! };
-  measure('model: clone for the store', () => structuredClone(state));
-  measure('model: update from whole HTML', () => core.updateFromHtml(html));
+  await dbDelete(`tintenkate.manuscriptModel.${workId}`);
   return result;
 }

@@ -3,7 +3,16 @@ import { readFloat, readPercent, readPosition, styleValue } from './inline-css';
 import { readLayout } from './layout';
 import { type Container, listKind, nestingMembers, readNesting, sharedWith } from './nesting';
 import { cleanText, marksInside, RunBuilder } from './read-inline';
-import { type BlockLayout, type BlockType, emptyParagraph, type ImageLayout, type ManuscriptBlock, type Marks, uid } from './records';
+import {
+  type BlockLayout,
+  type BlockType,
+  emptyParagraph,
+  type ImageLayout,
+  type ManuscriptBlock,
+  type Marks,
+  plainMarks,
+  uid,
+} from './records';
 import { isWrittenAlike } from './write-block';
 
 const atoms = '[data-manual-page-break],[data-intentional-blank],[data-book-section-break],.scene-divider,.book-section-break';
@@ -85,7 +94,7 @@ export class BlockReader {
   visit(node: Node, path: readonly Container[] = []) {
     if (node.nodeType === 3) {
       const text = cleanText(node.nodeValue ?? '');
-      if (/\S/.test(text)) this.add({ id: uid(), ...textType(path), runs: [{ text, marks: {} }] }, path);
+      if (/\S/.test(text)) this.add({ id: uid(), ...textType(path), runs: [{ text, marks: plainMarks }] }, path);
     }
     if (node.nodeType !== 1) return;
     const element = node as Element;
@@ -157,8 +166,8 @@ function isLineOfText(element: Element): boolean {
 
 function readRuns(element: Element) {
   const runs = new RunBuilder();
-  if (element.firstElementChild) walkInline(element, {}, runs);
-  else runs.add(cleanText(element.textContent ?? ''), {});
+  if (element.firstElementChild) walkInline(element, plainMarks, runs);
+  else runs.add(cleanText(element.textContent ?? ''), plainMarks);
   return runs.take();
 }
 
@@ -188,7 +197,7 @@ class Pieces {
   ) {}
 
   read(element: Element) {
-    walkInline(element, {}, this.#runs, (child, marks) => this.#nested(child, marks));
+    walkInline(element, plainMarks, this.#runs, (child, marks) => this.#nested(child, marks));
     this.#close();
   }
 
@@ -198,7 +207,7 @@ class Pieces {
     const isPlain = /^(P|DIV|SECTION|ARTICLE|FIGURE|FIGCAPTION)$/.test(element.tagName) && !element.matches(atoms);
     if (isPlain && (type === 'pre' || /^h\d$/.test(type))) {
       // A heading stays one heading, whatever a word processor put into it.
-      if (!this.#runs.isBlank) this.#runs.add('\n', {});
+      if (!this.#runs.isBlank) this.#runs.add('\n', plainMarks);
       return false;
     }
     this.#close();

@@ -121,9 +121,12 @@ export function uid(): string {
   return id;
 }
 
+/** No marks. One object for all plain text makes a book cheaper to store. */
+export const plainMarks: Marks = Object.freeze({});
+
 /** What a book without any text consists of. */
 export function emptyParagraph(): ManuscriptBlock {
-  return { id: uid(), type: 'paragraph', runs: [{ text: '', marks: {} }] };
+  return { id: uid(), type: 'paragraph', runs: [{ text: '', marks: plainMarks }] };
 }
 
 /** The text of a block, line breaks as line feeds. */
