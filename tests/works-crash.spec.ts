@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test';
 import { Desk } from './crash';
+import { addWork, typeAtEnd } from './library';
 
 let desk: Desk;
 test.beforeEach(() => {
@@ -10,15 +11,9 @@ test.afterEach(() => desk.clear());
 const sheet = (page: Page) => page.locator('#pagesStack .page-editor');
 const question = (page: Page) => page.locator('#tintenkateRecoveryDecision');
 
-async function atEnd(page: Page) {
-  await sheet(page).click();
-  await page.keyboard.press('Control+End');
-}
-
 test('after a crash the unsaved words are offered before anything is shown, and restored on request', async () => {
   let page = await desk.open();
-  await atEnd(page);
-  await page.keyboard.type(' Gespeicherter Satz.');
+  await typeAtEnd(page, ' Gespeicherter Satz.');
   expect(await page.evaluate(() => window.saveLocal?.())).toBe(true);
   // Nothing but the recovery copy may hold the next words.
   await page.evaluate(() => {
@@ -80,12 +75,10 @@ test('a declined copy is not offered again, and never one that says the same as 
 
 test('a crash in the middle of saving leaves the old or the new text, whole', async () => {
   let page = await desk.open();
-  await atEnd(page);
-  await page.keyboard.type(' Vorher.');
+  await typeAtEnd(page, ' Vorher.');
   await page.evaluate(() => window.saveLocal?.());
   for (const delay of [0, 4, 15]) {
-    await atEnd(page);
-    await page.keyboard.type(` Nachher ${delay}.`);
+    await typeAtEnd(page, ` Nachher ${delay}.`);
     // Not awaited: the browser goes while the stores write.
     void page.evaluate(() => window.saveLocal?.()).catch(() => {});
     await page.waitForTimeout(delay);
@@ -101,17 +94,9 @@ test('a crash in the middle of saving leaves the old or the new text, whole', as
 test('a book that was begun just before a crash is still in the library, with its text', async () => {
   let page = await desk.open();
   await expect(sheet(page)).toContainText('Schön, dass du da bist');
-  await page.evaluate(async () => {
-    const now = Date.now();
-    const book = { id: 'work_neu', title: 'Deichgrund', genre: 'Roman', goal: 50000, createdAt: now, updatedAt: now };
-    window.saveAllWorks!([
-      ...window.loadAllWorks!(),
-      { ...book, pageSize: 'a5', orientation: 'portrait', pages: ['<h2>Deichgrund</h2><p></p>'] },
-    ]);
-    await window.openWorkById!('work_neu');
-  });
-  await atEnd(page);
-  await page.keyboard.type('Es regnete seit Tagen.');
+  await addWork(page, { id: 'work_neu', title: 'Deichgrund' });
+  await page.evaluate(() => window.openWorkById!('work_neu'));
+  await typeAtEnd(page, 'Es regnete seit Tagen.');
   await page.evaluate(() => window.saveLocal?.());
   await page.waitForTimeout(500);
   await desk.crash();
@@ -124,7 +109,7 @@ for (const chapterMode of [false, true]) {
   test(`who writes without a pause loses at most ten seconds${chapterMode ? ', in chapter mode too' : ''}`, async () => {
     let page = await desk.open();
     if (chapterMode) expect(await page.evaluate(() => window.TintenkateChapterMode?.enter(0))).toBe(true);
-    await atEnd(page);
+    await typeAtEnd(page, ' ');
     const times: number[] = [];
     for (const start = Date.now(); Date.now() - start < 14000; ) {
       await page.keyboard.type(` w${times.length};`);

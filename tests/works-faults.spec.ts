@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { addWork, typeAtEnd } from './library';
 import { expect, openStudio, test } from './studio';
 
 const sheet = (page: Page) => page.locator('#pagesStack .page-editor');
@@ -26,22 +27,7 @@ const breakStore = (page: Page, { reads = [], writes = [] }: { reads?: string[];
     { reads, writes },
   );
 
-const addWork = (page: Page, id: string, title: string) =>
-  page.evaluate(
-    ([id, title]) => {
-      const now = Date.now();
-      const pages = [`<h1>${title}</h1><p>Erster Satz von ${title}.</p>`];
-      const work = { id: id!, title: title!, genre: 'Roman', goal: 0, createdAt: now, updatedAt: now, pages };
-      window.saveAllWorks!([...window.loadAllWorks!(), { ...work, pageSize: 'a5', orientation: 'portrait' }]);
-    },
-    [id, title],
-  );
-
-async function typeAtEnd(page: Page, text: string) {
-  await sheet(page).click();
-  await page.keyboard.press('Control+End');
-  await page.keyboard.type(text);
-}
+const addMist = (page: Page) => addWork(page, { id: 'work_b', title: 'Nebel', pages: ['<h1>Nebel</h1><p>Erster Satz von Nebel.</p>'] });
 
 test('a store that refuses to write is never called saved, and the text follows by itself once it is well', async ({ studio }) => {
   await breakStore(studio, { writes: ['tintenkate.manuscriptModel.'] });
@@ -62,7 +48,7 @@ test('a switch that fails half-way leaves the old work open, complete and writab
     alerts.push(dialog.message());
     void dialog.accept();
   });
-  await addWork(studio, 'work_b', 'Nebel');
+  await addMist(studio);
   const before = await studio.evaluate(() => window.getActiveWorkId!());
   await studio.locator('#goal').evaluate((goal: HTMLInputElement) => {
     goal.value = '12345';
@@ -94,7 +80,7 @@ test('a switch that fails half-way leaves the old work open, complete and writab
 
 test('after a start at which the book can’t be read nothing is overwritten, and other works can be opened', async ({ studio }) => {
   studio.on('dialog', dialog => void dialog.accept());
-  await addWork(studio, 'work_b', 'Nebel');
+  await addMist(studio);
   await studio.evaluate(() => window.openWorkById!('work_b'));
   await typeAtEnd(studio, ' Wichtig.');
   await studio.evaluate(() => window.saveLocal?.());
@@ -119,7 +105,7 @@ test('after a start at which the book can’t be read nothing is overwritten, an
 });
 
 test('what is typed during a save, or arrives without a key during a switch, is in its own book afterwards', async ({ studio }) => {
-  await addWork(studio, 'work_b', 'Nebel');
+  await addMist(studio);
   const first = await studio.evaluate(() => window.getActiveWorkId!());
   await typeAtEnd(studio, ' Anfang');
   await studio.evaluate(() => {

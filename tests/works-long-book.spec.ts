@@ -1,13 +1,12 @@
+import { addWork } from './library';
 import { expect, test } from './studio';
 
 test('saving a book of a million characters never keeps the author waiting', async ({ studio }) => {
+  const sentence = 'Der Regen fiel seit Tagen auf den alten Deich, und niemand im Dorf sprach davon, dass die Sieltore klemmten. ';
+  const pages = [Array.from({ length: 2300 }, (_, index) => `<p>${index} ${sentence.repeat(4)}</p>`).join('')];
+  await addWork(studio, { id: 'work_lang', title: 'Lang', pages });
   await studio.evaluate(async () => {
-    const sentence = 'Der Regen fiel seit Tagen auf den alten Deich, und niemand im Dorf sprach davon, dass die Sieltore klemmten. ';
-    const pages = [Array.from({ length: 2300 }, (_, index) => `<p>${index} ${sentence.repeat(4)}</p>`).join('')];
-    const now = Date.now();
-    const work = { id: 'work_lang', title: 'Lang', genre: 'Roman', goal: 1, createdAt: now, updatedAt: now, pages };
     localStorage.setItem('tintenkate.chapterMode.work_lang', 'off');
-    window.saveAllWorks!([...window.loadAllWorks!(), { ...work, pageSize: 'a5', orientation: 'portrait' }]);
     await window.openWorkById!('work_lang');
   });
   await studio.waitForTimeout(3000);

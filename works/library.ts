@@ -22,7 +22,12 @@ export function storeWorks(works: readonly WorkRecord[]) {
   const earlier = readJson(worksKey, isLibrary);
   const isSafe = earlier.state !== 'failed' || setAside(worksKey, earlier.text);
   if (!isSafe || !writeText(worksKey, JSON.stringify(works))) throw new Error('Die Bibliothek konnte nicht gespeichert werden.');
+  if (earlier.state === 'failed') void window.customAlert?.('Bibliothek', unreadable, '⚠️', 'BIBLIOTHEK');
 }
+
+const unreadable =
+  'Die Liste deiner Werke war nicht lesbar und wurde beiseitegelegt. Deine Texte sind weiterhin gespeichert: Der Speicher-Doktor ' +
+  'zeigt auch die, die hier fehlen.';
 
 export function saveAllWorks(works: WorkRecord[]) {
   storeWorks(newestFirst(works));
