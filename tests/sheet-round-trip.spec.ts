@@ -100,3 +100,65 @@ test('a stored manuscript is the same after it was opened on the sheet', async (
     expect(read.map(({ id, ...block }) => block)).toEqual(blocks.map(({ id, ...block }) => block));
   }
 });
+
+test('a book stays whole through a thousand edits, each stored in the manuscript and opened again', async ({ studio }) => {
+  const broken = await studio.evaluate(() => {
+    const bridge = window.EditorBridge!;
+    const { TextSelection } = window.EditorKit!;
+    let seed = 7;
+    const below = (limit: number) => {
+      seed = (seed * 48271) % 2147483647;
+      return seed % limit;
+    };
+    const ribbon = [
+      'bold',
+      'insertUnorderedList',
+      'insertOrderedList',
+      'indent',
+      'outdent',
+      'pageBreak',
+      'sceneDivider',
+      'justifyCenter',
+      'undo',
+      'redo',
+    ];
+    const press = (key: string) => {
+      const { view } = bridge.getEditor()!;
+      view.someProp('handleKeyDown', handle => handle(view, new KeyboardEvent('keydown', { key })));
+    };
+    const edits: Record<string, () => unknown> = {
+      ...Object.fromEntries(ribbon.map(name => [name, () => bridge.ribbonCommand(name)])),
+      heading: () => bridge.applyBlockFormatPm('h2'),
+      paragraph: () => bridge.applyBlockFormatPm('p'),
+      quotation: () => bridge.applyBlockFormatPm('blockquote'),
+      text: () => bridge.insertTextAtSelection('neu '),
+      paragraphs: () => bridge.insertHtmlAtSelection('<p>x</p><p>y</p>'),
+      delete: () => bridge.deleteSelectedText(),
+      enter: () => press('Enter'),
+      backspace: () => press('Backspace'),
+      move: () => bridge.moveChapterByIndex(null, below(3), below(2) - 1),
+      copy: () => bridge.getEditor()!.state.doc.content.size < 800 && bridge.duplicateChapterByIndex(null, below(3)),
+    };
+    for (let edit = 0; edit < 1000; edit++) {
+      if (edit % 100 === 0) {
+        const book =
+          '<h2>Eins</h2><p>Der <b>Nebel</b> kam.</p><ul><li>a</li><li>b</li></ul><blockquote><p>c</p><p>d</p></blockquote><h2>Zwei</h2><p>Ende</p>';
+        bridge.mountContinuousEditor(document.getElementById('pagesStack'), book);
+      }
+      const editor = bridge.getEditor()!;
+      const { doc, tr } = editor.state;
+      const at = below(doc.content.size + 1);
+      const to = below(3) ? at : Math.min(doc.content.size, at + below(30));
+      editor.view.dispatch(tr.setSelection(TextSelection.between(doc.resolve(at), doc.resolve(to))));
+      const before = editor.getHTML();
+      const name = Object.keys(edits)[below(Object.keys(edits).length)]!;
+      edits[name]!();
+      editor.state.doc.check();
+      window.ManuscriptCore!.updateFromBlocks(editor.getBlocks());
+      const stored = window.ManuscriptCore!.toContinuousHtml();
+      if (!editor._parseHtml(stored).eq(editor.state.doc)) return { edit, name, before, after: editor.getHTML(), stored };
+    }
+    return null;
+  });
+  expect(broken).toBeNull();
+});

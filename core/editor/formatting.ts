@@ -2,7 +2,7 @@ import { lift, setBlockType, toggleMark, wrapIn } from 'prosemirror-commands';
 import { closeHistory } from 'prosemirror-history';
 import { Fragment, type Mark, type MarkType, type Node, Slice } from 'prosemirror-model';
 import { AllSelection, type Command, type EditorState, NodeSelection, type Selection, TextSelection } from 'prosemirror-state';
-import { ReplaceStep } from 'prosemirror-transform';
+import { ReplaceStep, Transform } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import type { BlockLayout } from './published';
 
@@ -18,19 +18,21 @@ export function selectsEverything({ doc, selection }: EditorState): boolean {
 }
 
 /**
- * Rebuilds the whole document in one step, which is an undo step of its own. Nodes that `change` gives back as they are keep
+ * Changes the whole document in one step, which is an undo step of its own. Nodes that `change` gives back as they are keep
  * their identity, so only what has changed is drawn anew. Declines unless everything is selected or `force` is set.
  */
 function formatWholeDocument(view: EditorView, change: (node: Node, parent: Node) => Node, force = false): boolean {
-  const { state } = view;
-  const everything = selectsEverything(state);
-  if (!everything && !force) return false;
-  const doc = rebuild(state.doc, change);
-  if (doc === state.doc) return true;
-  const tr = closeHistory(state.tr.step(new ReplaceStep(0, state.doc.content.size, new Slice(doc.content, 0, 0))));
-  tr.setSelection(everything ? new AllSelection(tr.doc) : sameSelection(state.selection, tr.doc));
-  view.dispatch(tr);
+  if (!selectsEverything(view.state) && !force) return false;
+  replaceDocument(view, rebuild(view.state.doc, change));
   return true;
+}
+
+function replaceDocument(view: EditorView, doc: Node) {
+  const { state } = view;
+  if (doc === state.doc) return;
+  const tr = closeHistory(state.tr.step(new ReplaceStep(0, state.doc.content.size, new Slice(doc.content, 0, 0))));
+  tr.setSelection(selectsEverything(state) ? new AllSelection(tr.doc) : sameSelection(state.selection, tr.doc));
+  view.dispatch(tr);
 }
 
 function rebuild(node: Node, change: (node: Node, parent: Node) => Node): Node {
@@ -94,7 +96,18 @@ export function setLayout(view: EditorView, attribute: keyof BlockLayout, value:
 
 /** Turns the selected text blocks into another type, with their text and marks but none of their layout. */
 export function setBlock(view: EditorView, name: 'paragraph' | 'heading', attributes?: { level: number }): boolean {
-  return runCommand(view, setBlockType(view.state.schema.nodes[name]!, attributes));
+  const type = view.state.schema.nodes[name]!;
+  if (!selectsEverything(view.state)) return runCommand(view, setBlockType(type, attributes));
+  const { doc } = view.state;
+  // Each block in a document of its own: in the whole book every step would copy all of it.
+  const blocks = doc.children.flatMap(block => {
+    const alone = new Transform(doc.copy(Fragment.from(block)));
+    return alone.setBlockType(0, block.nodeSize, type, attributes).docChanged ? alone.doc.children : block;
+  });
+  if (blocks.every((block, index) => block === doc.child(index))) return false;
+  replaceDocument(view, doc.copy(Fragment.from(blocks)));
+  view.focus();
+  return true;
 }
 
 export function toggleHeading(view: EditorView, level: number): boolean {

@@ -1,5 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { type EditorState, Plugin, PluginKey, type Transaction } from 'prosemirror-state';
+import { changedRanges } from './changed-ranges';
 
 interface Range {
   from: number;
@@ -65,21 +66,11 @@ function touchedParagraphs(edits: readonly Transaction[], { doc, selection }: Ed
   const positions = new Set<number>();
   const { $from } = selection;
   if ($from.depth === 1 && $from.parent.type.name === 'paragraph') positions.add($from.before(1));
-  for (const tr of edits) {
-    tr.mapping.maps.forEach((map, step) => {
-      const later = tr.mapping.slice(step + 1);
-      const after = tr.docs[step + 1] ?? tr.doc;
-      map.forEach((oldStart, oldEnd, start, end) => {
-        const isSameLength = oldEnd - oldStart === end - start;
-        if (isSameLength && tr.docs[step]!.textBetween(oldStart, oldEnd) === after.textBetween(start, end)) return;
-        const from = later.map(start, -1);
-        const to = Math.min(later.map(end, 1), doc.content.size);
-        if (from >= to) return;
-        doc.nodesBetween(from, to, (node, position) => {
-          if (node.type.name === 'paragraph') positions.add(position);
-          return false;
-        });
-      });
+  for (const { from, to, hasNewText } of changedRanges(edits)) {
+    if (from === to || !hasNewText) continue;
+    doc.nodesBetween(from, Math.min(to, doc.content.size), (node, position) => {
+      if (node.type.name === 'paragraph') positions.add(position);
+      return false;
     });
   }
   return positions;

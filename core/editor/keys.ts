@@ -11,9 +11,8 @@ import { redo, undo } from 'prosemirror-history';
 import { undoInputRule } from 'prosemirror-inputrules';
 import { keymap } from 'prosemirror-keymap';
 import type { Node, Schema } from 'prosemirror-model';
-import { liftListItem, sinkListItem, splitListItem } from 'prosemirror-schema-list';
+import { liftListItem, sinkListItem, splitListItem, wrapInList } from 'prosemirror-schema-list';
 import { type Command, TextSelection } from 'prosemirror-state';
-import { wrapInJoinedList } from './lists';
 
 /** The sheet's own keys; every other editing key comes from the framework's base key map behind it. */
 export function sheetKeys(schema: Schema) {
@@ -38,8 +37,8 @@ export function sheetKeys(schema: Schema) {
     Home: beforeInitial,
     'Mod-[': liftListItem(list_item!),
     'Mod-]': sinkListItem(list_item!),
-    'Shift-Ctrl-8': wrapInJoinedList(bullet_list!),
-    'Shift-Ctrl-9': wrapInJoinedList(ordered_list!),
+    'Shift-Ctrl-8': wrapInList(bullet_list!),
+    'Shift-Ctrl-9': wrapInList(ordered_list!),
   });
 }
 

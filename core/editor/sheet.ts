@@ -1,6 +1,7 @@
 import { dropCursor } from 'prosemirror-dropcursor';
 import { gapCursor } from 'prosemirror-gapcursor';
 import { history, redo, undo } from 'prosemirror-history';
+import { wrapInList } from 'prosemirror-schema-list';
 import { type Command, EditorState, Selection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
 import { ChangeNotice } from './change-notice';
@@ -26,7 +27,7 @@ import {
 import { automaticInitialsPlugin } from './initials';
 import { sheetInputRules } from './input-rules';
 import { baseKeys, sheetKeys } from './keys';
-import { wrapInJoinedList } from './lists';
+import { joinListsPlugin } from './lists';
 import { cleanPasted } from './paste';
 import type { EditorChain, EditorCommands, EditorFacade, SheetOptions } from './published';
 import { readHtml } from './read-html';
@@ -44,6 +45,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
   const plugins = [
     diagnosticsPlugin(),
     automaticInitialsPlugin(),
+    joinListsPlugin(),
     history({ depth: long ? 50 : 100 }),
     sheetInputRules(schema),
     sheetKeys(schema),
@@ -103,8 +105,8 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
     setHeading: ({ level = 2 } = {}) => setBlock(view, 'heading', { level }),
     toggleHeading: ({ level = 2 } = {}) => toggleHeading(view, level),
     toggleBlockquote: () => toggleBlockquote(view),
-    toggleBulletList: () => run(wrapInJoinedList(schema.nodes.bullet_list!)),
-    toggleOrderedList: () => run(wrapInJoinedList(schema.nodes.ordered_list!)),
+    toggleBulletList: () => run(wrapInList(schema.nodes.bullet_list!)),
+    toggleOrderedList: () => run(wrapInList(schema.nodes.ordered_list!)),
     setTextAlign(align) {
       const textAlign = align || null;
       if (selectsEverything(view.state)) return formatWholeDocumentBlocks(view, { textAlign });
