@@ -38,6 +38,7 @@ export function installLayoutControls() {
     el(
       'div',
       { class: 'kt-panel-tools' },
+      one('.mobile-tools-close'),
       tool('smaller', 'A−', 'Schrift kleiner', () => setZoom(layout.zoom - STEP)),
       label,
       tool('bigger', 'A+', 'Schrift größer', () => setZoom(layout.zoom + STEP)),
@@ -167,5 +168,14 @@ function watch() {
   }
   attributes.observe(document.body, { attributeFilter: ['class'] });
   for (const bar of bars) bar.addEventListener('transitionend', scheduleRelayout, true);
+  for (const row of document.querySelectorAll<HTMLElement>('.ribbon-tabs,.document-strip')) row.addEventListener('wheel', scrollSideways);
   window.addEventListener('resize', scheduleRelayout);
+}
+
+/** A bar without room for all its controls lets the wheel bring the others. */
+function scrollSideways(event: WheelEvent) {
+  const row = event.currentTarget as HTMLElement;
+  if (event.deltaX || row.scrollWidth <= row.clientWidth) return;
+  event.preventDefault();
+  row.scrollLeft += event.deltaY;
 }

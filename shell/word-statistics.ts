@@ -60,7 +60,10 @@ function countWork(doc: SheetNode | null): Counts {
 
 /** Brings the figures in the document strip and beside the work's goal up to date, unless the author is typing. */
 export function stats() {
-  if (Date.now() - (window.lastKeystrokeTime ?? 0) < TYPING_PAUSE) return;
+  if (Date.now() - (window.lastKeystrokeTime ?? 0) < TYPING_PAUSE) {
+    window.scheduleStats?.(TYPING_PAUSE);
+    return;
+  }
   const counts = currentCounts();
   if (!counts) return;
   const { words, chars } = counts;
