@@ -63,6 +63,8 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
       attributes: { class: 'page-editor', spellcheck: 'false', lang: 'de' },
       transformPastedHTML: cleanPasted,
       handleDOMEvents: {
+        // The framework would claim this key and do nothing with it; here it closes menus, views and the ribbon.
+        keydown: (_, event) => event.key === 'Escape',
         focus: () => {
           window.setActive?.(view.dom);
           return false;
