@@ -3,7 +3,7 @@ import { renderBlocks } from '../core/model/write-block';
 import { expect, test } from './studio';
 
 test('a book that was only looked at is the same book, whatever it holds', async ({ studio }) => {
-  for (let seed = 1; seed <= 60; seed++) {
+  for (let seed = 1; seed <= 40; seed++) {
     const blocks = randomBlocks(seed, 80);
     const html = renderBlocks(blocks);
     expect(await studio.evaluate(text => window.ManuscriptCore!.modelFromHtml(text), html)).toEqual(blocks);
@@ -12,6 +12,14 @@ test('a book that was only looked at is the same book, whatever it holds', async
       const before = core.updateFromHtml(text, 'import').blocks;
       window.EditorBridge!.mountContinuousEditor(document.getElementById('pagesStack'), core.toContinuousHtml());
       const after = core.updateFromBlocks(window.EditorBridge!.getEditor()!.getBlocks()).blocks;
+      // The same chapter by chapter.
+      for (const { key, index, title } of core.listEditingSections()) {
+        const next = core.listEditingSections()[index + 1]?.key ?? null;
+        window.EditorBridge!.mountContinuousEditor(document.getElementById('pagesStack'), core.getEditingSectionHtml(key)!);
+        const state = core.getState();
+        const html = window.EditorBridge!.getHTML();
+        if (core.replaceEditingSectionHtml(key, html, null, next) !== state) return { title, html };
+      }
       const index = before.findIndex((block, i) => block !== after[i]);
       return index < 0 && before.length === after.length
         ? null

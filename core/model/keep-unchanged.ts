@@ -31,7 +31,7 @@ function sheetMarks(style: string): Marks {
   const marks: Writable<Marks> = {};
   const kept = new Map<string, string>();
   for (const [name, value] of declarations(style)) {
-    if (/bold|[6-9]00/.test(value) && name === 'font-weight') marks.bold = true;
+    if (/bold|[5-9]\d\d/.test(value) && name === 'font-weight') marks.bold = true;
     if (/italic|oblique/.test(value) && name === 'font-style') marks.italic = true;
     if (/underline/.test(value) && name === 'text-decoration') marks.underline = true;
     if (/line-through/.test(value) && name === 'text-decoration') marks.strike = true;
@@ -95,10 +95,14 @@ export function keepUnchanged(earlier: readonly ManuscriptBlock[], fresh: readon
   const byText = new Map<string, ManuscriptBlock[]>();
   for (const block of free) {
     const text = runsText(block.runs);
-    byText.set(text, [...(byText.get(text) ?? []), block]);
+    const same = byText.get(text);
+    if (same) same.push(block);
+    else byText.set(text, [block]);
   }
   after.forEach((block, index) => {
-    if (isNew(block)) byText.get(runsText(block.runs))?.some(candidate => take(index, candidate));
+    const same = isNew(block) ? byText.get(runsText(block.runs)) : undefined;
+    const match = same?.findIndex(candidate => take(index, candidate)) ?? -1;
+    if (match >= 0) same!.splice(match, 1);
   });
   if (before.length === after.length) {
     after.forEach((block, index) => {

@@ -78,11 +78,11 @@ export function createManuscriptCore(manuscript = new Manuscript()): ManuscriptC
   }
 
   function syncFromEditor(): ManuscriptModel | null {
-    // Without the session's word, only what can be edited counts as text: the sheet also shows notices.
     if (window.TintenkateSession?.mayCapture() === false) return null;
     const reason = 'sync-from-editor';
     const editor = window.EditorBridge?.getEditor();
     if (editor) return isChapterMode() ? updateFromHtml(editor.getHTML(), reason) : updateFromBlocks(editor.getBlocks(), reason);
+    // A sheet without an editor; what can't be edited there is a notice, not the book.
     const elements = [...document.querySelectorAll<HTMLElement>('#pagesStack .page-editor')];
     const plain = elements.filter(element => element.contentEditable === 'true' && !element.querySelector('.page-editor'));
     return plain.length ? updateFromHtml(plain.map(element => element.innerHTML).join(''), reason) : null;

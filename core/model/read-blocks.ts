@@ -272,13 +272,13 @@ export function collectBlocks(container: Node): ManuscriptBlock[] {
 
 /** Reads HTML that the program wrote, or that was cleaned before. */
 export function blocksFromHtml(html: string): ManuscriptBlock[] {
-  return collectBlocks(parseInert(html));
+  return collectBlocks(parseInert(html ?? ''));
 }
 
 /** Reads HTML and takes blocks over that are unchanged since; `reused` counts the plain ones among them. */
 export function blocksFromHtmlSmart(html: string, previous?: readonly ManuscriptBlock[] | null) {
   if (!previous?.length) return { blocks: blocksFromHtml(html), reused: 0, parsed: -1 };
   const reader = new BlockReader(new Map(previous.filter(block => block.id).map(block => [block.id, block])));
-  for (const node of parseInert(html).childNodes) reader.visit(node);
+  for (const node of parseInert(html ?? '').childNodes) reader.visit(node);
   return { blocks: uniqueIds(reader.take()), reused: reader.reused, parsed: reader.parsed };
 }

@@ -9,7 +9,7 @@ const sliceLength = 200;
 
 /** Reads old page HTML; the last block of each page but the last remembers that its page ended there. */
 export function blocksFromPages(pages: readonly string[]): ManuscriptBlock[] {
-  return joinPages(pages.map(page => blocksFromHtml(page ?? '')));
+  return joinPages(pages.map(page => blocksFromHtml(page)));
 }
 
 /** Puts the blocks of pages behind each other. */
