@@ -24,10 +24,10 @@ export function insertText(text: string, asHtml = false): boolean {
 function appendToEditor(html: string): Element | null {
   const editor = window.EditorBridge?.getEditor();
   if (!editor) return null;
-  const { tr, doc } = editor.state;
-  // What was typed just before is no part of this step.
-  const step = window.EditorKit?.closeHistory(tr) ?? tr;
-  editor.view.dispatch(step.insert(doc.content.size, editor._parseHtml(html).content));
+  // What is typed just before or after it is undone by itself.
+  const newStep = () => window.EditorKit?.closeHistory(editor.state.tr) ?? editor.state.tr;
+  editor.view.dispatch(newStep().insert(editor.state.doc.content.size, editor._parseHtml(html).content));
+  editor.view.dispatch(newStep());
   window.TintenkateLargeBookStage2?.suspend();
   editor.commands.focus('end');
   return editor.view.dom.lastElementChild ?? editor.view.dom;

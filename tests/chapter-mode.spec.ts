@@ -84,7 +84,7 @@ test('sections that are cut, split and retitled for an hour are saved every time
   expect(result).toEqual({ refused: 0, lost: 0 });
   const text = await bookText(studio);
   await openStudio(studio);
-  await expect.poll(() => bookText(studio)).toBe(text);
+  await expect.poll(async () => (await bookText(studio)) === text).toBe(true);
 });
 
 test('every letter typed while sections change is in the book', async ({ studio }) => {
