@@ -10,3 +10,28 @@ test('what was typed and saved is there again after a restart', async ({ studio 
   await expect(sheet).toContainText('Draußen roch es nach Regen.');
   expect(await sheet.innerText()).toBe(text);
 });
+
+test('Ctrl+S and the save button save, show it, and never show it when the store refused', async ({ studio }) => {
+  const alerts: string[] = [];
+  studio.on('dialog', dialog => {
+    alerts.push(dialog.message());
+    void dialog.accept();
+  });
+  const button = studio.locator('#saveBtn');
+  await typeAtEnd(studio, ' Auf Wunsch gesichert.');
+  await studio.keyboard.press('Control+s');
+  await expect(button).toHaveText('✓');
+  await expect(button).toHaveText('💾');
+  await openStudio(studio);
+  await expect(studio.locator('#pagesStack .page-editor')).toContainText('Auf Wunsch gesichert.');
+
+  await typeAtEnd(studio, ' Nicht gesichert.');
+  await studio.evaluate(() => {
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('voll', 'QuotaExceededError');
+    };
+  });
+  await button.click();
+  await expect.poll(() => alerts).toEqual(['Speichern fehlgeschlagen. Das Dokument bitte vor einem Neustart sichern.']);
+  await expect(button).toHaveText('💾');
+});

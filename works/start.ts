@@ -3,6 +3,7 @@ import { installChapterMenu, installChapterMode } from './chapter-mode-install';
 import { installHistory } from './history';
 import { installWorksLibrary } from './library-start';
 import { installLoad } from './load';
+import { installManualSave } from './manual-save';
 import { installWritingPosition } from './position';
 import { installRecoveryJournal } from './recovery';
 import { installSaveQueue } from './save';
@@ -14,6 +15,7 @@ export const starts: Starts = {
   load: installLoad,
   'recovery journal': installRecoveryJournal,
   history: installHistory,
+  'manual save': installManualSave,
   'writing position': installWritingPosition,
   'chapter menu': installChapterMenu,
   'works library': installWorksLibrary,

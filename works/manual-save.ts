@@ -1,0 +1,49 @@
+import { markDone } from '../lib/busy';
+import { byId } from '../lib/dom';
+import { activeWorkId } from '../lib/key-value';
+import { changeWork } from './library';
+import { syncEntry } from './metadata';
+import { refreshProjectFile, saveWorkAsFile } from './save-as';
+
+/** Saves on the author's word, and brings library and project file up to date with it. */
+async function smartSave(showFeedback = true): Promise<boolean> {
+  const tell = (message: string) => {
+    if (showFeedback) alert(message);
+    return false;
+  };
+  if ((await window.saveLocal?.()) !== true) {
+    return tell('Speichern fehlgeschlagen. Bitte Tintenkate nicht schließen und eine Sicherung erstellen.');
+  }
+  try {
+    syncEntry();
+    changeWork(activeWorkId(), work => {
+      work.updatedAt = Date.now();
+    });
+    await refreshProjectFile();
+  } catch (error) {
+    console.error('[Tintenkate] Speichern:', error);
+    return tell(`Speichern fehlgeschlagen: ${error instanceof Error ? error.message : error}`);
+  }
+  if (showFeedback) markDone(byId('saveBtn'));
+  return true;
+}
+
+async function onSaveClick() {
+  if (await smartSave(false)) markDone(byId('saveBtn'), '✓', 900);
+  else alert('Speichern fehlgeschlagen. Das Dokument bitte vor einem Neustart sichern.');
+}
+
+function onKey(event: KeyboardEvent) {
+  if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 's') return;
+  event.preventDefault();
+  if (!event.repeat) void smartSave();
+}
+
+export function installManualSave() {
+  window.smartSave = smartSave;
+  window.saveWorkAsFile = saveWorkAsFile;
+  const button = byId('saveBtn');
+  if (button) button.onclick = () => void onSaveClick();
+  // The same function again is no second listener.
+  document.addEventListener('keydown', onKey);
+}
