@@ -33,10 +33,12 @@ test('a long book opens in its first chapter; the author goes to another one, an
   await banner.getByText('Gesamtbuch öffnen').click();
   await studio.click('#uConfirmCancelBtn');
   await expect(sheet(studio).locator('h2')).toHaveCount(1);
+  await sheet(studio).getByText('3.20 ').click();
   await banner.getByText('Gesamtbuch öffnen').click();
   await studio.click('#uConfirmBtn');
   await expect(sheet(studio).locator('h2')).toHaveCount(40, { timeout: 30_000 });
   await expect(banner).toBeHidden();
+  await expect(sheet(studio).getByText(/^3\.20 /)).toBeInViewport();
 });
 
 test('sections that are cut, split and retitled for an hour are saved every time, and nothing around them changes', async ({ studio }) => {

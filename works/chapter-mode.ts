@@ -1,6 +1,7 @@
 import type { ManuscriptBlock, ManuscriptCore, ManuscriptModel, ManuscriptSection } from '../core/model/published';
 import { activeWorkId, readText, writeText } from '../lib/key-value';
 import { buildChapterControls, refreshChapterControls } from './chapter-menu';
+import { caretInSheet, returnToPlace } from './chapter-mode-place';
 import { isLongBook, longBook, sectionAt } from './chapter-mode-sections';
 import { mountSheet } from './mount';
 import { writeOpenPages } from './open-book';
@@ -107,18 +108,28 @@ export class ChapterModeController implements ChapterMode {
         return { html, mounted: mountedAs(section, blocks, workId) };
       },
     });
-    if (entered) window.EditorBridge?.focus('end');
-    return entered;
+    if (!entered) return false;
+    window.EditorBridge?.focus('end');
+    // The window still stands where the text before was read.
+    scrollTo({ top: 0, behavior: 'instant' });
+    return true;
   }
 
   async leave(options: Options = {}): Promise<boolean> {
     if (!this.isActive()) return true;
-    return this.#change(options, {
+    const key = this.activeKey()!;
+    let caret = 0;
+    const left = await this.#change(options, {
       name: 'Gesamtbuch',
       notSaved: 'Kapitel konnte nicht gespeichert werden',
       confirm: async model => model.getMetrics().chars < longBook || confirmWholeBook(),
-      target: model => ({ html: model.toContinuousHtml(), mounted: null }),
+      target(model) {
+        caret = caretInSheet();
+        return { html: model.toContinuousHtml(), mounted: null };
+      },
     });
+    if (left) returnToPlace(window.ManuscriptCore?.getState()?.blocks ?? [], key, caret);
+    return left;
   }
 
   refresh() {
