@@ -1,7 +1,7 @@
 import { IDBFactory, IDBObjectStore } from 'fake-indexeddb';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import 'fake-indexeddb/auto';
-import { dbDelete, dbGet, dbSet, keysStrict, readStrict } from './indexed-store';
+import { dbDelete, dbGet, dbSet, keysStrict, readStrict, transact } from './indexed-store';
 
 const silence = () => vi.spyOn(console, 'error').mockImplementation(() => {});
 
@@ -57,4 +57,33 @@ test('a store that cannot be opened: the strict read fails, the published one lo
   });
   await expect(readStrict('list')).rejects.toThrow('gesperrt');
   expect(await Promise.all(['list', 'text', 'nichts'].map(dbGet))).toEqual([[1, 2], 'kein JSON', null]);
+});
+
+test('large pictures are written once, whatever else is saved around them, and go with what held them', async () => {
+  const picture = (sign: string) => `data:image/png;base64,${sign.repeat(120_000)}`;
+  const book = (text: string, ...pictures: string[]) => ({
+    text,
+    blocks: pictures.map(src => ({ type: 'image', src })),
+    page: `<p>${text}</p>${pictures.map(src => `<img src="${src}" alt="x">`).join('')}<p>Ende</p>`,
+  });
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put');
+  const written = () => put.mock.calls.splice(0).reduce((sum, [value]) => sum + JSON.stringify(value).length, 0);
+
+  await dbSet('a', book('eins', picture('A'), picture('B')));
+  expect(written()).toBeLessThan(250_000);
+  await dbSet('a', book('zwei', picture('A'), picture('B')));
+  expect(written()).toBeLessThan(1000);
+  expect(await dbGet('a')).toEqual(book('zwei', picture('A'), picture('B')));
+  expect(await readStrict('a')).toEqual(book('zwei', picture('A'), picture('B')));
+  expect(await keysStrict()).toEqual(['a']);
+
+  await dbSet('a', book('drei', picture('B')));
+  expect(await readStrict('a')).toEqual(book('drei', picture('B')));
+  // A copy elsewhere has its own pictures, so that neither depends on the other.
+  await dbSet('b', await readStrict('a'));
+  await dbDelete('a');
+  expect(await readStrict('b')).toEqual(book('drei', picture('B')));
+  await dbDelete('b');
+  const left = await transact('readonly', '', store => store.count());
+  expect(left).toBe(0);
 });

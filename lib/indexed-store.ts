@@ -1,3 +1,5 @@
+import { isPictureKey, picturesOf, putInPictures, takeOutPictures } from './stored-pictures';
+
 /** The one indexed store of the window: every bulky value of every work lies in it under a text key. */
 const databaseName = 'TintenkateDB';
 export const storeName = 'manuscripts';
@@ -56,18 +58,44 @@ export async function transact<T>(mode: IDBTransactionMode, abortText: string, a
 
 /** The value under the key, null when there is none. Rejects when the store could not be read: then nothing may be written back. */
 export async function readStrict(key: string): Promise<unknown> {
-  return (await transact('readonly', 'IndexedDB read aborted', store => store.get(key))) ?? null;
+  let whole!: () => unknown;
+  await transact('readonly', 'IndexedDB read aborted', store => {
+    const asked = askFor(store, key);
+    whole = asked.whole;
+    return asked.last;
+  });
+  return whole();
+}
+
+/** Asks for a value with its pictures. `whole` puts them together once the last request has been answered. */
+export function askFor(store: IDBObjectStore, key: string): { last: IDBRequest<unknown>; whole: () => unknown } {
+  const keys = store.getAllKeys(picturesOf(key)) as IDBRequest<string[]>;
+  const pictures = store.getAll(picturesOf(key)) as IDBRequest<string[]>;
+  const last = store.get(key);
+  return {
+    last,
+    whole: () => putInPictures(key, last.result ?? null, new Map(keys.result.map((name, index) => [name, pictures.result[index]!]))),
+  };
 }
 
 /** Stores the value and rejects when the store did not confirm it; the earlier value is then still there. */
 export async function writeStrict(key: string, value: unknown): Promise<void> {
-  await transact('readwrite', 'IndexedDB transaction aborted', store => store.put(value, key));
+  const { value: light, pictures } = takeOutPictures(key, value);
+  await transact('readwrite', 'IndexedDB transaction aborted', store => {
+    const stored = store.getAllKeys(picturesOf(key)) as IDBRequest<string[]>;
+    stored.onsuccess = () => {
+      const present = new Set(stored.result);
+      for (const [name, picture] of pictures) if (!present.delete(name)) store.put(picture, name);
+      for (const name of present) store.delete(name);
+    };
+    return store.put(light, key);
+  });
 }
 
 /** All keys that begin with the given text, in the store's order. Rejects when the store could not be read. */
 export async function keysStrict(prefix = ''): Promise<string[]> {
   const keys = await transact('readonly', 'IndexedDB read aborted', store => store.getAllKeys());
-  return keys.filter((key): key is string => typeof key === 'string' && key.startsWith(prefix));
+  return keys.filter((key): key is string => typeof key === 'string' && key.startsWith(prefix) && !isPictureKey(key));
 }
 
 /**
@@ -78,10 +106,10 @@ export async function dbGet(key: string): Promise<unknown> {
   let database: IDBDatabase | undefined;
   try {
     database = await openDatabase();
-    const request = database.transaction(storeName, 'readonly').objectStore(storeName).get(key);
+    const { last, whole } = askFor(database.transaction(storeName, 'readonly').objectStore(storeName), key);
     return await new Promise(resolve => {
-      request.onsuccess = () => resolve(request.result ?? null);
-      request.onerror = () => resolve(null);
+      last.onsuccess = () => resolve(whole());
+      last.onerror = () => resolve(null);
     });
   } catch {
     return fromKeyValueStore(key);
@@ -118,7 +146,10 @@ export async function dbSet(key: string, value: unknown): Promise<boolean> {
 /** Removes the key; true after the store has confirmed it, also for a key that was not there. Never rejects. */
 export async function dbDelete(key: string): Promise<boolean> {
   try {
-    await transact('readwrite', 'IndexedDB delete aborted', store => store.delete(key));
+    await transact('readwrite', 'IndexedDB delete aborted', store => {
+      store.delete(picturesOf(key));
+      return store.delete(key);
+    });
     return true;
   } catch (error) {
     console.warn('[Tintenkate] IndexedDB-Schlüssel konnte nicht gelöscht werden:', key, error);

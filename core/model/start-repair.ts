@@ -1,5 +1,6 @@
-import { openExisting, storeName } from '../../lib/indexed-store';
+import { askFor, openExisting, storeName } from '../../lib/indexed-store';
 import { activeWorkId, readText, removeKey, writeText } from '../../lib/key-value';
+import { isPictureKey } from '../../lib/stored-pictures';
 import { detectCopies } from './detect-copies';
 import { modelKey } from './persistence';
 import type { ManuscriptModel } from './records';
@@ -43,8 +44,8 @@ async function scanStore(database: IDBDatabase) {
   let repaired = 0;
   let declined = 0;
   for (const key of await ask(database, store => store.getAllKeys())) {
-    if (typeof key !== 'string' || !key.startsWith(prefix)) continue;
-    const model = (await ask(database, store => store.get(key))) as ManuscriptModel | undefined;
+    if (typeof key !== 'string' || !key.startsWith(prefix) || isPictureKey(key)) continue;
+    const model = (await readWhole(database, key)) as ManuscriptModel | undefined;
     if (!Array.isArray(model?.blocks)) continue;
     const { length, factor } = await detectCopies(model.blocks);
     if (factor === 1) continue;
@@ -87,6 +88,17 @@ function ask<T>(database: IDBDatabase, question: (store: IDBObjectStore) => IDBR
   });
 }
 
+/** A stored value with its pictures, because the repair writes it under other keys too. */
+async function readWhole(database: IDBDatabase, key: string): Promise<unknown> {
+  let whole!: () => unknown;
+  await ask(database, store => {
+    const asked = askFor(store, key);
+    whole = asked.whole;
+    return asked.last;
+  });
+  return whole() ?? undefined;
+}
+
 interface Finding {
   workId: string;
   title: string;
@@ -101,8 +113,8 @@ async function repairOne(database: IDBDatabase, finding: Finding) {
   const isOpen = workId === activeWorkId();
   const now = Date.now();
   const dataKey = `work_data_${workId}`;
-  const workData = (await ask(database, store => store.get(dataKey))) as object | undefined;
-  const mirror = isOpen ? { 'tintenkate.currentPages': await ask(database, store => store.get('tintenkate.currentPages')) } : {};
+  const workData = (await readWhole(database, dataKey)) as object | undefined;
+  const mirror = isOpen ? { 'tintenkate.currentPages': await readWhole(database, 'tintenkate.currentPages') } : {};
   const localKeys = ['tintenkate.works', `tintenkate.recovery.${workId}`, ...(isOpen ? ['tintenkate.pages'] : [])];
   const backup = {
     version: 1,
