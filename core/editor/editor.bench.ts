@@ -5,6 +5,7 @@ import { DOMParser, Schema } from 'prosemirror-model';
 import { EditorState, Selection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../lib/clean-html';
+import { el } from '../../lib/dom';
 import { createPmEditor } from './sheet';
 
 /** The framework with nothing of ours: what this machine can do at best. */
@@ -17,31 +18,38 @@ const bareSchema = new Schema({
   },
 });
 
-function openBare(element: HTMLElement, html: string): EditorView {
+const stack = () => document.getElementById('pagesStack')!;
+
+function openBare(html: string): EditorView {
+  const element = el('div', { class: 'page-editor' });
+  stack().replaceChildren(el('article', { class: 'paper continuous-paper' }, element));
   const doc = DOMParser.fromSchema(bareSchema).parse(parseInert(html), { preserveWhitespace: true });
-  return new EditorView(
-    { mount: element },
-    { state: EditorState.create({ doc, plugins: [history(), keymap(baseKeymap)] }), attributes: { class: 'page-editor' } },
-  );
+  const state = EditorState.create({ doc, plugins: [history(), keymap(baseKeymap)] });
+  return new EditorView({ mount: element }, { state, attributes: { class: 'page-editor' } });
 }
 
-const openSheet = (element: HTMLElement, html: string) => createPmEditor({ element, content: html }).view;
+/** The sheet with everything in the house that listens to it. */
+function openSheet(html: string): EditorView {
+  window.EditorBridge!.mountContinuousEditor(stack(), html);
+  return window.EditorBridge!.getEditor()!.view;
+}
 
 /**
- * Types in a book of a million characters, on the sheet and on the bare framework, and opens it on both. To be run in the
- * studio's page; the first two numbers are sheet against framework, the last is the longest block in 50 ms.
+ * Types in a book of a million characters, in the studio and on the bare framework, and opens it in both. To be run in the
+ * studio's page. The first two numbers are studio against framework, the third is the time for taking the text against 50 ms.
  */
 export async function measureEditor(): Promise<Record<string, number>> {
   const html = inventBook(1_000_000);
-  const rounds = { bare: [] as Measured[], sheet: [] as Measured[] };
+  const bare: Measured[] = [];
+  const sheet: Measured[] = [];
   for (let round = 0; round < 3; round++) {
-    rounds.bare.push(await measure(openBare, html));
-    rounds.sheet.push(await measure(openSheet, html));
+    bare.push(await measure(openBare, html));
+    sheet.push(await measure(openSheet, html));
   }
   const best = (of: Measured[], value: keyof Measured) => Math.min(...of.map(measured => measured[value]));
   return {
-    Tastendruck: best(rounds.sheet, 'key') / best(rounds.bare, 'key'),
-    'Buch öffnen': best(rounds.sheet, 'open') / best(rounds.bare, 'open'),
+    Tastendruck: best(sheet, 'key') / best(bare, 'key'),
+    'Buch öffnen': best(sheet, 'open') / best(bare, 'open'),
     'Text abholen': takeText(html) / 50,
   };
 }
@@ -51,26 +59,25 @@ interface Measured {
   open: number;
 }
 
-async function measure(open: (element: HTMLElement, html: string) => EditorView, html: string): Promise<Measured> {
-  const element = document.createElement('div');
-  document.querySelector('#pagesStack .paper')!.replaceChildren(element);
+async function measure(open: (html: string) => EditorView, html: string): Promise<Measured> {
   let start = performance.now();
-  const view = open(element, html);
-  element.getBoundingClientRect();
+  const view = open(html);
+  view.dom.getBoundingClientRect();
   const opened = performance.now() - start;
 
-  const { state } = view;
+  const { doc, tr } = view.state;
   view.focus();
-  view.dispatch(state.tr.setSelection(Selection.near(state.doc.resolve(state.doc.content.size >> 1))));
+  view.dispatch(tr.setSelection(Selection.near(doc.resolve(doc.content.size >> 1))));
   const keys: number[] = [];
-  for (let key = 0; key < 60; key++) {
+  for (let key = 0; key < 80; key++) {
     await new Promise(requestAnimationFrame);
     start = performance.now();
-    await press('abcdefg '[key % 8]!, element);
+    await press('abcdefg '[key % 8]!, view.dom);
     keys.push(performance.now() - start);
   }
   view.destroy();
-  return { key: keys.sort((a, b) => a - b)[keys.length >> 1]!, open: opened };
+  // The lower quartile: whatever else the machine does only makes a key slower.
+  return { key: keys.sort((a, b) => a - b)[keys.length >> 2]!, open: opened };
 }
 
 /** A key as the browser delivers it: the framework is asked first, then the browser writes the letter and draws the line. */
@@ -84,7 +91,7 @@ async function press(letter: string, element: HTMLElement) {
 
 /** The longer one of taking the whole text for the first time and taking it after one more change. */
 function takeText(html: string): number {
-  const editor = createPmEditor({ element: document.createElement('div'), content: html });
+  const editor = createPmEditor({ element: el('div'), content: html });
   const times = [0, 1].map(() => {
     editor.view.dispatch(editor.state.tr.insertText('x', 5));
     const start = performance.now();
