@@ -206,6 +206,29 @@ test('text from other programs comes in clean', async ({ studio }) => {
   }
 });
 
+test('text copied from the sheet keeps everything; text put in joins the paragraph there', async ({ studio }) => {
+  const book =
+    '<p style="text-align: center">a <span style="color: red">b</span></p><p data-tk-textbox="1" class="editor-textbox">c</p>' +
+    '<ul><li><p>d</p></li></ul><h2>e</h2>';
+  await write(studio, book);
+  await studio.evaluate(() => {
+    const { view } = window.EditorBridge!.getEditor()!;
+    const copied = view.serializeForClipboard(view.state.doc.slice(0, view.state.doc.content.size)).dom.innerHTML;
+    window.EditorBridge!.setContent('');
+    view.pasteHTML(copied);
+  });
+  expect(await html(studio)).toBe(book);
+
+  await write(studio, '<p>vor|nach</p>');
+  const put = (text: string, position?: number) =>
+    studio.evaluate(([given, at]) => window.EditorBridge!.insertHtmlAtSelection(given, { position: at }), [text, position] as const);
+  expect(await put('<p> <b>ein</b> </p>')).toBe(true);
+  expect(await put('<p>1</p><p>2</p>', 99999)).toBe(true);
+  expect(await put('<p><span class="drop-cap">N</span>ein</p>')).toBe(false);
+  expect(await put('  ')).toBe(false);
+  expect(await html(studio)).toBe('<p>vor <strong>ein</strong> nach1</p><p>2</p>');
+});
+
 test('chapters move, double and go as a whole', async ({ studio }) => {
   const book = '<p>Vorab</p><h2>- Eins #</h2><p>a b</p><h4>Unter</h4><h1></h1><ul><li>x</li><li>y</li></ul>';
   await write(studio, book);

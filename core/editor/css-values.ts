@@ -1,3 +1,5 @@
+import { declarations } from '../model/published';
+
 /**
  * An inline declaration as it was written, so that reading a text and writing it again leaves it alone. Null when the
  * browser does not accept it.
@@ -19,7 +21,7 @@ export function acceptedValue(document: Document, property: string, value: strin
 /** The font family of an element, also where a name like `Font 2` was written without the quotes it needs. */
 export function declaredFamily(element: HTMLElement): string | null {
   const written = writtenValue(element, 'font-family');
-  return declaredValue(element, 'font-family') ?? (written && quoteFamilies(written));
+  return declaredValue(element, 'font-family') ?? (written ? quoteFamilies(written) : null);
 }
 
 /** Puts every family name that is more than one plain word into quotes: `Font 2, serif` becomes `"Font 2", serif`. */
@@ -37,11 +39,6 @@ export function quoteFamilies(families: string): string {
     .join(', ');
 }
 
-function writtenValue(element: HTMLElement, property: string): string | null {
-  let value: string | null = null;
-  for (const declaration of (element.getAttribute('style') ?? '').split(';')) {
-    const colon = declaration.indexOf(':');
-    if (declaration.slice(0, colon).trim().toLowerCase() === property) value = declaration.slice(colon + 1).trim();
-  }
-  return value;
+function writtenValue(element: HTMLElement, property: string): string | undefined {
+  return declarations(element.getAttribute('style') ?? '').findLast(([name]) => name === property)?.[1];
 }

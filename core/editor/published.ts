@@ -93,7 +93,7 @@ export interface EditorFacade {
   getHTML(): string;
   /** The same text block by block, for readers that keep what they worked out from unchanged blocks. */
   getBlocks(): readonly SheetBlock[];
-  /** The plain text, blocks separated by two line feeds. */
+  /** The plain text, blocks separated by two line feeds, a line break being one. */
   getText(): string;
   setEditable(editable: boolean): void;
   destroy(): void;

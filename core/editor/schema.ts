@@ -48,6 +48,7 @@ const nodes: Record<string, NodeSpec> = {
     inline: true,
     selectable: false,
     linebreakReplacement: true,
+    leafText: () => '\n',
     parseDOM: [{ tag: 'br', priority: 60, ignore: true, getAttrs: element => onlyHoldsLineOpen(element) && null }, { tag: 'br' }],
     toDOM: () => ['br'],
   },
