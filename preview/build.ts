@@ -91,12 +91,14 @@ export async function layOutBook(): Promise<BuildResult> {
       waiting.push(page);
       origins.push(origin);
       if (performance.now() < sliceEnd) continue;
-      // Pages join the view just before it is drawn: each one that stands there costs every measurement a little.
-      stack.append(...waiting);
-      waiting = [];
-      window.TintenkatePageNavigation?.duringBuild();
       report({ pages: origins.length, blocks: typesetter.position, totalBlocks: blocks.length, phase: 'layout' });
-      await yieldToBrowser();
+      // Drawing costs more than waiting, so pages join the view in growing batches, the first ones at once.
+      if (waiting.length > (origins.length - waiting.length) / 8) {
+        stack.append(...waiting);
+        waiting = [];
+        window.TintenkatePageNavigation?.duringBuild();
+        await yieldToBrowser();
+      } else await new Promise(resolve => setTimeout(resolve));
       if (!isCurrent()) return { pages: origins.length, complete: false };
       sliceEnd = performance.now() + slice();
     }

@@ -1,3 +1,5 @@
+import { measuringRange } from './lines';
+
 // A block that runs over several pages stands on each of them as a piece of its own.
 
 /**
@@ -12,7 +14,7 @@ const blocks = /^(P|LI|OL|UL|DIV|SECTION|BLOCKQUOTE|PRE|H[1-6])$/;
 
 /** Cuts a block before a place in its text. Answers the first piece, which now stands before the block; the rest stays in it. */
 export function cutBlock(block: HTMLElement, text: Text, offset: number): HTMLElement {
-  const range = document.createRange();
+  const range = measuringRange();
   range.setStart(block, 0);
   if (offset) range.setEnd(text, offset);
   else range.setEndBefore(outermostStart(text, block));

@@ -11,11 +11,19 @@ export interface Line {
 
 const paragraphs = 'p,li,h1,h2,h3,h4,h5,h6,pre,blockquote,div,section';
 
+let shared: Range | undefined;
+
+/** One range for all measuring: the window keeps every range that exists up to date with every change of the page. */
+export function measuringRange(): Range {
+  shared ??= document.createRange();
+  return shared;
+}
+
 /** The lines of a laid-out block from top to bottom. Text that floats beside them is none of them. */
 export function linesOf(block: Element): Line[] {
   const lines: Line[] = [];
   const texts = document.createTreeWalker(block, NodeFilter.SHOW_TEXT);
-  const range = document.createRange();
+  const range = measuringRange();
   let last: Line | undefined;
   for (let text = texts.nextNode() as Text | null; text; text = texts.nextNode() as Text | null) {
     const parent = text.parentElement!;
@@ -43,7 +51,7 @@ export function linesOf(block: Element): Line[] {
 export function startOfLine(line: Line, before: Line): number {
   const { text } = line;
   const border = (line.center + before.center) / 2;
-  const range = document.createRange();
+  const range = measuringRange();
   const isBelow = (offset: number) => {
     range.setStart(text, offset);
     range.setEnd(text, offset + 1);
