@@ -1,3 +1,6 @@
 import type { Starts } from '../lib/starts';
+import { installPrinting } from './printing';
 
-export const starts: Starts = {};
+export const starts: Starts = {
+  printing: installPrinting,
+};

@@ -10,8 +10,7 @@ export async function showPageView() {
   const { classList } = document.body;
   if (['system-view', 'cover-view', 'works-view'].some(view => classList.contains(view)))
     window.showTintenkateWritingView?.({ focus: false });
-  const zenStays = classList.contains('zen-live-mode') && (await window.tintenkateCloseZenMode?.()) === false;
-  if (zenStays || (await window.saveLocal?.()) === false) {
+  if (!(await leaveZenMode()) || (await window.saveLocal?.()) === false) {
     throw new Error('Manuskript konnte vor der Seitenvorschau nicht gespeichert werden.');
   }
   classList.add('page-preview-mode');
@@ -27,6 +26,11 @@ export async function showPageView() {
   } catch (error) {
     showFailure(error);
   }
+}
+
+/** Zen mode sets the sheet in a type of its own, which is none for the book. False when the text could not be saved. */
+async function leaveZenMode(): Promise<boolean> {
+  return !document.body.classList.contains('zen-live-mode') || (await window.tintenkateCloseZenMode?.()) !== false;
 }
 
 function showFailure(error: unknown) {
@@ -51,6 +55,7 @@ export async function refreshOpenPages() {
  * that are printed are always those of a complete one.
  */
 export async function preparePagesForExport(): Promise<true> {
+  if (!(await leaveZenMode())) throw new Error('Das Manuskript konnte nicht gespeichert werden.');
   const before = window.__tkPreviewFastExport;
   window.__tkPreviewFastExport = true;
   try {

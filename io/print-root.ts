@@ -1,0 +1,25 @@
+import { byId, el } from '../lib/dom';
+
+/** Copies the laid-out pages to where nothing else is printed with them. */
+export function preparePrintRoot(): HTMLElement | null {
+  cleanupPrintRoot();
+  const stack = byId('pagePreviewStack');
+  if (!stack) return null;
+  const root = el('div', { id: 'tintenkatePrintRoot', class: stack.className, style: stack.getAttribute('style'), 'aria-hidden': 'true' });
+  root.style.zoom = '1';
+  root.append(...[...stack.children].filter(page => page.classList.contains('preview-paper')).map(page => page.cloneNode(true)));
+  for (const element of root.querySelectorAll('[contenteditable]')) element.removeAttribute('contenteditable');
+  document.body.append(root);
+  document.body.classList.add('tintenkate-print-isolated');
+  return root;
+}
+
+export function cleanupPrintRoot() {
+  document.body.classList.remove('tintenkate-print-isolated');
+  byId('tintenkatePrintRoot')?.remove();
+}
+
+/** Resolves when the copies can be printed: a picture that is still being decoded would leave a hole. */
+export async function printRootReady(root: HTMLElement | null): Promise<void> {
+  await Promise.allSettled([...(root?.querySelectorAll('img') ?? [])].map(picture => picture.decode()));
+}

@@ -1,0 +1,36 @@
+import { exportPdf } from './pdf-export';
+import { cleanupPrintRoot, preparePrintRoot, printRootReady } from './print-root';
+
+/** Prints the book and writes it as PDF: exactly the pages of the page view. */
+export function installPrinting() {
+  window.prepareTintenkatePrintRoot = preparePrintRoot;
+  window.cleanupTintenkatePrintRoot = cleanupPrintRoot;
+  window.printBook = printBook;
+  window.exportPdf = exportPdf;
+}
+
+let printing = false;
+
+async function printBook() {
+  if (printing) return;
+  printing = true;
+  const before = window.__tkOnPreviewBuildProgress;
+  window.showImportProgress?.('Drucken vorbereiten', 'Buchseiten werden berechnet …');
+  window.updateImportProgress?.(10, 'Layout …');
+  window.__tkOnPreviewBuildProgress = ({ percent, pages }) =>
+    window.updateImportProgress?.(percent || 20, pages ? `Seite ${pages} …` : 'Layout …');
+  try {
+    await window.prepareTintenkatePagesForExport?.();
+    await printRootReady(preparePrintRoot());
+    window.hideImportProgress?.();
+    window.print();
+  } catch (error) {
+    console.error('[Drucken]', error);
+    window.hideImportProgress?.();
+    window.customAlert?.('Drucken', `${error instanceof Error ? error.message : error}`, '❌');
+  } finally {
+    window.__tkOnPreviewBuildProgress = before;
+    cleanupPrintRoot();
+    printing = false;
+  }
+}
