@@ -105,3 +105,22 @@ test('every letter typed while sections change is in the book', async ({ studio 
   expect(text.split('ß')).toHaveLength(201);
   expect(text.length).toBe(before + 200);
 });
+
+test('a chapter that can’t be shown leaves the present one in the sheet, and it goes on being saved', async ({ studio }) => {
+  const entered = await studio.evaluate(async () => {
+    const kit = window.EditorKit!;
+    const { createPmEditor } = kit;
+    kit.createPmEditor = () => {
+      kit.createPmEditor = createPmEditor;
+      throw new Error('kaputt');
+    };
+    return window.TintenkateChapterMode!.enter(9);
+  });
+  expect(entered).toBe(false);
+  expect(dialogs.splice(0)).toEqual([expect.stringContaining('Kapitelmodus: Der Editor des Schreibblatts konnte nicht geladen werden')]);
+  await sheet(studio).locator('h2').click();
+  await studio.keyboard.press('End');
+  await studio.keyboard.type(' und weiter');
+  expect(await studio.evaluate(() => window.saveLocal!())).toBe(true);
+  expect((await bookText(studio)).slice(0, 21)).toBe('Kapitel 1 und weiter\n');
+});

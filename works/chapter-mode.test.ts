@@ -60,6 +60,7 @@ beforeEach(() => {
     TintenkateChapterMode: mode,
     TintenkateSession: session,
     EditorBridge: { getEditor: () => (session.phase === 'live' ? editor : null), getHTML: () => sheet.html, focus: vi.fn() },
+    serializePages: () => [sheet.html],
     customConfirm: vi.fn(async () => true),
     saveLocal: vi.fn(async () => {
       if (saveAnswers) core().syncFromEditor();
@@ -141,6 +142,9 @@ test('words typed while the save runs are in the book when another section, or t
 
 test('when the new content can’t be mounted, the old one is back and goes on being saved', async () => {
   await open(chapter('Eins', 3000) + chapter('Zwei', 3000));
+  const whole = sheet.html;
+  sheet.breaks = 1;
+  expect([await mode.enter(1), sheet.html, mode.isActive()]).toEqual([false, whole, false]);
   await mode.enter(1);
   const old = sheet.html;
   for (const attempt of [() => mode.enter(0), () => mode.leave()]) {

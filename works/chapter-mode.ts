@@ -186,8 +186,12 @@ export class ChapterModeController implements ChapterMode {
     else model.updateFromHtml(window.serializePages?.()[0] ?? '', 'continuous-editor-save');
   }
 
+  #sheetHtml(): string | undefined {
+    return this.isActive() ? window.EditorBridge?.getEditor()?.getHTML() : window.serializePages?.()[0];
+  }
+
   #exchange(html: string, mounted: Mounted | null, workId: string) {
-    const before = this.session.workId === workId ? window.EditorBridge?.getHTML() : undefined;
+    const before = this.session.workId === workId ? this.#sheetHtml() : undefined;
     const commit = () => {
       this.#mounted = mounted;
     };

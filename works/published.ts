@@ -164,9 +164,9 @@ export interface ChapterMode {
   /** Writes the mounted section into the manuscript. Throws when it can't be reached. */
   flush(): true;
   /** Saves, then mounts one section by its key or position (0). False when the sheet stayed as it was. */
-  enter(keyOrIndex?: string | number, options?: { skipSave?: boolean }): Promise<boolean>;
+  enter(keyOrIndex?: string | number, options?: { skipSave?: boolean; lock?: SessionLock }): Promise<boolean>;
   /** Saves, then mounts the whole book. True when chapter mode is off afterwards; false when the author or a failure kept it on. */
-  leave(options?: { skipSave?: boolean }): Promise<boolean>;
+  leave(options?: { skipSave?: boolean; lock?: SessionLock }): Promise<boolean>;
   /** Brings menu, banner and the body's class up to date. */
   refresh(): void;
   init(): void;
