@@ -1,6 +1,7 @@
 import { cleanHtml, parseInert } from '../lib/clean-html';
 import { byId, el } from '../lib/dom';
 import { Pace } from '../lib/pause';
+import { escapeXml } from '../lib/text';
 import { editors, papers } from './writing-sheet';
 import { groupIntoSegments } from './writing-sheet-segments';
 
@@ -55,7 +56,7 @@ export function renumberPages() {
 export async function buildContinuousEditorChunked(html: string): Promise<HTMLElement[]> {
   if (!byId('pagesStack')) return [];
   const pieces = [...parseInert(html || emptyText).childNodes].map(node => ({
-    html: node instanceof Element ? node.outerHTML : cleanText(node),
+    html: node instanceof Element ? node.outerHTML : escapeXml(node instanceof Text && node.data),
     words: node.textContent?.match(/\S+/g)?.length ?? 0,
     isHeading: /^H[123]$/.test(node.nodeName),
   }));
@@ -80,8 +81,4 @@ export async function buildContinuousEditorChunked(html: string): Promise<HTMLEl
   }
   renumberPages();
   return built;
-}
-
-function cleanText(node: Node): string {
-  return node.nodeType === Node.TEXT_NODE ? el('i', {}, node.textContent).innerHTML : '';
 }
