@@ -57,6 +57,15 @@ test('a new paragraph is set like the one before it, without its page break', as
   expect(await html(studio)).toBe(
     '<p data-tk-page-break-before="1" style="text-align: justify; line-height: 1.5">Ende</p><p style="text-align: justify; line-height: 1.5"><br></p>',
   );
+  // Bold goes on in the next paragraph, the font of a heading does not.
+  await write(studio, '<h3><span style="font-size: 24pt">Titel|</span></h3>');
+  await studio.keyboard.press('Enter');
+  await studio.keyboard.type('a');
+  await studio.keyboard.press('Control+b');
+  await studio.keyboard.type('b');
+  await studio.keyboard.press('Enter');
+  await studio.keyboard.type('c');
+  expect(await html(studio)).toContain('</h3><p>a<strong>b</strong></p><p><strong>c</strong></p>');
 });
 
 test('accents, other scripts and corrected words reach the text once', async ({ studio }) => {

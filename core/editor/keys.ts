@@ -53,19 +53,13 @@ const beforeInitial: Command = (state, dispatch, view) => {
   return true;
 };
 
-/** The text typed after the command goes on in the formatting that was in force before it. */
+/** The text typed after the command goes on in the formatting that was in force before it. That of a heading ends with it. */
 function keepMarks(command: Command): Command {
-  return (state, dispatch, view) =>
-    command(
-      state,
-      dispatch &&
-        (tr => {
-          const marks = state.storedMarks ?? (state.selection.$to.parentOffset ? state.selection.$from.marks() : null);
-          if (marks) tr.ensureMarks(marks);
-          dispatch(tr);
-        }),
-      view,
-    );
+  return (state, dispatch, view) => {
+    const { $from, $to } = state.selection;
+    const marks = state.storedMarks ?? ($to.parentOffset && $from.parent.type.name !== 'heading' ? $from.marks() : null);
+    return command(state, dispatch && (tr => dispatch(marks ? tr.ensureMarks(marks) : tr)), view);
+  };
 }
 
 /** A new paragraph is set like the one before it, but what stands above a paragraph is not repeated. */
