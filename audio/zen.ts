@@ -97,7 +97,8 @@ function holdWrittenLine(change: () => void) {
   change();
   const after = caretTop();
   if (before === null || after === null) return;
-  const inWindow = Math.min(Math.max(before, 120), innerHeight - 120);
+  const bars = document.querySelector('.document-strip')?.getBoundingClientRect().bottom ?? 0;
+  const inWindow = Math.min(Math.max(before, bars + 90), innerHeight - 120);
   window.scrollBy({ top: after - inWindow, behavior: 'instant' });
 }
 

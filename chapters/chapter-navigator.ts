@@ -11,7 +11,14 @@ let drawer: Drawer | null = null;
 export function installChapterNavigator() {
   const element = byId('chapterNavModal');
   if (!element || drawer) return;
-  drawer = new Drawer(element, { bodyClass: 'chapter-nav-open', onOpen: drawList });
+  drawer = new Drawer(element, {
+    bodyClass: 'chapter-nav-open',
+    onOpen() {
+      drawList();
+      byId('chapterNavSearch')?.focus();
+    },
+    onClose: () => window.EditorBridge?.getEditor()?.view.focus(),
+  });
   byId('closeChapterNavBtn')?.addEventListener('click', closeChapterDrawer);
   byId('chapterNavSearch')?.addEventListener('input', filter);
   for (const id of ['navAddNewChapterBtn', 'sidebarAddNewChapterBtn']) byId(id)?.addEventListener('click', () => addNewChapter());

@@ -83,7 +83,8 @@ const actions: Record<string, Action> = {
   menuHelpAiGuide: call('openHelpChat'),
   menuHelpFind: call('openFindReplace'),
   menuHelpDictate: call('toggleDictation'),
-  menuHelpPrint: always(printCurrentBook),
+  // Pages that still hold are not laid out again, so this is as quick as printing them at once, and never yesterday's book.
+  menuHelpPrint: call('printBook'),
   menuHelpGhost: press('ghostwriterBtn'),
   menuHelpZen: press('topbarZenBtn'),
   menuHelpFullscreen: always(() => toggleFullscreen().catch(() => {})),
@@ -144,14 +145,9 @@ function onShortcut(event: KeyboardEvent) {
           : key === 'p' && !event.shiftKey && !event.altKey
             ? actions.menuHelpPrint
             : undefined;
-  if (!action) return;
+  if (!action?.ready()) return;
   event.preventDefault();
   if (!event.repeat) run(action);
-}
-
-/** Prints the book as it is now. Pages that still hold are not laid out again. */
-function printCurrentBook() {
-  return window.printBook ? window.printBook() : window.print();
 }
 
 function showReadAloud() {
