@@ -33,6 +33,14 @@ test('text from other rooms goes to the end as a step of its own, and never into
   expect(duringSwitch).toEqual([false, false, true, true]);
 });
 
+test('who goes to the end of a text and types there never replaces the picture or page break that it ends with', async ({ studio }) => {
+  await openWork(studio, 'a', '<h2>Eins</h2><p>Text.</p><div class="scene-divider">***</div>');
+  expect(await studio.evaluate(() => window.TintenkateChapterMode!.enter(0))).toBe(true);
+  await studio.keyboard.type('!');
+  await expect(sheet(studio).locator('p').first()).toHaveText('Text.!');
+  await expect(sheet(studio).locator('.scene-divider')).toHaveCount(1);
+});
+
 test('a long sheet without editor is written in, undone, saved, and is the book after a restart', async ({ studio }) => {
   await openWork(studio, 'lang', '<p>Anfang</p>');
   const html = `<p onclick="alert(1)">Vorwort <img src="x" onerror="document.title='offen'"></p>${longBook()

@@ -82,7 +82,9 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
       view.focus();
       if (position === 'start' || position === 'end') {
         const { doc, tr } = view.state;
-        view.dispatch(tr.setSelection(position === 'end' ? Selection.atEnd(doc) : Selection.atStart(doc)));
+        const edge = position === 'end' ? Selection.atEnd(doc) : Selection.atStart(doc);
+        // Into the nearest text: a picture or page break that stands there would be selected, and the next letter would replace it.
+        view.dispatch(tr.setSelection(Selection.findFrom(edge.$from, position === 'end' ? -1 : 1, true) ?? edge));
       }
       return true;
     },
