@@ -1,6 +1,7 @@
 import { byId, el } from '../lib/dom';
 import { familyKey, firstFamily } from './font-names';
 import { plainSheetAt } from './plain-sheet-tools';
+import { watchSelection } from './selection-watch';
 import { formatAtSelection, hasMixedFamilies } from './sheet-format';
 import { liveEditor } from './sheet-tools';
 
@@ -13,7 +14,6 @@ interface Reading {
 /** Says in words what the list shows; the list itself has no room for "several fonts". */
 const status = el('div', { class: 'font-at-caret', 'data-tk-font-cursor-status': '1', role: 'status' }, 'Schrift am Cursor anzeigen');
 let last: Reading = { font: null, mixed: false, source: 'noch keine Textauswahl' };
-let waiting = false;
 
 const select = () => byId<HTMLSelectElement>('fontFamily');
 
@@ -22,12 +22,9 @@ export function installFontAtCaret() {
   const list = select();
   if (!list || status.isConnected) return;
   list.closest('.start-select-row')?.after(status);
-  list.addEventListener('blur', schedule);
-  list.addEventListener('change', schedule);
   // The font library adds entries, also for the font that stands here.
-  new MutationObserver(schedule).observe(list, { childList: true, subtree: true });
-  document.addEventListener('selectionchange', schedule);
-  byId('pagesStack')?.addEventListener('input', schedule);
+  new MutationObserver(update).observe(list, { childList: true, subtree: true });
+  watchSelection(update);
   // A font of the author's is missing in the list only until the next refresh, which takes no listed font twice.
   document.addEventListener('click', event => (event.target as Element).closest?.('[data-tk-font-refresh]') && removeTemporary(), true);
   window.TintenkateSchriftAmCursor = () => {
@@ -36,16 +33,6 @@ export function installFontAtCaret() {
     console.table(report);
     return report;
   };
-  schedule();
-}
-
-function schedule() {
-  if (waiting) return;
-  waiting = true;
-  requestAnimationFrame(() => {
-    waiting = false;
-    update();
-  });
 }
 
 function update() {

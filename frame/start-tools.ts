@@ -2,6 +2,7 @@ import type { EditorFacade } from '../core/editor/published';
 import { byId } from '../lib/dom';
 import { installColourPalettes } from './colour-palettes';
 import { plainSheetAt, stylePlainBlocks } from './plain-sheet-tools';
+import { checkSelection, watchSelection } from './selection-watch';
 import { formatAtSelection } from './sheet-format';
 import {
   alignments,
@@ -33,7 +34,9 @@ export function installStartTools() {
   panel.addEventListener('mousedown', keepFocus);
   panel.addEventListener('click', event => {
     const command = (event.target as Element).closest<HTMLElement>('button[data-cmd]')?.dataset.cmd;
-    if (command) runCommand(command);
+    if (!command) return;
+    runCommand(command);
+    checkSelection();
   });
   for (const [id, apply] of Object.entries(selects)) {
     const select = byId<HTMLSelectElement>(id);
@@ -41,11 +44,8 @@ export function installStartTools() {
   }
   installColourPalettes({ text: applyTextColour, marker: applyMarker });
 
-  document.addEventListener('selectionchange', scheduleDisplay);
-  // A changed format moves no selection.
-  byId('pagesStack')?.addEventListener('input', scheduleDisplay);
-  panel.addEventListener('click', scheduleDisplay);
-  scheduleDisplay();
+  const buttons = [...panel.querySelectorAll<HTMLElement>('.start-fmt-btn')];
+  watchSelection(() => showFormat(buttons));
 }
 
 function wireSelect(select: HTMLSelectElement, apply: (value: string) => void) {
@@ -66,26 +66,15 @@ function wireSelect(select: HTMLSelectElement, apply: (value: string) => void) {
     // Whoever walks through the choices with the arrow keys stays in the list until Enter.
     if (byKeys) select.focus();
     else liveEditor()?.view.focus();
-    scheduleDisplay();
+    checkSelection();
   });
-  select.addEventListener('blur', scheduleDisplay);
-}
-
-let displayWaiting = false;
-
-function scheduleDisplay() {
-  if (displayWaiting) return;
-  displayWaiting = true;
-  requestAnimationFrame(() => {
-    displayWaiting = false;
-    showFormat();
-  });
+  select.addEventListener('blur', checkSelection);
 }
 
 const markCommands: Record<string, string> = { bold: 'strong', italic: 'em', underline: 'underline', strikeThrough: 'strike' };
 
 /** Shows the format at the selection, so that every choice is a change there. A selection outside the sheet changes nothing. */
-function showFormat() {
+function showFormat(buttons: readonly HTMLElement[]) {
   const editor = liveEditor();
   showParagraphSpacing(!!editor);
   const anchor = getSelection()?.anchorNode;
@@ -94,7 +83,7 @@ function showFormat() {
   const format = formatAtSelection(editor.state);
   const style = getComputedStyle(elementAt(anchor, editor));
   const align = format.align ?? { start: 'left', end: 'right' }[style.textAlign] ?? style.textAlign;
-  for (const button of document.querySelectorAll<HTMLElement>('[data-ribbon-panel=start] .start-fmt-btn')) {
+  for (const button of buttons) {
     const command = button.dataset.cmd!;
     button.ariaPressed = String(alignments[command] ? alignments[command] === align : format.marks.has(markCommands[command]!));
   }
@@ -118,8 +107,8 @@ function showParagraphSpacing(live: boolean) {
   if (!select || select.disabled === live) return;
   select.disabled = live;
   select.title = live ? 'Absatzabstand: gilt für das ganze Schreibblatt, einstellbar unter Layout › Buchsatz-Editor' : 'Absatzabstand';
-  const points = Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--tk-default-space-after'));
-  if (live) showChoice('paragraphSpacing', String(points || 0), `${points} pt Absatzabstand`);
+  const points = Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--tk-default-space-after')) || 0;
+  if (live) showChoice('paragraphSpacing', String(points), `${points} pt Absatzabstand`);
 }
 
 function showPlainFormat(anchor: Node | null | undefined) {
