@@ -176,6 +176,7 @@ async function step(direction: 1 | -1) {
 }
 
 function openHit(index: number) {
+  if (!isUpToDate(search)) return schedule(0);
   drawer?.close();
   showHit(index, true);
 }

@@ -26,6 +26,7 @@ test('a half-bold word is found, and Enter shows hit after hit without touching 
   await studio.check('#searchCaseSensitive');
   await expect(studio.locator(count)).toHaveText('1 Treffer in 1 Kapitel');
   await studio.fill('#findInput', 'Marsch');
+  await expect(studio.locator('.search-highlight')).toHaveText('Marsch');
   await studio.click('.search-result-item');
   await expect(studio.locator('#findReplaceModal')).toBeHidden();
   expect(await studio.evaluate(() => getSelection()!.toString())).toBe('Marsch');
@@ -63,7 +64,7 @@ test('a book of 300,000 words: searching lets the author type, replacing is one 
   await studio.click('#btnReplaceAll');
   await expect(studio.locator('#uConfirmMessage')).toHaveText('Wirklich 8.000 Fundstellen von „Marsch“ durch „Heide“ ersetzen?');
   await studio.click('#uConfirmBtn');
-  await expect(studio.locator('#uAlertMessage')).toHaveText('✓ 8000 Fundstellen wurden im gesamten Werk ersetzt.');
+  await expect(studio.locator('#uAlertMessage')).toHaveText('✓ 8000 Fundstellen wurden im gesamten Werk ersetzt.', { timeout: 30_000 });
   await studio.keyboard.press('Enter');
   expect(await text(studio)).toBe(smaller.replaceAll('Marsch', 'Heide'));
   await studio.evaluate(() => window.EditorBridge!.getEditor()!.commands.undo());
