@@ -79,3 +79,22 @@ test('the X-ray colours the text without becoming part of it', async ({ studio }
   await expect(studio.locator('[class*=xray-]:visible')).toHaveCount(0);
   expect(await studio.evaluate(() => window.EditorBridge!.getHTML())).toBe(html.replace('her“.', 'her“. Ja doch'));
 });
+
+test('in typewriter mode the written line keeps its height in the window', async ({ studio }) => {
+  await studio.evaluate(() => window.EditorBridge!.getEditor()!.commands.setContent('<p>Zeile</p>'.repeat(120)));
+  await studio.click('#viewMenuBtn');
+  await studio.click('#menuViewTypewriter');
+  const caret = () =>
+    studio.evaluate(() => {
+      const { view } = window.EditorBridge!.getEditor()!;
+      return view.coordsAtPos(view.state.selection.head).top;
+    });
+  await studio.locator('#pagesStack p').nth(60).click();
+  await studio.keyboard.press('End');
+  await studio.waitForTimeout(400);
+  const height = await caret();
+  for (let line = 0; line < 12; line++) await studio.keyboard.press('Enter');
+  await expect.poll(async () => Math.abs((await caret()) - height)).toBeLessThan(36);
+  await studio.click('#viewMenuBtn');
+  await expect(studio.locator('#typewriterStatusPill')).toHaveText('An');
+});
