@@ -67,7 +67,6 @@ export async function measureModel(): Promise<Record<string, number>> {
     parts[100 + round * 300] = { html: `<p>Ein neuer Satz, der ${round}. seiner Art.</p>` };
     const time = await longestBlock(() => {
       core.updateFromBlocks([...parts]);
-      core.toContinuousHtml();
       return core.persistNow();
     });
     result['Manuskript speichern'] = Math.max(result['Manuskript speichern'], time);

@@ -11,7 +11,7 @@ export interface SheetPart {
 }
 
 /** How many parts are read in one idle moment: some milliseconds of work. */
-const sliceLength = 300;
+const sliceLength = 150;
 
 /** Remembers what each part of the sheet was read as, so that a save only reads what was written since the last one. */
 export class SheetMemory {
