@@ -13,7 +13,6 @@ const corner = 23;
 const beyond = 4;
 
 interface Drag {
-  pointer: number;
   startX: number;
   width: number;
   textWidth: number;
@@ -100,7 +99,7 @@ function onPointerDown(event: PointerEvent) {
   if (!image) return close();
   if (event.button !== 0 || !select(image) || !inCorner(image, event)) return;
   stop(event);
-  drag = { pointer: event.pointerId, startX: event.clientX, width: image.getBoundingClientRect().width, textWidth: textWidthAround(image) };
+  drag = { startX: event.clientX, width: image.getBoundingClientRect().width, textWidth: textWidthAround(image) };
   image.setPointerCapture(event.pointerId);
   document.body.classList.add('tk-image-dragging');
 }
@@ -117,13 +116,12 @@ function onPointerMove(event: PointerEvent) {
 
 /** Whatever way the pointer took, the drag is one change. */
 function endDrag(event: PointerEvent) {
-  if (!drag || !active) return;
-  active.releasePointerCapture(drag.pointer);
+  if (!drag) return;
   drag = null;
   document.body.classList.remove('tk-image-dragging');
-  const width = Number.parseFloat(/^[\d.]+%$/.test(active.style.width) ? active.style.width : '');
-  if (width) commitWidth(width);
   event.stopPropagation();
+  const width = /^([\d.]+)%$/.exec(active?.style.width ?? '')?.[1];
+  if (width) commitWidth(Number(width));
 }
 
 function onKey(event: KeyboardEvent) {
@@ -146,7 +144,7 @@ function textWidthAround(image: HTMLImageElement): number {
 }
 
 /** 10 to 100 per cent, to a tenth. */
-export function clampWidth(width: number): number {
+function clampWidth(width: number): number {
   return Math.min(100, Math.max(10, Math.round(width * 10) / 10));
 }
 

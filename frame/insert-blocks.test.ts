@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { readHtml } from '../core/editor/read-html';
 import { buildSchema } from '../core/editor/schema';
 import { writeHtml } from '../core/editor/write-html';
-import { breakSection, insertBlocks, joinSections, linkAt, removeLinks, setLink } from './insert-blocks';
+import { breakSection, insertBlocks, joinSections, linkAddress, linkAt, removeLinks, setLink } from './insert-blocks';
 
 const schema = buildSchema();
 const pageBreak = readHtml(schema, '<div data-manual-page-break="1"></div><p><br></p>').content;
@@ -74,4 +74,25 @@ test('links are set on the selection, changed as a whole and taken away as a who
   const empty = sheet('<p>Hier: |</p>');
   expect(linked(empty, setLink(empty, 'https://a.de'))).toBe('<p>Hier: <a href="https://a.de">https://a.de</a></p>');
   expect(removeLinks(empty)).toBeNull();
+});
+
+test('an address typed as people write it leads where they mean, and nowhere harmful', () => {
+  const typed = [
+    'www.deich.de/x?a=1',
+    'ilse@deich.de',
+    'https://deich.de',
+    'tel:0461',
+    '#anfang',
+    'javascript:alert(1)',
+    'data:text/html,x',
+  ];
+  expect(typed.map(linkAddress)).toEqual([
+    'https://www.deich.de/x?a=1',
+    'mailto:ilse@deich.de',
+    'https://deich.de',
+    'tel:0461',
+    '#anfang',
+    null,
+    null,
+  ]);
 });

@@ -1,5 +1,6 @@
 import type { Fragment, Node } from 'prosemirror-model';
 import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import { safeHref } from '../lib/text';
 
 /** What the Insert tab does to the text, as transactions on the live sheet. Each is complete in itself. */
 
@@ -79,6 +80,13 @@ export function linkAt(state: EditorState): { from: number; to: number; href: st
   while (last < parent.childCount - 1 && mark.isInSet(parent.child(last + 1).marks)) last++;
   const offset = (until: number) => parent.children.slice(0, until).reduce((size, node) => size + node.nodeSize, $from.start());
   return { from: offset(first), to: offset(last + 1), href: mark.attrs.href };
+}
+
+/** The address that the author means: a bare host name gets its scheme, a bare mail address too. Null when no link may lead there. */
+export function linkAddress(typed: string): string | null {
+  if (/^[^\s:/@]+@[^\s:/@]+\.\p{L}{2,}$/u.test(typed)) return `mailto:${typed}`;
+  if (/^[\p{L}\p{N}-]+(\.[\p{L}\p{N}-]+)*\.\p{L}{2,}(:\d+)?([/?#].*)?$/u.test(typed)) return `https://${typed}`;
+  return safeHref(typed);
 }
 
 /** Links the selected text, changes the link at the caret, or writes the address as a new link. */

@@ -1,8 +1,7 @@
 import type { Transaction } from '../core/editor/published';
 import { el } from '../lib/dom';
-import { safeHref } from '../lib/text';
 import { makeChapterHeading } from './chapter-heading';
-import { breakSection, insertBlocks, joinSections, linkAt, removeLinks, setLink } from './insert-blocks';
+import { breakSection, insertBlocks, joinSections, linkAddress, linkAt, removeLinks, setLink } from './insert-blocks';
 import { liftManualBreaks } from './lift-breaks';
 import { plainSheetAt, restoreSelection, runPlainCommand } from './plain-sheet-tools';
 import { asUndoStep, keepFocus, liveEditor } from './sheet-tools';
@@ -45,7 +44,9 @@ const clicks: Record<string, () => void> = {
     else insert(sectionBreak(), emptyParagraph());
   },
   insertTextBox() {
-    insert(el('p', { class: 'editor-textbox', 'data-tk-textbox': '1' }, 'Textfeld'), emptyParagraph());
+    // Browsers join the first paragraph that they insert with the one at the caret.
+    const before = liveEditor() ? [] : [emptyParagraph()];
+    insert(...before, el('p', { class: 'editor-textbox', 'data-tk-textbox': '1' }, 'Textfeld'), emptyParagraph());
     selectTextBefore();
   },
   chapterHeadingBtn: makeChapterHeading,
@@ -144,13 +145,6 @@ async function askForLink() {
   const now = liveEditor();
   if (now) dispatch(setLink(now.state, href));
   else runPlainCommand('createLink', href);
-}
-
-/** The address that the author means: a bare host name gets its scheme, a bare mail address too. Null when no link may lead there. */
-export function linkAddress(typed: string): string | null {
-  if (/^[^\s:/@]+@[^\s:/@]+\.\p{L}{2,}$/u.test(typed)) return `mailto:${typed}`;
-  if (/^[\p{L}\p{N}-]+(\.[\p{L}\p{N}-]+)*\.\p{L}{2,}(:\d+)?([/?#].*)?$/u.test(typed)) return `https://${typed}`;
-  return safeHref(typed);
 }
 
 /** Must see the key before the editor does, which would only select the section break. */

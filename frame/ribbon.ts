@@ -22,6 +22,10 @@ export function installRibbon() {
       else openRibbonTab(tab.dataset.ribbonTab!);
     });
   }
+  // In a narrow window the tools go on to the right, where a wheel alone would not get.
+  for (const panel of document.querySelectorAll<HTMLElement>('[data-ribbon-panel]')) {
+    panel.addEventListener('wheel', ({ deltaX, deltaY }) => deltaX || panel.scrollBy({ left: deltaY }), { passive: true });
+  }
   document.addEventListener('keydown', foldOnEscape);
   window.addEventListener('resize', () => {
     measureFixedUI();
