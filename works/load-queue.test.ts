@@ -29,7 +29,7 @@ function studio(changes: Partial<LoadSurroundings> = {}) {
       return { migrated: false, state: state.model };
     },
     resolveRecovery: async () => {},
-    chooseSection: () => null,
+    chooseSection: async () => null,
     wholeBook: () => state.model!.blocks[0]!.id,
     writePages: async () => true,
     mount: html => steps.push(`mount ${html}`),
@@ -56,15 +56,7 @@ test.each<[string, Partial<LoadSurroundings>, string[]]>([
   ['copies that can’t be read', { seedPages: broken }, ['banner', 'phase back']],
   ['a manuscript that can’t be read', { loadModel: broken }, ['banner', 'phase back']],
   ['a restore that fails half-way', { resolveRecovery: broken }, ['model b', 'banner', 'model a', 'phase back']],
-  [
-    'a section that can’t be built',
-    {
-      chooseSection() {
-        throw new Error('kaputt');
-      },
-    },
-    ['model b', 'banner', 'model a', 'phase back'],
-  ],
+  ['a section that can’t be built', { chooseSection: broken }, ['model b', 'banner', 'model a', 'phase back']],
 ])('%s: nothing is mounted and the earlier manuscript is the open one again', async (_, fault, expected) => {
   const { state, steps, loads } = studio(fault);
   state.model = book('a', 'alt');

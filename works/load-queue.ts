@@ -16,7 +16,7 @@ export interface LoadSurroundings {
   /** Lets the author decide about a newer recovery copy. Rejects when a restore could not be completed. */
   resolveRecovery(workId: string, model: ManuscriptModel): Promise<unknown>;
   /** The section to open the book at, null for the whole book. */
-  chooseSection(workId: string): string | null;
+  chooseSection(workId: string): Promise<string | null>;
   wholeBook(): string;
   writePages(pages: readonly string[]): Promise<boolean>;
   mount(html: string, workId: string): void;
@@ -53,7 +53,7 @@ export class LoadQueue {
       const { state } = await studio.loadModel(workId, seed ?? lastPages);
       wasReplaced = true;
       await studio.resolveRecovery(workId, state);
-      let html = studio.chooseSection(workId);
+      let html = await studio.chooseSection(workId);
       if (html === null) {
         html = studio.wholeBook();
         // A copy that could not be written is written again by the next save.

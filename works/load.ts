@@ -1,6 +1,6 @@
 import { byId, el, fill } from '../lib/dom';
 import { activeWorkId, jsonOr } from '../lib/key-value';
-import { whenIdle } from '../lib/pause';
+import { whenIdle, yieldToBrowser } from '../lib/pause';
 import { LoadQueue } from './load-queue';
 import { mountSheet } from './mount';
 import { asPages, hasManuscript, legacyPagesKey, readOpenPages, showViewSettings, smallCopyKey, writeOpenPages } from './open-book';
@@ -25,7 +25,12 @@ export const loads = new LoadQueue({
   model: () => window.ManuscriptCore?.getState() ?? null,
   loadModel: (workId, pages) => model().loadForWork(workId, pages),
   resolveRecovery,
-  chooseSection: workId => window.TintenkateChapterMode?.prepareStartup(workId) ?? null,
+  async chooseSection(workId) {
+    const html = window.TintenkateChapterMode?.prepareStartup(workId) ?? null;
+    // Counting a long book and building its sheet are two pieces of work; together they would hold the window.
+    await yieldToBrowser();
+    return html;
+  },
   wholeBook: () => model().toContinuousHtml(),
   writePages: writeOpenPages,
   mount(html, workId) {

@@ -17,6 +17,8 @@ export function mountSheet(html: string, workId: string, commit?: () => void): b
     if (live) commit?.();
   } catch (error) {
     console.error('[Tintenkate] Das Schreibblatt konnte nicht aufgebaut werden:', error);
+    // An editor that stands all the same would take text that nobody saves.
+    window.EditorBridge?.destroy();
     live = false;
   }
   session.mounted(workId, live);

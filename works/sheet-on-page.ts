@@ -9,21 +9,24 @@ export interface SheetOnPage {
   setReadOnly(on: boolean): void;
 }
 
+/** The sheet that was there when input was locked out. */
 let frozen: { editor: EditorFacade | null; focused: boolean } | null = null;
 
 export const sheetOnPage: SheetOnPage = {
   has: kind => (kind === 'live' ? !!window.EditorBridge?.getEditor() : plainEditors().length > 0),
 
   setReadOnly(on) {
+    // A sheet that is mounted meanwhile stays open to input: what is typed there belongs to it. Changing a long sheet back and
+    // forth would also have the window lay it out again each time.
+    if (on === !!frozen) return;
     const editor = window.EditorBridge?.getEditor() ?? null;
     if (on) {
-      if (frozen && frozen.editor === editor) return;
-      frozen = { editor, focused: !!editor?.view.hasFocus() || !!frozen?.focused };
+      frozen = { editor, focused: !!editor?.view.hasFocus() };
       editor?.setEditable(false);
-    } else if (frozen) {
-      const { focused } = frozen;
+    } else {
+      const { editor: earlier, focused } = frozen!;
       frozen = null;
-      editor?.setEditable(true);
+      if (earlier && earlier === editor) editor.setEditable(true);
       // The author was writing when the sheet was taken; nothing else has asked for the focus since.
       if (focused && document.activeElement === document.body) editor?.view.focus();
     }
