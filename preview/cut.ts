@@ -35,7 +35,10 @@ export function cutBlock(block: HTMLElement, text: Text, offset: number): HTMLEl
     if (blocks.test(rest.tagName)) markHalves(ended, rest, through);
   }
   const hasBreak = hideLastBlankLines(ended);
-  if (isJustified && !hasBreak) first.style.textAlignLast = 'justify';
+  if (isJustified && !hasBreak) {
+    first.style.textAlignLast = 'justify';
+    letLastSpaceHang(first);
+  }
   if (block.dataset.tk2UnitStart) {
     block.dataset.tk2UnitStart = String(Number(block.dataset.tk2UnitStart) + countUnits(first));
   }
@@ -63,6 +66,18 @@ function markHalves(ended: HTMLElement, rest: HTMLElement, through: readonly Ele
     const isInsideItem = through.some(element => element.parentElement === rest);
     rest.start += ended.children.length - (isInsideItem ? 1 : 0);
   }
+}
+
+/** At the end of a paragraph a space would take room, and its justified last line would stop short of the margin. */
+function letLastSpaceHang(piece: HTMLElement) {
+  let last: Node | null = piece;
+  while (last?.lastChild) last = last.lastChild;
+  if (!(last instanceof Text) || !/\s$/.test(last.data)) return;
+  const space = last.splitText(last.data.trimEnd().length);
+  const hanging = document.createElement('span');
+  hanging.style.whiteSpace = 'normal';
+  space.replaceWith(hanging);
+  hanging.append(space);
 }
 
 /** A blank line at the end of a page needs no room there. True when the piece ends with a line break of the text. */

@@ -31,6 +31,8 @@ export class Typesetter {
     this.#next = from;
     this.#column = el('div', { class: 'page-editor preview-page-editor', style: typography, lang: 'de' });
     const page = el('article', { class: 'paper preview-paper' }, this.#column);
+    // Left and right pages differ in their margins, but not in the width of their text.
+    window.applyBookLayoutPageMarginsV2?.(page, 1);
     this.#bench = el('div', { class: 'preview-bench', style: stack.getAttribute('style'), inert: true, 'aria-hidden': 'true' }, page);
     this.#bench.style.zoom = '1';
     stack.after(this.#bench);
