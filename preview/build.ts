@@ -29,7 +29,7 @@ const log = { fullBuilds: 0, cacheHits: 0, lastMs: null as number | null, lastPa
 export const buildLog = () => ({ ...log });
 
 /** Between two slices the window can draw and take input. An export has the window for itself and waits less often. */
-const slice = () => (window.__tkPreviewFastExport ? 250 : 45);
+const slice = () => (window.__tkPreviewFastExport ? 250 : 35);
 
 /**
  * Lays the book out in pages, or keeps those that still hold. Raising `__tkPreviewBuildTokenV1` ends it at its next pause, and so
@@ -52,6 +52,7 @@ export async function layOutBook(): Promise<BuildResult> {
 
   const typography = sheetTypography();
   const content = contentKey();
+  if (!window.lastPreviewCacheKey) built = null;
   if (built && window.lastPreviewCacheKey === content && built.layout === layoutKey(stack, typography, built.families)) {
     log.cacheHits++;
     report({ pages: previewPages().length, blocks: 1, totalBlocks: 1, phase: 'cache' });

@@ -1,35 +1,40 @@
 /**
- * How long the page view takes for the book on the sheet, each time as a share of what it may take: three times the window's own
- * print layout of the same text, 100 ms for the longest block, 200 ms for opening an unchanged book again. Runs in the studio's page.
+ * Lays a book of 300,000 words out in pages, opens the unchanged book again, and lets the window lay the same text out for print. To
+ * be run in the studio's page. The first number is page view against print layout, the others are times against 100 and 200 ms.
  */
 export async function measurePreview(): Promise<Record<string, number>> {
+  window.EditorBridge!.setContent(inventBook(300_000));
+  await window.saveLocal?.();
   const blocks: number[] = [];
   const observer = new PerformanceObserver(list => blocks.push(...list.getEntries().map(entry => entry.duration)));
-  await window.saveLocal?.();
-  const prints: number[] = [await printLayout()];
-  window.lastPreviewCacheKey = '';
-  window.showTintenkateWritingView?.({ focus: false });
-  await pause();
-
-  observer.observe({ type: 'longtask' });
-  const first = await time(() => window.showTintenkatePagePreview!());
-  await pause();
-  observer.disconnect();
-  window.showTintenkateWritingView?.({ focus: false });
-  await pause();
-  const again = await time(() => window.showTintenkatePagePreview!());
-  prints.push(await printLayout());
-  window.showTintenkateWritingView?.({ focus: false });
-
-  const print = prints.reduce((sum, duration) => sum + duration) / prints.length;
+  const print: number[] = [];
+  const open: number[] = [];
+  const again: number[] = [];
+  for (let round = 0; round < 3; round++) {
+    print.push(await time(printLayout));
+    await backToSheet();
+    window.lastPreviewCacheKey = '';
+    observer.observe({ type: 'longtask' });
+    open.push(await time(() => window.showTintenkatePagePreview!()));
+    await pause();
+    observer.disconnect();
+    await backToSheet();
+    again.push(await time(() => window.showTintenkatePagePreview!()));
+    await backToSheet();
+  }
   return {
-    'page view to print layout': first / print,
-    'longest block to 100 ms': Math.max(0, ...blocks) / 100,
-    'opening again to 200 ms': again / 200,
+    'Buch in Seiten': Math.min(...open) / Math.min(...print),
+    'längste Pause': Math.max(0, ...blocks) / 100,
+    'Seiten wieder öffnen': Math.min(...again) / 200,
   };
 }
 
-const pause = () => new Promise(resolve => setTimeout(resolve, 1000));
+const pause = () => new Promise(resolve => setTimeout(resolve, 500));
+
+async function backToSheet() {
+  window.showTintenkateWritingView!({ focus: false });
+  await pause();
+}
 
 async function time(work: () => unknown): Promise<number> {
   const start = performance.now();
@@ -37,22 +42,31 @@ async function time(work: () => unknown): Promise<number> {
   return performance.now() - start;
 }
 
-/** Lays the text out in columns of the page's size: the way in which the window breaks text for print. */
-async function printLayout(): Promise<number> {
-  const sheet = window.EditorBridge!.getElement()!;
-  const { fontFamily, fontSize, lineHeight } = getComputedStyle(sheet);
-  const column = document.createElement('div');
-  column.className = 'page-editor';
-  column.lang = 'de';
-  Object.assign(column.style, { fontFamily, fontSize, lineHeight, whiteSpace: 'pre-wrap', textRendering: 'geometricPrecision' });
-  Object.assign(column.style, { position: 'fixed', width: '114mm', height: '174mm', columns: '114mm', columnGap: '0', columnFill: 'auto' });
-  Object.assign(column.style, { widows: '2', orphans: '2', visibility: 'hidden' });
-  const html = window.EditorBridge!.getHTML();
-  const duration = await time(() => {
-    column.innerHTML = html;
-    document.body.append(column);
-    return column.scrollWidth;
+/** Columns of a page's size: the way in which the window breaks text for print. */
+function printLayout() {
+  const { fontFamily, fontSize, lineHeight } = getComputedStyle(window.EditorBridge!.getElement()!);
+  const columns = document.createElement('div');
+  columns.className = 'page-editor';
+  columns.lang = 'de';
+  Object.assign(columns.style, {
+    ...{ fontFamily, fontSize, lineHeight, whiteSpace: 'pre-wrap', textRendering: 'geometricPrecision', widows: '2', orphans: '2' },
+    ...{ position: 'fixed', width: '114mm', height: '174mm', columns: '114mm', columnGap: '0', columnFill: 'auto', visibility: 'hidden' },
   });
-  column.remove();
-  return duration;
+  columns.innerHTML = window.EditorBridge!.getHTML();
+  document.body.append(columns);
+  const width = columns.scrollWidth;
+  columns.remove();
+  return width;
+}
+
+function inventBook(count: number): string {
+  const words = 'Der Nebel kam in jenem Herbst früher als sonst über die Marsch und legte sich auf Deiche und Gräben'.split(' ');
+  let html = '';
+  for (let written = 0, block = 0; written < count; block++) {
+    const length = 10 + ((block * 37) % 70);
+    if (block % 60 === 0) html += `<h2>Kapitel ${1 + block / 60}</h2>`;
+    html += `<p>${Array.from({ length }, (_, index) => words[(block + index * (1 + (block % 7))) % words.length]).join(' ')}.</p>`;
+    written += length;
+  }
+  return html;
 }

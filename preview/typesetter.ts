@@ -61,6 +61,7 @@ export class Typesetter {
     for (let block = this.first; block; block = this.#at(++count)) {
       if (count && startsPage(block, this.#coming[count - 1]!, this.rules)) break;
       if (bottomOf(block) > limit) return { content: this.#endPage(count, limit), seen: block };
+      if (block.tagName === 'IMG') keepMarginOnPage(block, limit);
     }
     const seen = this.#coming[count];
     return { content: this.#coming.splice(0, count), seen };
@@ -111,6 +112,12 @@ export class Typesetter {
   close() {
     this.#bench.remove();
   }
+}
+
+/** The space below a picture beside the text may reach over the edge of the page, where it has no use. */
+function keepMarginOnPage(picture: HTMLElement, limit: number) {
+  const margin = Number.parseFloat(getComputedStyle(picture).marginBottom);
+  if (picture.getBoundingClientRect().bottom + margin > limit) picture.style.marginBottom = '0';
 }
 
 const initialOf = (block: HTMLElement) => (block.firstElementChild?.classList.contains('drop-cap') ? block.firstElementChild : null);
