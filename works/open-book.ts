@@ -52,8 +52,10 @@ const control = (name: string) => byId<Control>(name);
 /** Stores what the controls show. */
 export function keepViewSettings() {
   for (const name of controls) {
+    const key = `tintenkate.${name}`;
     const value = control(name)?.value;
-    if (value !== undefined) writeText(`tintenkate.${name}`, value);
+    const stored = readText(key);
+    if (value !== undefined && !(stored.state === 'found' && stored.value === value)) writeText(key, value);
   }
 }
 

@@ -24,6 +24,7 @@ function studio(changes: Partial<SaveSurroundings> = {}) {
   const surroundings: SaveSurroundings = {
     repairing: () => false,
     mayCapture: () => true,
+    isForeign: () => false,
     activeWork: () => state.active,
     model: () => state.model,
     document: () => state.document,
@@ -140,6 +141,12 @@ test('nothing is taken from a sheet that holds no text of the active work', asyn
     expect(await queue.save()).toBe(false);
     expect([state.stored, state.pages, state.errors]).toEqual([[], [], []]);
   }
+});
+
+test('an author whose text can’t be saved because another window has opened a work is told so', async () => {
+  const { state, queue } = studio({ mayCapture: () => false, isForeign: () => true });
+  expect(await queue.save()).toBe(false);
+  expect([state.stored, state.isErrorShown]).toEqual([[], true]);
 });
 
 test('text never goes into another work’s manuscript; it is saved as soon as its own is back', async () => {

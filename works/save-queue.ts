@@ -14,6 +14,8 @@ export interface Capture {
 export interface SaveSurroundings {
   repairing(): boolean;
   mayCapture(lock?: SessionLock): boolean;
+  /** Whether the sheet holds the text of a work that is no longer the active one. */
+  isForeign(): boolean;
   activeWork(): string;
   model(): { readonly workId: string; readonly revision: number } | null;
   /** The live sheet's document, a new object after every change; null for a sheet without editor. */
@@ -44,6 +46,7 @@ const same = (one: Identity | null, other: Identity | null) =>
   !!one && !!other && one.document === other.document && one.workId === other.workId && one.revision === other.revision;
 
 const retryAfter = 10000;
+const mismatch = 'Aktives Werk und Manuskriptmodell stimmen nicht ueberein.';
 const incomplete = 'Manuskript konnte nicht vollständig gespeichert werden.';
 
 /**
@@ -95,13 +98,17 @@ export class SaveQueue {
   /** `saveLocal` of the window. */
   async save(options: SaveOptions = {}): Promise<boolean> {
     const { studio } = this;
-    if (studio.repairing() || !studio.mayCapture(options.lock)) return false;
+    if (studio.repairing()) return false;
+    if (!studio.mayCapture(options.lock)) {
+      if (studio.isForeign()) studio.showError(mismatch);
+      return false;
+    }
     // Only now: after a refusal the autosave still has to come.
     studio.cancelAutosave();
     const workId = studio.activeWork();
     const model = studio.model();
     if (model && model.workId !== workId) {
-      studio.showError('Aktives Werk und Manuskriptmodell stimmen nicht ueberein.');
+      studio.showError(mismatch);
       console.error('[Tintenkate] Speicherauftrag abgebrochen:', workId, model.workId);
       return (await studio.bringModelBack(workId)) && studio.model()?.workId === workId && this.save(options);
     }

@@ -12,6 +12,7 @@ export const saves = new SaveQueue(
   {
     repairing: () => !!window.TintenkateRepairBusy,
     mayCapture: lock => session.mayCapture(lock),
+    isForeign: () => session.isForeign(),
     activeWork: activeWorkId,
     model: () => window.ManuscriptCore?.getState() ?? null,
     document: () => window.EditorBridge?.getEditor()?.state.doc ?? null,

@@ -37,6 +37,11 @@ export class SheetSession implements TintenkateSession {
     return this.holdsText() && this.workId === this.activeWork() && (this.#lock === null || this.#lock === lock);
   }
 
+  /** Whether another work has become the active one although nobody loads it, as a second window can bring about. */
+  isForeign(): boolean {
+    return this.#lock === null && this.holdsText() && this.workId !== this.activeWork();
+  }
+
   /** Whether there is text in the sheet at all, of whatever work and whoever holds the lock. */
   holdsText(): boolean {
     return (this.#phase === 'live' || this.#phase === 'plain') && this.sheet.has(this.#phase);
