@@ -1,4 +1,5 @@
 import type { SheetNode } from '../core/editor/published';
+import { countsForBlock } from '../core/model/published';
 import { byId, setText } from '../lib/dom';
 import { activeWorkId } from '../lib/key-value';
 import { germanNumber } from '../lib/text';
@@ -40,7 +41,8 @@ export function currentCounts(): Counts | null {
   if (work === null) return null;
   const doc = liveDocument();
   const revision = window.__tintenkateUiRevision ?? 0;
-  if (last && doc && last.doc === doc && last.revision === revision && last.work === work) return last.counts;
+  const isCounted = last?.work === work && last.revision === revision && last.doc === doc && doc && !isInChapterMode();
+  if (isCounted) return last!.counts;
   const counts = countWork(doc);
   // Another book's words were not written today.
   if (last && last.work !== work) writingDay.moveStart(counts.words - last.counts.words);
@@ -49,13 +51,25 @@ export function currentCounts(): Counts | null {
 }
 
 function countWork(doc: SheetNode | null): Counts {
-  if (isInChapterMode()) {
-    const metrics = window.ManuscriptCore?.getMetrics();
-    if (metrics) return metrics;
-  }
+  if (isInChapterMode()) return countInChapterMode(doc);
   if (doc) return countDocument(doc);
   const text = fullText();
   return { words: countWords(text), chars: text.length };
+}
+
+/** The whole book as stored, but with the mounted section as it stands on the sheet: it is stored only some time later. */
+function countInChapterMode(doc: SheetNode | null): Counts {
+  const core = window.ManuscriptCore!;
+  const { words, chars } = core.getMetrics();
+  const key = window.TintenkateChapterMode!.activeKey();
+  const section = core.listEditingSections().find(other => other.key === key);
+  if (!doc || !section) return { words, chars };
+  const stored = core.getState()!.blocks.slice(section.start, section.end).map(countsForBlock);
+  const now = countDocument(doc);
+  return {
+    words: words + now.words - stored.reduce((sum, counts) => sum + counts.textWords, 0),
+    chars: chars + now.chars - stored.reduce((sum, counts) => sum + counts.chars, 0),
+  };
 }
 
 /** Brings the figures in the document strip and beside the work's goal up to date, unless the author is typing. */

@@ -81,15 +81,18 @@ function blocksInView(view: EditorView): { from: number; to: number } {
 function decorations(doc: SheetNode) {
   const { Decoration, DecorationSet } = window.EditorKit!;
   const marks: InstanceType<typeof Decoration>[] = [];
-  doc.forEach((block, offset, index) => {
-    if (!shown || index < shown.from || index > shown.to) return;
-    eachParagraph(block, offset, (paragraph, start) => {
-      for (const { kind, from, to, words } of xrayMarks(paragraph)) {
-        const title = words ? { title: `Bandwurmsatz: ${words} Wörter` } : {};
-        marks.push(Decoration.inline(start + from, start + to, { class: `xray-${kind}`, ...title }));
-      }
-    });
-  });
+  const mark = (paragraph: SheetNode, start: number) => {
+    for (const { kind, from, to, words } of xrayMarks(paragraph)) {
+      const title = words ? { title: `Bandwurmsatz: ${words} Wörter` } : {};
+      marks.push(Decoration.inline(start + from, start + to, { class: `xray-${kind}`, ...title }));
+    }
+  };
+  let offset = 0;
+  for (let index = 0; shown && index < doc.childCount && index <= shown.to; index++) {
+    const block = doc.child(index);
+    if (index >= shown.from) eachParagraph(block, offset, mark);
+    offset += block.nodeSize;
+  }
   return DecorationSet.create(doc, marks);
 }
 

@@ -1,7 +1,7 @@
 import type { dbDelete, dbGet, dbSet } from '../../lib/indexed-store';
 import type { ManuscriptBlock, ManuscriptModel, ManuscriptSection } from './records';
 
-export { unicodeWordCount } from './count';
+export { countsForBlock, unicodeWordCount } from './count';
 export { declarations, lineHeights } from './inline-css';
 export { joinLists } from './join-lists';
 export { sameContent } from './keep-unchanged';
