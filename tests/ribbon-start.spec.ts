@@ -50,6 +50,8 @@ test('every tool formats exactly what is selected, keeps it selected, and is one
     await page.keyboard.press('Control+a');
     await use(page);
     const whole = await sheetHtml(page);
+    // Anything less than "everything" would format a long book paragraph by paragraph.
+    expect(await page.evaluate(() => window.EditorBridge!.getEditor()!.state.selection.toJSON().type), name).toBe('all');
     expect(whole.split(marked.split('…')[0]!), name).toHaveLength(4 - (block && marked.startsWith('<p') ? 1 : 0));
     await undo(page);
     expect(await sheetHtml(page), name).toBe(text);

@@ -68,7 +68,8 @@ function syncSelectionFromDOM(): boolean {
     const anchor = doc.resolve(view.posAtDOM(anchorNode, anchorOffset!));
     const head = doc.resolve(view.posAtDOM(focusNode, focusOffset!));
     const made = TextSelection.between(anchor, head);
-    if (!made.eq(selection)) view.dispatch(tr.setSelection(made));
+    // Everything selected, or an image, looks like a text selection in the page. It is none, and stays what it is.
+    if (!made.eq(TextSelection.between(selection.$anchor, selection.$head))) view.dispatch(tr.setSelection(made));
     return true;
   } catch {
     return false;
