@@ -1,6 +1,8 @@
 import { byId, show } from '../lib/dom';
 import { activeWorkId } from '../lib/key-value';
 import { findWork, loadAllWorks, publishLibrary } from './library';
+import { openCreateWorkModal } from './library-actions';
+import { installLibraryPanel } from './library-panel';
 import { watchOpenWork } from './metadata';
 import { publishSwitch } from './open-work';
 import { initFirstWorkIfEmpty, mayRenew, renewWelcomeWork } from './welcome';
@@ -21,6 +23,8 @@ export async function installWorksLibrary() {
   publishLibrary();
   publishSwitch();
   watchOpenWork();
+  installLibraryPanel();
+  window.createNewWork = openCreateWorkModal;
   const panel = byId('worksSidePanel');
   panel?.closest<HTMLElement>('.right-panel')?.style.removeProperty('display');
   show(panel);

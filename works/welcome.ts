@@ -72,13 +72,16 @@ async function otherWorks(welcome: WorkRecord): Promise<WorkRecord[]> {
   return others;
 }
 
-/** Opens the welcome work as it ships with the program. False when that failed; never rejects. */
-async function openWelcomeWork(): Promise<boolean> {
+/**
+ * Opens the welcome work as it ships with the program. False when that failed; never rejects. What is left of a deleted work does
+ * not come back with it.
+ */
+async function openWelcomeWork(deletedId?: string): Promise<boolean> {
   try {
     const content = await readStartContent();
     const { work, pages } = content;
     // A library can be lost while the manuscripts are not; what the author wrote into this one stays.
-    const isOwn = !(await isUntouched(work));
+    const isOwn = work.id !== deletedId && !(await isUntouched(work));
     storeWorks([work, ...(await otherWorks(work))]);
     await makeActive(work, pages);
     if (!isOwn) await renew(content);
@@ -145,12 +148,12 @@ async function underLock<T>(holder: LockHolder, lock: SessionLock | undefined, w
 }
 
 /** Renews the welcome work and opens it. Only after `mayRenew`. */
-export const renewWelcomeWork = () => underLock('welcome', undefined, openWelcomeWork);
+export const renewWelcomeWork = () => underLock('welcome', undefined, () => openWelcomeWork());
 
 /** Gives an empty library a first work and opens it. Whoever holds the session's lock passes it on. */
-export function initFirstWorkIfEmpty(lock?: SessionLock): Promise<void> {
+export function initFirstWorkIfEmpty(lock?: SessionLock, deletedId?: string): Promise<void> {
   return underLock('first-work', lock, async () => {
     if (loadAllWorks().length) return;
-    if (!(await openWelcomeWork()) && !loadAllWorks().length) await openPlainFirstWork();
+    if (!(await openWelcomeWork(deletedId)) && !loadAllWorks().length) await openPlainFirstWork();
   });
 }

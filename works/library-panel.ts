@@ -1,0 +1,95 @@
+import { byId, el, fill } from '../lib/dom';
+import { activeWorkId } from '../lib/key-value';
+import { germanNumber } from '../lib/text';
+import { moveCoversOut } from './covers';
+import { countWordsInHtml, loadAllWorks } from './library';
+import { cardOf, heroOf } from './library-panel-card';
+import { listenToLibrary } from './library-panel-clicks';
+import { chooseWorks, formatTimeAgo, type StatusFilter } from './library-panel-figures';
+import { closeActionsMenu } from './library-panel-menu';
+import type { WorkRecord } from './published';
+
+let filter: StatusFilter = 'all';
+
+const counted = new Map<string, { length: number; words: number }>();
+
+/** Entries of earlier versions hold their text and no count; reading all of it at every drawing would take too long. */
+function wordsOf(work: WorkRecord): number {
+  if (Number.isFinite(work.wordCount)) return work.wordCount!;
+  if (!Array.isArray(work.pages)) return 0;
+  const length = work.pages.join('').length;
+  const known = counted.get(work.id);
+  if (known?.length === length) return known.words;
+  const words = countWordsInHtml(work.pages);
+  counted.set(work.id, { length, words });
+  return words;
+}
+
+let drawn = new Map<string, { says: string; element: HTMLElement }>();
+
+/** Draws the panel from the stored library. Books that say the same as before keep their element, and with it their picture. */
+export function renderWorksList() {
+  const list = byId('worksListContainer');
+  if (!list) return;
+  if (!loadAllWorks().length) window.syncCurrentEditorToActiveWork?.();
+  const works = loadAllWorks();
+  const words = works.reduce((sum, work) => sum + wordsOf(work), 0);
+  const badge = byId('worksStatsBadge');
+  if (badge) badge.textContent = `${works.length} ${works.length === 1 ? 'Werk' : 'Werke'} · ${germanNumber(words)} Wörter`;
+
+  closeActionsMenu();
+  const earlier = drawn;
+  drawn = new Map();
+  const keep = (kind: string, work: WorkRecord, says: unknown, draw: () => HTMLElement) => {
+    const key = `${kind} ${work.id}`;
+    const text = JSON.stringify([{ ...work, pages: undefined }, says]);
+    const known = earlier.get(key);
+    const element = known?.says === text ? known.element : draw();
+    drawn.set(key, { says: text, element });
+    return element;
+  };
+
+  const active = activeWorkId();
+  const chosen = chooseWorks(works, byId<HTMLInputElement>('worksSearchInput')?.value ?? '', filter);
+  if (!chosen.length) return fill(list, emptyState());
+  const hero = chosen.find(work => String(work.id) === active);
+  const others = chosen.filter(work => work !== hero);
+  const cards = others.map(work => keep('card', work, [wordsOf(work), formatTimeAgo(work.updatedAt)], () => cardOf(work, wordsOf(work))));
+  fill(
+    list,
+    hero && keep('hero', hero, null, () => heroOf(hero)),
+    cards.length > 0 && heading(hero ? 'WEITERE WERKE' : 'DEINE WERKE', cards.length),
+    cards.length > 0 && el('div', { class: 'library-work-grid' }, ...cards),
+  );
+}
+
+const heading = (text: string, count: number) =>
+  el('div', { class: 'library-section-heading' }, el('span', {}, text), el('span', {}, count));
+
+const emptyState = () =>
+  el(
+    'div',
+    { class: 'library-empty-state' },
+    el('span', { 'aria-hidden': 'true' }, '⌕'),
+    el('b', {}, 'Kein Werk gefunden'),
+    el('span', {}, 'Ändere die Suche oder den Statusfilter.'),
+  );
+
+function chooseFilter(pill: HTMLElement) {
+  filter = (pill.dataset.workfilter as StatusFilter | undefined) ?? 'all';
+  for (const each of document.querySelectorAll<HTMLElement>('.work-filter-pill')) each.classList.toggle('active', each === pill);
+  renderWorksList();
+}
+
+let installed = false;
+
+/** Publishes the panel and makes it answer. It draws when the library starts. */
+export function installLibraryPanel() {
+  window.renderWorksList = renderWorksList;
+  if (installed) return;
+  installed = true;
+  listenToLibrary();
+  byId('worksSearchInput')?.addEventListener('input', renderWorksList);
+  for (const pill of document.querySelectorAll<HTMLElement>('.work-filter-pill')) pill.addEventListener('click', () => chooseFilter(pill));
+  void moveCoversOut().then(renderWorksList);
+}
