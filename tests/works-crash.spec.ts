@@ -2,6 +2,9 @@ import { expect, type Page, test } from '@playwright/test';
 import { Desk } from './crash';
 import { addWork, typeAtEnd } from './library';
 
+// Each crash costs another start of the browser.
+test.describe.configure({ timeout: 150_000 });
+
 let desk: Desk;
 test.beforeEach(() => {
   desk = new Desk();
@@ -88,6 +91,29 @@ test('a crash in the middle of saving leaves the old or the new text, whole', as
     if (await question(page).isVisible()) await page.keyboard.press('Enter');
     await expect(sheet(page)).toContainText('Vorher.');
     expect(await page.evaluate(() => window.saveLocal?.())).toBe(true);
+  }
+});
+
+test('a crash in the middle of changing works mixes nothing up', async () => {
+  let page = await desk.open();
+  const first = await page.evaluate(() => window.getActiveWorkId!());
+  await addWork(page, { id: 'work_b', title: 'Nebel', pages: ['<h1>Nebel</h1><p>Anfang.</p>'] });
+  await typeAtEnd(page, ' Mein Satz.');
+  expect(await page.evaluate(() => window.saveLocal?.())).toBe(true);
+  for (const delay of [5, 30, 80]) {
+    const target = await page.evaluate(first => (window.getActiveWorkId!() === first ? 'work_b' : first), first);
+    void page.evaluate(id => window.openWorkById!(id), target).catch(() => {});
+    await page.waitForTimeout(delay);
+    await desk.crash();
+    page = await desk.open();
+    if (await question(page).isVisible()) await page.keyboard.press('Enter');
+    for (const [id, text] of [
+      ['work_b', /^NebelAnfang\.$/],
+      [first, /^Willkommen.* Mein Satz\.$/],
+    ] as const) {
+      expect(await page.evaluate(id => window.openWorkById!(id), id)).toBe(true);
+      await expect(sheet(page)).toHaveText(text);
+    }
   }
 });
 

@@ -42,17 +42,23 @@ export const loads = new LoadQueue({
   showError: showSaveError,
 });
 
-/**
- * The copies of the open book from which a work without stored manuscript is built, the best first. One that can't be read stops
- * the load: it may be the only text there is.
- */
+/** The copies of the open book from which its manuscript is built when none is stored, or none that is any good; the best first. */
 async function seedPages(workId: string): Promise<string[] | null> {
-  if (await hasManuscript(workId)) return null;
-  const pages = (await readOpenPages()) ?? asPages(jsonOr(legacyPagesKey, null));
+  const pages = (await copyOfPages(workId)) ?? asPages(jsonOr(legacyPagesKey, null));
   if (pages) return pages;
   const copy = asPages(jsonOr<Partial<RecoveryMirror> | null>(smallCopyKey(workId), null)?.pages);
   if (copy) console.info('[Tintenkate] Manuskript aus Recovery-Spiegel geladen.');
   return copy;
+}
+
+async function copyOfPages(workId: string): Promise<string[] | null> {
+  try {
+    return await readOpenPages();
+  } catch (error) {
+    // Without a manuscript this may be the only text there is, so nothing may take its place.
+    if (await hasManuscript(workId)) return null;
+    throw error;
+  }
 }
 
 /** Brings everything up to date that shows something of the text. Nothing here can undo the load any more. */
