@@ -1,6 +1,7 @@
 import { cpSync, existsSync, readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { createLogger } from 'vite';
 import { defineConfig, type Plugin } from 'vitest/config';
 
 const root = fileURLToPath(new URL('.', import.meta.url));
@@ -24,7 +25,15 @@ function shipFiles(): Plugin {
   };
 }
 
+// Fonts lie beside the page as files, so the build can't resolve their addresses and needn't say so.
+const logger = createLogger();
+const { warnOnce } = logger;
+logger.warnOnce = (message, options) => {
+  if (!message.includes("didn't resolve at build time")) warnOnce(message, options);
+};
+
 export default defineConfig({
+  customLogger: logger,
   root: resolve(root, 'page'),
   cacheDir: resolve(root, '.cache/vite'),
   publicDir: false,

@@ -6,6 +6,7 @@ import { EditorState, Selection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../lib/clean-html';
 import { el } from '../../lib/dom';
+import { inventBook, type Measure } from '../../lib/measure';
 import { createPmEditor } from './sheet';
 
 /** The framework with nothing of ours: what this machine can do at best. */
@@ -36,9 +37,9 @@ function openSheet(html: string): EditorView {
 
 /**
  * Types in a book of a million characters, in the studio and on the bare framework, and opens it in both. To be run in the
- * studio's page. The first two numbers are studio against framework, the third is the time for taking the text against 50 ms.
+ * studio's page.
  */
-export async function measureEditor(): Promise<Record<string, number>> {
+export async function measureEditor(): Promise<Measure[]> {
   const html = inventBook(1_000_000);
   const bare: Measured[] = [];
   const sheet: Measured[] = [];
@@ -47,11 +48,11 @@ export async function measureEditor(): Promise<Record<string, number>> {
     sheet.push(await measure(openSheet, html));
   }
   const best = (of: Measured[], value: keyof Measured) => Math.min(...of.map(measured => measured[value]));
-  return {
-    Tastendruck: best(sheet, 'key') / best(bare, 'key'),
-    'Buch öffnen': best(sheet, 'open') / best(bare, 'open'),
-    'Text abholen': takeText(html) / 50,
-  };
+  return [
+    { name: 'Tastendruck gegen den bloßen Editor', value: best(sheet, 'key') / best(bare, 'key'), limit: 1.5, unit: '×' },
+    { name: 'Buch öffnen gegen den bloßen Editor', value: best(sheet, 'open') / best(bare, 'open'), limit: 2, unit: '×' },
+    { name: 'Fenster steht beim Abholen des Textes', value: takeText(html), limit: 50, unit: 'ms' },
+  ];
 }
 
 interface Measured {
@@ -100,13 +101,4 @@ function takeText(html: string): number {
   });
   editor.destroy();
   return Math.max(...times);
-}
-
-function inventBook(characters: number): string {
-  const sentence = 'Der Nebel kam in jenem Herbst früher als sonst über die Marsch und legte sich auf Deiche und Gräben. ';
-  let html = '';
-  for (let block = 0; html.length < characters; block++) {
-    html += block % 60 ? `<p>${sentence.repeat(1 + ((block * 7) % 5))}</p>` : `<h2>Kapitel ${1 + block / 60}</h2>`;
-  }
-  return html;
 }

@@ -1,4 +1,5 @@
 import { dbDelete } from '../../lib/indexed-store';
+import { longestBlock, type Measure } from '../../lib/measure';
 import { createManuscriptCore } from './manuscript-core';
 import type { ManuscriptBlock } from './records';
 import { renderBlocks } from './write-block';
@@ -26,32 +27,11 @@ export function novel(chars: number): ManuscriptBlock[] {
   return blocks;
 }
 
-/** The longest time for which the thread was busy while the work ran. */
-async function longestBlock(work: () => unknown): Promise<number> {
-  const { port1, port2 } = new MessageChannel();
-  let last = performance.now();
-  let longest = 0;
-  const look = () => {
-    const now = performance.now();
-    longest = Math.max(longest, now - last);
-    last = now;
-  };
-  port1.onmessage = () => {
-    look();
-    port2.postMessage(0);
-  };
-  port2.postMessage(0);
-  await work();
-  look();
-  port1.close();
-  return longest;
-}
-
 /**
  * Measures in the page for how many milliseconds the manuscript of a book of one million characters blocks the window: when
  * it is opened, read ahead, saved and counted. None may take more than 50.
  */
-export async function measureModel(): Promise<Record<string, number>> {
+export async function measureModel(): Promise<Measure[]> {
   const core = createManuscriptCore();
   const workId = 'messung';
   await core.loadForWork(workId, [renderBlocks(novel(1_000_000))]);
@@ -72,5 +52,5 @@ export async function measureModel(): Promise<Record<string, number>> {
     result['Manuskript speichern'] = Math.max(result['Manuskript speichern'], time);
   }
   await dbDelete(`tintenkate.manuscriptModel.${workId}`);
-  return result;
+  return Object.entries(result).map(([name, value]) => ({ name: `Fenster steht: ${name}`, value, limit: 50, unit: 'ms' }));
 }

@@ -1,0 +1,46 @@
+/** One figure of `npm run bench`: a time against the best that the same machine can do, or milliseconds. */
+export interface Measure {
+  name: string;
+  value: number;
+  limit: number;
+  unit: '×' | 'ms';
+}
+
+/** Runs work and gives the longest time for which it kept the thread busy. */
+export async function longestBlock(work: () => unknown): Promise<number> {
+  const { port1, port2 } = new MessageChannel();
+  let last = performance.now();
+  let longest = 0;
+  const look = () => {
+    const now = performance.now();
+    longest = Math.max(longest, now - last);
+    last = now;
+  };
+  port1.onmessage = () => {
+    look();
+    port2.postMessage(0);
+  };
+  port2.postMessage(0);
+  await work();
+  look();
+  port1.close();
+  return longest;
+}
+
+/** How long the work took, in milliseconds. */
+export async function duration(work: () => unknown): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
+}
+
+/** A novel of about so many characters as a sheet's HTML: paragraphs of all lengths, a chapter every sixty. */
+export function inventBook(characters: number): string {
+  const sentence = 'Der Nebel kam in jenem Herbst früher als sonst über die Marsch und legte sich auf Deiche und Gräben. ';
+  const parts: string[] = [];
+  for (let block = 0, length = 0; length < characters; block++) {
+    parts.push(block % 60 ? `<p>${sentence.repeat(1 + ((block * 7) % 5))}</p>` : `<h2>Kapitel ${1 + block / 60}</h2>`);
+    length += parts.at(-1)!.length;
+  }
+  return parts.join('');
+}
