@@ -74,7 +74,7 @@ export function createManuscriptCore(manuscript = new Manuscript()): ManuscriptC
       return change(blocksFromPages(pages), reason || 'normal-editor', 300);
     }
     const read = pages.map((page, index) => (index ? blocksFromHtml(page) : blocksFromHtmlSmart(page, earlier).blocks));
-    return change(joinPages(read), reason || 'normal-editor-smart', 300);
+    return change(joinPages(pages, read), reason || 'normal-editor-smart', 300);
   }
 
   function syncFromEditor(): ManuscriptModel | null {
@@ -141,7 +141,7 @@ export function createManuscriptCore(manuscript = new Manuscript()): ManuscriptC
     modelFromHtml: blocksFromHtml,
     modelFromHtmlSmart: blocksFromHtmlSmart,
     modelFromPagesAsync: blocksFromPagesAsync,
-    modelFromHtmlAsync: blocksFromHtmlAsync,
+    modelFromHtmlAsync: (html, progress) => blocksFromHtmlAsync(html, progress),
     syncFromEditor,
     listChapters: () => chaptersIn(manuscript.state),
     getChapterHtml: which => htmlOf(chaptersIn(manuscript.state), which),

@@ -4,13 +4,18 @@ import { RunBuilder } from './read-inline';
 import { type ManuscriptBlock, uid } from './records';
 import { renderBlock } from './write-block';
 
-/** Cuts a text of more than the given number of words into parts of exactly that many. Headings stay whole. */
-export function splitBlockByWords(block: ManuscriptBlock, target: number): ManuscriptBlock[] {
+/**
+ * Cuts a text of more than the given number of words into parts of exactly that many; the first part may get another number.
+ * Headings stay whole.
+ */
+export function splitBlockByWords(block: ManuscriptBlock, target: number, first = target): ManuscriptBlock[] {
   if (countsForBlock(block).words <= target || isAtom(block) || /^(image|h\d)$/.test(block.type)) return [block];
   const parts: ManuscriptBlock[] = [];
   const { legacyPageEnd, ...rest } = block;
   let runs = new RunBuilder();
   let words = 0;
+  // A word may go on in the next run: "Silben<em>trennung</em>".
+  let isInWord = false;
   const close = () => {
     parts.push({ ...rest, id: parts.length ? uid() : block.id, runs: runs.take() });
     runs = new RunBuilder();
@@ -18,8 +23,9 @@ export function splitBlockByWords(block: ManuscriptBlock, target: number): Manus
   };
   for (const run of block.runs ?? []) {
     for (const token of run.text.match(/\S+\s*|\s+/g) ?? []) {
-      const isWord = /\S/.test(token);
-      if (isWord && words >= target) close();
+      const isWord = !isInWord && /\S/.test(token);
+      isInWord = /\S$/.test(token);
+      if (isWord && words >= (parts.length ? target : first)) close();
       runs.add(token, run.marks);
       if (isWord) words++;
     }

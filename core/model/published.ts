@@ -6,7 +6,8 @@ export { declarations, lineHeights } from './inline-css';
 export { joinLists } from './join-lists';
 export { sameContent } from './keep-unchanged';
 export { readLayout } from './layout';
-export { readImageLayout } from './read-blocks';
+export { splitBlockByWords } from './page-chunks';
+export { BlockReader, readImageLayout, uniqueIds } from './read-blocks';
 export type {
   AtomType,
   BlockLayout,
@@ -19,7 +20,7 @@ export type {
   Marks,
   TextRun,
 } from './records';
-export { runsText } from './records';
+export { plainMarks, runsText, uid } from './records';
 export { imageStyle, renderBlocks } from './write-block';
 
 declare global {

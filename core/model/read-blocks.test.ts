@@ -107,10 +107,18 @@ test('old pages keep their ends, read at once or in slices', async () => {
   expect(steps).toEqual([200, 400, 450]);
 });
 
+test('a paragraph that a page end has cut is one again, whatever stands around it', () => {
+  const cut = '<p data-import-continuation="1">ganzer <i>Satz</i></p>';
+  const pages = ['<h2>1</h2><p>Ein</p>', `${cut}<p>Neu</p>`, '<ul><li>a</li></ul>', '<ul><li data-import-continuation="1"> b</li></ul>'];
+  expect(blocksFromPages(pages).map(block => runsText(block.runs))).toEqual(['1', 'Ein ganzer Satz', 'Neu', 'a b']);
+  expect(blocksFromPages([cut, '<hr>', cut])).toHaveLength(3);
+});
+
 test('a text is cut into pages by its words, without losing one', () => {
-  const [long, heading] = blocksFromHtml('<p>eins zwei <b>drei vier</b> fünf sechs sieben</p><h2>a b c d e f</h2>');
+  const [long, heading] = blocksFromHtml('<p>eins zwei <b>drei vie</b>r fünf sechs sieben</p><h2>a b c d e f</h2>');
   const parts = splitBlockByWords(long!, 3);
   expect(parts.map(part => runsText(part.runs))).toEqual(['eins zwei drei ', 'vier fünf sechs ', 'sieben']);
+  expect(splitBlockByWords(long!, 3, 1).map(part => runsText(part.runs))).toEqual(['eins ', 'zwei drei vier ', 'fünf sechs sieben']);
   expect([parts[0]!.id === long!.id, splitBlockByWords(heading!, 3)]).toEqual([true, [heading]]);
   const book = blocksFromHtml(
     `<p>a</p><div data-manual-page-break></div><p>b</p><div data-intentional-blank></div><p>${'w '.repeat(130)}</p>`,
