@@ -3,6 +3,7 @@ import { safeHref } from './text';
 
 const tags = [
   ...['p', 'div', 'section', 'article', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'pre', 'hr', 'br', 'ul', 'ol', 'li'],
+  ...['main', 'header', 'footer', 'aside', 'nav', 'address', 'center', 'dl', 'dt', 'dd', 'details', 'summary', 'caption'],
   ...['table', 'thead', 'tbody', 'tfoot', 'tr', 'td', 'th', 'figure', 'figcaption', 'img'],
   ...['span', 'b', 'strong', 'i', 'em', 'u', 's', 'strike', 'del', 'ins', 'sub', 'sup', 'small', 'mark', 'font', 'a', 'code', 'cite', 'q'],
 ];

@@ -1,0 +1,55 @@
+import mammoth from 'mammoth';
+
+/** How styles of Word become elements; names are compared whatever their capitals. */
+const styleMap = [
+  "p[style-name='Heading 1'] => h1:fresh",
+  "p[style-name='Heading 2'] => h2:fresh",
+  "p[style-name='Heading 3'] => h3:fresh",
+  "p[style-name='Title'] => h1:fresh",
+  "p[style-name='Titel'] => h1:fresh",
+  "p[style-name='Subtitle'] => h2:fresh",
+  "p[style-name='Untertitel'] => h2:fresh",
+  "p[style-name='Quote'] => blockquote:fresh",
+  "p[style-name='Intense Quote'] => blockquote:fresh",
+  'p.tkcenter => p.tk-center:fresh',
+  'p.tkright => p.tk-right:fresh',
+  'b => b',
+  'i => i',
+  'u => u',
+  'strike => s',
+  // The only empty element that may stand inside a paragraph.
+  "br[type='page'] => img.tk-page-break",
+];
+
+interface DocumentElement {
+  type: string;
+  alignment?: string | null;
+  styleName?: string | null;
+  numbering?: unknown;
+  children?: DocumentElement[];
+}
+
+/** The converter passes over alignment. Plain paragraphs keep it by a style of their own. */
+function keepAlignment(element: DocumentElement) {
+  const isPlain = !element.numbering && !/heading|title|titel|quote|list/i.test(element.styleName ?? '');
+  if (element.type === 'paragraph' && isPlain && /^(center|right|end)$/.test(element.alignment ?? '')) {
+    Object.assign(element, { styleId: element.alignment === 'center' ? 'tkcenter' : 'tkright', styleName: null });
+  }
+  for (const child of element.children ?? []) keepAlignment(child);
+}
+
+/** Makes HTML of a Word document. `step` is told what comes next. */
+export async function docxToHtml(bytes: ArrayBuffer, step: (name: string) => void = () => {}): Promise<string> {
+  step('Lese Word-Dokument …');
+  // The converter's builds for the browser and for Node.js ask for different names.
+  const { value } = await mammoth.convertToHtml({ arrayBuffer: bytes, buffer: bytes } as { arrayBuffer: ArrayBuffer }, {
+    styleMap,
+    ignoreEmptyParagraphs: false,
+    transformDocument(document: DocumentElement) {
+      step('Übertrage Absätze und Formatierungen …');
+      keepAlignment(document);
+      return document;
+    },
+  });
+  return value;
+}

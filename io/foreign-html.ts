@@ -1,0 +1,221 @@
+import { BlockReader, type ManuscriptBlock, uniqueIds } from '../core/model/published';
+import { cleanHtml, parseInert } from '../lib/clean-html';
+import { Pace } from '../lib/pause';
+
+export interface ForeignHtmlOptions {
+  /** White space is what the author typed, not how the file is laid out. For HTML that a reader of this room made. */
+  exactSpaces?: boolean;
+  /** Told how many of the text's pieces are done. */
+  progress?: (done: number, all: number) => void;
+}
+
+/** So much markup is cleaned and read in one go. */
+const sliceLength = 40_000;
+
+/**
+ * Reads the text of a foreign document, in slices that leave the window its turns: all of it, in its order, and nothing that
+ * could act. Formatting that means something stays; ids, other programs' classes and fonts don't.
+ */
+export async function readForeignHtml(document: Document, options: ForeignHtmlOptions = {}): Promise<ManuscriptBlock[]> {
+  const reader = new BlockReader();
+  const pace = new Pace();
+  inlineStyleSheets(document);
+  const slices = [...slicesOf(document.body)];
+  for (const [index, slice] of slices.entries()) {
+    const text = cleanHtml(slice.join(''));
+    tidy(text, !options.exactSpaces);
+    for (const node of text.childNodes) reader.visit(node);
+    options.progress?.(index + 1, slices.length);
+    await pace.next();
+  }
+  return reader.blocks.length ? uniqueIds(reader.blocks) : [];
+}
+
+/** The same in one go, for shorter texts. */
+export function readForeignHtmlNow(html: string): ManuscriptBlock[] {
+  const reader = new BlockReader();
+  const text = cleanHtml(html);
+  tidy(text, true);
+  for (const node of text.childNodes) reader.visit(node);
+  return reader.blocks;
+}
+
+/** Takes out of the program's own HTML, which came from outside, what could act. Everything else stays as it is. */
+export async function cleanOwnHtml(html: string): Promise<string> {
+  const pace = new Pace();
+  let clean = '';
+  for (const slice of slicesOf(parseInert(html), false)) {
+    clean += cleanHtml(slice.join('')).innerHTML;
+    await pace.next();
+  }
+  return clean;
+}
+
+const inline = /^(#text|A|ABBR|B|BIG|BR|CITE|CODE|DEL|EM|FONT|I|IMG|INS|KBD|LABEL|MARK|Q|S|SMALL|SPAN|STRIKE|STRONG|SUB|SUP|TIME|TT|U)$/;
+const isInline = (node: Node) => inline.test(node.nodeName);
+const wrapper = /^(DIV|SECTION|ARTICLE|MAIN)$/;
+
+/** The document's HTML in slices that begin with a block. Elements that only hold others are opened when they hold much. */
+function* slicesOf(container: Element, open = true): Generator<string[]> {
+  let slice: string[] = [];
+  let length = 0;
+  for (const node of container.childNodes) {
+    const isWrapper = open && wrapper.test(node.nodeName) && node.childNodes.length > 40 && !(node as Element).getAttribute('align');
+    if (slice.length && !isInline(node) && (isWrapper || length >= sliceLength)) {
+      yield slice;
+      slice = [];
+      length = 0;
+    }
+    if (isWrapper) {
+      yield* slicesOf(node as Element);
+    } else if (node.nodeType === 1 || node.nodeType === 3) {
+      const html = node.nodeType === 1 ? (node as Element).outerHTML : escapeText(node.nodeValue ?? '');
+      slice.push(html);
+      length += html.length;
+    }
+  }
+  if (slice.length) yield slice;
+}
+
+const escapeText = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;');
+
+/** What a stretch of text can mean by its looks, and the element that says so. */
+const meanings: [property: string, value: RegExp, tag: string][] = [
+  ['font-weight', /^(bold|bolder|[6-9]00)$/, 'strong'],
+  ['font-style', /^(italic|oblique)/, 'em'],
+  ['text-decoration', /underline/, 'u'],
+  ['text-decoration', /line-through/, 's'],
+  ['vertical-align', /^super$/, 'sup'],
+  ['vertical-align', /^sub$/, 'sub'],
+];
+
+/** Some programs write italics as rules for a class. They have to stand at the text before its document is taken apart. */
+function inlineStyleSheets(document: Document) {
+  const sheets = [...document.querySelectorAll('style')].map(style => style.textContent ?? '');
+  if (!sheets.length || typeof CSSStyleSheet !== 'function' || !CSSStyleSheet.prototype.replaceSync) return;
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync(sheets.join('\n').replace(/<!--|-->/g, ''));
+  for (const rule of sheet.cssRules) {
+    if (!(rule instanceof CSSStyleRule) || !/\.[\w-]/.test(rule.selectorText)) continue;
+    const found = ['font-weight', 'font-style', 'text-decoration', 'vertical-align', 'text-align']
+      .map(name => [name, rule.style.getPropertyValue(name)] as const)
+      .filter(([, value]) => value);
+    if (!found.length) continue;
+    for (const element of document.body.querySelectorAll<HTMLElement>(rule.selectorText)) {
+      for (const [name, value] of found) if (!element.style.getPropertyValue(name)) element.style.setProperty(name, value);
+    }
+  }
+}
+
+/** Makes of cleaned HTML what the book's own reader expects: paragraphs around all text, and no white space that only a file has. */
+function tidy(text: HTMLElement, collapse: boolean) {
+  for (const link of text.querySelectorAll('a:not([href]), a[href^="#"]')) unlink(link);
+  wrapLooseText(text);
+  for (const element of text.querySelectorAll<HTMLElement>('*')) tidyElement(element);
+  if (collapse) collapseSpaces(text);
+}
+
+/** Places inside the file are not in the book. A note's number must not grow into its first word. */
+function unlink(link: Element) {
+  const after = link.nextSibling;
+  if (/^\[?\d+\]?$/.test(link.textContent ?? '') && /^\p{L}/u.test(after?.nodeValue ?? '')) link.append(' ');
+  link.replaceWith(...link.childNodes);
+}
+
+function tidyElement(element: HTMLElement) {
+  element.removeAttribute('id');
+  if (/Mso|WordSection/i.test(element.className)) element.removeAttribute('class');
+  const align = element.getAttribute('align')?.toLowerCase() ?? (element.tagName === 'CENTER' ? 'center' : '');
+  if (/^(center|right|justify)$/.test(align) && element.tagName !== 'IMG') {
+    const blocks = isBlockOfText(element) ? [element] : element.querySelectorAll<HTMLElement>('p,h1,h2,h3,h4,h5,h6,div');
+    for (const block of blocks) block.style.textAlign ||= align;
+  }
+  if (!element.hasAttribute('style')) return;
+  const { style } = element;
+  if (/^(always|page|left|right)$/.test(style.pageBreakBefore || style.breakBefore)) element.dataset.tkPageBreakBefore = '1';
+  style.removeProperty('font-family');
+  if (meansNothing(element)) return element.replaceWith(...element.childNodes);
+  if (isInline(element) && element.tagName !== 'IMG') sayByElement(element);
+  if (!style.length) element.removeAttribute('style');
+}
+
+const isBlockOfText = (element: Element) => /^(P|H\d|LI|BLOCKQUOTE|PRE)$/.test(element.tagName) || [...element.childNodes].every(isInline);
+
+function sayByElement(element: HTMLElement) {
+  const tags = meanings.filter(([property, value]) => value.test(element.style.getPropertyValue(property))).map(([, , tag]) => tag);
+  for (const tag of tags) {
+    const inner = element.ownerDocument.createElement(tag);
+    inner.append(...element.childNodes);
+    element.append(inner);
+  }
+  for (const [property] of meanings) element.style.removeProperty(property);
+}
+
+/** Some programs wrap everything in an element and take its meaning back by a style. */
+const meansNothing = ({ tagName, style }: HTMLElement) =>
+  (/^(B|STRONG)$/.test(tagName) && /^(normal|400)$/.test(style.fontWeight)) || (/^(I|EM)$/.test(tagName) && style.fontStyle === 'normal');
+
+/** Does with white space what a browser shows: one blank between words, none at the ends of a line, no break behind the last one. */
+function collapseSpaces(container: Element) {
+  let last: Text | null = null;
+  const endLine = () => {
+    if (last) last.data = last.data.replace(/ $/, '');
+    last = null;
+  };
+  const walk = (parent: Node) => {
+    for (const node of [...parent.childNodes]) {
+      if (node.nodeType === 3) {
+        const text = node as Text;
+        text.data = text.data.replace(/[ \t\n\r\f]+/g, ' ');
+        if (!last || last.data.endsWith(' ')) text.data = text.data.replace(/^ /, '');
+        if (text.data) last = text;
+      } else if (isInline(node) && node.nodeName !== 'BR') {
+        walk(node);
+      } else {
+        endLine();
+        if (node.nodeName !== 'PRE') walk(node);
+        endLine();
+      }
+    }
+  };
+  walk(container);
+  endLine();
+  for (const line of container.querySelectorAll('br')) if (isAtEnd(line)) line.remove();
+  for (const paragraph of container.querySelectorAll('p')) {
+    // Writing programs mark an empty line by a blank that cannot break; a browser shows nothing for a paragraph without any.
+    if (paragraph.textContent === '\u00a0') paragraph.replaceChildren(container.ownerDocument.createElement('br'));
+    else if (!paragraph.textContent && !paragraph.querySelector('*')) paragraph.remove();
+  }
+}
+
+/** Whether a line break ends a text that has no further line. */
+function isAtEnd(line: Element): boolean {
+  let node: Node = line;
+  while (!node.nextSibling && node.parentNode && isInline(node.parentNode)) node = node.parentNode;
+  let next = node.nextSibling;
+  while (next?.nodeType === 3 && !next.nodeValue) next = next.nextSibling;
+  return (!next || !isInline(next)) && !!node.parentNode?.textContent?.trim();
+}
+
+const containers =
+  'div,section,article,main,header,footer,aside,nav,address,center,dl,dt,dd,details,summary,caption,td,th,figure,figcaption';
+
+/** Text may stand between blocks, or in a cell. It becomes a paragraph, so that none of it and none of its formatting gets lost. */
+function wrapLooseText(text: Element) {
+  for (const container of [text, ...text.querySelectorAll(containers)]) {
+    const nodes = [...container.childNodes];
+    if (container.tagName === 'DIV' && container !== text && nodes.every(isInline)) continue;
+    let paragraph: Element | null = null;
+    for (const node of nodes) {
+      if (!isInline(node) || (!paragraph && node.nodeType === 3 && !node.nodeValue?.trim())) {
+        paragraph = null;
+        continue;
+      }
+      if (!paragraph) {
+        paragraph = text.ownerDocument.createElement('p');
+        node.parentNode!.insertBefore(paragraph, node);
+      }
+      paragraph.append(node);
+    }
+  }
+}

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { joinSpread, type PdfTextItem, pdfToHtml } from './pdf-lines';
+
+test.each([
+  ['Sie ging über den Weg und öffnete', 'Sie ging über den Weg und öffnete'],
+  ['f ü r das gl ü ck', 'für das glück'],
+  ['ö ffne die Tü r', 'öffne die Tür'],
+  ['K a p i t e l 1', 'Kapitel 1'],
+  ['größte Öfen üben Ärger', 'größte Öfen üben Ärger'],
+])('letters that were set apart come together, and words never: %s', (line, whole) => {
+  expect(joinSpread(line)).toBe(whole);
+});
+
+const item = (str: string, x: number, y: number, size = 10, width = str.length * 5, fontName = 'Serif'): PdfTextItem => ({
+  str,
+  transform: [size, 0, 0, size, x, y],
+  width,
+  height: size,
+  fontName,
+});
+
+test('words, lines and paragraphs come from their places', () => {
+  const page = [
+    item('Erstes Kapitel', 50, 700, 15),
+    // Given out of order, and the raised sign in between belongs to its line.
+    item('Zeile endet mit einer Silben-', 50, 652, 10, 300),
+    item('Der Anfang', 50, 664, 10, 50),
+    item('1', 101, 667, 6, 3),
+    item(' ', 104, 664, 10, 2),
+    item('der ersten', 106, 664, 10, 244),
+    item('trennung und Ost-', 50, 640, 10, 300),
+    item('West bleibt.', 50, 628),
+    item('Ein Einzug beginnt den nächsten.', 65, 616, 10, 285),
+    item('• Punkt', 50, 604),
+    item('___________', 50, 592),
+    item('nach der Linie, und der Satz', 50, 580, 10, 300),
+  ];
+  const next = [item('geht weiter.', 50, 700), item('Neu', 50, 670)];
+  expect(pdfToHtml([page, next])).toBe(
+    '<h1>Erstes Kapitel</h1><p>Der Anfang1 der ersten Zeile endet mit einer Silbentrennung und Ost-West bleibt.</p>' +
+      '<p>Ein Einzug beginnt den nächsten.</p><p><b>• </b>Punkt</p><p>nach der Linie, und der Satz geht weiter.</p><p>Neu</p>',
+  );
+});
+
+test('page numbers and running heads don’t interrupt the text', () => {
+  const pages = Array.from({ length: 6 }, (_, index) => [
+    item('Der lange Weg', 90, 760),
+    item(`Seite ${index} hat`, 50, 700, 10, 300),
+    item('zwei Zeilen und', 50, 688, 10, 300),
+    item(String(index + 9), 200, 40),
+  ]);
+  expect(pdfToHtml(pages)).toBe(`<p>${pages.map((_, index) => `Seite ${index} hat zwei Zeilen und`).join(' ')}</p>`);
+});

@@ -1,0 +1,203 @@
+import { escapeXml } from '../lib/text';
+
+/** A stretch of text as it stands on a PDF page: `transform` holds its font size and place, y upwards. */
+export interface PdfTextItem {
+  str: string;
+  transform: readonly number[];
+  width?: number;
+  height?: number;
+  fontName?: string;
+}
+
+interface Piece {
+  text: string;
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  size: number;
+  isBold: boolean;
+}
+
+interface Line {
+  text: string;
+  x: number;
+  end: number;
+  y: number;
+  height: number;
+  size: number;
+  isBold: boolean;
+}
+
+const sizeOf = ({ transform, height }: PdfTextItem) => Math.hypot(transform[0] ?? 0, transform[1] ?? 0) || height || 12;
+
+/** The size that most stretches of text have; the largest of several. */
+function bodySizeOf(pages: readonly (readonly PdfTextItem[])[]): number {
+  const counts = new Map<number, number>();
+  for (const item of pages.flat()) {
+    const size = Math.round(sizeOf(item));
+    if (item.str.trim() && size > 5 && size < 90) counts.set(size, (counts.get(size) ?? 0) + 1);
+  }
+  return [...counts].sort(([a, countA], [b, countB]) => countB - countA || b - a)[0]?.[0] ?? 11;
+}
+
+/** Puts the text together again: words, lines, paragraphs and headings, from nothing but places and sizes. */
+export function pdfToHtml(pages: readonly (readonly PdfTextItem[])[]): string {
+  const bodySize = bodySizeOf(pages);
+  const lines = pages.map(items => linesOf(items.filter(item => item.str).map(pieceOf)));
+  dropRunningHeads(lines);
+  const text = new Paragraphs(bodySize);
+  for (const page of lines) text.addPage(page);
+  return text.take();
+}
+
+function pieceOf(item: PdfTextItem): Piece {
+  const { str: text, transform, width = 0, height, fontName = '' } = item;
+  const size = sizeOf(item);
+  const [x = 0, y = 0] = transform.slice(4);
+  return { text, x, y, width, height: height || size, size, isBold: /bold|black|heavy|demi/i.test(fontName) };
+}
+
+/** Page numbers and running heads belong to the pages, not to the text: what counts along with them, or stands on many of them. */
+function dropRunningHeads(pages: Line[][]) {
+  for (const place of [0, -1]) {
+    const counts = new Map<string, number>();
+    const keys = pages.map((lines, index) => {
+      const text = lines.length > 1 ? lines.at(place)!.text : '';
+      const number = /^\W*(\d+)\W*$/.exec(text)?.[1];
+      const key = number ? `${Number(number) - index}` : text.replace(/\d+/g, '#');
+      if (key) counts.set(key, (counts.get(key) ?? 0) + 1);
+      return { key, least: number ? 3 : Math.max(4, pages.length / 10) };
+    });
+    for (const [index, { key, least }] of keys.entries()) {
+      if (key && counts.get(key)! >= least) pages[index]!.splice(place, 1);
+    }
+  }
+}
+
+/** Rows first, then from left to right: raised signs and uneven lines make any single order contradict itself. */
+function linesOf(pieces: readonly Piece[]): Line[] {
+  const rows: Piece[][] = [];
+  for (const piece of [...pieces].sort((a, b) => b.y - a.y)) {
+    const first = rows.at(-1)?.[0];
+    const limit = Math.max(3, 0.55 * Math.max(piece.height, first?.height ?? 0)) || 4;
+    if (first && first.y - piece.y <= limit) rows.at(-1)!.push(piece);
+    else rows.push([piece]);
+  }
+  return rows.flatMap(row => {
+    row.sort((a, b) => a.x - b.x);
+    const words = row.filter(piece => piece.text.trim());
+    if (!words.length) return [];
+    const main = words.reduce((largest, piece) => (piece.size > largest.size ? piece : largest));
+    return {
+      text: joinSpread(lineText(row)),
+      x: words[0]!.x,
+      end: Math.max(...words.map(piece => piece.x + piece.width)),
+      y: main.y,
+      height: main.height,
+      size: main.size,
+      isBold: words.some(piece => piece.isBold),
+    };
+  });
+}
+
+function lineText(row: readonly Piece[]): string {
+  let text = '';
+  let end = 0;
+  for (const piece of row) {
+    const isApart = piece.x - end > Math.max(3.2, 0.28 * piece.size);
+    text += text && isApart && !/\s$/.test(text) && !/^\s/.test(piece.text) ? ` ${piece.text}` : piece.text;
+    end = piece.x + piece.width;
+  }
+  // The number at the beginning of a note stands close to its first word.
+  return text.replace(/^(\d+)(?=\p{Lu}\p{Ll})/u, '$1 ');
+}
+
+/**
+ * Joins letters that the PDF has set apart: "f ü r", "gl ü cklich", "K a p i t e l". Only a letter that stands alone can be one of
+ * them, so that whole words keep their distance.
+ */
+export function joinSpread(line: string): string {
+  return line
+    .replace(/([a-zäöüß])\s+([äöüßÄÖÜ])\s+([a-zäöüß])/gi, '$1$2$3')
+    .replace(/(?<!\p{L})([a-zäöüß])\s+([äöüß])/giu, '$1$2')
+    .replace(/([a-zäöüß])\s+([äöüß])(?!\p{L})/giu, '$1$2')
+    .replace(/(?<!\p{L})([äöüß])\s+([a-zäöüß])/giu, '$1$2')
+    .replace(/([äöüß])\s+([a-zäöüß])(?!\p{L})/giu, '$1$2')
+    .replace(/(?<![\p{L}\p{N}_])[a-zäöüß](?:\s+[a-zäöüß](?![\p{L}\p{N}_]))+/giu, letters => letters.replace(/\s+/g, ''))
+    .trim();
+}
+
+const bullet = /^[■•●◆▶►▪–\-*]/;
+const step = /^schritt\b\s*\d+:|^\d+[.)]\s/i;
+const numberedHeading = /^\d+\.\s+[a-zäöü\d_][^.!?]*$/i;
+
+class Paragraphs {
+  #html = '';
+  #paragraph = '';
+  #before: Line | null = null;
+
+  constructor(private readonly bodySize: number) {}
+
+  addPage(lines: readonly Line[]) {
+    // A sentence that the page's end has cut goes on with the next page.
+    if (/[.!?…:;"“”«»)\]*]$/.test(this.#paragraph)) this.#close();
+    this.#before = null;
+    const left = Math.min(...lines.map(line => line.x));
+    const right = Math.max(...lines.map(line => line.end));
+    for (const line of lines) {
+      if (/^_{3,}$/.test(line.text)) this.#close();
+      else this.#add(line, left, right);
+    }
+  }
+
+  #add(line: Line, left: number, right: number) {
+    const ratio = line.size / this.bodySize;
+    const isNumbered = numberedHeading.test(line.text) && line.text.length < 90;
+    if (ratio >= 1.25 || (line.isBold && (ratio >= 1.12 || isNumbered))) {
+      this.#close();
+      const tag = ratio >= 1.45 || (line.isBold && ratio >= 1.3) ? 'h1' : 'h2';
+      this.#html += `<${tag}>${escapeXml(line.text)}</${tag}>`;
+    } else {
+      if (this.#isApart(line, left, right) || bullet.test(line.text) || step.test(line.text)) this.#close();
+      this.#paragraph = joinLine(this.#paragraph, line.text);
+    }
+    this.#before = line;
+  }
+
+  /** Whether a line begins a paragraph: by the space above it, by its indent, or because its first word had found room before. */
+  #isApart(line: Line, left: number, right: number): boolean {
+    const before = this.#before;
+    if (!before) return false;
+    if (before.y - line.y > 1.55 * (before.height || this.bodySize)) return true;
+    if (line.x - left > 0.7 * line.size && Math.abs(line.x - before.x) > 1) return true;
+    const signWidth = (line.end - line.x) / line.text.length;
+    const firstWord = /^\S+/.exec(line.text)![0].length;
+    return before.end + (firstWord + 1) * signWidth < right - line.size;
+  }
+
+  #close() {
+    if (this.#paragraph.trim()) this.#html += `<p>${markSign(this.#paragraph.trim())}</p>`;
+    this.#paragraph = '';
+  }
+
+  take(): string {
+    this.#close();
+    return this.#html;
+  }
+}
+
+/** A word divided at the line's end becomes whole; a hyphen before a capital is part of it: "Ost-West". */
+function joinLine(paragraph: string, line: string): string {
+  if (!paragraph) return line;
+  if (!/\S[-\u00ad]$/.test(paragraph)) return `${paragraph} ${line}`;
+  return /^\p{Lu}/u.test(line) ? paragraph + line : paragraph.slice(0, -1) + line;
+}
+
+/** The sign of a list, or the number of a step, stands out. */
+function markSign(paragraph: string): string {
+  const sign = /^■\s*schritt\s*\d+[^:]*:/i.exec(paragraph)?.[0];
+  if (sign) return `<b>${escapeXml(sign)}</b>${escapeXml(paragraph.slice(sign.length))}`;
+  const dot = /^([■•●◆▶►▪])\s*/.exec(paragraph);
+  return dot ? `<b>${dot[1]} </b>${escapeXml(paragraph.slice(dot[0].length))}` : escapeXml(paragraph);
+}

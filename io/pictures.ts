@@ -1,0 +1,42 @@
+import { fromBase64, toBase64 } from './bytes';
+
+/** What the first bytes of a picture say about it; the name or type that came with it may be wrong. */
+export interface PictureHeader {
+  type: 'png' | 'jpeg' | 'gif' | 'webp' | 'bmp';
+  width: number;
+  height: number;
+}
+
+/** Null for anything that no browser shows as a picture. */
+export function readPictureHeader(bytes: Uint8Array): PictureHeader | null {
+  if (bytes.length < 26) return null;
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  const text = (from: number, to: number) => String.fromCharCode(...bytes.subarray(from, to));
+  if (text(1, 4) === 'PNG') return { type: 'png', width: view.getUint32(16), height: view.getUint32(20) };
+  if (text(0, 3) === 'GIF') return { type: 'gif', width: view.getUint16(6, true), height: view.getUint16(8, true) };
+  if (text(0, 2) === 'BM') return { type: 'bmp', width: view.getInt32(18, true), height: Math.abs(view.getInt32(22, true)) };
+  if (text(0, 4) === 'RIFF' && text(8, 12) === 'WEBP') return { type: 'webp', width: 0, height: 0 };
+  if (view.getUint16(0) !== 0xffd8) return null;
+  for (let at = 2; at + 9 < bytes.length; ) {
+    if (bytes[at] !== 0xff) return null;
+    const marker = bytes[at + 1]!;
+    // The frame's header; C4, C8 and CC are tables.
+    if (marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)) {
+      return { type: 'jpeg', width: view.getUint16(at + 7), height: view.getUint16(at + 5) };
+    }
+    at += marker === 0xff ? 1 : 2 + view.getUint16(at + 2);
+  }
+  return { type: 'jpeg', width: 0, height: 0 };
+}
+
+/** The picture as a data address; null when no browser could show it. */
+export function pictureAddress(bytes: Uint8Array): string | null {
+  const header = readPictureHeader(bytes);
+  return header && `data:image/${header.type};base64,${toBase64(bytes)}`;
+}
+
+/** The bytes of a Base64 data address; null for every other address. */
+export function pictureBytes(address: string): Uint8Array<ArrayBuffer> | null {
+  const payload = /^data:[^,]*;base64,([\s\S]*)$/i.exec(address)?.[1];
+  return payload ? fromBase64(payload) : null;
+}

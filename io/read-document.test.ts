@@ -1,0 +1,133 @@
+// @vitest-environment jsdom
+import { readFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import type { ManuscriptBlock } from '../core/model/published';
+import { openNow } from './archive-now';
+import { binaryText } from './bytes';
+import { docxToHtml } from './docx-to-html';
+import { kindOfFile, titleOfFile } from './file-kind';
+import { readForeignHtml } from './foreign-html';
+import { docxTextToHtml, tidyConverted } from './read-docx';
+import { odtToHtml } from './read-odt';
+import { rtfToHtml } from './read-rtf';
+import { decodeHtml, decodeText } from './read-text';
+
+const file = (extension: string) => new Uint8Array(readFileSync(`tests/fixtures/documents/moewen.${extension}`));
+const inert = (html: string) => new DOMParser().parseFromString(html, 'text/html');
+
+const read = {
+  async docx() {
+    const document = inert(await docxToHtml(file('docx').buffer));
+    tidyConverted(document);
+    return readForeignHtml(document, { exactSpaces: true });
+  },
+  odt: async () => readForeignHtml(inert(await odtToHtml(openNow(file('odt')))), { exactSpaces: true }),
+  rtf: async () => readForeignHtml(inert(rtfToHtml(binaryText(file('rtf')))), { exactSpaces: true }),
+  html: async () => readForeignHtml(inert(decodeHtml(file('html')))),
+};
+
+const plain = ({ type, listType, align, src, runs, pageBreakBefore }: ManuscriptBlock) =>
+  `${type}${listType ? ` ${listType}` : ''}${align ? ` ${align}` : ''}${pageBreakBefore ? ' neue Seite' : ''}: ${src?.slice(0, 14) ?? ''}${(
+    runs ?? []
+  )
+    .map(({ text, marks }) => (marks.italic ? `_${text}_` : marks.bold ? `*${text}*` : marks.sup ? `^${text}` : text))
+    .join('')}`;
+
+const book = [
+  'h1: Möwen über Föhr',
+  'paragraph: Sie ging über den Weg und öffnete die _alte Tür_, die nach Öl und *Äpfeln* roch. „Wo warst du?“, fragte Käthe – und schloß das Fenster^[1].',
+  'paragraph: Ein  Absatz mit\tTabulator\nund Zeilenumbruch, x^2 und unterstrichen. Ein Wort fehlt.',
+  'paragraph center: * * *',
+  'paragraph: Nach dem Szenenwechsel kamen die Ost-West-Fahrer mit dem großen Schiffsrumpf, und Überraschungen blieben nicht aus, denn der Hafenmeister zählte jede Kiste zweimal, schrieb jede Zahl in sein schwarzes Heft und vergaß dabei, dass der Wind längst gedreht hatte und die Flut schon an den Pfählen leckte.',
+  'paragraph: ',
+  'paragraph: Auf der Liste stand:',
+  'list-item ol: Brot und Käse',
+  'list-item ol: Größere Stiefel',
+  'paragraph: Und außerdem:',
+  'list-item ul: Seil',
+  'list-item ul: zwölf Meter',
+  'list-item ul: Laterne',
+  'image: data:image/png',
+  'h1 neue Seite: Zweites Kapitel',
+  'h2: Am Südstrand',
+  'paragraph: Neben dem Rahmen steht Fließtext.',
+  'paragraph: Text im Rahmen',
+  'paragraph: Hochwasser',
+  'paragraph: sechs Uhr früh',
+  'paragraph: Zuletzt _schlief_ das Dorf.^[2]',
+  'divider: ',
+  'list-item ol: Im Original heißt es _Luke_.',
+  'list-item ol: Föhrer Friesisch.',
+];
+const withoutFrame = (lines: string[]) => lines.filter(line => line !== 'paragraph: Text im Rahmen');
+
+/** Written by LibreOffice, with a comment and a deletion that is only proposed; neither is text. */
+test('a document of another program comes in whole, in its order and once', async () => {
+  expect((await read.odt()).map(plain)).toEqual(book);
+  // Here the frame stands before its paragraph.
+  const rtf = (await read.rtf()).map(plain);
+  expect(rtf).toHaveLength(book.length);
+  expect(withoutFrame(rtf)).toEqual(withoutFrame(book));
+  const docx = (await read.docx()).map(plain);
+  expect(docx.splice(docx.indexOf('page-break: '), 2)).toEqual(['page-break: ', 'h1: Zweites Kapitel']);
+  expect(docx).toEqual(book.filter(line => !line.includes('Zweites Kapitel')));
+});
+
+test('a web page keeps every word, though not the blanks between its lines', async () => {
+  const words = (lines: string[]) => lines.join(' ').match(/[\p{L}\d]+/gu);
+  const texts = (await read.html()).filter(block => block.runs).map(plain);
+  // This program writes the proposed deletion as text, and a text frame as a picture.
+  const expected = withoutFrame(book)
+    .filter(line => !line.startsWith('image'))
+    .join(' ')
+    .replace('Ein Wort', 'Ein gestrichenes Wort');
+  expect(words(texts)?.filter(word => !/^(paragraph|divider|list|item|ol|ul|\d)$/.test(word))).toEqual(
+    words([expected])?.filter(word => !/^(paragraph|divider|list|item|ol|ul|\d)$/.test(word)),
+  );
+});
+
+test('of a Word document that the converter refuses the text is left', async () => {
+  const xml = `<w:document xmlns:w="w" xmlns:mc="mc"><w:body>
+    <w:p><w:pPr><w:pStyle w:val="Titel"/></w:pPr><w:r><w:t>A &amp; B</w:t></w:r></w:p>
+    <w:p><w:r><w:rPr><w:b w:val="0"/><w:i/></w:rPr><w:t>kursiv</w:t><w:tab/><w:t>ja</w:t></w:r><w:del><w:r><w:delText>weg</w:delText></w:r></w:del>
+    <mc:AlternateContent><mc:Choice><w:txbxContent><w:p><w:r><w:t>Kasten</w:t></w:r></w:p></w:txbxContent></mc:Choice>
+    <mc:Fallback><w:txbxContent><w:p><w:r><w:t>Kasten</w:t></w:r></w:p></w:txbxContent></mc:Fallback></mc:AlternateContent></w:p></w:body></w:document>`;
+  expect(docxTextToHtml(xml)).toBe('<h1>A &amp; B</h1><p><i>kursiv\tja</i></p><p>Kasten</p>');
+  expect(() => docxTextToHtml('<w:document')).toThrow('beschädigt');
+});
+
+test('old files keep their umlauts', () => {
+  const windows = Uint8Array.from([0x47, 0x72, 0xf6, 0xdf, 0x65]);
+  expect(decodeText(windows)).toBe('Größe');
+  expect(decodeText(new TextEncoder().encode('\ufeffGröße'))).toBe('Größe');
+  expect(decodeText(Uint8Array.from([0xff, 0xfe, 0xf6, 0]))).toBe('ö');
+  expect(decodeHtml(Uint8Array.from([...new TextEncoder().encode('<meta charset="iso-8859-2">'), 0xb3]))).toMatch(/ł$/);
+  expect(() => decodeText(Uint8Array.from([65, 0, 1, 2]))).toThrow('keinen Text');
+  expect(rtfToHtml("{\\rtf1\\ansicpg1250 Cze\\'9c\\u263\\'e6 {\\*\\unbekannt weg}{\\b fett}\\par}")).toBe(
+    '<p>Cześć <strong>fett</strong></p>',
+  );
+});
+
+test.each([
+  ['leer.docx', [], 'leer'],
+  ['alt.doc', [0xd0, 0xcf, 0x11, 0xe0, 1, 1], 'alten Word-Format'],
+  ['geheim.docx', [0xd0, 0xcf, 0x11, 0xe0, ...new TextEncoder().encode([...'EncryptedPackage'].join('\0')), 0], 'Passwort'],
+  ['kaputt.docx', [1, 2, 3], 'beschädigt'],
+  ['kaputt.pdf', [1, 2, 3], 'beschädigt'],
+  ['bilder.txt', [...new TextEncoder().encode('PK\x03\x04')], 'Archiv'],
+])('%s ends in a clear sentence', (name, bytes, sentence) => {
+  expect(() => kindOfFile(name, Uint8Array.from(bytes))).toThrow(sentence);
+});
+
+test('a file is known by what it holds, and a work by its file', () => {
+  const bytes = (text: string) => new TextEncoder().encode(text);
+  expect(kindOfFile('Brief.DOC', bytes('{\\rtf1 a}'))).toBe('rtf');
+  expect(kindOfFile('Brief.doc', bytes('<html><body>a'))).toBe('html');
+  expect(kindOfFile('a.docx', file('odt'))).toBe('odt');
+  expect(kindOfFile('LIESMICH', bytes('a'))).toBe(null);
+  expect(['Roman_Teil-1.final.docx', '.docx', '_.txt'].map(titleOfFile)).toEqual([
+    'Roman Teil 1.final',
+    'Importiertes Werk',
+    'Importiertes Werk',
+  ]);
+});

@@ -1,0 +1,81 @@
+import type { ManuscriptBlock } from '../core/model/published';
+import { openArchive } from './archive';
+import { binaryText } from './bytes';
+import type { FileKind } from './file-kind';
+import { readForeignHtml } from './foreign-html';
+import type { StartPages } from './published';
+import { readDocx } from './read-docx';
+import { odtToHtml } from './read-odt';
+import { readPdf } from './read-pdf';
+import { rtfToHtml } from './read-rtf';
+import { decodeHtml, decodeText, paragraphsOf } from './read-text';
+import { PageCutter } from './start-pages';
+
+export interface ReadText {
+  pages: StartPages;
+  words: number;
+}
+
+export type Progress = (percent: number, step?: string) => void;
+
+const inert = (html: string) => new DOMParser().parseFromString(html, 'text/html');
+
+/**
+ * Reads the text of a document and cuts it into start pages. Changes nothing. Rejects with a sentence for the author when the file
+ * is damaged, protected, or holds no text.
+ */
+export async function readDocument(
+  kind: Exclude<FileKind, 'project'>,
+  bytes: Uint8Array<ArrayBuffer>,
+  progress: Progress,
+): Promise<ReadText> {
+  const cutter = new PageCutter(kind === 'text' ? 280 : undefined);
+  for (const block of await readers[kind](bytes, progress)) cutter.add(block);
+  const pages = cutter.take();
+  if (!cutter.words && !pages.some(page => page.includes('<img'))) {
+    throw new Error(
+      kind === 'pdf' ? 'Die PDF-Datei enthält keinen Text, vermutlich nur eingescannte Seiten.' : 'Die Datei enthält keinen Text.',
+    );
+  }
+  return { pages, words: cutter.words };
+}
+
+type Reader = (bytes: Uint8Array<ArrayBuffer>, progress: Progress) => Promise<ManuscriptBlock[]>;
+
+const readers: Record<Exclude<FileKind, 'project'>, Reader> = {
+  async docx(bytes, progress) {
+    progress(25, 'Entpacke Word-Dokument …');
+    let percent = 25;
+    const document = await readDocx(bytes, step => progress((percent += 15), step));
+    return readBlocks(document, progress, true);
+  },
+  async odt(bytes, progress) {
+    progress(25, 'Entpacke ODT-Dokument …');
+    const entries = await openArchive(bytes).catch(() => {
+      throw new Error('Das Dokument ist beschädigt und lässt sich nicht lesen.');
+    });
+    return readBlocks(inert(await odtToHtml(entries)), progress, true);
+  },
+  async pdf(bytes, progress) {
+    return readBlocks(inert(await readPdf(bytes, progress)), progress, true);
+  },
+  async text(bytes, progress) {
+    progress(30, 'Lese Textdatei …');
+    return paragraphsOf(decodeText(bytes));
+  },
+  async html(bytes, progress) {
+    progress(30, 'Lese Textdatei …');
+    return readBlocks(inert(decodeHtml(bytes)), progress, false);
+  },
+  async rtf(bytes, progress) {
+    progress(30, 'Lese Textdatei …');
+    return readBlocks(inert(rtfToHtml(binaryText(bytes))), progress, true);
+  },
+};
+
+function readBlocks(document: Document, progress: Progress, exactSpaces: boolean) {
+  return readForeignHtml(document, {
+    exactSpaces,
+    progress: (done, all) => progress(70 + (11 * done) / all, `Verarbeite Textabschnitt ${done} von ${all} …`),
+  });
+}
