@@ -76,6 +76,9 @@ test('large pictures are written once, whatever else is saved around them, and g
   expect(await dbGet('a')).toEqual(book('zwei', picture('A'), picture('B')));
   expect(await readStrict('a')).toEqual(book('zwei', picture('A'), picture('B')));
   expect(await keysStrict()).toEqual(['a']);
+  const reopened = (await readStrict('a')) as ReturnType<typeof book>;
+  await dbSet('a', { ...reopened, text: 'neu' });
+  expect(written()).toBeLessThan(1000);
 
   await dbSet('a', book('drei', picture('B')));
   expect(await readStrict('a')).toEqual(book('drei', picture('B')));

@@ -8,10 +8,6 @@ const smallest = 100_000;
 /** Never part of a text or a key. */
 const sign = '\u0001';
 
-/** Names of the pictures met lately, so that one that is stored already is known again. */
-const names = new Map<string, string>();
-const mostNames = 64;
-
 export const isPictureKey = (key: string) => key.includes(sign);
 const pictureKey = (key: string, name: string) => key + sign + name;
 export const picturesOf = (key: string) => IDBKeyRange.bound(pictureKey(key, ''), pictureKey(key, '\uffff'));
@@ -19,7 +15,7 @@ export const picturesOf = (key: string) => IDBKeyRange.bound(pictureKey(key, '')
 /** The value with its large pictures replaced by their names, and those pictures by their key. */
 export function takeOutPictures(key: string, value: unknown): { value: unknown; pictures: Map<string, string> } {
   const pictures = new Map<string, string>();
-  const light = changeTexts(value, text => {
+  const light = changeTexts(value, (text, holder) => {
     if (text.length < smallest) return text;
     let rest = '';
     let done = 0;
@@ -28,7 +24,7 @@ export function takeOutPictures(key: string, value: unknown): { value: unknown; 
       const end = quote < 0 ? text.length : quote;
       if (end - start >= smallest) {
         const picture = text.slice(start, end);
-        const name = nameOf(picture);
+        const name = nameOf(picture, holder);
         pictures.set(pictureKey(key, name), picture);
         rest += text.slice(done, start) + sign + name + sign;
         done = end;
@@ -43,40 +39,63 @@ export function takeOutPictures(key: string, value: unknown): { value: unknown; 
 /** The value as it was before its pictures were taken out. */
 export function putInPictures(key: string, value: unknown, pictures: ReadonlyMap<string, string>): unknown {
   if (!pictures.size) return value;
-  for (const [at, picture] of pictures) remember(picture, at.slice(key.length + 1));
-  return changeTexts(value, text =>
-    text.includes(sign) ? text.replace(/\u0001([\w-]+)\u0001/g, (named, name) => pictures.get(pictureKey(key, name)) ?? named) : text,
-  );
+  return changeTexts(value, (text, _, copy) => {
+    if (!text.includes(sign)) return text;
+    return text.replace(/\u0001([\w-]+)\u0001/g, (named, name) => {
+      const picture = pictures.get(pictureKey(key, name));
+      if (picture === undefined) return named;
+      remember(picture, name, copy());
+      return picture;
+    });
+  });
 }
 
-function nameOf(picture: string): string {
-  const known = names.get(picture);
-  if (known) return known;
-  const name = crypto.randomUUID();
-  // A copy, because a piece of a text keeps the whole of it in memory.
-  remember(` ${picture}`.slice(1), name);
+// A picture that is stored already has to be known again by its text alone. Its name is kept with the block or page that holds
+// it and goes with that: nothing here may keep the pictures of a closed book in memory.
+const names = new WeakMap<object, Map<string, string>>();
+let holders: WeakRef<object>[] = [];
+
+function nameOf(picture: string, holder: object): string {
+  const own = names.get(holder)?.get(picture);
+  if (own) return own;
+  let name: string | undefined;
+  holders = holders.filter(each => {
+    const other = each.deref();
+    name ??= other && names.get(other)?.get(picture);
+    return other;
+  });
+  name ??= crypto.randomUUID();
+  remember(picture, name, holder);
   return name;
 }
 
-function remember(picture: string, name: string) {
-  if (names.has(picture)) return;
-  names.set(picture, name);
-  if (names.size > mostNames) names.delete(names.keys().next().value!);
+function remember(picture: string, name: string, holder: object) {
+  const own = names.get(holder);
+  if (own) own.set(picture, name);
+  else {
+    names.set(holder, new Map([[picture, name]]));
+    holders.push(new WeakRef(holder));
+  }
 }
 
-/** A copy with every text changed; what holds no changed text is taken over as it is. */
-function changeTexts(value: unknown, change: (text: string) => string): unknown {
-  if (typeof value === 'string') return change(value);
+type Change = (text: string, holder: object, copy: () => object) => string;
+
+/**
+ * A copy with every text changed; what holds no changed text is taken over as it is. `change` also gets what holds the text, and
+ * the copy that will hold it.
+ */
+function changeTexts(value: unknown, change: Change): unknown {
+  if (typeof value === 'string') return change(value, {}, () => ({}));
   if (typeof value !== 'object' || value === null) return value;
   const isList = Array.isArray(value);
   if (!isList && Object.getPrototypeOf(value) !== Object.prototype) return value;
   const members = value as Record<string, unknown>;
-  let copy: Record<string, unknown> | null = null;
+  let changed: Record<string, unknown> | null = null;
+  const copy = () => (changed ??= (isList ? [...value] : { ...value }) as Record<string, unknown>);
   for (const name of Object.keys(members)) {
-    const changed = changeTexts(members[name], change);
-    if (changed === members[name]) continue;
-    copy ??= (isList ? [...value] : { ...value }) as Record<string, unknown>;
-    copy[name] = changed;
+    const before = members[name];
+    const after = typeof before === 'string' ? change(before, members, copy) : changeTexts(before, change);
+    if (after !== before) copy()[name] = after;
   }
-  return copy ?? value;
+  return changed ?? value;
 }
