@@ -83,7 +83,8 @@ async function measureMemory(page) {
   for (let book = 1; book <= 10; book++) await open(book);
   await page.reload();
   await page.waitForFunction(() => window.TintenkateSession?.phase === 'live');
-  await page.waitForTimeout(2000);
+  // The first openings also load the code that opens books; only what comes after them tells of the books.
+  for (const book of [1, 2, 10, 1, 2, 10]) await open(book);
   const alone = await heap();
   for (let book = 1; book <= 10; book++) await open(book);
   return { name: 'Speicher nach zehn Büchern gegen das größte allein', value: (await heap()) / alone, limit: 1.1, unit: '×' };
