@@ -28,6 +28,13 @@ let built: {
 const log = { fullBuilds: 0, cacheHits: 0, lastMs: null as number | null, lastPages: 0, lastMode: 'noch nicht geöffnet' };
 export const buildLog = () => ({ ...log });
 
+/** The pages of another work are of no use any more. */
+export function forgetPages() {
+  built = null;
+  document.getElementById('pagePreviewStack')?.replaceChildren();
+  window.TintenkatePageNavigation?.afterBuild();
+}
+
 /** Between two slices the window can draw and take input. An export has the window for itself and waits less often. */
 const slice = () => (window.__tkPreviewFastExport ? 250 : 35);
 

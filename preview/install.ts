@@ -1,6 +1,19 @@
-import { buildLog, layOutBook } from './build';
+import { Debounce } from '../lib/clock';
+import { byId, isShown } from '../lib/dom';
+import { buildLog, forgetPages, layOutBook } from './build';
 import { drawHeads } from './pages';
 import { preparePagesForExport, refreshOpenPages, showPageView } from './view';
+
+/** Closed pages wait a while for the next look at them, then give their memory back. */
+function forgetWhenClosed() {
+  const view = byId('pagePreviewView');
+  if (!view || typeof ResizeObserver !== 'function') return;
+  const forget = new Debounce(forgetPages);
+  new ResizeObserver(() => {
+    if (isShown(view)) forget.cancel();
+    else forget.start(120_000);
+  }).observe(view);
+}
 
 /** Offers the page view, and laid-out pages for print and export. */
 export function installPagePreview() {
@@ -12,4 +25,6 @@ export function installPagePreview() {
     applyPreviewHeaderFooterSettings: drawHeads,
     TintenkateVorschauLeistung: buildLog,
   } satisfies Partial<Window>);
+  window.addEventListener('tintenkate:work-changed', forgetPages);
+  forgetWhenClosed();
 }

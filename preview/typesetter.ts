@@ -76,7 +76,8 @@ export class Typesetter {
     const firstBelow = lines.findIndex(line => line.bottom > limit);
     const initial = initialOf(block);
     const fitting = firstBelow < 0 || (initial && initial.getBoundingClientRect().bottom > limit) ? 0 : firstBelow;
-    let staying = stayingLines(paragraphs, fitting, control);
+    const isHeading = /^H[1-6]$/.test(block.tagName);
+    let staying = isHeading ? 0 : stayingLines(paragraphs, fitting, control);
     const follow = this.#coming.slice(0, whole).map(before => linesToFollow(before, this.rules));
     const kept = stayingBlocks(follow, staying, Math.max(1, lines.length));
     if (kept < whole) return this.#coming.splice(0, kept);
