@@ -1,5 +1,6 @@
 import createDOMPurify from 'dompurify';
-import { safeHref } from './text';
+import { Pace } from './pause';
+import { escapeXml, safeHref } from './text';
 
 const tags = [
   ...['p', 'div', 'section', 'article', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'pre', 'hr', 'br', 'ul', 'ol', 'li'],
@@ -43,7 +44,12 @@ function purify() {
       else node.setAttribute('href', safe);
     }
     const style = node.getAttribute('style');
-    if (style && /url\s*\(|expression\s*\(|position\s*:|@import|\\/i.test(style)) node.removeAttribute('style');
+    if (style) {
+      // Pictures of a book name their place, too; their width stands in the same style.
+      const unplaced = style.replace(/(^|;)\s*position\s*:[^;]*/gi, '').replace(/^;/, '');
+      if (!unplaced.trim() || /url\s*\(|expression\s*\(|position\s*:|@import|\\/i.test(unplaced)) node.removeAttribute('style');
+      else if (unplaced !== style) node.setAttribute('style', unplaced);
+    }
     if (node.nodeName === 'IMG' && !picture.test(node.getAttribute('src') ?? '')) node.remove();
   });
   return purifier;
@@ -63,6 +69,29 @@ export function cleanHtml(html: string): HTMLElement {
     ADD_DATA_URI_TAGS: ['img'],
     RETURN_DOM: true,
   }) as HTMLElement;
+}
+
+/** So much markup is cleaned in one go. */
+const sliceLength = 40_000;
+
+/** Takes out of a book's HTML that came from outside what could act; all else stays as it is. Leaves the window its turns. */
+export async function cleanBookHtml(html: string): Promise<string> {
+  const pace = new Pace();
+  let clean = '';
+  let slice = '';
+  const take = () => {
+    clean += cleanHtml(slice).innerHTML;
+    slice = '';
+  };
+  for (const node of parseInert(html).childNodes) {
+    if (node.nodeType === 1) slice += (node as Element).outerHTML;
+    else if (node.nodeType === 3) slice += escapeXml(node.nodeValue);
+    if (slice.length < sliceLength) continue;
+    take();
+    await pace.next();
+  }
+  take();
+  return clean;
 }
 
 /** The program's own HTML, parsed in an inert document: no picture loads, no handler runs. Clean foreign HTML first. */

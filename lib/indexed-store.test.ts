@@ -1,7 +1,7 @@
 import { IDBFactory, IDBObjectStore } from 'fake-indexeddb';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import 'fake-indexeddb/auto';
-import { dbDelete, dbGet, dbSet, keysStrict, readStrict, transact } from './indexed-store';
+import { dbDelete, dbGet, dbSet, keysStrict, readStrict, transact, writeTogether } from './indexed-store';
 
 const silence = () => vi.spyOn(console, 'error').mockImplementation(() => {});
 
@@ -32,6 +32,20 @@ test('a refused write answers false and leaves the earlier value in place', asyn
   expect(await dbSet('a', () => 'cannot be stored')).toBe(false);
   expect(logged).toHaveBeenCalledOnce();
   expect(await dbGet('a')).toBe('alt');
+});
+
+test('values that belong together are stored all or none', async () => {
+  await writeTogether([
+    ['a', 1],
+    ['b', 2],
+  ]);
+  const refused = writeTogether([
+    ['a', 'neu'],
+    ['b', null],
+    ['c', () => 'cannot be stored'],
+  ]);
+  await expect(refused).rejects.toThrow();
+  expect([await dbGet('a'), await dbGet('b')]).toEqual([1, 2]);
 });
 
 test('a write that was accepted but then aborted, as with a full disk, is no success', async () => {

@@ -46,7 +46,14 @@ export async function transact<T>(mode: IDBTransactionMode, abortText: string, a
     return await new Promise<T>((resolve, reject) => {
       // Strict: "stored" has to survive a power cut, not only the end of the program.
       const transaction = database.transaction(storeName, mode, { durability: mode === 'readwrite' ? 'strict' : 'default' });
-      const request = ask(transaction.objectStore(storeName));
+      let request: IDBRequest<T>;
+      try {
+        request = ask(transaction.objectStore(storeName));
+      } catch (error) {
+        // What was asked for before must not be stored without the rest.
+        transaction.abort();
+        throw error;
+      }
       transaction.oncomplete = () => resolve(request.result);
       transaction.onerror = () => reject(transaction.error ?? request.error ?? new Error(abortText));
       transaction.onabort = () => reject(transaction.error ?? new Error(abortText));
@@ -79,17 +86,29 @@ export function askFor(store: IDBObjectStore, key: string): { last: IDBRequest<u
 }
 
 /** Stores the value and rejects when the store did not confirm it; the earlier value is then still there. */
-export async function writeStrict(key: string, value: unknown): Promise<void> {
-  const { value: light, pictures } = takeOutPictures(key, value);
-  await transact('readwrite', 'IndexedDB transaction aborted', store => {
-    const stored = store.getAllKeys(picturesOf(key)) as IDBRequest<string[]>;
-    stored.onsuccess = () => {
-      const present = new Set(stored.result);
-      for (const [name, picture] of pictures) if (!present.delete(name)) store.put(picture, name);
-      for (const name of present) store.delete(name);
-    };
-    return store.put(light, key);
-  });
+export function writeStrict(key: string, value: unknown): Promise<void> {
+  return writeTogether([[key, value]]);
+}
+
+/** Stores several values, all or none of them; null removes one. Rejects when the store did not confirm it, and then nothing has changed. */
+export async function writeTogether(values: Iterable<readonly [key: string, value: unknown]>): Promise<void> {
+  const entries = [...values].map(([key, value]) => ({ key, ...takeOutPictures(key, value) }));
+  await transact(
+    'readwrite',
+    'IndexedDB transaction aborted',
+    store =>
+      entries
+        .map(({ key, value, pictures }): IDBRequest => {
+          const stored = store.getAllKeys(picturesOf(key)) as IDBRequest<string[]>;
+          stored.onsuccess = () => {
+            const present = new Set(stored.result);
+            for (const [name, picture] of pictures) if (!present.delete(name)) store.put(picture, name);
+            for (const name of present) store.delete(name);
+          };
+          return value === null ? store.delete(key) : store.put(value, key);
+        })
+        .at(-1)!,
+  );
 }
 
 /** All keys that begin with the given text, in the store's order. Rejects when the store could not be read. */

@@ -23,6 +23,7 @@ interface Note {
 let stamp = 0;
 let changed = new Map<string, string | null>();
 let isWriting = false;
+let written: Promise<void> = Promise.resolve();
 
 /**
  * Brings back what a crash has taken out of the key-value store, then notes every change from now on. To be awaited before anybody
@@ -59,8 +60,11 @@ function note(key: string, value: string | null) {
   changed.set(key, value);
   if (isWriting) return;
   isWriting = true;
-  void Promise.resolve().then(writeAll);
+  written = Promise.resolve().then(writeAll);
 }
+
+/** Resolves when everything that was written until now would survive a crash. */
+export const keysAreSafe = () => written;
 
 /** What changes while entries are being written goes into the next round, all of it together. */
 async function writeAll() {

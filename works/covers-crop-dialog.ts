@@ -17,6 +17,7 @@ export function openCoverCropModal(image: HTMLImageElement, resolve: (cover: str
   const size = () => ({ width: stage.clientWidth, height: stage.clientHeight });
 
   function show(next: Crop) {
+    slider.style.setProperty('--tk-value', `${(next.zoom - 1) * 50}%`);
     crop = keepCovered(next, picture, size());
     const { left, top, width, height } = placeOf(crop, picture, size());
     Object.assign(image.style, { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` });

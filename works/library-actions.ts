@@ -81,6 +81,8 @@ export async function handleConfirmCreateWork() {
     const work = newWork();
     if (!inLibrary(() => saveAllWorks([work, ...loadAllWorks()]))) return;
     closeCreateWorkModal();
+    // The focus is back on the button that opened the dialog; a second Enter would open it again.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     await window.openWorkById?.(work.id);
   });
 }

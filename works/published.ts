@@ -1,6 +1,6 @@
 import type { ManuscriptModel, ManuscriptSection } from '../core/model/published';
 import type { Orientation, PageFormat } from '../frame/published';
-import type { ChapterSubplotMap, CodexData, ResearchItem, Storycard, Subplot, TimelineEvent } from '../planning/published';
+import type { ChapterSubplotMap, CodexData, ResearchFile, ResearchItem, Storycard, Subplot, TimelineEvent } from '../planning/published';
 import type { CommentRecord, FeedbackRecord, SnapshotRecord } from '../review/published';
 
 /** The author's works: which one is open, what the sheet holds of it, saving, loading, recovery, chapter mode and backups. */
@@ -183,7 +183,7 @@ export interface WorkRecord {
   genre: string;
   /** Words. */
   goal: number;
-  /** A picture as data URL or the path of one that ships with the program; without it a cover is drawn. */
+  /** The key of a picture in the indexed store, a picture as data URL, or the path of one that ships with the program. */
   coverImage?: string | null;
   /** Milliseconds since 1970, as all times here. */
   createdAt: number;
@@ -199,6 +199,8 @@ export interface WorkRecord {
 /** A work as it came from outside, under `work_data_` and its id. Its text never changes; a stored manuscript wins over it. */
 export interface WorkDataRecord extends WorkRecord {
   pages: string[];
+  /** Its text came from the author's own project file. */
+  isRestored?: true;
 }
 
 /** The contents of a `.tintenkate` file. From outside it is foreign input: check every member before you use it. */
@@ -223,10 +225,14 @@ export interface ProjectData {
   storycards: Storycard[];
   timeline: TimelineEvent[];
   testleser: FeedbackRecord[];
-  research: ResearchItem[];
+  research: PackedItem[];
   comments: CommentRecord[];
   snapshots: SnapshotRecord[];
 }
+
+/** A research item as it stands in a project file: `content` is the whole file as a data address. Older files have none. */
+export type PackedItem = Exclude<ResearchItem, ResearchFile> | PackedFile;
+export type PackedFile = Omit<ResearchFile, 'blob'> & { content?: string };
 
 /** A copy of the sheet between two saves, offered at the next start when it is newer than the stored manuscript. */
 export interface RecoveryCheckpoint {

@@ -1,10 +1,12 @@
 import { downloadFile } from '../lib/download';
 import { activeWorkId } from '../lib/key-value';
+import { buildFullBackupBundle } from './bundle';
+import { projectFile, projectName } from './bundle-file';
 import { findWork } from './library';
 import { syncEntry } from './metadata';
 
 interface FileHandle {
-  createWritable(): Promise<{ write(text: string): Promise<void>; close(): Promise<void> }>;
+  createWritable(): Promise<{ write(file: Blob): Promise<void>; close(): Promise<void> }>;
 }
 
 type SavePicker = (options: {
@@ -13,26 +15,21 @@ type SavePicker = (options: {
 }) => Promise<FileHandle>;
 
 /** The file that the author last chose in the page's own dialog. Later saves of the same work go there too. */
-let projectFile: { workId: string; handle: FileHandle } | null = null;
+let chosenFile: { workId: string; handle: FileHandle } | null = null;
 
 const fileType = 'Tintenkate Projekt (*.tintenkate)';
 
-async function projectText(): Promise<string> {
-  if (!window.buildFullBackupBundle) throw new Error('Die Projektsicherung steht noch nicht bereit.');
-  return JSON.stringify(await window.buildFullBackupBundle(), null, 2);
-}
-
-async function writeTo(handle: FileHandle, text: string) {
+async function writeTo(handle: FileHandle, project: Blob) {
   const file = await handle.createWritable();
-  await file.write(text);
+  await file.write(project);
   await file.close();
 }
 
 /** Writes the open work into its project file, if it has one. A file that can't be written any more is no failed save. */
 export async function refreshProjectFile() {
-  if (projectFile?.workId !== activeWorkId()) return;
+  if (chosenFile?.workId !== activeWorkId()) return;
   try {
-    await writeTo(projectFile.handle, await projectText());
+    await writeTo(chosenFile.handle, await projectFile(await buildFullBackupBundle()));
   } catch (error) {
     console.error('[Tintenkate] Projektdatei nicht aktualisiert:', error);
   }
@@ -40,14 +37,18 @@ export async function refreshProjectFile() {
 
 const wasCancelled = (error: unknown) => error instanceof DOMException && error.name === 'AbortError';
 
-/** Writes the open work to a file of the author's choice: through the program, else through the page, else as a download. */
+/**
+ * Writes the open work to a file of the author's choice: through the program, else through the page, else as a download. Does nothing
+ * for another work: its text is not here.
+ */
 export async function saveWorkAsFile(id = activeWorkId()) {
+  if (String(id) !== activeWorkId()) return;
   syncEntry();
   const title = findWork(id)?.title || 'Mein_Roman';
-  const name = `${title.replace(/[^a-zA-Z0-9äöüÄÖÜß_ -]/g, '_').trim()}.tintenkate`;
-  let text: string;
+  const name = `${projectName(title)}.tintenkate`;
+  let project: Blob;
   try {
-    text = await projectText();
+    project = await projectFile(await buildFullBackupBundle());
   } catch (error) {
     console.error('[Tintenkate] Speichern unter:', error);
     const reason = error instanceof Error ? error.message : String(error);
@@ -69,7 +70,7 @@ export async function saveWorkAsFile(id = activeWorkId()) {
         ],
       });
       if (path) {
-        await desktopAPI.writeFile(path, text);
+        await desktopAPI.writeFile(path, new Uint8Array(await project.arrayBuffer()));
         done(path);
       }
       return;
@@ -82,13 +83,13 @@ export async function saveWorkAsFile(id = activeWorkId()) {
     try {
       const accept = { 'application/json': ['.tintenkate', '.json'] };
       const handle = await showSaveFilePicker.call(window, { suggestedName: name, types: [{ description: fileType, accept }] });
-      await writeTo(handle, text);
-      if (id === activeWorkId()) projectFile = { workId: id, handle };
+      await writeTo(handle, project);
+      if (id === activeWorkId()) chosenFile = { workId: id, handle };
       return done();
     } catch (error) {
       if (wasCancelled(error)) return;
       console.warn('[Tintenkate] Speichern unter über die Seite nicht möglich:', error);
     }
   }
-  downloadFile(name, text, 'application/json');
+  downloadFile(name, project);
 }

@@ -1,4 +1,5 @@
 import type { Starts } from '../lib/starts';
+import { installBackupCentre } from './backup-centre';
 import { installChapterMenu, installChapterMode } from './chapter-mode-install';
 import { installHistory } from './history';
 import { installWorksLibrary } from './library-start';
@@ -16,6 +17,7 @@ export const starts: Starts = {
   'recovery journal': installRecoveryJournal,
   history: installHistory,
   'manual save': installManualSave,
+  'backup centre': installBackupCentre,
   'writing position': installWritingPosition,
   'chapter menu': installChapterMenu,
   'works library': installWorksLibrary,

@@ -4,7 +4,7 @@ import { readText, writeJson } from '../lib/key-value';
 import { isWelcomeTitle, loadAllWorks, setActiveWorkId, storeWorks } from './library';
 import { loads } from './load';
 import { asPages, storeSettingsOf, writeLegacyPages, writeOpenPages } from './open-book';
-import type { LockHolder, SessionLock, WorkRecord } from './published';
+import type { LockHolder, SessionLock, WorkDataRecord, WorkRecord } from './published';
 import { session } from './session';
 import { readStartContent, type StartContent } from './start-content';
 
@@ -33,7 +33,8 @@ const isAutomatic = (work: WorkRecord, welcomeId: string) =>
 async function isUntouched(work: WorkRecord): Promise<boolean> {
   const model = (await readStrict(`tintenkate.manuscriptModel.${work.id}`)) as ManuscriptModel | null;
   if (!model) return true;
-  const record = (await readStrict(`work_data_${work.id}`)) as Partial<WorkRecord> | null;
+  const record = (await readStrict(`work_data_${work.id}`)) as Partial<WorkDataRecord> | null;
+  if (record?.isRestored) return false;
   const pages = asPages(record?.pages) ?? asPages(work.pages);
   return !!pages && sameText(model.blocks, await window.ManuscriptCore!.modelFromPagesAsync(pages));
 }
