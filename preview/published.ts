@@ -20,13 +20,13 @@ declare global {
 
     /** Lays the saved book out, or keeps pages that still hold, and resolves with their number. A later build ends this one. */
     buildTintenkatePagePreview?: () => Promise<number>;
-    /** The same for print and export: quick, out of sight, and true when all pages stand. Rejects when the layout failed. */
+    /** The same for print and export, out of sight; true when all pages stand. Rejects when they could not be laid out. */
     prepareTintenkatePagesForExport?: () => Promise<true>;
     /** Emptying it makes the next build lay out every page anew. */
     lastPreviewCacheKey?: string;
     /** Adding one ends a running build at its next pause. */
     __tkPreviewBuildTokenV1?: number;
-    /** True while an export lays out pages; builds that start meanwhile leave out what only a reader on screen needs. */
+    /** True while an export lays out pages: the same pages, with fewer pauses for the window. */
     __tkPreviewFastExport?: boolean;
     /** Called at every pause of a build. Whoever sets it puts the earlier one back. */
     __tkOnPreviewBuildProgress?: ((progress: PreviewBuildProgress) => void) | null;

@@ -16,6 +16,8 @@ export async function showPageView() {
   classList.add('page-preview-mode');
   hide(byId('pagesStack'));
   show(byId('pagePreviewView'), 'block');
+  // The keys that scroll belong to the pages now.
+  byId('pagePreviewView')?.focus({ preventScroll: true });
   setText('pagePreviewInfo', 'Layout wird berechnet …');
   window.updateViewMenuPills?.('pages');
   writeText('tintenkate.editorView', 'pages');

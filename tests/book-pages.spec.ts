@@ -83,6 +83,30 @@ test('an unchanged book is not laid out again, and a change at its end only from
   expect(await open()).toEqual({ isKept: false, fullBuilds: 3, cacheHits: 1 });
 });
 
+test('pages can be turned while the book is still being laid out, and the place is kept at every zoom', async ({ studio }) => {
+  await write(studio, difficultBook().repeat(4));
+  const state = () => studio.evaluate(() => window.TintenkatePageNavigation!.getState());
+  await studio.evaluate(() => {
+    window.__tkOnPreviewBuildProgress = ({ pages }) => {
+      // The first pages stand by now; this one does not.
+      if (pages > 30) window.TintenkatePageNavigation!.goToPage(200);
+      if (pages > 30) window.__tkOnPreviewBuildProgress = null;
+    };
+    return window.showTintenkatePagePreview!();
+  });
+  expect(await state()).toMatchObject({ activePage: 200, building: false, pendingPage: 0, chapterCount: 48 });
+  const page = studio.locator('.preview-paper[data-preview-page="200"]');
+  await expect(page).toBeInViewport();
+  await studio.getByLabel('Vergrößerung der Seitenansicht').selectOption('150');
+  await expect(page).toBeInViewport();
+  await studio.getByRole('button', { name: 'Vorherige Druckseite' }).click();
+  await expect(studio.getByLabel('Zur Druckseite springen')).toHaveValue('199');
+  await studio.getByLabel('Zum Kapitelanfang springen').selectOption({ index: 1 });
+  expect((await state()).activePage).toBe(1);
+  await studio.keyboard.press('Escape');
+  await expect(studio.locator('#pagesStack')).toBeVisible();
+});
+
 test('an export writes the whole book although the author goes back to the sheet meanwhile', async ({ studio }) => {
   await write(studio, difficultBook().repeat(4));
   const result = await studio.evaluate(async () => {

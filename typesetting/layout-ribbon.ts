@@ -1,7 +1,7 @@
 import type { PageFormat, PageMargins } from '../frame/published';
 import { byId } from '../lib/dom';
 import { bookTemplates, marginPresets } from './layout-presets';
-import { isIndented, setHyphens, setIndent } from './text-display';
+import { markPressed, setHyphens, setIndent } from './text-display';
 
 /** The tab "Layout": format, margins and line height of the whole book. It stores nothing of its own. */
 export function installLayoutRibbon() {
@@ -19,15 +19,14 @@ export function installLayoutRibbon() {
     window.changePageFormat?.(format, orientation === 'landscape' ? 'portrait' : 'landscape');
   });
   byId('layoutLineHeight')?.addEventListener('change', () => setLineHeight(byId<HTMLSelectElement>('layoutLineHeight')!.value));
-  byId('toggleHyphenBtn')?.addEventListener('click', event => showHyphens(!isPressed(event.currentTarget)));
-  byId('toggleIndentBtn')?.addEventListener('click', event => showIndent(!isPressed(event.currentTarget)));
+  byId('toggleHyphenBtn')?.addEventListener('click', event => setHyphens(!isPressed(event.currentTarget)));
+  byId('toggleIndentBtn')?.addEventListener('click', event => setIndent(isPressed(event.currentTarget) ? 0 : 5));
   panel.addEventListener('click', event => {
     const button = (event.target as Element).closest<HTMLElement>('[data-preset], [data-tpl]');
     if (button?.dataset.preset) useMarginPreset(button);
     else if (button) useTemplate(button);
   });
   showFormatInRibbon();
-  markPressed(byId('toggleIndentBtn'), isIndented());
 }
 
 const formatSelect = () => byId<HTMLSelectElement>('layoutPageSize');
@@ -47,23 +46,8 @@ export function showFormatInRibbon() {
 
 const isPressed = (button: EventTarget | null) => (button as Element).classList.contains('active-opt');
 
-function markPressed(button: HTMLElement | null, pressed: boolean) {
-  button?.classList.toggle('active-opt', pressed);
-  button?.setAttribute('aria-pressed', String(pressed));
-}
-
 function markOnly(chosen: HTMLElement, others: string) {
   for (const button of document.querySelectorAll<HTMLElement>(others)) markPressed(button, button === chosen);
-}
-
-function showHyphens(on: boolean) {
-  markPressed(byId('toggleHyphenBtn'), on);
-  setHyphens(on);
-}
-
-function showIndent(on: boolean) {
-  markPressed(byId('toggleIndentBtn'), on);
-  setIndent(on ? 5 : 0);
 }
 
 function useMarginPreset(button: HTMLElement) {
@@ -104,8 +88,8 @@ async function useTemplate(button: HTMLElement) {
   markOnly(button, '.tpl-preset-btn');
   const stored = setMargins(template.margins);
   setLineHeight(template.lineHeight);
-  showIndent(template.indent);
-  showHyphens(template.hyphens);
+  setIndent(template.indent ? 5 : 0);
+  setHyphens(template.hyphens);
   await window.changePageFormat?.(template.format);
   if (stored) window.customAlert?.('Buch-Vorlage', `✓ Vorlage „${button.textContent?.trim()}“ erfolgreich angewendet!`, '📖');
 }

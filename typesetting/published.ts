@@ -1,8 +1,7 @@
 import type { HeaderFooterSettings, Orientation, PageFormat } from '../frame/published';
 
 export { titleAndAuthor } from './book-matter';
-export { pageSides } from './page-geometry';
-export { type PageFacts, type PageHeads, pageHeads } from './page-heads';
+export { type PageFacts, pageHeads } from './page-heads';
 export { bookLayoutDefaults, bookMatterDefaults, booksetDefaults } from './record-defaults';
 
 /** How the text becomes a book: the sheet's width and page lines, the typesetting rules, the book's layout and its other parts. */

@@ -1,22 +1,27 @@
+import { byId } from '../lib/dom';
+
 // How paragraphs are set, on the writing sheet and on the book's pages alike. Style properties of the page, so that they hold for
 // paragraphs that are yet to be written and never touch the elements that the editor owns.
 
-const root = () => document.documentElement.style;
-
 /** The first-line indent of ordinary paragraphs. */
 export function setIndent(millimetres: number) {
-  root().setProperty('--book-indent', `${millimetres}mm`);
-  afterChange();
+  change('--book-indent', `${millimetres}mm`);
+  markPressed(byId('toggleIndentBtn'), millimetres > 0);
 }
-
-export const isIndented = () => Number.parseFloat(root().getPropertyValue('--book-indent')) > 0;
 
 /** Whether words may be divided at the end of a line. */
 export function setHyphens(on: boolean) {
-  root().setProperty('--book-hyphens', on ? 'auto' : 'manual');
-  afterChange();
+  change('--book-hyphens', on ? 'auto' : 'manual');
+  markPressed(byId('toggleHyphenBtn'), on);
 }
 
-function afterChange() {
+function change(property: string, value: string) {
+  document.documentElement.style.setProperty(property, value);
   requestAnimationFrame(() => window.updateContinuousPageGuides?.());
+}
+
+/** Shows on a button of the ribbon that its choice holds. */
+export function markPressed(button: HTMLElement | null, pressed: boolean) {
+  button?.classList.toggle('active-opt', pressed);
+  button?.setAttribute('aria-pressed', String(pressed));
 }
