@@ -12,6 +12,8 @@ export function beforeMenuOpens(update: (panel: HTMLElement) => void) {
 
 /** Closes every menu of the menu bar. */
 export function closeAllMenus() {
+  const focused = document.activeElement?.closest('.menu-dropdown-panel')?.previousElementSibling;
+  if (focused instanceof HTMLElement) focused.focus();
   for (const panel of panels()) {
     panel.hidden = true;
     panel.classList.remove('show-menu');
@@ -45,6 +47,8 @@ export function installMenuBar() {
       submenu.addEventListener('focusin', () => placeSubmenu(submenu));
     }
   }
+  // Whoever chooses with the mouse goes on writing where the caret is.
+  document.querySelector('.topbar')?.addEventListener('mousedown', event => event.preventDefault());
   document.addEventListener('click', event => {
     const target = event.target as Element;
     const inside = target.closest('.menu-dropdown-panel,.menu-dropdown-trigger');

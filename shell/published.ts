@@ -13,8 +13,8 @@ declare global {
     /** The number of words; anything but a text has none. */
     countWords?(text: unknown): number;
     /**
-     * Brings words, characters and today's figures up to date. Call it after every change of the text: it counts only
-     * what changed, and does nothing within 400 ms of a keystroke.
+     * Brings words, characters and today's figures up to date. Call it after every change of the text: it counts only what
+     * changed, and while the author types it waits for a pause.
      */
     stats?(): void;
     /** Calls `stats` after a delay (800 ms unless given); of several calls in a row only the last counts. */
@@ -31,8 +31,6 @@ declare global {
     tintenkateRestoreRibbon?(): Promise<void>;
     /** True once the ribbon is being watched. */
     __tintenkateRibbonGuardInstalled?: boolean;
-    /** True once the menu entry of the bird's-eye view has its action. */
-    __tkBirdEyeMenuBound?: boolean;
     /** The recommended order of the tools. */
     TintenkateRoadmap?: Roadmap;
 

@@ -5,11 +5,13 @@ const panels = '.menu-dropdown-panel:visible';
 test('one menu at a time: it closes by its button, a click beside it, Escape and use, not by a click on a mere hint', async ({
   studio,
 }) => {
+  await studio.click('#pagesStack .ProseMirror');
   await studio.click('#fileMenuBtn');
   await studio.click('#viewMenuBtn');
   await expect(studio.locator(panels)).toHaveAttribute('id', 'viewDropdownMenu');
   await studio.click('#viewMenuBtn');
   await expect(studio.locator(panels)).toHaveCount(0);
+  await expect(studio.locator('#pagesStack .ProseMirror')).toBeFocused();
 
   await studio.click('#helpMenuBtn');
   await studio.click('#helpDropdownMenu .menu-entry-info');
