@@ -10,7 +10,7 @@ const socketName = 'fenster.sock';
  * one has then been told to show its window, which calls its `show`.
  */
 export async function claimInstance(folder: string, show: () => void): Promise<boolean> {
-  mkdirSync(folder, { recursive: true });
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
   const claim = path.join(folder, 'start.lock');
   for (;;) {
     if (await listen(folder, show)) return true;

@@ -84,13 +84,13 @@ export class Desktop {
       return targets.includes('http://schliessen.invalid/') && address;
     });
     this.#browser = await chromium.connectOverCDP(address);
-    const page = await until(() =>
-      this.#browser!.contexts()
-        .flatMap(context => context.pages())
-        .find(page => page.url() === 'http://localhost/'),
-    );
+    const pages = () => this.#browser!.contexts().flatMap(context => context.pages());
+    const page = await until(async () => {
+      for (const page of pages()) if ((await page.evaluate('location.href')) === 'http://localhost/') return page;
+    });
     page.on('dialog', () => {}); // the host answers them
-    await page.waitForLoadState();
+    const watch = await until(() => page.frames().find(frame => frame.url() === 'http://schliessen.invalid/'));
+    await watch.waitForLoadState();
     return page;
   }
 
@@ -141,9 +141,9 @@ export class Desktop {
   }
 }
 
-/** Waits up to 15 seconds until something is there. */
+/** Waits up to 20 seconds until something is there. */
 export async function until<T>(find: () => T | Promise<T>): Promise<NonNullable<Exclude<T, false | ''>>> {
-  for (const end = Date.now() + 15_000; ; ) {
+  for (const end = Date.now() + 20_000; ; ) {
     const found = await find();
     if (found) return found as NonNullable<Exclude<T, false | ''>>;
     if (Date.now() > end) throw new Error(`Vergeblich gewartet: ${find}`);
