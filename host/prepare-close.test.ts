@@ -32,6 +32,26 @@ test.each<[string, number, boolean, (save: number) => unknown]>([
   expect(saves).toBe(expectedSaves);
 });
 
+test('whoever closes while a work is being opened waits for it instead of being warned', async () => {
+  const listeners = new Set<() => void>();
+  const session = {
+    phase: 'loading',
+    lockedBy: null,
+    onChange(listener: () => void) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+  };
+  Object.assign(window, { TintenkateSession: session });
+  window.saveLocal = async () => session.phase === 'live';
+  const safe = saveBeforeClose();
+  session.phase = 'live';
+  for (const listener of listeners) listener();
+  expect(await safe).toBe(true);
+  expect(listeners.size).toBe(0);
+  window.TintenkateSession = undefined;
+});
+
 test('without a manuscript or a way to save nothing counts as saved', async () => {
   window.saveLocal = undefined;
   expect(await saveBeforeClose()).toBe(false);

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { chmodSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test } from '@playwright/test';
 import { sizes } from '../frame/page-formats';
@@ -15,11 +15,7 @@ test.beforeEach(async () => {
 test.afterEach(() => desktop.close());
 
 /** Lets the file dialog answer this path at once. */
-function willChoose(file: string) {
-  const zenity = path.join(desktop.bin, 'zenity');
-  writeFileSync(zenity, `#!/bin/sh\n[ "$1" = --version ] || printf '%s\\n' '${file}'\n`);
-  chmodSync(zenity, 0o755);
-}
+const willChoose = (file: string) => desktop.replaceProgram('zenity', `[ "$1" = --version ] || printf '%s\\n' '${file}'`);
 
 test('a book goes where the native dialog says, whole', async () => {
   const page = await desktop.page();

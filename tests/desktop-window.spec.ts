@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test } from '@playwright/test';
 import { Desktop, until } from './desktop';
@@ -54,9 +54,21 @@ test('a page that hangs can be closed, but only by the author’s express choice
   expect(await program.ended).toBe(0);
 });
 
+test('without native dialogs the question still comes, and the file dialog says what is missing', async () => {
+  for (const name of ['zenity', 'kdialog']) desktop.replaceProgram(name, 'exit 127');
+  const program = desktop.startProgram();
+  const page = await desktop.page();
+  await page.evaluate('save = () => false');
+  await expect(page.evaluate('desktopAPI.showSaveDialog()')).rejects.toThrow('bitte „zenity“ oder „kdialog“ installieren');
+  desktop.clickClose();
+  await desktop.press('Manuskript nicht gesichert', 'Return');
+  desktop.clickClose();
+  await desktop.press('Manuskript nicht gesichert', 'Tab', 'Return');
+  expect(await program.ended).toBe(0);
+});
+
 test('nothing leads away from the studio: no key, no link, no file dropped on the window', async () => {
-  writeFileSync(path.join(desktop.bin, 'xdg-open'), `#!/bin/sh\nprintf '%s' "$*" > '${desktop.folder}/opened'\n`);
-  chmodSync(path.join(desktop.bin, 'xdg-open'), 0o755);
+  desktop.replaceProgram('xdg-open', `printf '%s' "$*" > '${desktop.folder}/opened'`);
   const program = desktop.startProgram();
   const page = await desktop.page();
   await page.evaluate('here = true');

@@ -11,8 +11,7 @@ const dist = path.resolve(import.meta.dirname, '../dist');
 /** A virtual screen of its own with a window manager, and the desktop program on it with data of its own. */
 export class Desktop {
   readonly folder = mkdtempSync(path.join(tmpdir(), 'Schreibtisch ä-'));
-  /** Programs in here come before those of the system. */
-  readonly bin = path.join(this.folder, 'bin');
+  readonly #bin = path.join(this.folder, 'bin');
   readonly data = path.join(this.folder, 'daten/die-tintenkate');
   readonly #portFile = path.join(this.data, 'browser/DevToolsActivePort');
   readonly #children: ChildProcess[] = [];
@@ -29,8 +28,8 @@ export class Desktop {
     );
     desktop.#display = `:${await new Promise(resolve => screen.stdio[3]!.once('data', number => resolve(String(number).trim())))}`;
     desktop.#start('openbox', []);
-    mkdirSync(path.join(desktop.folder, 'heim'));
-    mkdirSync(desktop.bin);
+    mkdirSync(path.join(desktop.folder, 'heim'), { recursive: true });
+    mkdirSync(desktop.#bin);
     // The host speaks with its browser through a pipe; the test needs a way in of its own.
     writeFileSync(path.join(desktop.folder, 'browser'), `#!/bin/sh\nexec '${chromiumPath()}' --remote-debugging-port=0 "$@"\n`, {
       mode: 0o755,
@@ -46,7 +45,7 @@ export class Desktop {
   get environment() {
     return {
       ...process.env,
-      PATH: `${this.bin}:${process.env.PATH}`,
+      PATH: `${this.#bin}:${process.env.PATH}`,
       DISPLAY: this.#display,
       WAYLAND_DISPLAY: '',
       HOME: path.join(this.folder, 'heim'),
@@ -69,6 +68,11 @@ export class Desktop {
     let output = '';
     for (const stream of [child.stdout!, child.stderr!]) stream.on('data', text => (output += text));
     return { child, output: () => output, ended: new Promise<number | null>(resolve => child.once('exit', resolve)) };
+  }
+
+  /** Puts a shell script in the place of a program of the system. */
+  replaceProgram(name: string, script: string) {
+    writeFileSync(path.join(this.#bin, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
   }
 
   /** The page in the window. */

@@ -22,6 +22,7 @@ const switches = [
   '--disable-sync',
   '--disable-quic',
   '--hide-crash-restore-bubble',
+  '--disable-features=BackForwardCache', // there is one page, and nothing to go back to
   '--password-store=basic',
   '--enable-speech-dispatcher',
   '--test-type', // keeps warnings about switches out of the window

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { programFile } from '../../lib/program-files';
 import { startBrowser } from './browser';
+import { isBrowserBox, warnInBrowser } from './dialogs/browser-box';
 import { type NativeDialogs, nativeDialogs } from './dialogs/native-dialogs';
 import { watchLeaving } from './leaving';
 import { channelBinding, channelExpression, linkPages } from './page-link';
@@ -37,6 +38,7 @@ export async function openChromiumWindow<Data>(options: WindowOptions<Data>): Pr
 async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindow> {
   let target = '';
   let session = '';
+  let ready = false;
   let exists = true;
   let mayClose = false;
   let showsOwnPage = false;
@@ -66,6 +68,7 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     page('Runtime.addBinding', { name: channelBinding }),
     page('Page.addScriptToEvaluateOnNewDocument', { source: pageScript(options) }),
   ]);
+  ready = true;
   await page('Page.navigate', { url: home });
 
   async function firstTarget(): Promise<string> {
@@ -114,7 +117,7 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     // Without any gesture the browser would close the window without asking the page.
     else if (method === 'Page.domContentEventFired') await page('Runtime.evaluate', { expression: '0', userGesture: true });
     else if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload')
-      await page('Page.handleJavaScriptDialog', { accept: mayClose || leaving.question() });
+      await page('Page.handleJavaScriptDialog', { accept: mayClose || !showsOwnPage || leaving.question() });
     else if (method === 'Inspector.targetCrashed') await reloadAfterCrash();
   }
 
@@ -125,11 +128,10 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     else if (method === 'Page.frameNavigated') leaving.arrived();
   }
 
+  /** The browser's first, empty page may come late and take the place of the studio, and so might a foreign one. */
   async function arrived(url: string) {
     showsOwnPage = isOwn(url);
-    if (showsOwnPage || url.startsWith('data:')) return;
-    console.warn('[Tintenkate] Fremde Seite im Fenster; die eigene wird wieder geladen.');
-    await page('Page.navigate', { url: home });
+    if (ready && !showsOwnPage) await page('Page.navigate', { url: home });
   }
 
   /** The recovery copies hold the text. A page that crashes again at once is left alone. */
@@ -140,23 +142,18 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     if (!again) await page('Page.navigate', { url: home });
   }
 
-  /** Answers the browser in place of a server. Only the program's own page gets into the main frame. */
+  /** Answers the browser in place of a server; what the page no longer waits for is let go. Only the program's own page gets into the main frame. */
   async function serve({ requestId, request, resourceType, frameId }: BrowserEvent['params'], from?: string) {
     const { url } = request;
+    const reply = (method: string, fields: object) => browser.send(method, { requestId, ...fields }, from).catch(() => {});
     const answer = (responseCode: number, type = 'text/plain', body: Buffer | string = '') => {
       const responseHeaders = [{ name: 'Content-Type', value: type }];
-      return browser.send(
-        'Fetch.fulfillRequest',
-        { requestId, responseCode, responseHeaders, body: Buffer.from(body).toString('base64') },
-        from,
-      );
+      return reply('Fetch.fulfillRequest', { responseCode, responseHeaders, body: Buffer.from(body).toString('base64') });
     };
     if (url === watchAddress) return answer(200, 'text/html', watchPage);
     if (!isOwn(url)) {
       const foreignPage = resourceType === 'Document' && frameId === target;
-      return foreignPage
-        ? browser.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }, from)
-        : browser.send('Fetch.continueRequest', { requestId }, from);
+      return foreignPage ? reply('Fetch.failRequest', { errorReason: 'Aborted' }) : reply('Fetch.continueRequest', {});
     }
     try {
       const found = programFile(options.programFolder, url.slice(origin.length));
@@ -178,8 +175,8 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
 
   /** Windows beside the studio: previews that the page opens stay, addresses go to the author's browser, the rest closes. */
   async function otherWindow({ targetId, type, url, openerId }: BrowserEvent['params']) {
-    if (type !== 'page' || targetId === target || url.startsWith('devtools:')) return;
-    if (openerId === target && (!url || url === 'about:blank' || url.startsWith('blob:'))) return;
+    if (type !== 'page' || targetId === target) return;
+    if (!url || url === 'about:blank' || /^(blob|devtools):/.test(url) || isBrowserBox(url, openerId)) return;
     const { success } = await browser.send('Target.closeTarget', { targetId }).catch(() => ({ success: false }));
     if (success && openerId === target && /^https?:/.test(url)) await openWithSystem(url);
   }
@@ -192,9 +189,9 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
   }
 
   let dialogs: NativeDialogs | null = null;
-  async function withDialogs<T>(use: (dialogs: NativeDialogs, parent: string | null) => Promise<T>): Promise<T> {
+  async function findDialogs() {
     dialogs ??= await nativeDialogs();
-    return use(dialogs, await x11Window('tintenkate'));
+    return dialogs;
   }
 
   return {
@@ -240,18 +237,21 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
       gone.then(() => clearTimeout(force));
     },
 
-    saveDialog: dialog => withDialogs((native, parent) => native.save(dialog, parent)),
+    saveDialog: async dialog => (await findDialogs()).save(dialog, await x11Window('tintenkate')),
     async openDialog(dialog) {
-      const file = await withDialogs((native, parent) => native.open(dialog, parent));
+      const file = await (await findDialogs()).open(dialog, await x11Window('tintenkate'));
       return { canceled: !file, filePaths: file ? [file] : [] };
     },
-    warn: box => withDialogs((native, parent) => native.warn(box, parent)),
+    async warn(box) {
+      const native = await findDialogs().catch(() => null);
+      return native ? native.warn(box, await x11Window('tintenkate')) : warnInBrowser(browser, box);
+    },
   };
 }
 
 /** Everything that runs in the page before its own scripts, as one text. */
 function pageScript<Data>({ bridge, bridgeData }: WindowOptions<Data>) {
-  return `{
+  return `if (origin === '${origin}') {
     const channel = ${channelExpression()};
     if (top === globalThis) (${pageManners})(channel, ${JSON.stringify({ watchAddress })});
     (${bridge})(channel, ${JSON.stringify(bridgeData)});

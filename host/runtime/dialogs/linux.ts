@@ -12,7 +12,7 @@ const german = { LANGUAGE: 'de' };
 
 function isInstalled(program: string) {
   return run(program, ['--version']).then(
-    () => true,
+    ({ code }) => code === 0,
     () => false,
   );
 }

@@ -1,0 +1,22 @@
+import { expect, test } from '@playwright/test';
+import { Desktop } from './desktop';
+
+test('a sentence typed right before the close button is there at the next start', async () => {
+  const desktop = await Desktop.open();
+  try {
+    let program = desktop.startProgram();
+    let page = await desktop.page();
+    await page.locator('.page-editor').click();
+    await page.keyboard.type('Der letzte Satz vor dem Feierabend.');
+    desktop.clickClose();
+    expect(await program.ended).toBe(0);
+
+    program = desktop.startProgram();
+    page = await desktop.page();
+    await expect(page.locator('.page-editor')).toContainText('Der letzte Satz vor dem Feierabend.');
+    desktop.clickClose();
+    expect(await program.ended).toBe(0);
+  } finally {
+    await desktop.close();
+  }
+});
