@@ -9,6 +9,7 @@ import { starts as frame } from '../frame/start';
 import { starts as host } from '../host/page-start';
 import { starts as io } from '../io/start';
 import { openKeyJournal } from '../lib/key-journal';
+import { becomeOnlyWindow } from '../lib/one-window';
 import { starts as planning } from '../planning/start';
 import { starts as preview } from '../preview/start';
 import { starts as review } from '../review/start';
@@ -36,8 +37,18 @@ const rooms = {
   host,
 };
 
-// Every room reads its settings while it starts, so what a crash has taken of them has to be back by then.
-void openKeyJournal().then(() => {
+/** Saves the sheet, if it holds text. */
+async function letGo(): Promise<boolean> {
+  await window.TintenkateSession?.whenFree();
+  return !window.TintenkateSession?.workId || (await window.saveLocal?.()) === true;
+}
+
+async function boot() {
+  await becomeOnlyWindow(letGo);
+  // Every room reads its settings while it starts, so what a crash has taken of them has to be back by then.
+  await openKeyJournal();
   startAll(startOrder, Object.assign({}, ...Object.values(rooms)));
   document.documentElement.dataset.started = 'true';
-});
+}
+
+void boot();
