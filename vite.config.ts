@@ -26,7 +26,7 @@ function shipFiles(): Plugin {
 }
 
 // Fonts lie beside the page as files, so the build can't resolve their addresses and needn't say so.
-const logger = createLogger();
+const logger = createLogger('warn');
 const { warnOnce } = logger;
 logger.warnOnce = (message, options) => {
   if (!message.includes("didn't resolve at build time")) warnOnce(message, options);

@@ -44,15 +44,23 @@ function installPackages() {
 }
 
 function installChromium() {
-  const names = existsSync('/etc/debian_version') ? [['chromium', 'chromium-l10n'], ['chromium-browser']] : [];
-  if (names.length && installDebian(names) && chromiumPath()) return;
+  console.log('Chromium wird gesucht und, wenn möglich, installiert …');
+  if (installDebian([['chromium', 'chromium-l10n'], ['chromium-browser']]) && chromiumPath()) return;
   give(
     'Die Tintenkate braucht einen Browser für ihr Fenster: Bitte Chromium, Google Chrome oder Microsoft Edge installieren und noch einmal starten.',
   );
 }
 
-/** Tries the given sets of Debian packages until one installs. False at once where the rights are missing: nobody is asked for a password. */
+/** The desktop window's file dialogs and questions come from one of two small programs. Without them it still opens. */
+export function setupDialogs() {
+  const isThere = name => (process.env.PATH ?? '').split(path.delimiter).some(folder => existsSync(path.join(folder, name)));
+  if (process.platform !== 'linux' || isThere('zenity') || isThere('kdialog')) return;
+  if (!installDebian([['zenity']])) console.log('Für Dateidialoge bitte „zenity“ oder „kdialog“ installieren.');
+}
+
+/** Tries the given sets of Debian packages until one installs. False at once on other systems and without the rights: nobody is asked for a password. */
 function installDebian(sets) {
+  if (!existsSync('/etc/debian_version')) return false;
   const admin = process.getuid() === 0 ? [] : ['sudo', '-n'];
   const apt = (...args) => {
     const [command, ...rest] = [...admin, 'apt-get', ...args];
@@ -62,7 +70,6 @@ function installDebian(sets) {
     );
   };
   if (admin.length && spawnSync('sudo', ['-n', 'true'], { stdio: 'ignore' }).status !== 0) return false;
-  console.log('Chromium wird installiert …');
   apt('-q', 'update');
   return sets.some(packages => apt('-q', 'install', '-y', ...packages));
 }

@@ -2,10 +2,11 @@
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { buildIfNeeded } from './build.mjs';
-import { root, setup } from './setup.mjs';
+import { root, setup, setupDialogs } from './setup.mjs';
 
 setup();
 buildIfNeeded();
 const display = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
-if (!display) console.log('Hier gibt es keinen Bildschirm für das Fenster der Tintenkate; sie öffnet sich im Browser.');
+if (display) setupDialogs();
+else console.log('Hier gibt es keinen Bildschirm für das Fenster der Tintenkate; sie öffnet sich im Browser.');
 await import(pathToFileURL(path.join(root, 'dist', display ? 'host.mjs' : 'local-service/server.mjs')).href);

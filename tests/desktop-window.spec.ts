@@ -93,6 +93,19 @@ test('nothing leads away from the studio: no key, no link, no file dropped on th
   expect(await program.ended).toBe(0);
 });
 
+test('a page that crashes comes back by itself', async () => {
+  const program = desktop.startProgram();
+  const page = await desktop.page();
+  const browserItself = await page.context().newCDPSession(page);
+  browserItself.send('Page.crash').catch(() => {});
+  await page.waitForEvent('crash');
+  await page.context().browser()!.close();
+  const next = await desktop.page();
+  expect(await next.evaluate('saves')).toBe(0);
+  desktop.clickClose();
+  expect(await program.ended).toBe(0);
+});
+
 test('only the program’s own main frame is served', async () => {
   desktop.startProgram();
   const page = await desktop.page();
