@@ -5,7 +5,7 @@ import { Pace } from '../lib/pause';
 export interface ForeignHtmlOptions {
   /** White space is what the author typed, not how the file is laid out. For HTML that a reader of this room made. */
   exactSpaces?: boolean;
-  /** Told how many of the text's pieces are done. */
+  /** Told how many of the text's paragraphs are done. */
   progress?: (done: number, all: number) => void;
 }
 
@@ -20,12 +20,12 @@ export async function readForeignHtml(document: Document, options: ForeignHtmlOp
   const reader = new BlockReader();
   const pace = new Pace();
   inlineStyleSheets(document);
-  const slices = [...slicesOf(document.body)];
-  for (const [index, slice] of slices.entries()) {
+  const all = document.body.querySelectorAll('p,h1,h2,h3,h4,h5,h6,li').length;
+  for (const slice of slicesOf(document.body)) {
     const text = cleanHtml(slice.join(''));
     tidy(text, !options.exactSpaces);
     for (const node of text.childNodes) reader.visit(node);
-    options.progress?.(index + 1, slices.length);
+    options.progress?.(Math.min(all, reader.blocks.length), all);
     await pace.next();
   }
   return reader.blocks.length ? uniqueIds(reader.blocks) : [];

@@ -1,4 +1,6 @@
 import type { ManuscriptBlock } from '../core/model/published';
+import { Pace } from '../lib/pause';
+import { germanNumber } from '../lib/text';
 import { openArchive } from './archive';
 import { binaryText } from './bytes';
 import type { FileKind } from './file-kind';
@@ -30,7 +32,11 @@ export async function readDocument(
   progress: Progress,
 ): Promise<ReadText> {
   const cutter = new PageCutter(kind === 'text' ? 280 : undefined);
-  for (const block of await readers[kind](bytes, progress)) cutter.add(block);
+  const pace = new Pace();
+  for (const block of await readers[kind](bytes, progress)) {
+    cutter.add(block);
+    await pace.next();
+  }
   const pages = cutter.take();
   if (!cutter.words && !pages.some(page => page.includes('<img'))) {
     throw new Error(
@@ -76,6 +82,6 @@ const readers: Record<Exclude<FileKind, 'project'>, Reader> = {
 function readBlocks(document: Document, progress: Progress, exactSpaces: boolean) {
   return readForeignHtml(document, {
     exactSpaces,
-    progress: (done, all) => progress(70 + (11 * done) / all, `Verarbeite Textabschnitt ${done} von ${all} …`),
+    progress: (done, all) => progress(70 + (11 * done) / (all || 1), `Verarbeite Absatz ${germanNumber(done)} von ${germanNumber(all)} …`),
   });
 }

@@ -1,5 +1,9 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
+import { strToU8, zipSync } from 'fflate';
+import { breakStore } from './broken-store';
+import { Desk } from './crash';
+import { typeAtEnd } from './library';
 import { expect, test } from './studio';
 
 const fixture = (name: string) => readFileSync(`tests/fixtures/documents/${name}`);
@@ -88,4 +92,90 @@ test('a file that can’t be read ends in a sentence and changes nothing', async
   for (const [name, content, sentence] of cases) expect(await importFile(studio, name, content)).toContain(sentence);
   expect(await state()).toEqual(before);
   await expect(studio.locator('#importProgressModal')).toBeHidden();
+});
+
+/** A Word document of so many paragraphs with a hundred words each. */
+function longDocx(paragraphs: number): Buffer {
+  const sentence = 'Der Wind drehte über dem Deich, und niemand öffnete die Tür. '.repeat(9);
+  const body = Array.from({ length: paragraphs }, (_, index) => {
+    const isHeading = index % 60 === 0;
+    const style = isHeading ? '<w:pPr><w:pStyle w:val="Heading1"/></w:pPr>' : '';
+    return `<w:p>${style}<w:r><w:t>${isHeading ? `Kapitel ${index / 60 + 1}` : `${index} ${sentence}`}</w:t></w:r></w:p>`;
+  });
+  const relations = 'http://schemas.openxmlformats.org/package/2006/relationships';
+  const office = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument';
+  return Buffer.from(
+    zipSync({
+      '[Content_Types].xml': strToU8(
+        '<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="xml" ContentType="application/xml"/></Types>',
+      ),
+      '_rels/.rels': strToU8(
+        `<Relationships xmlns="${relations}"><Relationship Id="r1" Type="${office}" Target="word/document.xml"/></Relationships>`,
+      ),
+      'word/document.xml': strToU8(
+        `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${body.join('')}</w:body></w:document>`,
+      ),
+    }),
+  );
+}
+
+test('an import that fails half-way leaves the open book, the library and the author’s last words as they were', async ({ studio }) => {
+  test.setTimeout(120_000);
+  await typeAtEnd(studio, ' Mein letzter Satz.');
+  const state = () => studio.evaluate(() => [window.getActiveWorkId!(), window.loadAllWorks!().map(({ id, title }) => [id, title])]);
+  const before = await state();
+  for (const fault of ['work_data_', 'tintenkate.currentPages', 'tintenkate.manuscriptModel.work_']) {
+    await studio.evaluate(() => window.saveLocal!());
+    await breakStore(studio, { writes: [fault] });
+    expect(await importFile(studio, 'moewen.odt', fixture('moewen.odt'))).toMatch(
+      /Fehler beim Öffnen von „moewen.odt“: Das neue Werk konnte nicht/,
+    );
+    await breakStore(studio, {});
+    expect(await state()).toEqual(before);
+    await typeAtEnd(studio, ' Weiter.');
+    expect(await studio.evaluate(() => window.saveLocal!())).toBe(true);
+  }
+  expect(await openText(studio)).toMatch(/Mein letzter Satz\.( Weiter\.){3}$/);
+});
+
+test('a crash during the import of a long book costs neither book a word', async () => {
+  test.setTimeout(180_000);
+  const desk = new Desk();
+  try {
+    for (const [percent, later] of [
+      [85, 0],
+      [90, 300],
+      [90, 900],
+    ] as const) {
+      const page = await desk.open();
+      // The book first returns to where the author was.
+      await page.waitForTimeout(1500);
+      await typeAtEnd(page, ` Satz ${percent + later}.`);
+      const book = await page.evaluate(() => window.getActiveWorkId!());
+      await page.evaluate(percent => {
+        const show = window.updateImportProgress!;
+        window.updateImportProgress = (now, step) => {
+          show(now, step);
+          if (now >= percent) document.title = 'jetzt';
+        };
+      }, percent);
+      void importFile(page, 'lang.docx', longDocx(3000)).catch(() => {});
+      await page.getByText('Import starten').click({ timeout: 60_000 });
+      await page.waitForFunction(() => document.title === 'jetzt');
+      await page.waitForTimeout(later);
+      await desk.crash();
+      const next = await desk.open();
+      const found = await next.evaluate(async book => {
+        const isOld = window.getActiveWorkId!() === book;
+        const words = window.ManuscriptCore!.getMetrics().words;
+        const isOpen = isOld || (await window.openWorkById!(book));
+        return { isOld, words, isOpen, text: window.ManuscriptCore!.getPlainText() };
+      }, book);
+      expect(found.isOpen && found.text).toContain(`Satz ${percent + later}.`);
+      expect(found.isOld || found.words > 290_000).toBe(true);
+      await desk.crash();
+    }
+  } finally {
+    await desk.clear();
+  }
 });

@@ -1,31 +1,10 @@
 import type { Page } from '@playwright/test';
+import { breakStore } from './broken-store';
 import { addWork, typeAtEnd } from './library';
 import { expect, openStudio, test } from './studio';
 
 const sheet = (page: Page) => page.locator('#pagesStack .page-editor');
 const banner = (page: Page) => page.locator('#tk2-autosave-error');
-
-/** From now on the indexed store fails for keys that begin so; an empty list heals it. */
-const breakStore = (page: Page, { reads = [], writes = [] }: { reads?: string[]; writes?: string[] }) =>
-  page.evaluate(
-    faults => {
-      const store = IDBObjectStore.prototype as IDBObjectStore & { healthy?: Pick<IDBObjectStore, 'get' | 'put'> };
-      store.healthy ??= { get: store.get, put: store.put };
-      const { get, put } = store.healthy;
-      const fail = (keys: string[], key: unknown) => {
-        if (keys.some(start => String(key).startsWith(start))) throw new DOMException('Der Datenträger antwortet nicht.', 'UnknownError');
-      };
-      store.get = function (key) {
-        fail(faults.reads, key);
-        return get.call(this, key);
-      };
-      store.put = function (value, key) {
-        fail(faults.writes, key);
-        return put.call(this, value, key);
-      };
-    },
-    { reads, writes },
-  );
 
 const addMist = (page: Page) => addWork(page, { id: 'work_b', title: 'Nebel', pages: ['<h1>Nebel</h1><p>Erster Satz von Nebel.</p>'] });
 
