@@ -40,3 +40,47 @@ export function pictureBytes(address: string): Uint8Array<ArrayBuffer> | null {
   const payload = /^data:[^,]*;base64,([\s\S]*)$/i.exec(address)?.[1];
   return payload ? fromBase64(payload) : null;
 }
+
+export interface Picture extends PictureHeader {
+  type: 'png' | 'jpeg' | 'gif';
+  bytes: Uint8Array<ArrayBuffer>;
+}
+
+/** The pictures of a book by their addresses. What can't be shown is missing. */
+export async function bookPictures(book: Element, asPng?: AsPng): Promise<Map<string, Picture>> {
+  const pictures = new Map<string, Picture>();
+  for (const address of new Set([...book.querySelectorAll('img')].map(image => image.getAttribute('src') ?? ''))) {
+    const picture = await pictureOf(address, asPng);
+    if (picture) pictures.set(address, picture);
+  }
+  return pictures;
+}
+
+/** The picture of a data address in a format that every reader of books knows; others are drawn anew as PNG. */
+export async function pictureOf(address: string, asPng: AsPng = drawAsPng): Promise<Picture | null> {
+  if (!/^data:image\//i.test(address)) return null;
+  const bytes = pictureBytes(address);
+  const header = bytes && readPictureHeader(bytes);
+  if (bytes && header?.width && /^(png|jpeg|gif)$/.test(header.type)) return { ...(header as Picture), bytes };
+  const drawn = await asPng(address);
+  const size = drawn && readPictureHeader(drawn);
+  return size && { ...size, type: 'png', bytes: drawn };
+}
+
+type AsPng = (address: string) => Promise<Uint8Array<ArrayBuffer> | null>;
+
+async function drawAsPng(address: string): Promise<Uint8Array<ArrayBuffer> | null> {
+  try {
+    const image = new Image();
+    image.src = address;
+    await image.decode();
+    const canvas = document.createElement('canvas');
+    canvas.width = image.naturalWidth || 800;
+    canvas.height = image.naturalHeight || 600;
+    canvas.getContext('2d')!.drawImage(image, 0, 0, canvas.width, canvas.height);
+    const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'));
+    return blob && new Uint8Array(await blob.arrayBuffer());
+  } catch {
+    return null;
+  }
+}

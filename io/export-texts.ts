@@ -1,0 +1,54 @@
+import { downloadFile } from '../lib/download';
+import { readStrict } from '../lib/indexed-store';
+import { activeWorkId, readText } from '../lib/key-value';
+import { packArchive } from './archive';
+import type { ArchiveEntry } from './archive-now';
+import { exportName, exportTitle, takeTexts } from './export-source';
+import { toNormseiten } from './normseiten';
+
+/** The whole book's plain text as standard manuscript pages. */
+export async function writeNormseiten() {
+  const title = exportTitle();
+  const { text, pages } = toNormseiten((await takeTexts()).text, title);
+  downloadFile(exportName(title, 'Manuskript', '_Normseite_30x60.txt'), text, 'text/plain;charset=utf-8');
+  await window.customAlert?.(
+    'Normseiten exportiert',
+    `${pages} ${pages === 1 ? 'Normseite' : 'Normseiten'} erstellt.\n\nJede Seite enthält exakt 30 Zeilen; jede Zeile maximal 60 Anschläge.`,
+    '📜',
+    '30 × 60',
+  );
+}
+
+/** Planning and notes that lie in the key-value store, by their names in the archive. */
+const records = {
+  'Kodex_und_Figuren.json': 'codex',
+  'Storykarten.json': 'storycards',
+  'Subplots.json': 'subplots',
+  'Kapitel_Subplots.json': 'chap_subplots',
+  'Timeline.json': 'timeline',
+  'Testleser.json': 'testleser',
+  'Kommentare.json': 'comments',
+  'Versionen.json': 'snapshots',
+};
+
+/** Everything that belongs to the work as one archive that any program can open. */
+export async function writeProjectArchive() {
+  const title = exportTitle();
+  const { text, html } = await takeTexts();
+  const workId = activeWorkId();
+  const json = (value: unknown) => JSON.stringify(value, null, 2);
+  const entries: ArchiveEntry[] = [
+    { name: 'Manuskript.txt', content: text },
+    { name: 'Manuskript.html', content: html },
+  ];
+  const snapshots = await readStrict(`tintenkate.snapshots.${workId}`);
+  for (const [name, key] of Object.entries(records)) {
+    const stored = readText(`tintenkate.${key}.${workId}`);
+    if (key === 'snapshots' && snapshots) entries.push({ name, content: json(snapshots) });
+    else if (stored.state === 'found') entries.push({ name, content: stored.value });
+  }
+  entries.push({ name: 'Recherche.json', content: json((await readStrict(`tintenkate.research.${workId}`)) ?? []) });
+  const project = await window.buildFullBackupBundle?.();
+  if (project) entries.push({ name: 'Projekt_Backup.tintenkate', content: json(project) });
+  downloadFile(`${title.replace(/\s+/g, '_')}_Projekt_Komplett.zip`, await packArchive(entries), 'application/zip');
+}
