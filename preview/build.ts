@@ -1,5 +1,5 @@
 import type { SheetBlock } from '../core/editor/published';
-import { yieldToBrowser } from '../lib/pause';
+import { Pace, yieldToBrowser } from '../lib/pause';
 import { booksetDefaults } from '../typesetting/published';
 import { contentKey, layoutKey, sheetTypography } from './book-state';
 import { isChapter, type PageRules } from './page-start';
@@ -47,8 +47,8 @@ export async function layOutBook(): Promise<BuildResult> {
   const token = (window.__tkPreviewBuildTokenV1 ?? 0) + 1;
   window.__tkPreviewBuildTokenV1 = token;
   const stack = document.getElementById('pagePreviewStack');
-  const isCurrent = () => window.__tkPreviewBuildTokenV1 === token && !!stack?.getClientRects().length;
   if (!stack) return { pages: 0, complete: false };
+  const isCurrent = () => window.__tkPreviewBuildTokenV1 === token && stack.getClientRects().length > 0;
   const finish = (lastMode: string): BuildResult => {
     drawHeads();
     const pages = previewPages().length;
@@ -67,29 +67,17 @@ export async function layOutBook(): Promise<BuildResult> {
   }
 
   window.TintenkatePageNavigation?.beforeBuild();
-  const source = readSource();
-  await yieldToBrowser();
-  const box = buildSource(source);
-  const otherParts = [...box.querySelectorAll(':scope > [data-v48-kind]')].map(part => part.outerHTML).join('');
-  const families = familiesIn(box).add(familyOf(typography));
-  await yieldToBrowser();
-  const blocks = blocksOf(box).map(block => document.adoptNode(block));
-  const rules = pageRules();
-  const topSpace = Math.max(0, Number(window.TintenkateBookset?.settings.chapterTopSpaceMm) || 0);
-  for (const block of blocks) if (isChapter(block)) block.style.marginTop = `${topSpace}mm`;
-  // Whatever arrived later would move the lines of pages that stand already.
-  await Promise.all([fontsReady(families), picturesReady(blocks)]);
+  const { blocks, ...book } = await readBook(typography);
   if (!isCurrent()) return { pages: 0, complete: false };
-
-  const layout = layoutKey(stack, typography, families);
-  const firstChange =
-    built?.layout === layout && built.otherParts === otherParts ? firstDifference(built.sheetBlocks, source.sheetBlocks) : 0;
-  const origins = built ? reusable(built.origins, firstChange) : [];
-  const start = origins.pop();
+  const layout = layoutKey(stack, typography, book.families);
+  const isSameLayout = built?.layout === layout && built.otherParts === book.otherParts;
+  const origins = isSameLayout ? reusable(built!.origins, firstDifference(built!.sheetBlocks, book.sheetBlocks)) : [];
   built = null;
+
+  const start = origins.pop();
   const kept = previewPages().slice(0, origins.length);
   stack.replaceChildren(...kept);
-
+  const rules = pageRules();
   const from = start ? blocks.findIndex(block => block.dataset.tk2DocIndex === String(start.block)) : 0;
   const typesetter = new Typesetter(stack, typography, blocks, rules, from);
   try {
@@ -114,18 +102,36 @@ export async function layOutBook(): Promise<BuildResult> {
   } finally {
     typesetter.close();
   }
-  built = { layout, families, sheetBlocks: source.sheetBlocks, otherParts, origins };
+  built = { ...book, layout, origins };
   window.lastPreviewCacheKey = content;
   log.fullBuilds++;
   return finish('vollständig/teilweise neu gesetzt');
+}
+
+/** The blocks to lay out, with everything there that decides how much room they take. */
+async function readBook(typography: string) {
+  const source = readSource();
+  await yieldToBrowser();
+  const box = await buildSource(source);
+  const otherParts = [...box.querySelectorAll(':scope > [data-v48-kind]')].map(part => part.outerHTML).join('');
+  const families = familiesIn(box).add(/font-family: ([^;]+)/.exec(typography)?.[1] ?? 'serif');
+  const topSpace = Math.max(0, Number(window.TintenkateBookset?.settings.chapterTopSpaceMm) || 0);
+  const blocks: HTMLElement[] = [];
+  const pace = new Pace();
+  for (const block of blocksOf(box)) {
+    if (isChapter(block)) block.style.marginTop = `${topSpace}mm`;
+    // A picture begins to load here, which takes its time.
+    blocks.push(document.adoptNode(block));
+    await pace.next();
+  }
+  await Promise.all([fontsReady(families), picturesReady(blocks)]);
+  return { blocks, families, otherParts, sheetBlocks: source.sheetBlocks };
 }
 
 function pageRules(): PageRules {
   const rules = window.TintenkateBookset?.settings ?? booksetDefaults;
   return { ...rules, mainTextStartsRight: window.TintenkateBookMatter?.load().mainTextStartsRight ?? true };
 }
-
-const familyOf = (typography: string) => /font-family: ([^;]+)/.exec(typography)?.[1] ?? 'serif';
 
 function report(progress: Omit<PreviewBuildProgress, 'percent'>) {
   const share = progress.phase === 'cache' ? 1 : progress.blocks / Math.max(1, progress.totalBlocks);

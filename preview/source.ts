@@ -1,9 +1,11 @@
 import type { SheetBlock } from '../core/editor/published';
 import { joinLists } from '../core/model/published';
+import { Pace } from '../lib/pause';
 
 /** The book's text as it stands now. */
 export interface Source {
-  html: string;
+  /** Each part holds whole blocks. */
+  html: readonly string[];
   /** The same text block by block; the objects of unchanged blocks stay the same. Null when the sheet does not hold the whole book. */
   sheetBlocks: readonly SheetBlock[] | null;
 }
@@ -13,17 +15,25 @@ export function readSource(): Source {
   const editor = window.EditorBridge?.getEditor();
   const holdsBook = editor && !window.TintenkateChapterMode?.isActive();
   const sheetBlocks = holdsBook ? editor.getBlocks() : null;
-  const html = sheetBlocks?.map(block => block.html).join('') ?? window.serializePages?.().join('') ?? '';
-  return { html: html.trim() ? html : '<p><br></p>', sheetBlocks };
+  const html = sheetBlocks?.map(block => block.html) ?? window.serializePages?.() ?? [];
+  return { html: html.some(part => part.trim()) ? html : ['<p><br></p>'], sheetBlocks };
 }
 
 const marks = '.rep-inline-mark, .spell-inline-mark, .search-highlight, [data-diagnostic], [data-transient-mark]';
 
 /** Makes a copy of the text with the book's other parts around it. Nothing in it can act before it joins the page. */
-export function buildSource({ html, sheetBlocks }: Source): HTMLElement {
+export async function buildSource({ html, sheetBlocks }: Source): Promise<HTMLElement> {
   const inert = document.implementation.createHTMLDocument();
   const box = inert.createElement('div');
-  box.innerHTML = html;
+  const pace = new Pace();
+  let part = '';
+  for (let index = 0; index < html.length; index++) {
+    part += html[index];
+    if (part.length < 200_000 && index < html.length - 1) continue;
+    box.insertAdjacentHTML('beforeend', part);
+    part = '';
+    await pace.next();
+  }
   if (!sheetBlocks) {
     joinLists(box);
     for (const guide of box.querySelectorAll('.continuous-page-guides, .writing-ornament')) guide.remove();
@@ -42,15 +52,13 @@ const ownPage = '[data-manual-page-break], [data-intentional-blank], .scene-divi
 /** The blocks to lay out, in order. A container with a page break in it is taken apart, so that the break can act. */
 export function blocksOf(container: Element): HTMLElement[] {
   return [...container.childNodes].flatMap(node => {
-    if (node instanceof Text || node.nodeType === Node.TEXT_NODE) {
-      if (!node.textContent?.trim()) return [];
-      const paragraph = node.ownerDocument!.createElement('p');
-      paragraph.append(node);
-      return [paragraph];
+    if (node instanceof HTMLElement) {
+      const holdsBreak = /^(DIV|P|SECTION)$/.test(node.tagName) && !node.matches(ownPage) && node.querySelector(ownPage);
+      return holdsBreak ? blocksOf(node) : [node];
     }
-    if (node.nodeType !== Node.ELEMENT_NODE) return [];
-    const block = node as HTMLElement;
-    const holdsBreak = /^(DIV|P|SECTION)$/.test(block.tagName) && !block.matches(ownPage) && block.querySelector(ownPage);
-    return holdsBreak ? blocksOf(block) : [block];
+    if (!(node instanceof Text) || !node.data.trim()) return [];
+    const paragraph = container.ownerDocument.createElement('p');
+    paragraph.append(node);
+    return [paragraph];
   });
 }
