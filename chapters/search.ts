@@ -197,17 +197,8 @@ export function showHit(index: number, focus: boolean) {
   for (const item of document.querySelectorAll<HTMLElement>('.search-result-item')) {
     const isCurrent = Number(item.dataset.resIdx) === index;
     item.classList.toggle('is-current', isCurrent);
-    if (isCurrent) showInList(item);
+    if (isCurrent) item.scrollIntoView({ block: 'nearest' });
   }
-}
-
-/** Scrolls nothing but the list; `scrollIntoView` would move the window under the drawer. */
-function showInList(item: HTMLElement) {
-  const list = item.parentElement!;
-  const row = item.getBoundingClientRect();
-  const view = list.getBoundingClientRect();
-  if (row.top < view.top) list.scrollTop -= view.top - row.top;
-  else if (row.bottom > view.bottom) list.scrollTop += row.bottom - view.bottom;
 }
 
 /** A selection is drawn only where the keyboard is, so the hit gets a colour of its own, without touching the text. */
