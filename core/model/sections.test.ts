@@ -81,6 +81,7 @@ test.each([
   ['text typed before the heading goes behind it', '<p>davor</p><h2>Alt</h2><p>a</p>', ['Alt', 'davor', 'a']],
   ['a deleted heading comes back', '<p>a</p>', ['Alt', 'a']],
   ['an emptied chapter keeps its heading', '', ['Alt', '']],
+  ['but one that was made ordinary text is not doubled', '<p>Alt und mehr</p><p>a</p>', ['Alt und mehr', 'a']],
 ])('a chapter keeps its heading: %s', async (_, html, expected) => {
   await open('<h2>Alt</h2><p>a</p><h2>Zwei</h2>');
   const [first] = core.listChapters();
@@ -88,6 +89,13 @@ test.each([
   expect(texts()).toEqual([...expected, 'Zwei']);
   expect(ids()[0]).toBe(first!.key);
   expect(new Set(ids()).size).toBe(ids().length);
+});
+
+test('a heading written later stays with its text when the one before it is deleted', async () => {
+  await open('<h2>Alt</h2><p>a</p><h2>Neu</h2><p>b</p>');
+  const [first] = core.listEditingSections();
+  core.replaceEditingSectionHtml(first!.key, '<p>a</p><h2>Neu</h2><p>b</p>', 'w', null);
+  expect(texts()).toEqual(['Alt', 'a', 'Neu', 'b']);
 });
 
 test('what did not change keeps its id, and looking at a section makes no revision', async () => {

@@ -78,11 +78,17 @@ export function rangeBetween(blocks: readonly ManuscriptBlock[], key: string, en
   return start >= 0 && end > start ? [start, end] : undefined;
 }
 
-/** A chapter keeps its heading: one that slid down or went missing is put back in front. */
+/**
+ * A chapter keeps its heading: one that slid down or went missing is put back in front. Not when its text stands there already as
+ * ordinary text, and never a later heading, which belongs to the text below it.
+ */
 export function keepHeadingFirst(old: readonly ManuscriptBlock[], blocks: readonly ManuscriptBlock[]): ManuscriptBlock[] {
   const heading = old[0];
   if (!heading || !isChapterHeading(heading) || (blocks[0] && isChapterHeading(blocks[0]))) return [...blocks];
-  const moved = blocks.findIndex(block => block.type === heading.type);
+  const title = runsText(heading.runs).trim();
+  if (title && runsText(blocks[0]?.runs).includes(title)) return [...blocks];
+  const later = new Set(old.slice(1).filter(isChapterHeading).map(block => runsText(block.runs)));
+  const moved = blocks.findIndex(block => block.type === heading.type && !later.has(runsText(block.runs)));
   if (moved < 0) return [{ ...heading }, ...blocks];
   return [blocks[moved]!, ...blocks.filter((_, index) => index !== moved)];
 }
