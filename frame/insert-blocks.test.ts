@@ -46,10 +46,15 @@ test('a page break divides the text at the caret and leaves no empty rests', () 
     ['<p>|</p>', '┼<p>|</p>'],
     ['<p>Ei[n Wort we]g</p>', '<p>Ei</p>┼<p>|</p><p>g</p>'],
     ['<ul><li><p>a</p></li><li><p>b|c</p></li></ul>', '<ul><li>a</li><li>b</li></ul>┼<p>|</p><ul><li>c</li></ul>'],
+    [
+      '<ul><li><p>a</p><ul><li><p>b|c</p></li></ul></li></ul>',
+      '<ul><li><p>a</p><ul><li>b</li></ul></li></ul>┼<p>|</p><ul><li><p></p><ul><li>c</li></ul></li></ul>',
+    ],
+    ['<ul><li><p>a</p><h2>b|c</h2></li></ul>', '<ul><li><p>a</p><h2>b</h2></li></ul>┼<p>|</p><ul><li><p></p><h2>c</h2></li></ul>'],
   ];
   for (const [before, after] of cases) {
     const state = sheet(before);
-    expect(show(state, insertBlocks(state, pageBreak))?.replace(/<li><p>(.*?)<\/p><\/li>/g, '<li>$1</li>')).toBe(after);
+    expect(show(state, insertBlocks(state, pageBreak))?.replace(/<li><p>([^<]*)<\/p><\/li>/g, '<li>$1</li>')).toBe(after);
   }
 });
 

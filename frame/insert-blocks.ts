@@ -1,5 +1,6 @@
-import type { Fragment, Node } from 'prosemirror-model';
+import type { Fragment, Node, ResolvedPos } from 'prosemirror-model';
 import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import { canSplit } from 'prosemirror-transform';
 import { safeHref } from '../lib/text';
 
 /** What the Insert tab does to the text, as transactions on the live sheet. Each is complete in itself. */
@@ -10,6 +11,17 @@ const isBlank = (node: Node | null | undefined) => {
   return blank;
 };
 
+/** Divides everything around a place, level by level, and answers the place between the two parts. */
+function divide(tr: Transaction, { pos, depth }: ResolvedPos): number {
+  let at = pos;
+  for (let level = 0; level < depth; level++) {
+    // A list item begins with a paragraph, also when a list inside it or a heading is cut off.
+    if (!canSplit(tr.doc, at)) tr.insert(at, tr.doc.type.schema.nodes.paragraph!.create());
+    tr.split(at++);
+  }
+  return at;
+}
+
 /**
  * Puts whole blocks in place of the selection, between the top-level blocks of the book. A paragraph around the caret is
  * divided there; a part without content does not stay. The caret ends in the last of the new blocks, or behind it when it holds no text.
@@ -17,8 +29,7 @@ const isBlank = (node: Node | null | undefined) => {
 export function insertBlocks(state: EditorState, blocks: Fragment): Transaction {
   const tr = state.tr.deleteSelection();
   const { $from } = tr.selection;
-  const at = $from.pos + $from.depth;
-  if ($from.depth) tr.split($from.pos, $from.depth);
+  const at = divide(tr, $from);
   tr.insert(at, blocks);
   let end = at + blocks.size;
   const behind = $from.depth ? tr.doc.resolve(end).nodeAfter : null;

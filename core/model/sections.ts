@@ -87,7 +87,12 @@ export function keepHeadingFirst(old: readonly ManuscriptBlock[], blocks: readon
   if (!heading || !isChapterHeading(heading) || (blocks[0] && isChapterHeading(blocks[0]))) return [...blocks];
   const title = runsText(heading.runs).trim();
   if (title && runsText(blocks[0]?.runs).includes(title)) return [...blocks];
-  const later = new Set(old.slice(1).filter(isChapterHeading).map(block => runsText(block.runs)));
+  const later = new Set(
+    old
+      .slice(1)
+      .filter(isChapterHeading)
+      .map(block => runsText(block.runs)),
+  );
   const moved = blocks.findIndex(block => block.type === heading.type && !later.has(runsText(block.runs)));
   if (moved < 0) return [{ ...heading }, ...blocks];
   return [blocks[moved]!, ...blocks.filter((_, index) => index !== moved)];
