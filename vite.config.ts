@@ -1,7 +1,7 @@
 import { cpSync, existsSync, readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { createLogger } from 'vite';
+import { build, createLogger } from 'vite';
 import { defineConfig, type Plugin } from 'vitest/config';
 
 const root = fileURLToPath(new URL('.', import.meta.url));
@@ -17,6 +17,7 @@ function joinMarkup(): Plugin {
 function shipFiles(): Plugin {
   return {
     name: 'ship-files',
+    apply: 'build',
     closeBundle() {
       for (const name of ['fonts', 'ui-fonts', 'images', 'startseite.json']) {
         if (existsSync(resolve(root, name))) cpSync(resolve(root, name), resolve(root, 'dist', name), { recursive: true });
@@ -32,12 +33,23 @@ logger.warnOnce = (message, options) => {
   if (!message.includes("didn't resolve at build time")) warnOnce(message, options);
 };
 
+/** Builds the programs that run in Node.js into the same folder, so that one build makes everything that `npm start` needs. */
+function hostPrograms(): Plugin {
+  return {
+    name: 'host-programs',
+    apply: 'build',
+    async closeBundle() {
+      await build({ configFile: resolve(root, 'vite.host.config.ts'), logLevel: 'warn' });
+    },
+  };
+}
+
 export default defineConfig({
   customLogger: logger,
   root: resolve(root, 'page'),
   cacheDir: resolve(root, '.cache/vite'),
   publicDir: false,
-  plugins: [joinMarkup(), shipFiles()],
+  plugins: [joinMarkup(), shipFiles(), hostPrograms()],
   build: { outDir: resolve(root, 'dist'), emptyOutDir: true, target: 'es2023', chunkSizeWarningLimit: 4000 },
   test: {
     root,
