@@ -119,8 +119,8 @@ test('a page that goes on hanging can be given up later, one that woke up is lef
 test('an update that does not start takes its permission back, so that the next close saves again', async () => {
   const { handshake, guard } = studio();
   for (const takeBack of [() => clock.pass(10_000), () => guard.updateFailed()]) {
-    const allowed = guard.authorizeUpdate();
-    expect(await guard.authorizeUpdate()).toBe(false); // one question at a time
+    const allowed = guard.phase15AuthorizeCloseForUpdate();
+    expect(await guard.phase15AuthorizeCloseForUpdate()).toBe(false); // one question at a time
     handshake.reply(7, asked.at(-1), true, null);
     expect(await allowed).toBe(true);
     await takeBack();

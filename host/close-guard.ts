@@ -25,10 +25,10 @@ const updateGrace = 10_000;
 
 /** Stands between every wish to close the window and the closing: nothing passes before the text is saved or the author gives it up. */
 export function makeCloseGuard({ save, windowExists, pageHangs = () => false, close, mayLoseText, clock = realClock }: Settings) {
-  let authorized = false;
-  let inProgress = false;
+  let authorizedClose = false;
+  let closeInProgress = false;
 
-  async function authorize(message: string): Promise<boolean> {
+  async function phase15AuthorizeClose(message: string): Promise<boolean> {
     const { ok, error } = await save();
     if (ok) return true;
     if (!windowExists()) return false;
@@ -36,17 +36,17 @@ export function makeCloseGuard({ save, windowExists, pageHangs = () => false, cl
   }
 
   async function closeAfter(question: () => Promise<boolean>) {
-    if (inProgress) return;
-    inProgress = true;
+    if (closeInProgress) return;
+    closeInProgress = true;
     try {
-      authorized = await question();
+      authorizedClose = await question();
     } catch (error) {
       console.error('[Phase15] Beenden abgebrochen:', error);
     } finally {
-      inProgress = false;
+      closeInProgress = false;
     }
     if (!windowExists()) return;
-    if (authorized) close();
+    if (authorizedClose) close();
     else if (pageHangs()) clock.after(hangPause, askAgain);
   }
 
@@ -57,30 +57,28 @@ export function makeCloseGuard({ save, windowExists, pageHangs = () => false, cl
   return {
     /** The author wants to close the window. Does nothing while an earlier wish is being looked into. */
     async closeRequested() {
-      if (authorized) close();
-      else await closeAfter(() => authorize('Die Tintenkate konnte nicht sicher speichern.'));
+      if (authorizedClose) close();
+      else await closeAfter(() => phase15AuthorizeClose('Die Tintenkate konnte nicht sicher speichern.'));
     },
 
     /**
      * Whether a downloaded update may be installed now, which closes the window without further question. The permission
      * lapses when the window is still there after ten seconds, or at once through `updateFailed`.
      */
-    async authorizeUpdate(): Promise<boolean> {
-      if (inProgress) return false;
-      inProgress = true;
+    async phase15AuthorizeCloseForUpdate(): Promise<boolean> {
+      if (closeInProgress) return false;
+      closeInProgress = true;
       try {
-        authorized = await authorize('Update zurückgestellt: Speichern fehlgeschlagen.');
-        if (authorized) clock.after(updateGrace, () => (authorized = false));
-        return authorized;
+        authorizedClose = await phase15AuthorizeClose('Update zurückgestellt: Speichern fehlgeschlagen.');
+        if (authorizedClose) clock.after(updateGrace, () => (authorizedClose = false));
+        return authorizedClose;
       } finally {
-        inProgress = false;
+        closeInProgress = false;
       }
     },
 
     updateFailed() {
-      authorized = false;
+      authorizedClose = false;
     },
   };
 }
-
-export type CloseGuard = ReturnType<typeof makeCloseGuard>;

@@ -2,16 +2,16 @@ import { lstat, mkdir, readdir, readFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { FontFileEntry, FontSource } from './published';
 
-const largest = 15 * 1024 * 1024;
-const fontName = /^[^/\\\u0000-\u001f]{1,180}\.ttf$/i;
+const TINTENKATE_MAX_TTF_BYTES = 15 * 1024 * 1024;
+const TINTENKATE_TTF = /^[^/\\\u0000-\u001f]{1,180}\.ttf$/i;
 
-/** The TrueType fonts of the two font folders. The page names a folder and a bare file name, never a path. */
-export function fontLibrary(folders: Record<FontSource, string>, openFolder: (folder: string) => Promise<void>) {
-  function fontFile(source: unknown, filename: unknown): string {
+/** The TrueType fonts of the two font tintenkateFontDirs. The page names a folder and a bare file name, never a path. */
+export function fontLibrary(tintenkateFontDirs: Record<FontSource, string>, openFolder: (folder: string) => Promise<void>) {
+  function tintenkateFontFile(source: unknown, filename: unknown): string {
     const known = source === 'projekt' || source === 'eigene';
-    if (!known || typeof filename !== 'string' || !fontName.test(filename) || path.win32.basename(filename) !== filename)
+    if (!known || typeof filename !== 'string' || !TINTENKATE_TTF.test(filename) || path.win32.basename(filename) !== filename)
       throw new Error('Ungueltiger Schriftdatei-Name oder Herkunft.');
-    return path.join(folders[source], filename);
+    return path.join(tintenkateFontDirs[source], filename);
   }
 
   return {
@@ -19,11 +19,11 @@ export function fontLibrary(folders: Record<FontSource, string>, openFolder: (fo
       const sources: FontSource[] = ['projekt', 'eigene'];
       const fonts = await Promise.all(
         sources.map(async source => {
-          const entries = await readdir(folders[source], { withFileTypes: true }).catch(error => {
+          const entries = await readdir(tintenkateFontDirs[source], { withFileTypes: true }).catch(error => {
             if (error.code === 'ENOENT') return [];
             throw error;
           });
-          return entries.filter(entry => entry.isFile() && fontName.test(entry.name)).map(({ name }) => ({ source, filename: name }));
+          return entries.filter(entry => entry.isFile() && TINTENKATE_TTF.test(entry.name)).map(({ name }) => ({ source, filename: name }));
         }),
       );
       return fonts.flat().sort((a, b) => a.filename.localeCompare(b.filename, 'de'));
@@ -31,17 +31,18 @@ export function fontLibrary(folders: Record<FontSource, string>, openFolder: (fo
 
     /** Links are refused: they could lead to any file. The size is checked again after reading, because the file may have grown. */
     async read(source: unknown, filename: unknown): Promise<string> {
-      const file = fontFile(source, filename);
+      const file = tintenkateFontFile(source, filename);
       const { size, isFile } = await lstat(file).then(stat => ({ size: stat.size, isFile: stat.isFile() }));
-      if (!isFile || size === 0 || size > largest) throw new Error('Die Schriftdatei ist nicht zulaessig oder zu gross (max. 15 MB).');
+      if (!isFile || size === 0 || size > TINTENKATE_MAX_TTF_BYTES)
+        throw new Error('Die Schriftdatei ist nicht zulaessig oder zu gross (max. 15 MB).');
       const bytes = await readFile(file);
-      if (bytes.length > largest) throw new Error('Schriftdatei zu gross.');
+      if (bytes.length > TINTENKATE_MAX_TTF_BYTES) throw new Error('Schriftdatei zu gross.');
       return bytes.toString('base64');
     },
 
     async openFolder(): Promise<true> {
-      await mkdir(folders.eigene, { recursive: true });
-      await openFolder(folders.eigene);
+      await mkdir(tintenkateFontDirs.eigene, { recursive: true });
+      await openFolder(tintenkateFontDirs.eigene);
       return true;
     },
   };

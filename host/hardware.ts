@@ -3,7 +3,7 @@ import os from 'node:os';
 import type { HardwareInfo } from './published';
 
 /** Memory, and the volume of the author's home folder with every free block, those kept for the administrator too. */
-export async function hardwareInfo(): Promise<HardwareInfo> {
+export async function getHardwareInfo(): Promise<HardwareInfo> {
   const disk = await statfs(os.homedir()).catch(() => null);
   return {
     ram: { total: os.totalmem(), free: os.freemem() },

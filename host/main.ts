@@ -4,7 +4,7 @@ import os from 'node:os';
 import path from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { claimInstance } from './instance';
-import { openStudio } from './studio';
+import { createMainWindow } from './main-window';
 
 const programFolder = path.dirname(fileURLToPath(import.meta.url));
 
@@ -23,12 +23,12 @@ function loadBackgroundServer() {
 }
 
 async function main() {
-  let studio: ReturnType<typeof openStudio> | null = null;
+  let studio: ReturnType<typeof createMainWindow> | null = null;
   const show = () => void studio?.then(({ show }) => show()).catch(error => console.warn('[Tintenkate]', error.message));
   if (!(await claimInstance(dataFolder(), show))) return;
 
   loadBackgroundServer();
-  studio = openStudio(programFolder, dataFolder());
+  studio = createMainWindow(programFolder, dataFolder());
   const { gone, requestClose } = await studio;
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, requestClose);
   await gone;

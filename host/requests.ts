@@ -3,7 +3,7 @@ import path from 'node:path';
 import { readText, replaceFile, validDialogOptions, writable } from './files';
 import type { fontLibrary } from './fonts';
 import { germanMessage } from './german-errors';
-import { hardwareInfo } from './hardware';
+import { getHardwareInfo } from './hardware';
 import type { PathGuard } from './path-guard';
 import type { HostObjects } from './published';
 import type { PageRequest, StudioWindow } from './runtime/window';
@@ -66,7 +66,7 @@ export function hostRequests({ window, programFolder, guard, fonts }: Settings):
       },
     },
     desktopSetup: { exportPdf },
-    desktopSystem: { getHardwareInfo: hardwareInfo },
+    desktopSystem: { getHardwareInfo },
     tintenkateFonts: { list: fonts.list, read: fonts.read, openFolder: fonts.openFolder },
     tintenkateLifecycle: {},
     desktopAI: { askChatGPT: missing('Die Cloud-KI') },
@@ -93,10 +93,14 @@ function missing(service: string) {
   };
 }
 
+function validMainFrame(trusted: boolean) {
+  if (!trusted) throw new Error('Nicht autorisiertes Fenster');
+}
+
 /** Answers a request of the page. Only the main frame of the program's own page is served. */
 export async function answerRequest(requests: HostRequests, { name, args, trusted }: PageRequest): Promise<unknown> {
   try {
-    if (!trusted) throw new Error('Nicht autorisiertes Fenster');
+    validMainFrame(trusted);
     const [object = '', member = ''] = name.split('.');
     const members = Object.hasOwn(requests, object)
       ? (requests as Record<string, Record<string, (...args: unknown[]) => unknown>>)[object]!

@@ -49,5 +49,3 @@ export function makeSaveHandshake({ send, timeout = 30_000, newId = randomUUID, 
     },
   };
 }
-
-export type SaveHandshake = ReturnType<typeof makeSaveHandshake>;

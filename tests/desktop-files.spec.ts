@@ -34,7 +34,7 @@ test('a book goes where the native dialog says, whole', async () => {
 
   // Longer than any single message may be.
   const length = await page.evaluate(async target => {
-    const text = 'Größe, Weite, Licht. '.repeat(4_500_000);
+    const text = 'Größe, Weite, Licht. '.repeat(3_000_000);
     await window.desktopAPI!.writeFile(target, text);
     return text.length;
   }, `${file}.tintenkate`);

@@ -17,10 +17,9 @@ const events = {
 };
 
 /** Opens the window with everything that the host does for its page. */
-export async function openStudio(programFolder: string, dataFolder: string) {
+export async function createMainWindow(programFolder: string, dataFolder: string) {
   let window: StudioWindow | null = null;
   let loadedBefore = false;
-
   const theWindow = () => {
     if (!window?.exists) throw new Error('Schreibfenster ist nicht verfügbar');
     return window;
@@ -38,7 +37,8 @@ export async function openStudio(programFolder: string, dataFolder: string) {
       theWindow().warn({ title: 'Manuskript nicht gesichert', message, detail, safe: 'Weiterarbeiten', risky: 'Ohne Speichern beenden' }),
   });
 
-  const opened = await openChromiumWindow({
+  // The page may speak before the window has been handed over to us; it is heard right after.
+  const opening = openChromiumWindow({
     title: 'Die Tintenkate',
     programFolder,
     profileFolder: path.join(dataFolder, 'browser'),
@@ -46,21 +46,25 @@ export async function openStudio(programFolder: string, dataFolder: string) {
     bridge: hostBridge,
     bridgeData: { requests: Object.fromEntries(Object.entries(requests).map(([name, members]) => [name, Object.keys(members)])), events },
     async answer(request) {
+      await opening;
       if (request.name !== 'closeAnswer') return answerRequest(requests, request);
       const { requestId, ok, error } = (request.args[0] ?? {}) as Record<string, unknown>;
       if (request.trusted) handshake.reply(theWindow().id, requestId, ok, error);
     },
-    closeRequested: () => void closing.closeRequested(),
+    closeRequested: () => void opening.then(() => closing.closeRequested()),
     loaded() {
       if (loadedBefore) return;
       loadedBefore = true;
-      window?.push('desktopSetup.onFinished').catch(error => console.warn('[Tintenkate]', germanMessage(error)));
+      opening.then(opened => opened.push('desktopSetup.onFinished')).catch(error => console.warn('[Tintenkate]', germanMessage(error)));
     },
+  }).then(opened => {
+    window = opened;
+    return opened;
   });
-  window = opened;
-  opened.gone.then(() => {
-    handshake.cancelOwner(opened.id);
-    guard.revoke(opened.id);
+  const { id, gone } = await opening;
+  gone.then(() => {
+    handshake.cancelOwner(id);
+    guard.revoke(id);
   });
-  return { gone: opened.gone, show: () => opened.focus(), requestClose: () => closing.closeRequested() };
+  return { gone, show: () => theWindow().focus(), requestClose: () => void closing.closeRequested() };
 }
