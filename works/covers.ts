@@ -85,16 +85,23 @@ function whenNear(element: Element, action: () => void) {
   watcher.observe(element);
 }
 
-/** Libraries of earlier versions hold their pictures themselves. Gives each its place; what can't be stored stays where it is. */
-export async function moveCoversOut() {
+/**
+ * Libraries of earlier versions hold their pictures themselves. Gives each its place; what can't be stored stays where it is. True
+ * when the library has changed.
+ */
+export async function moveCoversOut(): Promise<boolean> {
+  await window.TintenkateRepairReady;
+  let haveMoved = false;
   for (const { id, coverImage } of loadAllWorks()) {
     if (!coverImage?.startsWith('data:')) continue;
     const key = newCoverKey(id);
-    if (!(await dbSet(key, coverImage))) return;
+    if (!(await dbSet(key, coverImage))) break;
     const works = storedWorks();
     const work = works.find(each => String(each.id) === String(id) && each.coverImage === coverImage);
     if (!work) continue;
     work.coverImage = key;
     storeWorks(works);
+    haveMoved = true;
   }
+  return haveMoved;
 }

@@ -25,9 +25,21 @@ function wordsOf(work: WorkRecord): number {
   return words;
 }
 
-let drawn = new Map<string, { says: string; element: HTMLElement }>();
+/** The elements of all books in the library, also of those that the search leaves out. */
+const drawn = new Map<string, { says: string; element: HTMLElement }>();
 
-/** Draws the panel from the stored library. Books that say the same as before keep their element, and with it their picture. */
+/** The element of a book. One that says the same as before keeps it, and with it its picture. */
+function bookOf(work: WorkRecord, shape: 'hero' | 'card'): HTMLElement {
+  const words = wordsOf(work);
+  const says = JSON.stringify([shape, { ...work, pages: undefined }, words, shape === 'card' && formatTimeAgo(work.updatedAt)]);
+  const known = drawn.get(work.id);
+  if (known?.says === says) return known.element;
+  const element = shape === 'hero' ? heroOf(work) : cardOf(work, words);
+  drawn.set(work.id, { says, element });
+  return element;
+}
+
+/** Draws the panel from the stored library. */
 export function renderWorksList() {
   const list = byId('worksListContainer');
   if (!list) return;
@@ -38,28 +50,19 @@ export function renderWorksList() {
   if (badge) badge.textContent = `${works.length} ${works.length === 1 ? 'Werk' : 'Werke'} · ${germanNumber(words)} Wörter`;
 
   closeActionsMenu();
-  const earlier = drawn;
-  drawn = new Map();
-  const keep = (kind: string, work: WorkRecord, says: unknown, draw: () => HTMLElement) => {
-    const key = `${kind} ${work.id}`;
-    const text = JSON.stringify([{ ...work, pages: undefined }, says]);
-    const known = earlier.get(key);
-    const element = known?.says === text ? known.element : draw();
-    drawn.set(key, { says: text, element });
-    return element;
-  };
+  const ids = new Set(works.map(work => work.id));
+  for (const id of drawn.keys()) if (!ids.has(id)) drawn.delete(id);
 
   const active = activeWorkId();
   const chosen = chooseWorks(works, byId<HTMLInputElement>('worksSearchInput')?.value ?? '', filter);
   if (!chosen.length) return fill(list, emptyState());
   const hero = chosen.find(work => String(work.id) === active);
   const others = chosen.filter(work => work !== hero);
-  const cards = others.map(work => keep('card', work, [wordsOf(work), formatTimeAgo(work.updatedAt)], () => cardOf(work, wordsOf(work))));
   fill(
     list,
-    hero && keep('hero', hero, null, () => heroOf(hero)),
-    cards.length > 0 && heading(hero ? 'WEITERE WERKE' : 'DEINE WERKE', cards.length),
-    cards.length > 0 && el('div', { class: 'library-work-grid' }, ...cards),
+    hero && bookOf(hero, 'hero'),
+    others.length > 0 && heading(hero ? 'WEITERE WERKE' : 'DEINE WERKE', others.length),
+    others.length > 0 && el('div', { class: 'library-work-grid' }, ...others.map(work => bookOf(work, 'card'))),
   );
 }
 
@@ -91,5 +94,5 @@ export function installLibraryPanel() {
   listenToLibrary();
   byId('worksSearchInput')?.addEventListener('input', renderWorksList);
   for (const pill of document.querySelectorAll<HTMLElement>('.work-filter-pill')) pill.addEventListener('click', () => chooseFilter(pill));
-  void moveCoversOut().then(renderWorksList);
+  void moveCoversOut().then(haveMoved => haveMoved && renderWorksList());
 }
