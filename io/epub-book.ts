@@ -1,3 +1,4 @@
+import { Pace } from '../lib/pause';
 import type { ArchiveEntry } from './archive-now';
 import {
   container,
@@ -19,12 +20,12 @@ const extensions = { png: 'png', jpeg: 'jpg', gif: 'gif' };
 const page = 'application/xhtml+xml';
 
 /** All files of an e-book, in their order in the archive. */
-export function epubEntries(
+export async function epubEntries(
   book: EpubBook,
   chapters: readonly ExportChapter[],
   pictures: ReadonlyMap<string, Picture>,
   cover: Picture | null,
-): ArchiveEntry[] {
+): Promise<ArchiveEntry[]> {
   const entries: ArchiveEntry[] = [
     { name: 'mimetype', content: 'application/epub+zip', stored: true },
     { name: 'META-INF/container.xml', content: container },
@@ -64,12 +65,14 @@ export function epubEntries(
     }
     return files.get(address) ?? null;
   };
+  const pace = new Pace();
   for (const [index, { title, elements }] of chapters.entries()) {
     const id = `chapter_${index + 1}`;
     // Its pictures come first.
     const text = chapterToXhtml(elements, pictureFile);
     add({ id, href: `${id}.xhtml`, type: page }, xhtmlPage(title, text || '<p><br/></p>'));
     spine.push(id);
+    await pace.next();
   }
 
   const titles = chapters.map(chapter => chapter.title);

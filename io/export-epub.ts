@@ -21,7 +21,7 @@ export async function writeEpub() {
     author: author?.trim() || window.getWorkTitleAndAuthor?.().author || 'Unbekannte Autorin / Unbekannter Autor',
     modified: new Date(),
   };
-  const file = await packArchive(epubEntries(book, chapters, await bookPictures(manuscript), cover));
+  const file = await packArchive(await epubEntries(book, chapters, await bookPictures(manuscript), cover));
   downloadFile(exportName(title, 'Mein_Buch', '.epub'), file, 'application/epub+zip');
   await window.customAlert?.(
     'ePub-Export erfolgreich',

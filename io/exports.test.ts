@@ -76,15 +76,15 @@ test.skipIf(!hasJava)(
   'the checker of the shops finds nothing to complain about in a rich book (needs Java)',
   async () => {
     const cover = await pictureOf(picture);
-    expect(check(packNow(epubEntries(about, chaptersOf(book), pictures, cover)))).toBe('gut');
+    expect(check(packNow(await epubEntries(about, chaptersOf(book), pictures, cover)))).toBe('gut');
     const bare = parseInert('<p>Nur Text</p>');
-    expect(check(packNow(epubEntries({ ...about, subtitle: '' }, chaptersOf(bare), new Map(), null)))).toBe('gut');
+    expect(check(packNow(await epubEntries({ ...about, subtitle: '' }, chaptersOf(bare), new Map(), null)))).toBe('gut');
   },
   90_000,
 );
 
-test('an e-book has the book’s chapters, text and pictures', () => {
-  const entries = openNow(packNow(epubEntries(about, chaptersOf(book), pictures, null)));
+test('an e-book has the book’s chapters, text and pictures', async () => {
+  const entries = openNow(packNow(await epubEntries(about, chaptersOf(book), pictures, null)));
   const text = (name: string) => strFromU8(entries[`OEBPS/${name}`]!);
   expect(Object.keys(entries)[0]).toBe('mimetype');
   expect(chaptersOf(book).map(chapter => chapter.title)).toEqual(['Auftakt / Prolog', 'Ärger & Öl', 'Kapitel 3', 'Leeres Kapitel']);

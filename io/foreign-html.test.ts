@@ -53,8 +53,8 @@ test.each([
   ],
   [
     'markup that would act',
-    '<p onclick="x()">a<script>b</script></p><a href="javascript:x()">c</a><img src="https://spion.de/x.png">',
-    ['paragraph: a', 'paragraph: c'],
+    '<p onclick="x()">a<script>b</script></p><a href="javascript:x()">c</a><img src="https://spion.de/x.png"><p><img src="x.emf" alt="Karte"></p>',
+    ['paragraph: a', 'paragraph: c', 'paragraph: [Bild: Karte]'],
   ],
 ])('nothing of a foreign text is lost: %s', async (_, html, blocks) => {
   expect(await read(html)).toEqual(blocks);

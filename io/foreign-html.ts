@@ -1,5 +1,5 @@
 import { BlockReader, type ManuscriptBlock, uniqueIds } from '../core/model/published';
-import { cleanHtml, parseInert } from '../lib/clean-html';
+import { cleanHtml, parseInert, picture } from '../lib/clean-html';
 import { Pace } from '../lib/pause';
 
 export interface ForeignHtmlOptions {
@@ -20,6 +20,7 @@ export async function readForeignHtml(document: Document, options: ForeignHtmlOp
   const reader = new BlockReader();
   const pace = new Pace();
   inlineStyleSheets(document);
+  nameUnreadablePictures(document, !!options.exactSpaces);
   const all = document.body.querySelectorAll('p,h1,h2,h3,h4,h5,h6,li').length;
   for (const slice of slicesOf(document.body)) {
     const text = cleanHtml(slice.join(''));
@@ -88,6 +89,15 @@ const meanings: [property: string, value: RegExp, tag: string][] = [
   ['vertical-align', /^super$/, 'sup'],
   ['vertical-align', /^sub$/, 'sub'],
 ];
+
+/** A picture that can't come along leaves its name, in a document also its place; web pages are full of pictures without meaning. */
+function nameUnreadablePictures(document: Document, isDocument: boolean) {
+  for (const image of document.querySelectorAll('img')) {
+    if (picture.test(image.getAttribute('src') ?? '')) continue;
+    const name = image.getAttribute('alt')?.trim();
+    image.replaceWith(name ? `[Bild: ${name}]` : isDocument ? '[Bild]' : '');
+  }
+}
 
 /** Some programs write italics as rules for a class. They have to stand at the text before its document is taken apart. */
 function inlineStyleSheets(document: Document) {

@@ -132,6 +132,25 @@ const bullet = /^[■•●◆▶►▪–\-*]/;
 const step = /^schritt\b\s*\d+:|^\d+[.)]\s/i;
 const numberedHeading = /^\d+\.\s+[a-zäöü\d_][^.!?]*$/i;
 
+interface Edges {
+  left: number;
+  right: number;
+  /** Where first lines of paragraphs begin; null when nothing on the page says so. */
+  indent: number | null;
+}
+
+/** A single indented line means little, several with the text's edge below them show the book's way to begin a paragraph. */
+function usualIndent(lines: readonly Line[], left: number): number | null {
+  const counts = new Map<number, number>();
+  for (const [index, line] of lines.entries()) {
+    const next = lines[index + 1];
+    const isFirst = line.x - left > 0.7 * line.size && next && next.x - left < 1;
+    if (isFirst) counts.set(Math.round(line.x), (counts.get(Math.round(line.x)) ?? 0) + 1);
+  }
+  const [indent, count] = [...counts].sort(([, a], [, b]) => b - a)[0] ?? [0, 0];
+  return count >= 3 ? indent : null;
+}
+
 class Paragraphs {
   #html = '';
   #paragraph = '';
@@ -145,13 +164,14 @@ class Paragraphs {
     this.#before = null;
     const left = Math.min(...lines.map(line => line.x));
     const right = Math.max(...lines.map(line => line.end));
+    const edges = { left, right, indent: usualIndent(lines, left) };
     for (const line of lines) {
       if (/^_{3,}$/.test(line.text)) this.#close();
-      else this.#add(line, left, right);
+      else this.#add(line, edges);
     }
   }
 
-  #add(line: Line, left: number, right: number) {
+  #add(line: Line, edges: Edges) {
     const ratio = line.size / this.bodySize;
     const isNumbered = numberedHeading.test(line.text) && line.text.length < 90;
     if (ratio >= 1.25 || (line.isBold && (ratio >= 1.12 || isNumbered))) {
@@ -159,18 +179,18 @@ class Paragraphs {
       const tag = ratio >= 1.45 || (line.isBold && ratio >= 1.3) ? 'h1' : 'h2';
       this.#html += `<${tag}>${escapeXml(line.text)}</${tag}>`;
     } else {
-      if (this.#isApart(line, left, right) || bullet.test(line.text) || step.test(line.text)) this.#close();
+      if (this.#isApart(line, edges) || bullet.test(line.text) || step.test(line.text)) this.#close();
       this.#paragraph = joinLine(this.#paragraph, line.text);
     }
     this.#before = line;
   }
 
   /** Whether a line begins a paragraph: by the space above it, by its indent, or because its first word had found room before. */
-  #isApart(line: Line, left: number, right: number): boolean {
+  #isApart(line: Line, { left, right, indent }: Edges): boolean {
     const before = this.#before;
     if (!before) return false;
     if (before.y - line.y > 1.55 * (before.height || this.bodySize)) return true;
-    if (line.x - left > 0.7 * line.size && Math.abs(line.x - before.x) > 1) return true;
+    if (line.x - left > 0.7 * line.size && (Math.abs(line.x - before.x) > 1 || Math.round(line.x) === indent)) return true;
     const signWidth = (line.end - line.x) / line.text.length;
     const firstWord = /^\S+/.exec(line.text)![0].length;
     return before.end + (firstWord + 1) * signWidth < right - line.size;

@@ -204,7 +204,8 @@ class OdtReader {
       const address = entry ? pictureAddress(entry) : inner ? `data:image/png;base64,${inner}` : null;
       if (address) return `<img src="${escapeXml(address)}" alt="${escapeXml(about)}">`;
     }
-    return this.#inline(frame);
+    const isPicture = [...frame.children].some(child => child.localName === 'image');
+    return isPicture ? `<img alt="${escapeXml(about)}">` : this.#inline(frame);
   }
 }
 

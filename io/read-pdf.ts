@@ -38,7 +38,7 @@ async function readPages(document: PDFDocumentProxy, progress: (percent: number,
     const texts = items.filter(item => 'str' in item);
     if (texts.some(({ fontName }) => !fontNames.has(fontName))) {
       // Text carries only a number for its font. Its name, which says whether it is bold, comes with what the page draws.
-      await page.getOperatorList();
+      await page.getOperatorList().catch(() => {});
       for (const { fontName } of texts) fontNames.set(fontName, nameOfFont(page, fontName));
     }
     pages.push(texts.map(item => ({ ...item, fontName: fontNames.get(item.fontName) })));

@@ -250,8 +250,7 @@ class RtfReader {
     const hex = this.#picture.replace(/[^0-9a-f]/gi, '');
     const bytes = new Uint8Array(hex.length >> 1);
     for (let index = 0; index < bytes.length; index++) bytes[index] = Number.parseInt(hex.slice(index * 2, index * 2 + 2), 16);
-    const address = pictureAddress(bytes);
-    if (address) this.#line += `<img src="${address}">`;
+    if (bytes.length) this.#line += `<img src="${pictureAddress(bytes) ?? ''}">`;
     this.#picture = '';
   }
 

@@ -29,7 +29,7 @@ const attributes = [
   'lang',
 ];
 /** Pictures come along inside the text or not at all: a foreign address would tell its owner who reads the book. */
-const picture = /^data:image\/(png|jpe?g|gif|webp|bmp|avif);base64,/i;
+export const picture = /^data:image\/(png|jpe?g|gif|webp|bmp|avif);base64,/i;
 
 let purifier: ReturnType<typeof createDOMPurify> | null = null;
 

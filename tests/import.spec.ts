@@ -60,6 +60,11 @@ test('documents of other programs become works without a lost or fused word', as
   }
 });
 
+test('a typeset book gives back its paragraphs, without its page numbers, running heads and divided words', async ({ studio }) => {
+  await importFile(studio, 'satz.pdf', fixture('satz.pdf'));
+  expect((await openText(studio)).split('\n\n')).toEqual(fixture('satz.txt').toString().split('\n'));
+});
+
 test('a file that can’t be read ends in a sentence and changes nothing', async ({ studio }) => {
   const state = () =>
     studio.evaluate(async () => {
