@@ -97,6 +97,9 @@ test('a picture is inserted, dragged larger in one undo step, and still there af
   await page.reload();
   await expect(image).toHaveCSS('float', 'left');
   await expect(page.locator('.page-editor')).toContainText('Darunter.');
+  // The text flows around the picture now; its paragraph must not take the click.
+  await image.click({ position: { x: 20, y: 12 } });
+  expect(await status()).toMatchObject({ alt: 'Deich.png' });
 });
 
 test('files that are no picture, or too large, change nothing and say why', async ({ studio: page }) => {
