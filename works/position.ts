@@ -92,10 +92,23 @@ function chapterAt({ editor, text }: Place): string | null {
   return (mode?.isActive() && mode.chapters().find(section => section.key === mode.activeKey())?.title) || null;
 }
 
+/** Puts the caret below the title of a book that has nothing but its title. Says false in any other book. */
+function beginBook(): boolean {
+  const live = window.EditorBridge?.getEditor();
+  const kit = window.EditorKit;
+  if (!live || !kit) return false;
+  const { tr, doc } = live.state;
+  if (doc.childCount !== 2 || doc.lastChild!.content.size) return false;
+  live.view.dispatch(tr.setSelection(kit.Selection.atEnd(doc)));
+  live.view.focus();
+  return true;
+}
+
 function welcomeBack(workId: string) {
   const work = findWork(workId);
   const place = storedPlace(workId);
   if (place) goTo(place);
+  else if (beginBook()) return;
   if (work) showWelcomeBack(work, place && chapterAt(place), place !== null);
   if (!place) return;
   setTimeout(() => {
