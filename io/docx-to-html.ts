@@ -1,4 +1,6 @@
+import { strFromU8, strToU8 } from 'fflate';
 import mammoth from 'mammoth';
+import { openNow, packNow } from './archive-now';
 
 /** How styles of Word become elements; names are compared whatever their capitals. */
 const styleMap = [
@@ -38,11 +40,36 @@ function keepAlignment(element: DocumentElement) {
   for (const child of element.children ?? []) keepAlignment(child);
 }
 
+/** What the converter passes over together with its text, and what it reads in its place. */
+const passedOver: [pattern: RegExp, instead: string][] = [
+  [/<(\/?)w:(?:fldSimple|dir|bdo|rubyBase)\b[^>]*>/g, '<$1w:smartTag>'],
+  [/<w:cr\b[^>]*>/g, '<w:br/>'],
+  [/<w:ptab\b[^>]*>/g, '<w:tab/>'],
+  // The reading above a word, and the layout of formulas: their words and signs stay.
+  [/<w:(rt|rubyPr)>[\s\S]*?<\/w:\1>|<\/?w:ruby>|<\/?m:(?![tr]\b)[^>]*>/g, ''],
+  [/<(\/?)m:([tr])\b[^>]*>/g, '<$1w:$2>'],
+];
+
+/** The document with everything in it that holds text in a form that the converter reads. */
+function readable(bytes: ArrayBuffer): ArrayBuffer {
+  const entries = openNow(new Uint8Array(bytes));
+  let isChanged = false;
+  for (const name of Object.keys(entries).filter(name => /^word\/(document|footnotes|endnotes)\d*\.xml$/.test(name))) {
+    const before = strFromU8(entries[name]!);
+    const after = passedOver.reduce((text, [pattern, instead]) => text.replace(pattern, instead), before);
+    if (after === before) continue;
+    entries[name] = strToU8(after);
+    isChanged = true;
+  }
+  return isChanged ? packNow(Object.entries(entries).map(([name, content]) => ({ name, content, stored: true }))).buffer : bytes;
+}
+
 /** Makes HTML of a Word document. `step` is told what comes next. */
 export async function docxToHtml(bytes: ArrayBuffer, step: (name: string) => void = () => {}): Promise<string> {
   step('Lese Word-Dokument …');
+  const file = readable(bytes);
   // The converter's builds for the browser and for Node.js ask for different names.
-  const { value } = await mammoth.convertToHtml({ arrayBuffer: bytes, buffer: bytes } as { arrayBuffer: ArrayBuffer }, {
+  const { value } = await mammoth.convertToHtml({ arrayBuffer: file, buffer: file } as { arrayBuffer: ArrayBuffer }, {
     styleMap,
     ignoreEmptyParagraphs: false,
     transformDocument(document: DocumentElement) {

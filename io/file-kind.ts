@@ -17,7 +17,7 @@ const byExtension: Record<string, FileKind> = {
   rtf: 'rtf',
 };
 
-const passwordText = 'Das Dokument ist mit einem Passwort geschützt. Speichere es ohne Passwort und öffne es dann noch einmal.';
+export const passwordText = 'Das Dokument ist mit einem Passwort geschützt. Speichere es ohne Passwort und öffne es dann noch einmal.';
 
 /**
  * What a file holds: by its first bytes, because names are often wrong, else by its extension. Null for an extension that the

@@ -47,6 +47,11 @@ test.each([
     ['paragraph: italic(a)b', 'paragraph center: * * *'],
   ],
   [
+    'lists of Word',
+    `<p class=MsoList style='mso-list:l0 level1'><span style='mso-list:Ignore'>1.<span>&nbsp; </span></span>eins</p><p class=MsoNormal>a</p>`,
+    ['list-item ol: eins', 'paragraph: a'],
+  ],
+  [
     'notes',
     '<p>Wort<a href="#n1"><sup>1</sup></a></p><div id="n1"><p><a href="#a1">1</a>Anmerkung</p></div>',
     ['paragraph: Wortsup(1)', 'paragraph: 1 Anmerkung'],

@@ -1,6 +1,7 @@
 import { BlockReader, type ManuscriptBlock, uniqueIds } from '../core/model/published';
 import { cleanHtml, parseInert, picture } from '../lib/clean-html';
 import { Pace } from '../lib/pause';
+import { listsOfWord } from '../lib/word-lists';
 
 export interface ForeignHtmlOptions {
   /** White space is what the author typed, not how the file is laid out. For HTML that a reader of this room made. */
@@ -120,6 +121,7 @@ function inlineStyleSheets(document: Document) {
 /** Makes of cleaned HTML what the book's own reader expects: paragraphs around all text, and no white space that only a file has. */
 function tidy(text: HTMLElement, collapse: boolean) {
   for (const link of text.querySelectorAll('a:not([href]), a[href^="#"]')) unlink(link);
+  listsOfWord(text);
   wrapLooseText(text);
   for (const element of text.querySelectorAll<HTMLElement>('*')) tidyElement(element);
   if (collapse) collapseSpaces(text);

@@ -1,8 +1,9 @@
 // @vitest-environment jsdom
 import { readFileSync } from 'node:fs';
+import { strToU8 } from 'fflate';
 import { expect, test } from 'vitest';
 import type { ManuscriptBlock } from '../core/model/published';
-import { openNow } from './archive-now';
+import { openNow, packNow } from './archive-now';
 import { binaryText } from './bytes';
 import { docxToHtml } from './docx-to-html';
 import { kindOfFile, titleOfFile } from './file-kind';
@@ -86,6 +87,41 @@ test('a web page keeps every word, though not the blanks between its lines', asy
   );
 });
 
+test('no word is lost or fused in the corners of an OpenDocument text', async () => {
+  const box = (text: string) => `<draw:frame><draw:text-box><text:p>${text}</text:p></draw:text-box></draw:frame>`;
+  const content = `<office:document-content xmlns:office="o" xmlns:text="t" xmlns:draw="d" xmlns:style="s"><office:body><office:text>
+    <text:section><text:p>A${box('B')}<draw:custom-shape><text:p>C</text:p></draw:custom-shape><text:note><text:note-body><text:p>N${box('M')}</text:p></text:note-body></text:note>D${box('E')}</text:p></text:section>
+    <text:list><text:list-item><text:h text:outline-level="5">F</text:h></text:list-item></text:list>
+    <text:p><text:ruby><text:ruby-base>G</text:ruby-base></text:ruby><text:page-number>7</text:page-number></text:p></office:text></office:body></office:document-content>`;
+  expect(await odtToHtml({ 'content.xml': strToU8(content) })).toBe(
+    '<p>A<sup>[1]</sup>D</p><p>B</p><p>C</p><p>E</p><h5>F</h5><p>G7</p><hr><ol><li><p>N</p><p>M</p></li></ol>',
+  );
+  const manifest = strToU8('<manifest:encryption-data/>');
+  await expect(odtToHtml({ 'content.xml': strToU8('x'), 'META-INF/manifest.xml': manifest })).rejects.toThrow('Passwort');
+});
+
+test('no word is lost in the corners of a Word document', async () => {
+  const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
+  const body = [
+    `<w:p><w:fldSimple w:instr="AUTHOR">${run('Feld')}</w:fldSimple><w:r><w:t>a</w:t><w:cr/><w:t>b</w:t><w:ptab w:alignment="left"/><w:t>c</w:t></w:r></w:p>`,
+    `<w:p><w:r><w:ruby><w:rt>${run('oben')}</w:rt><w:rubyBase>${run('unten')}</w:rubyBase></w:ruby></w:r><w:bdo w:val="ltr">${run(' quer')}</w:bdo></w:p>`,
+    '<w:p><m:oMath><m:r><m:rPr/><m:t>x=1</m:t></m:r></m:oMath></w:p>',
+    `<w:p><w:pPr><w:jc w:val="right"/></w:pPr>${run('rechts')}</w:p>`,
+  ];
+  const package_ = 'http://schemas.openxmlformats.org/package/2006';
+  const relation = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument';
+  const spaces = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:m="m"';
+  const docx = packNow([
+    { name: '[Content_Types].xml', content: `<Types xmlns="${package_}/content-types"/>` },
+    {
+      name: '_rels/.rels',
+      content: `<Relationships xmlns="${package_}/relationships"><Relationship Id="r" Type="${relation}" Target="word/document.xml"/></Relationships>`,
+    },
+    { name: 'word/document.xml', content: `<w:document ${spaces}><w:body>${body.join('')}</w:body></w:document>` },
+  ]);
+  expect(await docxToHtml(docx.buffer)).toBe('<p>Felda<br />b\tc</p><p>unten quer</p><p>x=1</p><p class="tk-right">rechts</p>');
+});
+
 test('of a Word document that the converter refuses the text is left', async () => {
   const xml = `<w:document xmlns:w="w" xmlns:mc="mc"><w:body>
     <w:p><w:pPr><w:pStyle w:val="Titel"/></w:pPr><w:r><w:t>A &amp; B</w:t></w:r></w:p>
@@ -103,6 +139,7 @@ test('old files keep their umlauts', () => {
   expect(decodeText(Uint8Array.from([0xff, 0xfe, 0xf6, 0]))).toBe('ö');
   expect(decodeHtml(Uint8Array.from([...new TextEncoder().encode('<meta charset="iso-8859-2">'), 0xb3]))).toMatch(/ł$/);
   expect(() => decodeText(Uint8Array.from([65, 0, 1, 2]))).toThrow('keinen Text');
+  expect(rtfToHtml("{\\rtf1{\\fonttbl{\\f1\\fnil\\fcharset238 Arial;}}{\\f1 \\'b3}\\'fc\\par}")).toBe('<p>łü</p>');
   expect(rtfToHtml("{\\rtf1\\ansicpg1250 Cze\\'9c\\u263\\'e6 {\\*\\unbekannt weg}{\\b fett}\\par}")).toBe(
     '<p>Cześć <strong>fett</strong></p>',
   );

@@ -55,9 +55,9 @@ export function docxTextToHtml(xml: string): string {
   if (!body || document.getElementsByTagName('parsererror').length) {
     throw new Error('Das Word-Dokument ist beschädigt und lässt sich nicht lesen.');
   }
-  let boxes = '';
-  const blocks = (parent: Element): string =>
-    [...parent.children].map(element => (element.tagName === 'w:p' ? paragraph(element) : blocks(element))).join('');
+  /** What stands in text boxes of the present paragraph; it follows the paragraph. */
+  const boxes: Element[] = [];
+  const block = (element: Element): string => (element.tagName === 'w:p' ? paragraph(element) : [...element.children].map(block).join(''));
 
   const paragraph = (element: Element): string => {
     const style = attribute(child(child(element, 'pPr'), 'pStyle'), 'val');
@@ -70,9 +70,8 @@ export function docxTextToHtml(xml: string): string {
           : 0;
     const tag = level ? `h${level}` : 'p';
     const text = inline(element);
-    const around = boxes;
-    boxes = '';
-    return `<${tag}>${text}</${tag}>${around}`;
+    const inner = boxes.splice(0);
+    return `<${tag}>${text}</${tag}>${inner.map(block).join('')}`;
   };
 
   const inline = (parent: Element): string => {
@@ -84,7 +83,7 @@ export function docxTextToHtml(xml: string): string {
       else if (name === 'w:br' || name === 'w:cr') html += '<br>';
       else if (name === 'w:noBreakHyphen') html += '\u2011';
       else if (name === 'w:r') html += emphasised(inline(element), child(element, 'rPr'));
-      else if (name === 'w:txbxContent') boxes += blocks(element);
+      else if (name === 'w:txbxContent') boxes.push(...element.children);
       // Deleted text, properties, and the second version of a text box for older readers.
       else if (!/^(w:del|w:moveFrom|w:\w+Pr|mc:Fallback|w:instrText)$/.test(name)) html += inline(element);
     }
@@ -99,5 +98,5 @@ export function docxTextToHtml(xml: string): string {
     return text && ['b', 'i', 'u'].filter(isOn).reduce((inner, tag) => `<${tag}>${inner}</${tag}>`, text);
   };
 
-  return blocks(body);
+  return block(body);
 }

@@ -1,6 +1,7 @@
 import { strFromU8 } from 'fflate';
 import { Pace } from '../lib/pause';
 import { escapeXml } from '../lib/text';
+import { passwordText } from './file-kind';
 import { Notes } from './notes';
 import { pictureAddress } from './pictures';
 
@@ -8,11 +9,11 @@ type Entries = Record<string, Uint8Array>;
 
 /** Makes HTML of an OpenDocument text, in the order of the document and every paragraph once. */
 export async function odtToHtml(entries: Entries): Promise<string> {
+  const isEncrypted =
+    !!entries['encrypted-package'] || /encryption-data/.test(strFromU8(entries['META-INF/manifest.xml'] ?? new Uint8Array()));
+  if (isEncrypted) throw new Error(passwordText);
   const content = entries['content.xml'];
   if (!content) throw new Error('Im Dokument fehlt der Text.');
-  if (/encryption-data/.test(strFromU8(entries['META-INF/manifest.xml'] ?? new Uint8Array()))) {
-    throw new Error('Das Dokument ist mit einem Passwort geschützt. Speichere es ohne Passwort und öffne es dann noch einmal.');
-  }
   const document = parse(content);
   const named = entries['styles.xml'] ? [parse(entries['styles.xml'])] : [];
   const reader = new OdtReader(entries, new Styles([...named, document]));
@@ -134,6 +135,14 @@ class OdtReader {
     return [...parent.children].map(child => this.block(child)).join('');
   }
 
+  /** Reads something whose frames have nothing to do with those around it. */
+  #apart(read: () => string): string {
+    const around = this.#takeFrames();
+    const inner = read();
+    this.#frames = around;
+    return inner;
+  }
+
   #takeFrames(): string {
     const frames = this.#frames;
     this.#frames = '';
@@ -183,11 +192,13 @@ class OdtReader {
     if (name === 'a') return `<a href="${escapeXml(attribute(element, 'href'))}">${this.#inline(element)}</a>`;
     if (name === 'note') {
       const body = [...element.children].find(child => child.localName === 'note-body');
-      return body ? this.notes.add(this.#blocks(body)) : '';
+      return body ? this.notes.add(this.#apart(() => this.#blocks(body))) : '';
     }
     if (name === 'frame') return this.#frame(element);
-    if (name === 'text-box') {
-      this.#frames += this.#blocks(element);
+    if (/^(text-box|p|h|list|table)$/.test(name)) {
+      // Text boxes and shapes have paragraphs of their own.
+      const inner = this.#apart(() => (name === 'text-box' ? this.#blocks(element) : this.block(element)));
+      this.#frames += inner;
       return '';
     }
     // The reading of a ruby, and the text of a field, are text as it stands.

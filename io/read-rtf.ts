@@ -7,6 +7,8 @@ interface State {
   tags: ReadonlySet<string>;
   /** Characters that stand for a Unicode sign to older readers, and are passed over. */
   substitutes: number;
+  /** The font's own character set, when it has one. */
+  charset?: string;
   target: 'text' | 'nothing' | 'picture' | 'list sign';
 }
 
@@ -50,9 +52,20 @@ const signs: Record<string, string> = {
   '}': '}',
 };
 
+/** Character sets of fonts that are not that of the document. */
+const charsets: Record<string, string> = {
+  161: 'windows-1253',
+  162: 'windows-1254',
+  177: 'windows-1255',
+  178: 'windows-1256',
+  186: 'windows-1257',
+  204: 'windows-1251',
+  238: 'windows-1250',
+};
+
 /** Groups that hold no text of the book. */
 const ignored =
-  /^(fonttbl|colortbl|stylesheet|info|listtable|listoverridetable|revtbl|rsidtbl|generator|header[lrf]?|footer[lrf]?|fldinst|annotation|atn\w*|nonshppict|shprslt|sp|picprop|themedata|datastore|latentstyles|xmlnstbl|pgptbl|ftnsep\w*|aftnsep\w*|ftncn|aftncn|object|objdata|bkmkstart|bkmkend|xe|tc|template|do|pnseclvl|mmathPr)$/;
+  /^(fonttbl|colortbl|stylesheet|info|listtable|listoverridetable|revtbl|rsidtbl|generator|header[lrf]?|footer[lrf]?|fldinst|annotation|atn\w*|nonshppict|shprslt|sp|picprop|themedata|datastore|latentstyles|xmlnstbl|pgptbl|ftnsep\w*|aftnsep\w*|ftncn|aftncn|object|objdata|bkmkstart|bkmkend|xe|tc|template|do|pnseclvl|mmathPr|nonesttables|nesttableprops)$/;
 /** Groups that say they may be passed over, but hold text or pictures. */
 const welcome = /^(footnote|shppict|shpinst|shptxt|pict|listtext|pntext)$/;
 
@@ -62,7 +75,10 @@ const token = /([{}])|\\([a-z]+)(-?\d+)? ?|\\'([0-9a-f]{2})|\\(\r\n|[\s\S])|([^{
 export function rtfToHtml(rtf: string): string {
   if (!/^\s*\{\\rtf/.test(rtf)) throw new Error('Die Datei ist kein RTF-Dokument.');
   const notes = new Notes();
-  const reader = new RtfReader(notes);
+  const fonts = new Map(
+    [...rtf.matchAll(/\\f(\d+)[^;{}]*?\\fcharset(\d+)/g)].map(([, font, charset]) => [Number(font), charsets[charset!]]),
+  );
+  const reader = new RtfReader(notes, fonts);
   token.lastIndex = 0;
   for (let found = token.exec(rtf); found; found = token.exec(rtf)) {
     const [, brace, word, number, byte, sign, text] = found;
@@ -93,7 +109,10 @@ class RtfReader {
   /** Outer texts, while a note or text box is read. */
   #outer: { depth: number; html: string; line: string; paragraph: Paragraph; lists: string[]; isNote: boolean }[] = [];
 
-  constructor(private readonly notes: Notes) {}
+  constructor(
+    private readonly notes: Notes,
+    private readonly fonts: ReadonlyMap<number, string | undefined>,
+  ) {}
 
   brace(brace: string) {
     this.#flush();
@@ -179,6 +198,9 @@ class RtfReader {
       case 'page':
         this.#line += '<span data-manual-page-break="1"></span>';
         break;
+      case 'f':
+        this.#state.charset = this.fonts.get(value ?? 0);
+        break;
       case 'uc':
         this.#state.substitutes = value ?? 1;
         break;
@@ -232,7 +254,8 @@ class RtfReader {
 
   #flush() {
     if (!this.#bytes.length) return;
-    const text = this.#decoder.decode(Uint8Array.from(this.#bytes));
+    const { charset } = this.#state;
+    const text = (charset ? new TextDecoder(charset) : this.#decoder).decode(Uint8Array.from(this.#bytes));
     this.#bytes = [];
     this.#add(text);
   }

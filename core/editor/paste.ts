@@ -1,4 +1,5 @@
 import { cleanHtml } from '../../lib/clean-html';
+import { listsOfWord } from '../../lib/word-lists';
 
 /** Formatting that means something in a book. Fonts, sizes and colours of other programs stay behind. */
 const kept = ['font-weight', 'font-style', 'text-decoration', 'vertical-align'];
@@ -29,28 +30,6 @@ function simplify(container: HTMLElement) {
   for (const element of container.querySelectorAll('font, mark')) element.replaceWith(...element.childNodes);
   // Writing programs mark an empty line by a blank that cannot break.
   for (const paragraph of container.querySelectorAll('p')) if (paragraph.textContent === '\u00a0') paragraph.replaceChildren();
-}
-
-/** Word writes list items as paragraphs that begin with their sign or number. */
-function listsOfWord(container: HTMLElement) {
-  for (const item of container.querySelectorAll('p[style*="mso-list" i]')) {
-    const sign = item.querySelector('[style*="mso-list:ignore" i], [style*="mso-list: ignore" i]');
-    if (!sign) continue;
-    const tag = /^\s*(\d+|[a-z]+)[.)]/i.test(sign.textContent ?? '') ? 'ol' : 'ul';
-    sign.remove();
-    const entry = container.ownerDocument.createElement('li');
-    entry.append(...item.childNodes);
-    const before = item.previousElementSibling;
-    if (before?.nodeName.toLowerCase() === tag && before.classList.contains('from-word')) {
-      before.append(entry);
-      item.remove();
-      continue;
-    }
-    const list = container.ownerDocument.createElement(tag);
-    list.className = 'from-word';
-    list.append(entry);
-    item.replaceWith(list);
-  }
 }
 
 /** The sheet has no tables: each row becomes a line, unless its cells hold paragraphs of their own. */
