@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { BrowserContext, Page } from '@playwright/test';
+import { Desk } from './crash';
 import { addWork, typeAtEnd } from './library';
 import { expect, openStudio, serveProgram, test } from './studio';
 
@@ -241,4 +242,44 @@ test('saving to a file serves the open work alone and goes the next way when one
   expect([await asked(), downloads]).toEqual([['Willkommen.tintenkate'], 0]);
   const [download] = await Promise.all([studio.waitForEvent('download'), studio.evaluate(() => window.saveWorkAsFile!())]);
   expect(download.suggestedFilename()).toBe('Willkommen.tintenkate');
+});
+
+test('every quarter of an hour the vault takes a copy by itself, but only of something new', async ({ studio }) => {
+  await studio.clock.install();
+  await openStudio(studio);
+  const copies = () =>
+    studio.evaluate(async () => ((await window.dbGet!(`tintenkate.vault.${window.getActiveWorkId!()}`)) as [] | null)?.length ?? 0);
+  const wait = async () => {
+    await studio.clock.runFor('15:01');
+    await studio.clock.runFor(2000);
+  };
+  await typeAtEnd(studio, ' Neu.');
+  await wait();
+  await expect.poll(copies).toBe(1);
+  await wait();
+  expect(await copies()).toBe(1);
+  await typeAtEnd(studio, ' Noch neuer.');
+  await wait();
+  await expect.poll(copies).toBe(2);
+});
+
+test('a power cut right after the message takes nothing of a restored project', async () => {
+  const desk = new Desk();
+  try {
+    let page = await desk.open();
+    const project = await page.evaluate(() => window.buildFullBackupBundle!());
+    project.data.pages = ['<h1>Siel</h1><p>Aus der Datei.</p>'];
+    project.data.timeline = [{ id: 't', title: 'Flut' } as never];
+    const crashed = new Promise<void>(resolve => {
+      page.on('dialog', () => void desk.crash().then(resolve));
+    });
+    void page.evaluate(project => window.applyRestoreDirect!(project, true), project).catch(() => {});
+    await crashed;
+    page = await desk.open();
+    await expect(sheet(page)).toHaveText('SielAus der Datei.');
+    await expect(page.locator('.work-library-hero h3')).toHaveText('Willkommen (Wiederhergestellt)');
+    expect(await page.evaluate(() => localStorage.getItem(`tintenkate.timeline.${window.getActiveWorkId!()}`))).toContain('Flut');
+  } finally {
+    await desk.clear();
+  }
 });
