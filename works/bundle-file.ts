@@ -6,7 +6,7 @@ export const largestProject = 300 * 1024 * 1024;
 
 /** The project as the text of its file, in pieces: a book with pictures and versions is too much for one go and for one text. */
 export async function projectFile(bundle: ProjectBundle): Promise<Blob> {
-  const parts: string[] = [];
+  const parts: BlobPart[] = [];
   await write(bundle, '', parts, new Pace());
   return new Blob(parts, { type: 'application/json;charset=utf-8' });
 }
@@ -14,10 +14,12 @@ export async function projectFile(bundle: ProjectBundle): Promise<Blob> {
 const steps = 3;
 
 /** Writes like `JSON.stringify(value, null, 2)`. */
-async function write(value: unknown, indent: string, parts: string[], pace: Pace) {
+async function write(value: unknown, indent: string, parts: BlobPart[], pace: Pace) {
   const isOpened = typeof value === 'object' && value !== null && indent.length < steps * 2 && Object.keys(value).length > 0;
   if (!isOpened) {
-    parts.push(JSON.stringify(value, null, 2).replaceAll('\n', `\n${indent}`));
+    const text = JSON.stringify(value, null, 2).replaceAll('\n', `\n${indent}`);
+    // A long text becomes bytes at once: all of them together at the end would hold up the window.
+    parts.push(text.length > 100_000 ? new Blob([text]) : text);
     return pace.next();
   }
   const isList = Array.isArray(value);
