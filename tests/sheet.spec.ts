@@ -181,6 +181,20 @@ test('formatting the whole book is one step back, and what it does not change st
   expect(await html(studio)).toContain('<strong>Eins</strong>');
 });
 
+test('a selection over several paragraphs is formatted in one step, from its first to its last letter', async ({ studio }) => {
+  await write(studio, '<p>Eins| zwei</p><p><em>drei</em></p><ul><li>vier</li><li>fünf</li></ul><p>sechs |sieben</p>');
+  const before = await html(studio);
+  await studio.keyboard.press('Control+i');
+  await studio.keyboard.press('Control+i');
+  expect(await html(studio)).toBe(
+    '<p>Eins <em>zwei</em></p><p><em>drei</em></p><ul><li><p><em>vier</em></p></li><li><p><em>fünf</em></p></li></ul><p><em>sechs</em> sieben</p>',
+  );
+  await studio.keyboard.press('Control+z');
+  await studio.keyboard.press('Control+z');
+  expect(await html(studio)).toBe(before);
+  expect(await studio.evaluate(() => String(getSelection()))).toMatch(/^ zwei.*sechs $/s);
+});
+
 test('text from other programs comes in clean', async ({ studio }) => {
   const pasted: [from: string, clipboard: string, sheet: string][] = [
     [
@@ -285,17 +299,22 @@ test('marks of the analysis move with the text, replace only what they marked an
     const drawn = marks();
     bridge.insertTextAtSelection('Vor ', { position: 1 });
     const moved = marks();
+    // Everything is in the range, so every block comes anew.
+    bridge.getEditor()!._formatAllBlocks({ textAlign: 'justify' }, true);
+    const formatted = marks();
+    bridge.getEditor()!._formatAllBlocks({ textAlign: null }, true);
     const mark = document.querySelector('[data-rep-idx="2"]')!;
     const replaced = bridge.replaceDiagnosticMark(mark, 'Unter');
     const spelling = document.querySelector('.spell-inline-mark')!;
     spelling.setAttribute('data-diagnostic-word', 'etwas anderes');
     const refused = bridge.replaceDiagnosticMark(spelling, 'x');
     bridge.removeDiagnosticWord('repetition', 'ÜBER');
-    return { drawn, moved, replaced, refused, left: marks() };
+    return { drawn, moved, formatted, replaced, refused, left: marks() };
   });
   expect(result).toEqual({
     drawn: ['Über', 'uns.', 'Über'],
     moved: ['Über', 'uns.', 'Über'],
+    formatted: ['Über', 'uns.', 'Über'],
     replaced: true,
     refused: false,
     left: ['uns.'],

@@ -1,9 +1,9 @@
-import { lift, setBlockType, toggleMark, wrapIn } from 'prosemirror-commands';
-import { closeHistory } from 'prosemirror-history';
-import { Fragment, type Mark, type MarkType, type Node, Slice } from 'prosemirror-model';
-import { AllSelection, type Command, type EditorState, NodeSelection, type Selection, TextSelection } from 'prosemirror-state';
-import { ReplaceStep, Transform } from 'prosemirror-transform';
+import { lift, toggleMark, wrapIn } from 'prosemirror-commands';
+import { Fragment, type MarkType, type Node, Slice } from 'prosemirror-model';
+import { AllSelection, type Command, type EditorState, type Selection } from 'prosemirror-state';
+import { Transform } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
+import { FormatStep } from './format-step';
 import type { BlockLayout } from './published';
 
 /** Runs a command on the sheet, which takes the focus when it applied. */
@@ -17,97 +17,89 @@ export function selectsEverything({ doc, selection }: EditorState): boolean {
   return selection instanceof AllSelection || (!selection.empty && selection.from === 0 && selection.to === doc.content.size);
 }
 
+interface Range {
+  from: number;
+  to: number;
+}
+
 /**
- * Changes the whole document in one step, which is an undo step of its own. Nodes that `change` gives back as they are keep
- * their identity, so only what has changed is drawn anew. Declines unless everything is selected or `force` is set.
+ * Has `change` format each top-level block of the range in a document of its own, and puts the results into the book as one
+ * step: in a long book each of its steps would copy all of it. What is not changed keeps its identity, so only the rest is
+ * drawn anew. False when there is nothing to change.
  */
-function formatWholeDocument(view: EditorView, change: (node: Node, parent: Node) => Node, force = false): boolean {
-  if (!selectsEverything(view.state) && !force) return false;
-  replaceDocument(view, rebuild(view.state.doc, change));
+function formatBlocks(view: EditorView, { from, to }: Range, change: (block: Transform, from: number, to: number) => void): boolean {
+  const { doc, tr } = view.state;
+  const blocks: Node[] = [];
+  let start = 0;
+  let end = 0;
+  let isChanged = false;
+  doc.forEach((block, offset) => {
+    if (offset + block.nodeSize <= from || offset >= to) return;
+    if (!blocks.length) start = offset;
+    end = offset + block.nodeSize;
+    const alone = new Transform(doc.copy(Fragment.from(block)));
+    change(alone, Math.max(0, from - offset), Math.min(end, to) - offset);
+    isChanged ||= alone.docChanged;
+    blocks.push(...(alone.docChanged ? alone.doc.children : [block]));
+  });
+  if (!isChanged) return false;
+  view.dispatch(tr.step(new FormatStep(start, end, new Slice(Fragment.from(blocks), 0, 0))));
   return true;
 }
 
-function replaceDocument(view: EditorView, doc: Node) {
-  const { state } = view;
-  if (doc === state.doc) return;
-  const tr = closeHistory(state.tr.step(new ReplaceStep(0, state.doc.content.size, new Slice(doc.content, 0, 0))));
-  tr.setSelection(selectsEverything(state) ? new AllSelection(tr.doc) : sameSelection(state.selection, tr.doc));
-  view.dispatch(tr);
-}
-
-function rebuild(node: Node, change: (node: Node, parent: Node) => Node): Node {
-  const children = node.children.map(child => change(rebuild(child, change), node));
-  return children.some((child, index) => child !== node.child(index)) ? node.copy(Fragment.from(children)) : node;
-}
-
-/** The selection in a document whose positions have not moved. */
-function sameSelection(selection: Selection, doc: Node): Selection {
-  if (selection instanceof NodeSelection) return NodeSelection.create(doc, selection.from);
-  return TextSelection.between(doc.resolve(selection.anchor), doc.resolve(selection.head));
-}
-
-/** Gives all paragraphs and headings these attributes. */
-export function formatWholeDocumentBlocks(view: EditorView, attributes: Partial<BlockLayout>, force = false): boolean {
-  const entries = Object.entries(attributes);
-  return formatWholeDocument(
-    view,
-    node =>
-      isLaidOut(node) && entries.some(([name, value]) => node.attrs[name] !== value)
-        ? node.type.create({ ...node.attrs, ...attributes }, node.content, node.marks)
-        : node,
-    force,
-  );
+/** Gives the paragraphs and headings of the range these attributes. */
+function layOut(view: EditorView, range: Range, attributes: Partial<BlockLayout>) {
+  formatBlocks(view, range, (block, from, to) => {
+    block.doc.nodesBetween(from, to, (node, position) => {
+      if (!isLaidOut(node)) return;
+      for (const [name, value] of Object.entries(attributes)) {
+        if (node.attrs[name] !== value) block.setNodeAttribute(position, name, value);
+      }
+    });
+  });
 }
 
 export function isLaidOut(node: Node): boolean {
   return node.type.name === 'paragraph' || node.type.name === 'heading';
 }
 
-function formatWholeDocumentMark(view: EditorView, type: MarkType, mark: Mark | null): boolean {
-  return formatWholeDocument(view, (node, parent) => {
-    if (!node.isInline || !parent.type.allowsMarkType(type)) return node;
-    const marks = mark ? mark.addToSet(node.marks) : type.removeFromSet(node.marks);
-    return marks === node.marks || sameMarks(marks, node.marks) ? node : node.mark(marks);
-  });
-}
-
-function sameMarks(one: readonly Mark[], other: readonly Mark[]): boolean {
-  return one.length === other.length && one.every((mark, index) => mark.eq(other[index]!));
-}
-
-/** Switches a mark over the selection, for the text typed next, or with everything selected over the whole book. */
-export function toggleTextMark(view: EditorView, type: MarkType): boolean {
-  if (!selectsEverything(view.state)) return runCommand(view, toggleMark(type));
-  const { doc } = view.state;
-  return formatWholeDocumentMark(view, type, doc.rangeHasMark(0, doc.content.size, type) ? null : type.create());
-}
-
-/** Sets the attribute of every paragraph and heading that touches the selection; true also when all have it already. */
-export function setLayout(view: EditorView, attribute: keyof BlockLayout, value: unknown): boolean {
-  const { state } = view;
-  const { from, to } = state.selection;
-  const tr = state.tr;
-  state.doc.nodesBetween(from, to, (node, position) => {
-    if (isLaidOut(node) && node.attrs[attribute] !== value) tr.setNodeAttribute(position, attribute, value);
-  });
-  if (tr.docChanged) view.dispatch(tr);
+/** Gives all paragraphs and headings these attributes. Declines unless everything is selected or `force` is set. */
+export function formatWholeDocumentBlocks(view: EditorView, attributes: Partial<BlockLayout>, force = false): boolean {
+  if (!selectsEverything(view.state) && !force) return false;
+  layOut(view, { from: 0, to: view.state.doc.content.size }, attributes);
   return true;
+}
+
+/** Gives every paragraph and heading that touches the selection these attributes; true also when all have them already. */
+export function setLayout(view: EditorView, attributes: Partial<BlockLayout>): boolean {
+  layOut(view, view.state.selection, attributes);
+  return true;
+}
+
+/** Switches a mark over the selection, or for the text typed next. */
+export function toggleTextMark(view: EditorView, type: MarkType): boolean {
+  const { selection, doc } = view.state;
+  if (selection.empty) return runCommand(view, toggleMark(type));
+  const isSet = doc.rangeHasMark(selection.from, selection.to, type);
+  const range = isSet ? selection : withoutOuterBlanks(selection);
+  formatBlocks(view, range, (block, from, to) => (isSet ? block.removeMark(from, to, type) : block.addMark(from, to, type.create())));
+  view.focus();
+  return true;
+}
+
+/** A double click also selects the blank behind the word. */
+function withoutOuterBlanks({ from, to, $from, $to }: Selection): Range {
+  const start = from + /^\s*/.exec($from.nodeAfter?.text ?? '')![0].length;
+  const end = to - /\s*$/.exec($to.nodeBefore?.text ?? '')![0].length;
+  return start < end ? { from: start, to: end } : { from, to };
 }
 
 /** Turns the selected text blocks into another type, with their text and marks but none of their layout. */
 export function setBlock(view: EditorView, name: 'paragraph' | 'heading', attributes?: { level: number }): boolean {
   const type = view.state.schema.nodes[name]!;
-  if (!selectsEverything(view.state)) return runCommand(view, setBlockType(type, attributes));
-  const { doc } = view.state;
-  // Each block in a document of its own: in the whole book every step would copy all of it.
-  const blocks = doc.children.flatMap(block => {
-    const alone = new Transform(doc.copy(Fragment.from(block)));
-    return alone.setBlockType(0, block.nodeSize, type, attributes).docChanged ? alone.doc.children : block;
-  });
-  if (blocks.every((block, index) => block === doc.child(index))) return false;
-  replaceDocument(view, doc.copy(Fragment.from(blocks)));
-  view.focus();
-  return true;
+  const isChanged = formatBlocks(view, view.state.selection, (block, from, to) => block.setBlockType(from, to, type, attributes));
+  if (isChanged) view.focus();
+  return isChanged;
 }
 
 export function toggleHeading(view: EditorView, level: number): boolean {
@@ -134,28 +126,16 @@ export function applyAttrMark(view: EditorView, type: MarkType | undefined, attr
     return false;
   }
   const mark = clear ? null : type.create(attributes);
-  const { state } = view;
-  if (selectsEverything(state)) return formatWholeDocumentMark(view, type, mark);
-  const { from, to, empty, $from } = state.selection;
-  const tr = state.tr;
-  if (!empty) {
-    setMark(from, to);
-    tr.setSelection(TextSelection.between(tr.doc.resolve(from), tr.doc.resolve(to)));
-    view.dispatch(tr);
-    view.focus();
-  } else if ($from.parent.type.name === 'heading' && $from.parent.content.size && /^font(Family|Size)$/.test(type.name)) {
-    setMark($from.start(), $from.end());
-    if (tr.docChanged) view.dispatch(tr);
-    view.focus();
-  } else {
+  const { selection, tr } = view.state;
+  const { $from, empty } = selection;
+  const isInHeading = $from.parent.type.name === 'heading' && $from.parent.content.size > 0;
+  if (empty && !(isInHeading && /^font(Family|Size)$/.test(type.name))) {
     tr.removeStoredMark(type);
-    if (mark) tr.addStoredMark(mark);
-    view.dispatch(tr);
+    view.dispatch(mark ? tr.addStoredMark(mark) : tr);
+    return true;
   }
+  const range = empty ? { from: $from.start(), to: $from.end() } : selection;
+  formatBlocks(view, range, (block, from, to) => (mark ? block.addMark(from, to, mark) : block.removeMark(from, to, type)));
+  view.focus();
   return true;
-
-  function setMark(from: number, to: number) {
-    tr.removeMark(from, to, type);
-    if (mark) tr.addMark(from, to, mark);
-  }
 }

@@ -1,6 +1,6 @@
 import { liftListItem, sinkListItem } from 'prosemirror-schema-list';
 import { lineHeights } from '../model/published';
-import { formatWholeDocumentBlocks, selectsEverything, setLayout } from './formatting';
+import { formatWholeDocumentBlocks, setLayout } from './formatting';
 import { insertBlock } from './insertion';
 import { liveSheet } from './live-sheet';
 import type { EditorFacade } from './published';
@@ -89,7 +89,5 @@ export function setLineHeight(value: string | number, wholeDocument = false): bo
   const view = liveSheet()?.view;
   const lineHeight = String(value).trim();
   if (!view || !lineHeights.includes(lineHeight)) return false;
-  return wholeDocument || selectsEverything(view.state)
-    ? formatWholeDocumentBlocks(view, { lineHeight }, wholeDocument)
-    : setLayout(view, 'lineHeight', lineHeight);
+  return wholeDocument ? formatWholeDocumentBlocks(view, { lineHeight }, true) : setLayout(view, { lineHeight });
 }

@@ -17,7 +17,6 @@ import {
   applyAttrMark,
   formatWholeDocumentBlocks,
   runCommand,
-  selectsEverything,
   setBlock,
   setLayout,
   toggleBlockquote,
@@ -112,9 +111,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
     toggleBulletList: () => run(wrapInList(schema.nodes.bullet_list!)),
     toggleOrderedList: () => run(wrapInList(schema.nodes.ordered_list!)),
     setTextAlign(align) {
-      const textAlign = align || null;
-      if (selectsEverything(view.state)) return formatWholeDocumentBlocks(view, { textAlign });
-      setLayout(view, 'textAlign', textAlign);
+      setLayout(view, { textAlign: align || null });
       view.focus();
       return true;
     },
