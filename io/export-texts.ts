@@ -1,10 +1,13 @@
 import { downloadFile } from '../lib/download';
 import { readStrict } from '../lib/indexed-store';
 import { activeWorkId, readText } from '../lib/key-value';
+import { fileName } from '../lib/text';
+import { type PackedItem, projectFile } from '../works/published';
 import { packArchive } from './archive';
 import type { ArchiveEntry } from './archive-now';
 import { exportName, exportTitle, takeTexts } from './export-source';
 import { toNormseiten } from './normseiten';
+import { addressBytes } from './pictures';
 
 /** The whole book's plain text as standard manuscript pages. */
 export async function writeNormseiten() {
@@ -31,24 +34,42 @@ const records = {
   'Versionen.json': 'snapshots',
 };
 
+const json = (value: unknown) => JSON.stringify(value, null, 2);
+
 /** Everything that belongs to the work as one archive that any program can open. */
 export async function writeProjectArchive() {
   const title = exportTitle();
   const { text, html } = await takeTexts();
   const workId = activeWorkId();
-  const json = (value: unknown) => JSON.stringify(value, null, 2);
   const entries: ArchiveEntry[] = [
     { name: 'Manuskript.txt', content: text },
     { name: 'Manuskript.html', content: html },
   ];
+  const project = await window.buildFullBackupBundle?.();
   const snapshots = await readStrict(`tintenkate.snapshots.${workId}`);
   for (const [name, key] of Object.entries(records)) {
     const stored = readText(`tintenkate.${key}.${workId}`);
     if (key === 'snapshots' && snapshots) entries.push({ name, content: json(snapshots) });
     else if (stored.state === 'found') entries.push({ name, content: stored.value });
   }
-  entries.push({ name: 'Recherche.json', content: json((await readStrict(`tintenkate.research.${workId}`)) ?? []) });
-  const project = await window.buildFullBackupBundle?.();
-  if (project) entries.push({ name: 'Projekt_Backup.tintenkate', content: json(project) });
+  entries.push(...researchEntries(project?.data.research ?? []));
+  if (project) {
+    const file = await projectFile(project);
+    entries.push({ name: 'Projekt_Backup.tintenkate', content: new Uint8Array(await file.arrayBuffer()) });
+  }
   downloadFile(`${title.replace(/\s+/g, '_')}_Projekt_Komplett.zip`, await packArchive(entries), 'application/zip');
+}
+
+/** The list of the research, and its files as files. */
+function researchEntries(items: readonly PackedItem[]): ArchiveEntry[] {
+  const files: ArchiveEntry[] = [];
+  const list = items.map((item, index) => {
+    const bytes = 'content' in item && item.content ? addressBytes(item.content) : null;
+    if (!('name' in item) || !bytes) return item;
+    const { content, ...rest } = item;
+    const file = `Recherche/${index + 1} ${fileName(item.name, 'Datei')}`;
+    files.push({ name: file, content: bytes, stored: true });
+    return { ...rest, file };
+  });
+  return [{ name: 'Recherche.json', content: json(list) }, ...files];
 }

@@ -1,5 +1,5 @@
 import { BlockReader, type ManuscriptBlock, uniqueIds } from '../core/model/published';
-import { cleanHtml, parseInert, picture } from '../lib/clean-html';
+import { cleanHtml, picture } from '../lib/clean-html';
 import { Pace } from '../lib/pause';
 import { listsOfWord } from '../lib/word-lists';
 
@@ -42,27 +42,16 @@ export function readForeignHtmlNow(html: string): ManuscriptBlock[] {
   return reader.blocks;
 }
 
-/** Takes out of the program's own HTML, which came from outside, what could act. Everything else stays as it is. */
-export async function cleanOwnHtml(html: string): Promise<string> {
-  const pace = new Pace();
-  let clean = '';
-  for (const slice of slicesOf(parseInert(html), false)) {
-    clean += cleanHtml(slice.join('')).innerHTML;
-    await pace.next();
-  }
-  return clean;
-}
-
 const inline = /^(#text|A|ABBR|B|BIG|BR|CITE|CODE|DEL|EM|FONT|I|IMG|INS|KBD|LABEL|MARK|Q|S|SMALL|SPAN|STRIKE|STRONG|SUB|SUP|TIME|TT|U)$/;
 const isInline = (node: Node) => inline.test(node.nodeName);
 const wrapper = /^(DIV|SECTION|ARTICLE|MAIN)$/;
 
 /** The document's HTML in slices that begin with a block. Elements that only hold others are opened when they hold much. */
-function* slicesOf(container: Element, open = true): Generator<string[]> {
+function* slicesOf(container: Element): Generator<string[]> {
   let slice: string[] = [];
   let length = 0;
   for (const node of container.childNodes) {
-    const isWrapper = open && wrapper.test(node.nodeName) && node.childNodes.length > 40 && !(node as Element).getAttribute('align');
+    const isWrapper = wrapper.test(node.nodeName) && node.childNodes.length > 40 && !(node as Element).getAttribute('align');
     if (slice.length && !isInline(node) && (isWrapper || length >= sliceLength)) {
       yield slice;
       slice = [];

@@ -1,10 +1,10 @@
 import { sizes } from '../frame/published';
+import { cleanBookHtml } from '../lib/clean-html';
 import { activeWorkId } from '../lib/key-value';
 import { whenIdle, yieldToBrowser } from '../lib/pause';
 import { germanNumber } from '../lib/text';
 import type { ProjectBundle, WorkDataRecord } from '../works/published';
 import { extensionOf, kindOfFile, titleOfFile } from './file-kind';
-import { cleanOwnHtml } from './foreign-html';
 import { askAboutLargeManuscript, refocusAfterLoad } from './large-manuscript';
 import { addAndOpenWork } from './new-work';
 import type { ImportEditorStatus } from './published';
@@ -189,8 +189,8 @@ async function openProject(text: string, progress: Progress) {
   if (project?.work && isPages(project.data?.pages)) {
     progress(80, 'Stelle vollständiges Projekt wieder her …');
     if (!window.applyRestoreDirect) throw new Error('Projekte können in diesem Fenster nicht wiederhergestellt werden.');
-    const pages = await cleanPages(project.data.pages);
-    await window.applyRestoreDirect({ ...project, data: { ...project.data, pages } } as ProjectBundle, true);
+    // Checks and cleans everything itself, tells the author how it went, and starts the window anew.
+    await window.applyRestoreDirect(project as ProjectBundle, true);
   } else if (project?.title && typeof project.title === 'string' && isPages(project.pages)) {
     progress(80, 'Stelle Buchseiten wieder her …');
     await openWork(await singleWork(project.title, project.pages, project), progress);
@@ -200,17 +200,13 @@ async function openProject(text: string, progress: Progress) {
   }
 }
 
-async function cleanPages(pages: readonly string[]): Promise<string[]> {
-  const clean: string[] = [];
-  for (const page of pages) clean.push(await cleanOwnHtml(page));
-  return clean;
-}
-
 /** Takes from the file only what a work can have. */
 async function singleWork(title: string, pages: readonly string[], file: Partial<WorkDataRecord>): Promise<WorkDataRecord> {
   const text = (value: unknown, fallback: string) => (typeof value === 'string' && value ? value : fallback);
   const number = (value: unknown, fallback: number) => (typeof value === 'number' && value > 0 ? value : fallback);
   const now = Date.now();
+  const clean: string[] = [];
+  for (const page of pages) clean.push(await cleanBookHtml(page));
   return {
     id: newId(),
     title,
@@ -223,6 +219,6 @@ async function singleWork(title: string, pages: readonly string[], file: Partial
     pageSize: file.pageSize && Object.hasOwn(sizes, file.pageSize) ? file.pageSize : 'a5',
     orientation: file.orientation === 'landscape' ? 'landscape' : 'portrait',
     status: 'draft',
-    pages: pages.length ? await cleanPages(pages) : ['<p><br></p>'],
+    pages: clean.length ? clean : ['<p><br></p>'],
   };
 }

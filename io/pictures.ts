@@ -36,7 +36,7 @@ export function pictureAddress(bytes: Uint8Array): string | null {
 }
 
 /** The bytes of a Base64 data address; null for every other address. */
-export function pictureBytes(address: string): Uint8Array<ArrayBuffer> | null {
+export function addressBytes(address: string): Uint8Array<ArrayBuffer> | null {
   const payload = /^data:[^,]*;base64,([\s\S]*)$/i.exec(address)?.[1];
   return payload ? fromBase64(payload) : null;
 }
@@ -59,7 +59,7 @@ export async function bookPictures(book: Element, asPng?: AsPng): Promise<Map<st
 /** The picture of a data address in a format that every reader of books knows; others are drawn anew as PNG. */
 export async function pictureOf(address: string, asPng: AsPng = drawAsPng): Promise<Picture | null> {
   if (!/^data:image\//i.test(address)) return null;
-  const bytes = pictureBytes(address);
+  const bytes = addressBytes(address);
   const header = bytes && readPictureHeader(bytes);
   if (bytes && header?.width && /^(png|jpeg|gif)$/.test(header.type)) return { ...(header as Picture), bytes };
   const drawn = await asPng(address);

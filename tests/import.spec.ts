@@ -99,6 +99,24 @@ test('a file that can’t be read ends in a sentence and changes nothing', async
   await expect(studio.locator('#importProgressModal')).toBeHidden();
 });
 
+test('project files come in without what could act, old ones too', async ({ studio }) => {
+  const page = '<h1>Alt</h1><p onclick="x()">Ein <b>alter</b> Satz.<script>x()</script></p>';
+  expect(await importFile(studio, 'alt.json', JSON.stringify({ title: 'Altes Werk', pages: [page], pageSize: '__proto__' }))).toBe(
+    '✓ Projekt „Altes Werk“ erfolgreich geladen!',
+  );
+  expect(await openText(studio)).toBe('Alt\n\nEin alter Satz.');
+  const [work] = await studio.evaluate(() => window.loadAllWorks!());
+  expect([work!.title, work!.pageSize]).toEqual(['Altes Werk', 'a5']);
+
+  const project = await studio.evaluate(() => window.buildFullBackupBundle!());
+  project.data.pages = [page];
+  const again = studio.waitForEvent('load');
+  void importFile(studio, 'neu.tintenkate', JSON.stringify(project)).catch(() => {});
+  await again;
+  await expect(studio.locator('#pagesStack .page-editor')).toContainText('Ein alter Satz.');
+  expect(await studio.evaluate(() => window.loadAllWorks!()[0]!.title)).toBe('Altes Werk (Wiederhergestellt)');
+});
+
 /** A Word document of so many paragraphs with a hundred words each. */
 function longDocx(paragraphs: number): Buffer {
   const sentence = 'Der Wind drehte über dem Deich, und niemand öffnete die Tür. '.repeat(9);
