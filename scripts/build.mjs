@@ -10,7 +10,7 @@ const notSources = new Set(['node_modules', 'dist', 'tests', 'test-results', 'pl
 
 export function build() {
   const begun = new Date();
-  run('node_modules/vite/bin/vite.js', ['build']);
+  run('node_modules/vite/bin/vite.js', ['build', '--logLevel', 'warn']);
   mkdirSync(path.dirname(stamp), { recursive: true });
   writeFileSync(stamp, '');
   utimesSync(stamp, begun, begun); // what was changed during the build is newer than it

@@ -1,7 +1,9 @@
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
 import { expect, test } from '@playwright/test';
 import { Desktop } from './desktop';
 
-test('a sentence typed right before the close button is there at the next start', async () => {
+test('a sentence typed right before the close button is there at the next start, with the fonts that came along', async () => {
   const desktop = await Desktop.open();
   try {
     let program = desktop.startProgram();
@@ -14,6 +16,13 @@ test('a sentence typed right before the close button is there at the next start'
     program = desktop.startProgram();
     page = await desktop.page();
     await expect(page.locator('.page-editor')).toContainText('Der letzte Satz vor dem Feierabend.');
+
+    const [font] = await page.evaluate(() => window.tintenkateFonts!.list());
+    const bytes = Buffer.from(
+      await page.evaluate(({ source, filename }) => window.tintenkateFonts!.read(source, filename), font!),
+      'base64',
+    );
+    expect(bytes.equals(readFileSync(path.join('dist/fonts', font!.filename)))).toBe(true);
     desktop.clickClose();
     expect(await program.ended).toBe(0);
   } finally {

@@ -1,4 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 import { expect, test } from '@playwright/test';
 import { Desktop, until } from './desktop';
@@ -9,6 +11,8 @@ const html = `<!doctype html><html lang="de"><title>Die Tintenkate</title>
 <script>
   window.keys = [];
   addEventListener('keydown', event => keys.push(event.key));
+  window.finished = 0;
+  desktopSetup.onFinished(() => finished++);
   window.saves = 0;
   window.save = () => true;
   tintenkateLifecycle.onPrepareClose(() => (saves++, save()));
@@ -72,6 +76,7 @@ test('nothing leads away from the studio: no key, no link, no file dropped on th
   const program = desktop.startProgram();
   const page = await desktop.page();
   await page.evaluate('here = true');
+  await page.waitForFunction('finished === 1');
 
   desktop.pressInWindow('F5', 'ctrl+shift+r', 'ctrl+n', 'ctrl+t', 'x');
   await page.waitForFunction('keys.at(-1) === "x" && keys.includes("F5")');
@@ -89,8 +94,24 @@ test('nothing leads away from the studio: no key, no link, no file dropped on th
   // Its own reload is the page's right, and the guard stands again afterwards.
   await page.evaluate('location.reload()').catch(() => {});
   await page.waitForFunction('!window.here && document.readyState === "complete"');
+  expect(await page.evaluate('finished')).toBe(0); // that news comes once in a run
   desktop.clickClose();
   expect(await program.ended).toBe(0);
+});
+
+test('a local language model is reached without a question, and the print dialog stays open', async () => {
+  desktop.startProgram();
+  const page = await desktop.page();
+  const model = createServer((_, response) => response.setHeader('Access-Control-Allow-Origin', 'http://localhost').end('bereit'));
+  await new Promise<void>(resolve => model.listen(0, '127.0.0.1', resolve));
+  const { port } = model.address() as AddressInfo;
+  expect(await page.evaluate(`fetch('http://127.0.0.1:${port}/').then(answer => answer.text())`)).toBe('bereit');
+  model.close();
+
+  await page.evaluate('void setTimeout(() => print())');
+  await until(async () => (await desktop.targets()).includes('chrome://print/'));
+  await pause(500);
+  expect(await desktop.targets()).toContain('chrome://print/');
 });
 
 test('a page that crashes comes back by itself', async () => {

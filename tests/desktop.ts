@@ -75,19 +75,25 @@ export class Desktop {
     writeFileSync(path.join(this.#bin, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
   }
 
+  #address() {
+    return `http://127.0.0.1:${readFileSync(this.#portFile, 'utf8').split('\n')[0]}`;
+  }
+
+  /** The addresses of everything that is open in the browser. */
+  async targets(): Promise<string[]> {
+    try {
+      const targets = await (await fetch(`${this.#address()}/json/list`)).json();
+      return targets.map(({ url }: { url: string }) => url);
+    } catch {
+      return []; // not there yet
+    }
+  }
+
   /** The page in the window. */
   async page(): Promise<Page> {
     // Joining before the host has finished would disturb it; its last deed is the frame that watches for the close button.
-    const address = await until(async () => {
-      if (!existsSync(this.#portFile)) return false;
-      const address = `http://127.0.0.1:${readFileSync(this.#portFile, 'utf8').split('\n')[0]}`;
-      const targets = await fetch(`${address}/json/list`).then(
-        answer => answer.text(),
-        () => '',
-      );
-      return targets.includes('http://schliessen.invalid/') && address;
-    });
-    this.#browser = await chromium.connectOverCDP(address);
+    await until(async () => (await this.targets()).includes('http://schliessen.invalid/'));
+    this.#browser = await chromium.connectOverCDP(this.#address());
     const pages = () => this.#browser!.contexts().flatMap(context => context.pages());
     const page = await until(async () => {
       for (const page of pages()) if ((await page.evaluate('location.href')) === 'http://localhost/') return page;

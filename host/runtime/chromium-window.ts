@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { programFile } from '../../lib/program-files';
 import { startBrowser } from './browser';
-import { isBrowserBox, warnInBrowser } from './dialogs/browser-box';
+import { warnInBrowser } from './dialogs/browser-box';
 import { type NativeDialogs, nativeDialogs } from './dialogs/native-dialogs';
 import { watchLeaving } from './leaving';
 import { channelBinding, channelExpression, linkPages } from './page-link';
@@ -173,10 +173,9 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     await inFrame('Runtime.runIfWaitingForDebugger');
   }
 
-  /** Windows beside the studio: previews that the page opens stay, addresses go to the author's browser, the rest closes. */
+  /** No other site and no empty browser window opens beside the studio. Previews of the page and the print dialog may. */
   async function otherWindow({ targetId, type, url, openerId }: BrowserEvent['params']) {
-    if (type !== 'page' || targetId === target) return;
-    if (!url || url === 'about:blank' || /^(blob|devtools):/.test(url) || isBrowserBox(url, openerId)) return;
+    if (type !== 'page' || targetId === target || !/^(https?|file|view-source|chrome:\/\/new-?tab)/.test(url)) return;
     const { success } = await browser.send('Target.closeTarget', { targetId }).catch(() => ({ success: false }));
     if (success && openerId === target && /^https?:/.test(url)) await openWithSystem(url);
   }

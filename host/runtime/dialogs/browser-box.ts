@@ -1,9 +1,6 @@
 import type { Pipe } from '../pipe';
 import type { Warning } from '../window';
 
-/** Recognises the box among the browser's windows. No page can open such an address by itself. */
-export const isBrowserBox = (url: string, openerId?: string) => !openerId && url.startsWith('data:text/html');
-
 /** The warning as a small window of the browser, for systems without dialogs of their own. It works while the page hangs. */
 export async function warnInBrowser(browser: Pipe, { title, message, detail, safe, risky }: Warning): Promise<boolean> {
   const { targetId } = await browser.send('Target.createTarget', { url: 'data:text/html,', newWindow: true, width: 620, height: 380 });
