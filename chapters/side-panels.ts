@@ -1,4 +1,5 @@
 import { byId, el, hide, show } from '../lib/dom';
+import { openLayer } from '../lib/layers';
 import type { SideView } from './published';
 
 /** The panel of each view. What isn't here fills the main area, and the coach keeps the place at the sheet's side. */
@@ -29,7 +30,7 @@ export function installSidePanels() {
         type: 'button',
         class: 'mobile-tools-close',
         title: 'Werkzeugpanel schließen',
-        onclick: () => panel()?.classList.remove('mobile-tools-open'),
+        onclick: closeAside,
       },
       '×',
     ),
@@ -42,6 +43,29 @@ function isPanelAside(): boolean {
   return innerWidth <= 1200 || document.body.classList.contains('tk-tight');
 }
 
+let leaveLayer = () => {};
+
+function openAside(side: HTMLElement) {
+  side.classList.add('mobile-tools-open');
+  leaveLayer();
+  leaveLayer = openLayer({
+    element: side,
+    onKey(event) {
+      // It may have given way to a drawer meanwhile.
+      if (!side.classList.contains('mobile-tools-open')) leaveLayer();
+      else if (event.key === 'Escape') {
+        event.preventDefault();
+        closeAside();
+      }
+    },
+  });
+}
+
+function closeAside() {
+  leaveLayer();
+  panel()?.classList.remove('mobile-tools-open');
+}
+
 function openFrom(button: HTMLButtonElement) {
   document.body.classList.remove('system-view');
   hide(byId('systemPanel'));
@@ -49,7 +73,7 @@ function openFrom(button: HTMLButtonElement) {
   if (side) {
     side.removeAttribute('data-system-hidden');
     side.style.display = '';
-    if (isPanelAside()) side.classList.add('mobile-tools-open');
+    if (isPanelAside()) openAside(side);
   }
   setRightSidebarView(button.dataset.sideView as SideView);
 }

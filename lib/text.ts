@@ -28,3 +28,8 @@ export function fileName(title: string, fallback = 'Manuskript'): string {
     .slice(0, 120);
   return name || fallback;
 }
+
+/** A chapter's title without the dashes and signs that frame its heading. */
+export function plainTitle(heading: string): string {
+  return heading.replace(/^[-–—\s#§]+|[-–—\s#§]+$/g, '');
+}

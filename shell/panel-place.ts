@@ -98,6 +98,9 @@ export function setPanelWidth(preferred: number | null) {
   setClass('kt-panel-custom-w', preferred !== null);
 }
 
+/** What drawers have kept free at the right edge until now. */
+let reservedBefore = 0;
+
 /** Centres the sheet in what the panel leaves, or sends the panel aside when that is too little. */
 export function placeSheet() {
   const content = one('.content-area');
@@ -108,8 +111,9 @@ export function placeSheet() {
   const besidePanel = sidebarEdge() + GAP_SIDE + width + GAP_SHEET;
   const tight = innerWidth - besidePanel - reserved < LEAST_SHEET;
   setClass('tk-tight', tight);
-  // Once there is room again the panel no longer lies over the sheet.
-  if (!tight && innerWidth > 1200) panel.classList.remove('mobile-tools-open');
+  // Once there is room again the panel no longer lies over the sheet, nor beside a drawer that was opened after it.
+  if ((!tight && innerWidth > 1200) || reserved > reservedBefore) panel.classList.remove('mobile-tools-open');
+  reservedBefore = reserved;
   const beside = isShown(panel) && width > 40 && !tight;
   const left = beside ? panel.getBoundingClientRect().right - content.getBoundingClientRect().left + GAP_SHEET : 0;
   setRootProperty('--kt-content-left', `${Math.max(GAP_SHEET, Math.round(left))}px`);

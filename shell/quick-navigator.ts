@@ -13,7 +13,7 @@ export function installQuickNavigator() {
       .filter(node => node.nodeType === Node.TEXT_NODE)
       .map(node => node.textContent)
       .join('');
-    return el('option', { value: toolOf(button) }, `${icon} ${name.trim()}`);
+    return el('option', { value: toolOf(button), disabled: (button as HTMLButtonElement).disabled }, `${icon} ${name.trim()}`);
   });
   const select = el('select', { id: 'quickToolSelect', 'aria-label': 'Werkzeug wählen' }, ...options);
   select.addEventListener('change', () => {

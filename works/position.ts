@@ -1,5 +1,6 @@
 import { Debounce } from '../lib/clock';
 import { activeWorkId, readJson, writeJson } from '../lib/key-value';
+import { plainTitle } from '../lib/text';
 import { textBefore, textPlaceAt } from '../lib/text-place';
 import { findWork } from './library';
 import { onWorkOpened } from './open-work';
@@ -85,7 +86,7 @@ function chapterAt({ editor, text }: Place): string | null {
   let block: Node | null = text;
   while (block && block.parentNode !== editor) block = block.parentNode;
   for (; block; block = block.previousSibling) {
-    if (/^H[123]$/.test(block.nodeName)) return block.textContent!.replace(/^[-–—\s]+|[-–—\s]+$/g, '') || null;
+    if (/^H[123]$/.test(block.nodeName)) return plainTitle(block.textContent!) || null;
   }
   // A part of a chapter has no heading of its own.
   const mode = window.TintenkateChapterMode;
