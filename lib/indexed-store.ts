@@ -90,25 +90,27 @@ export function writeStrict(key: string, value: unknown): Promise<void> {
   return writeTogether([[key, value]]);
 }
 
-/** Stores several values, all or none of them; null removes one. Rejects when the store did not confirm it, and then nothing has changed. */
-export async function writeTogether(values: Iterable<readonly [key: string, value: unknown]>): Promise<void> {
+type Values = Iterable<readonly [key: string, value: unknown]>;
+
+/**
+ * Stores several values, all or none of them; null removes one. Rejects when the store did not confirm it, and then nothing has
+ * changed. `notes` are those of the key journal.
+ */
+export async function writeTogether(values: Values, notes: Values = []): Promise<void> {
   const entries = [...values].map(([key, value]) => ({ key, ...takeOutPictures(key, value) }));
-  await transact(
-    'readwrite',
-    'IndexedDB transaction aborted',
-    store =>
-      entries
-        .map(({ key, value, pictures }): IDBRequest => {
-          const stored = store.getAllKeys(picturesOf(key)) as IDBRequest<string[]>;
-          stored.onsuccess = () => {
-            const present = new Set(stored.result);
-            for (const [name, picture] of pictures) if (!present.delete(name)) store.put(picture, name);
-            for (const name of present) store.delete(name);
-          };
-          return value === null ? store.delete(key) : store.put(value, key);
-        })
-        .at(-1)!,
-  );
+  await transact('readwrite', 'IndexedDB transaction aborted', store => {
+    for (const [key, note] of notes) store.put(note, key);
+    const requests = entries.map(({ key, value, pictures }): IDBRequest => {
+      const stored = store.getAllKeys(picturesOf(key)) as IDBRequest<string[]>;
+      stored.onsuccess = () => {
+        const present = new Set(stored.result);
+        for (const [name, picture] of pictures) if (!present.delete(name)) store.put(picture, name);
+        for (const name of present) store.delete(name);
+      };
+      return value === null ? store.delete(key) : store.put(value, key);
+    });
+    return requests.at(-1)!;
+  });
 }
 
 /** All keys that begin with the given text, in the store's order. Rejects when the store could not be read. */

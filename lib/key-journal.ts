@@ -63,6 +63,15 @@ function note(key: string, value: string | null) {
   written = Promise.resolve().then(writeAll);
 }
 
+/**
+ * The notes of entries that are about to be written, for `writeTogether`: whatever is stored with them is then never found without
+ * them, even if the next moment brings a crash.
+ */
+export function notesOf(entries: Iterable<readonly [key: string, value: string | null]>): [key: string, note: unknown][] {
+  const now = ++stamp;
+  return [...entries].filter(([key]) => !held.test(key)).map(([key, value]) => [prefix + key, { key, value, stamp: now } satisfies Note]);
+}
+
 /** Resolves when everything that was written until now would survive a crash. */
 export const keysAreSafe = () => written;
 

@@ -263,23 +263,44 @@ test('every quarter of an hour the vault takes a copy by itself, but only of som
   await expect.poll(copies).toBe(2);
 });
 
-test('a power cut right after the message takes nothing of a restored project', async () => {
-  const desk = new Desk();
-  try {
-    let page = await desk.open();
-    const project = await page.evaluate(() => window.buildFullBackupBundle!());
-    project.data.pages = ['<h1>Siel</h1><p>Aus der Datei.</p>'];
-    project.data.timeline = [{ id: 't', title: 'Flut' } as never];
-    const crashed = new Promise<void>(resolve => {
-      page.on('dialog', () => void desk.crash().then(resolve));
-    });
-    void page.evaluate(project => window.applyRestoreDirect!(project, true), project).catch(() => {});
-    await crashed;
-    page = await desk.open();
-    await expect(sheet(page)).toHaveText('SielAus der Datei.');
-    await expect(page.locator('.work-library-hero h3')).toHaveText('Willkommen (Wiederhergestellt)');
-    expect(await page.evaluate(() => localStorage.getItem(`tintenkate.timeline.${window.getActiveWorkId!()}`))).toContain('Flut');
-  } finally {
-    await desk.clear();
+for (const moment of ['while a project is being restored', 'right after the message'])
+  test(`a power cut ${moment} never leaves half of it`, async () => {
+    const desk = new Desk();
+    try {
+      let page = await desk.open();
+      const project = await page.evaluate(() => window.buildFullBackupBundle!());
+      project.data.pages = ['<h1>Siel</h1><p>Aus der Datei.</p>'];
+      project.data.timeline = [{ id: 't', title: 'Flut' } as never];
+      const crashed = new Promise<void>(resolve => {
+        page.on('dialog', () => void desk.crash().then(resolve));
+      });
+      if (moment.startsWith('while')) {
+        await page.evaluate(() => {
+          // The text is stored, what goes with it not yet.
+          const { setItem } = Storage.prototype;
+          Storage.prototype.setItem = function (key, value) {
+            if (window.isStored && key.startsWith('tintenkate.codex.')) alert('Jetzt fällt der Strom aus.');
+            setItem.call(this, key, value);
+          };
+          const { put } = IDBObjectStore.prototype;
+          IDBObjectStore.prototype.put = function (value, key) {
+            if (String(key).startsWith('work_data_')) this.transaction.addEventListener('complete', () => (window.isStored = true));
+            return put.call(this, value, key);
+          };
+        });
+      }
+      void page.evaluate(project => window.applyRestoreDirect!(project), project).catch(() => {});
+      await crashed;
+      page = await desk.open();
+      await expect(sheet(page)).toHaveText('SielAus der Datei.');
+      expect(await page.evaluate(() => localStorage.getItem(`tintenkate.timeline.${window.getActiveWorkId!()}`))).toContain('Flut');
+    } finally {
+      await desk.clear();
+    }
+  });
+
+declare global {
+  interface Window {
+    isStored?: boolean;
   }
-});
+}

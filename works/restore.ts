@@ -1,6 +1,6 @@
 import { type ManuscriptModel, runsText } from '../core/model/published';
 import { readStrict, writeTogether } from '../lib/indexed-store';
-import { keysAreSafe } from '../lib/key-journal';
+import { keysAreSafe, notesOf } from '../lib/key-journal';
 import { activeWorkId, readJson, readText, removeKey, writeText } from '../lib/key-value';
 import { yieldToBrowser } from '../lib/pause';
 import type { ResearchItem } from '../planning/published';
@@ -137,7 +137,7 @@ async function storeAll(bulky: ReadonlyMap<string, unknown>, small: ReadonlyMap<
   writeEntries(small)();
   const earlier = new Map<string, unknown>();
   for (const key of bulky.keys()) earlier.set(key, await readStrict(key));
-  await writeTogether(bulky);
+  await writeTogether(bulky, notesOf(small));
   try {
     writeEntries(small);
   } catch (error) {
