@@ -1,5 +1,6 @@
-import { addWork } from './library';
-import { expect, test } from './studio';
+import { addWork, typeAtEnd } from './library';
+import { openWork } from './long-book';
+import { expect, openStudio, test } from './studio';
 
 test('saving a book of a million characters never keeps the author waiting', async ({ studio }) => {
   const sentence = 'Der Regen fiel seit Tagen auf den alten Deich, und niemand im Dorf sprach davon, dass die Sieltore klemmten. ';
@@ -38,4 +39,27 @@ test('saving a book of a million characters never keeps the author waiting', asy
   console.log('Längste Pause beim Speichern (ms):', longest.map(Math.round).join(', '));
   // A busy machine may disturb one of them.
   expect(longest.sort((a, b) => a - b)[2]).toBeLessThan(50);
+});
+
+test('a window that closes right after the last word loses none of it and asks nothing, however long the book', async ({ studio }) => {
+  const chapter = (title: string) => `<h2>${title}</h2>${'<p>Der Wind kam vom Meer und brachte Regen.</p>'.repeat(900)}`;
+  const sheet = studio.locator('#pagesStack .page-editor');
+  const typeAndReload = async (words: string) => {
+    await typeAtEnd(studio, words);
+    await openStudio(studio);
+    await expect(sheet).toContainText(words);
+    await expect(studio.locator('#tintenkateRecoveryDecision')).toHaveCount(0);
+  };
+  await typeAndReload(' Kurzes Buch.');
+  await openWork(studio, 'lang', chapter('Eins') + chapter('Zwei'));
+  await typeAndReload(' Langes Buch.');
+  expect(await studio.evaluate(() => window.TintenkateChapterMode!.enter(1))).toBe(true);
+  await typeAndReload(' Ein Kapitel davon.');
+  expect(
+    await studio.evaluate(() =>
+      window.serializePages!()[0]!
+        .match(/Langes Buch|Ein Kapitel davon|Zwei<|Eins</g)
+        ?.sort(),
+    ),
+  ).toEqual(['Ein Kapitel davon', 'Eins<', 'Langes Buch', 'Zwei<']);
 });

@@ -71,9 +71,11 @@ async function restore({ workId, pages }: RecoveryCheckpoint, before: Manuscript
 
 /** The page goes away: only what is written in this very turn is sure to arrive. */
 function leaveEmergencyCopy() {
-  if (window.TintenkateRepairBusy || inChapterMode() || !session.mayCapture() || saves.isSaved()) return;
-  if (window.isLongManuscript?.()) return;
+  if (window.TintenkateRepairBusy || !session.mayCapture() || saves.isSaved()) return;
   try {
+    window.ManuscriptCore?.syncFromEditor();
+    window.ManuscriptCore?.keepLastChanges();
+    if (inChapterMode() || window.isLongManuscript?.()) return;
     const pages = sheetPages();
     if (lengthOf(pages) > smallBook) return;
     const workId = activeWorkId();

@@ -1,4 +1,4 @@
-import { type ManuscriptBlock, type ManuscriptModel, sameContent } from '../core/model/published';
+import { hasLastChanges, type ManuscriptBlock, type ManuscriptModel, sameContent } from '../core/model/published';
 import { dbSet, readStrict } from '../lib/indexed-store';
 import { readText, writeJson } from '../lib/key-value';
 import { isWelcomeTitle, loadAllWorks, setActiveWorkId, storeWorks } from './library';
@@ -33,6 +33,7 @@ const isAutomatic = (work: WorkRecord, welcomeId: string) =>
 async function isUntouched(work: WorkRecord): Promise<boolean> {
   const model = (await readStrict(`tintenkate.manuscriptModel.${work.id}`)) as ManuscriptModel | null;
   if (!model) return true;
+  if (hasLastChanges(work.id)) return false;
   const record = (await readStrict(`work_data_${work.id}`)) as Partial<WorkDataRecord> | null;
   if (record?.isRestored) return false;
   const pages = asPages(record?.pages) ?? asPages(work.pages);

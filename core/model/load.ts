@@ -1,5 +1,6 @@
 import { dbSet } from '../../lib/indexed-store';
 import { activeWorkId } from '../../lib/key-value';
+import { withLastChanges } from './last-changes';
 import type { Manuscript } from './manuscript';
 import type { LoadResult } from './published';
 import { uniqueIds } from './read-blocks';
@@ -30,11 +31,14 @@ function isModel(value: unknown): value is ManuscriptModel {
 
 async function takeStored(manuscript: Manuscript, workId: string, stored: ManuscriptModel): Promise<LoadResult> {
   const revision = typeof stored.revision === 'number' ? stored.revision : 0;
-  const model = { ...stored, workId, revision, blocks: uniqueIds(stored.blocks) };
+  const held = { ...stored, workId, revision, blocks: uniqueIds(stored.blocks) };
+  const model = withLastChanges(held);
   const count = model.blocks.filter(isLegacyBlank).length;
   const backup = { savedAt: Date.now(), count, model: stored };
   const isSafe = count > 0 && (await dbSet(`tintenkate.legacyBlankBackup.${workId}`, backup));
-  Object.assign(manuscript, { state: model, workId, revision });
+  manuscript.store.holds(held);
+  Object.assign(manuscript, { state: model, workId, revision: model.revision });
+  if (model !== held) manuscript.schedulePersist();
   if (!isSafe) {
     if (count) console.warn('[Tintenkate] Alte Leerseiten nicht umgewandelt: Sicherung nicht moeglich.');
     return { migrated: false, state: model, legacyBlankConverted: 0 };

@@ -131,6 +131,7 @@ export function createManuscriptCore(manuscript = new Manuscript()): ManuscriptC
       return { firstKey: inserted[0]!.id, insertedBlocks: inserted.length, originalBlocks: state.blocks.length };
     },
     persistNow: () => manuscript.persistNow(),
+    keepLastChanges: () => !!manuscript.state && manuscript.store.keepLastChanges(manuscript.state),
     schedulePersist: delay => manuscript.schedulePersist(delay),
     toContinuousHtml: () => renderBlocks(blocks()),
     toPageHtmlChunks: words => pageChunks(blocks(), words),

@@ -1,6 +1,7 @@
 import { readStrict, writeStrict } from '../../lib/indexed-store';
 import { writeJson } from '../../lib/key-value';
 import { Queue } from '../../lib/queue';
+import { dropLastChanges, keepLastChanges } from './last-changes';
 import type { ManuscriptModel } from './records';
 
 export const modelKey = (workId: string) => `tintenkate.manuscriptModel.${workId}`;
@@ -14,6 +15,9 @@ export class ModelStore {
   /** The highest revision of each work that the store has confirmed, and the highest that was ever given out. */
   #confirmed = new Map<string, number>();
   #highest = new Map<string, number>();
+  /** The manuscript that was read or confirmed last, and those that are being written. */
+  #stored: ManuscriptModel | null = null;
+  #writing = new Set<ManuscriptModel>();
 
   /** `isCurrent` says whether a work is still the open one. */
   constructor(private readonly isCurrent: (workId: string) => boolean) {}
@@ -37,19 +41,38 @@ export class ModelStore {
     });
   }
 
+  /** Tells that the store holds this manuscript. */
+  holds(model: ManuscriptModel) {
+    this.#stored = model;
+  }
+
+  /** Notes in this very turn what the store does not hold yet of a manuscript; false when that is too much. */
+  keepLastChanges(model: ManuscriptModel): boolean {
+    const stored = [this.#stored, ...this.#writing].filter(each => each?.workId === model.workId);
+    return stored.length > 0 && keepLastChanges(model, stored as ManuscriptModel[]);
+  }
+
   /** Writes this very model; true once the store has confirmed it or a newer one. Never rejects. */
   write(model: ManuscriptModel): Promise<boolean> {
     const { workId, revision } = model;
     const snapshot = { ...model, updatedAt: Date.now() };
+    this.#writing.add(snapshot);
     return this.#queue.add(async () => {
-      if ((this.#confirmed.get(workId) ?? -1) >= revision) return true;
+      if ((this.#confirmed.get(workId) ?? -1) >= revision) {
+        this.#writing.delete(snapshot);
+        return true;
+      }
       try {
         await writeStrict(modelKey(workId), snapshot);
       } catch (error) {
         console.error('[Tintenkate] Manuskriptmodell konnte nicht gespeichert werden:', modelKey(workId), error);
         return false;
+      } finally {
+        this.#writing.delete(snapshot);
       }
       this.#confirmed.set(workId, revision);
+      this.#stored = snapshot;
+      dropLastChanges(workId);
       const { version, updatedAt } = snapshot;
       if (this.isCurrent(workId)) writeJson('tintenkate.manuscriptModel.active', { workId, version, revision, updatedAt });
       return true;

@@ -5,6 +5,7 @@ export { countsForBlock, unicodeWordCount } from './count';
 export { declarations, lineHeights } from './inline-css';
 export { joinLists } from './join-lists';
 export { sameContent } from './keep-unchanged';
+export { hasLastChanges } from './last-changes';
 export { readLayout } from './layout';
 export { splitBlockByWords } from './page-chunks';
 export { BlockReader, readImageLayout, uniqueIds } from './read-blocks';
@@ -83,6 +84,11 @@ export interface ManuscriptCore {
   ): { firstKey: string; insertedBlocks: number; originalBlocks: number };
   /** Writes the revision of this moment; true only after the store has confirmed it or a newer one. Never rejects. */
   persistNow(): Promise<boolean>;
+  /**
+   * For the moment in which the window closes: notes in this very turn what the store has not confirmed yet, and the next opening of
+   * the work has it. False when that is too much.
+   */
+  keepLastChanges(): boolean;
   schedulePersist(delay?: number): void;
   /** One element per block, each list item in a list of its own; `joinLists` makes running lists of them. */
   toContinuousHtml(): string;
