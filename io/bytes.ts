@@ -10,7 +10,10 @@ export const toBase64 = (bytes: Uint8Array): string => btoa(binaryText(bytes));
 /** Null for text that is no Base64. */
 export function fromBase64(text: string): Uint8Array<ArrayBuffer> | null {
   try {
-    return Uint8Array.from(atob(text.replace(/\s+/g, '')), sign => sign.charCodeAt(0));
+    const signs = atob(text);
+    const bytes = new Uint8Array(signs.length);
+    for (let index = 0; index < signs.length; index++) bytes[index] = signs.charCodeAt(index);
+    return bytes;
   } catch {
     return null;
   }

@@ -47,16 +47,14 @@ export function kindOfFile(name: string, bytes: Uint8Array): FileKind | null {
 const names = { docx: 'Word-Dokument', odt: 'LibreOffice-Dokument', pdf: 'PDF-Dokument', rtf: 'RTF-Dokument' };
 
 function kindOfArchive(kind: FileKind, bytes: Uint8Array): FileKind {
-  if (holds(bytes, 'word/document')) return 'docx';
-  if (holds(bytes, 'opendocument.text')) return 'odt';
+  // An archive's list of entries stands at its end; this format says its name at the beginning.
+  if (holds(bytes.subarray(-200_000), 'word/document')) return 'docx';
+  if (holds(bytes.subarray(0, 200), 'opendocument.text')) return 'odt';
   if (kind === 'docx' || kind === 'odt') return kind;
   throw new Error('Die Datei ist ein Archiv und enthält keinen lesbaren Text.');
 }
 
-/** Names of entries stand as they are at the beginning and at the end of an archive. */
-function holds(bytes: Uint8Array, text: string): boolean {
-  return binaryText(bytes).includes(text);
-}
+const holds = (bytes: Uint8Array, text: string) => binaryText(bytes).includes(text);
 
 /** The part of a name after its last point, the whole name without one. */
 export const extensionOf = (name: string) => name.slice(name.lastIndexOf('.') + 1).toLowerCase();

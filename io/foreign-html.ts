@@ -101,7 +101,7 @@ function inlineStyleSheets(document: Document) {
       .map(name => [name, rule.style.getPropertyValue(name)] as const)
       .filter(([, value]) => value);
     if (!found.length) continue;
-    for (const element of document.body.querySelectorAll<HTMLElement>(rule.selectorText)) {
+    for (const element of document.body.querySelectorAll<HTMLElement>(`:is(${rule.selectorText})`)) {
       for (const [name, value] of found) if (!element.style.getPropertyValue(name)) element.style.setProperty(name, value);
     }
   }

@@ -2,12 +2,12 @@ import { readForeignHtmlNow } from './foreign-html';
 import { editorStatus, importFile } from './import';
 import { askAboutLargeManuscript, refocusAfterLoad } from './large-manuscript';
 import { paragraphsOf } from './read-text';
-import { cutPages } from './start-pages';
+import { cutPages, formattedText, plainText } from './start-pages';
 
 export function installImport() {
   window.handleUniversalImport = importFile;
-  window.splitHtmlIntoPageChunks = html => cutPages(readForeignHtmlNow(html));
-  window.splitPlainTextIntoPageChunks = (text, targetWords = 280) => cutPages(paragraphsOf(text), targetWords);
+  window.splitHtmlIntoPageChunks = html => cutPages(readForeignHtmlNow(html), formattedText);
+  window.splitPlainTextIntoPageChunks = (text, target = plainText.target) => cutPages(paragraphsOf(text), { target: Math.max(1, target) });
   window.tintenkateLargeManuscriptDialog = askAboutLargeManuscript;
   window.tintenkateRefocusEditorAfterLoad = refocusAfterLoad;
   window.TintenkateImportEditorStatus = editorStatus;

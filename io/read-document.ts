@@ -11,7 +11,7 @@ import { odtToHtml } from './read-odt';
 import { readPdf } from './read-pdf';
 import { rtfToHtml } from './read-rtf';
 import { decodeHtml, decodeText, paragraphsOf } from './read-text';
-import { PageCutter } from './start-pages';
+import { formattedText, PageCutter, plainText } from './start-pages';
 
 export interface ReadText {
   pages: StartPages;
@@ -31,7 +31,7 @@ export async function readDocument(
   bytes: Uint8Array<ArrayBuffer>,
   progress: Progress,
 ): Promise<ReadText> {
-  const cutter = new PageCutter(kind === 'text' ? 280 : undefined);
+  const cutter = new PageCutter(kind === 'text' ? plainText : formattedText);
   const pace = new Pace();
   for (const block of await readers[kind](bytes, progress)) {
     cutter.add(block);

@@ -154,7 +154,8 @@ class OdtReader {
     const level = Math.min(6, Math.max(1, Number(attribute(element, 'outline-level')) || 1));
     const look = this.styles.of('paragraph', attribute(element, 'style-name'));
     const tag = isHeading ? `h${level}` : 'p';
-    const align = /^(center|justify)$/.test(look.align) ? look.align : /^(end|right)$/.test(look.align) ? 'right' : '';
+    // Whether lines are justified is a matter of the book's layout.
+    const align = { center: 'center', end: 'right', right: 'right' }[look.align] ?? '';
     const attributes = `${align && ` style="text-align:${align}"`}${look.breakBefore ? ' data-tk-page-break-before="1"' : ''}`;
     const text = this.#inline(element);
     // A heading is bold anyway, a line that its style makes bold or italic is not.

@@ -178,7 +178,7 @@ class RtfReader {
       case 'qr':
       case 'qj':
       case 'ql':
-        this.#paragraph = { ...this.#paragraph, align: { qc: 'center', qr: 'right', qj: 'justify', ql: '' }[word] };
+        this.#paragraph = { ...this.#paragraph, align: { qc: 'center', qr: 'right', qj: '', ql: '' }[word] };
         break;
       case 'pagebb':
         this.#paragraph = { ...this.#paragraph, breakBefore: true };

@@ -1,30 +1,39 @@
 import { countsForBlock, type ManuscriptBlock, renderBlocks, splitBlockByWords } from '../core/model/published';
 import type { StartPages } from './published';
 
-/** Words on a start page. Real pages come from the page view; these only keep a novel from being one endless text. */
-const wordsPerPage = 300;
+/** How a text is cut. Real pages come from the page view; these only keep a novel from being one endless text. */
+interface Cut {
+  /** Words on a page. */
+  target: number;
+  /** Words of each part of a paragraph that is longer than that; the parts stand on pages of their own. Without it they fill up pages. */
+  part?: number;
+}
+
+export const formattedText: Cut = { target: 300, part: 280 };
+export const plainText: Cut = { target: 280 };
 const emptyPage = '<p><br></p>';
 
-/** Gathers blocks into pages. A paragraph that does not fit is cut between two words, and says so where it goes on. */
+/** Gathers blocks into pages. A paragraph that no page can hold is cut between two words, and says so where it goes on. */
 export class PageCutter {
   #pages: string[] = [];
   #html = '';
   #onPage = 0;
   words = 0;
 
-  constructor(private readonly target = wordsPerPage) {}
+  constructor(private readonly cut: Cut) {}
 
   add(block: ManuscriptBlock) {
+    const { target, part } = this.cut;
     const count = countsForBlock(block).words;
     this.words += count;
-    const room = Math.max(1, this.target - this.#onPage);
-    // What fits on a page of its own is never cut.
-    if (count <= this.target && count > room && this.#onPage) this.#close();
-    for (const [index, part] of splitBlockByWords(block, this.target, room).entries()) {
-      const html = renderBlocks([part]);
+    const isLong = count > target;
+    if (this.#onPage && (isLong ? part : this.#onPage + count > target)) this.#close();
+    const parts = isLong ? splitBlockByWords(block, part ?? target, part ?? target - this.#onPage) : [block];
+    for (const [index, piece] of parts.entries()) {
+      const html = renderBlocks([piece]);
       this.#html += index ? html.replace(' data-block-id=', ' data-import-continuation="1" data-block-id=') : html;
-      this.#onPage += countsForBlock(part).words;
-      if (this.#onPage >= this.target) this.#close();
+      this.#onPage += countsForBlock(piece).words;
+      if (this.#onPage >= target || (isLong && part)) this.#close();
     }
   }
 
@@ -40,8 +49,8 @@ export class PageCutter {
   }
 }
 
-export function cutPages(blocks: readonly ManuscriptBlock[], target?: number): StartPages {
-  const cutter = new PageCutter(target);
+export function cutPages(blocks: readonly ManuscriptBlock[], cut: Cut): StartPages {
+  const cutter = new PageCutter(cut);
   for (const block of blocks) cutter.add(block);
   return cutter.take();
 }
