@@ -17,7 +17,8 @@ const isOwn = (url: string) => url.startsWith(`${origin}/`);
 const home = `${origin}/`;
 
 /** The small frame that reports a wish to close even while the page hangs. */
-const watchAddress = 'http://schliessen.invalid/';
+const watchOrigin = 'http://schliessen.invalid';
+const watchAddress = `${watchOrigin}/`;
 const watchPage = `<!doctype html><script>addEventListener('beforeunload', () => schliessen(''))</script>`;
 
 /**
@@ -38,6 +39,7 @@ export async function openChromiumWindow<Data>(options: WindowOptions<Data>): Pr
 async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindow> {
   let target = '';
   let session = '';
+  let watchSession: string | undefined;
   let ready = false;
   let exists = true;
   let mayClose = false;
@@ -106,8 +108,11 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     if (method === 'Target.targetDestroyed' && params.targetId === target) return browser.end();
     if (method === 'Fetch.requestPaused') return serve(params, sessionId);
     if (method === 'Target.attachedToTarget' && sessionId === session) return attachFrame(params).catch(() => {});
-    if (method === 'Runtime.bindingCalled' && sessionId !== session) return leaving.note();
-    if (sessionId !== session) return;
+    if (sessionId !== session) {
+      if (method === 'Runtime.executionContextCreated' && params.context.origin === watchOrigin) watchSession = sessionId;
+      if (method === 'Runtime.bindingCalled' && sessionId === watchSession) leaving.note();
+      return;
+    }
     link.receive(event);
     const isMainFrame = (params.frameId ?? params.frame?.id) === target;
     if (isMainFrame) watchNavigation(method, params);
@@ -164,10 +169,9 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     }
   }
 
-  /** Only the watching frame has a process of its own; one that is gone before we are done needs nothing. */
+  /** The watching frame has a process of its own, as any other site's would. One that is gone before we are done needs nothing. */
   async function attachFrame({ sessionId: frame }: BrowserEvent['params']) {
     const inFrame = (method: string, params?: unknown) => browser.send(method, params, frame);
-    await inFrame('Fetch.enable', { patterns: [{ urlPattern: watchAddress }] });
     await inFrame('Runtime.enable');
     await inFrame('Runtime.addBinding', { name: 'schliessen' });
     await inFrame('Runtime.runIfWaitingForDebugger');
