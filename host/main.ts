@@ -23,6 +23,9 @@ function loadBackgroundServer() {
 }
 
 async function main() {
+  // A terminal that is closed takes its output along; the window must still get to save.
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
+
   let studio: ReturnType<typeof createMainWindow> | null = null;
   const show = () => void studio?.then(({ show }) => show()).catch(error => console.warn('[Tintenkate]', error.message));
   if (!(await claimInstance(dataFolder(), show))) return;

@@ -8,8 +8,10 @@ test('a sentence typed right before the close button is there at the next start,
   try {
     let program = desktop.startProgram();
     let page = await desktop.page();
+    await page.waitForFunction(() => window.TintenkateSession?.phase === 'live');
     await page.locator('.page-editor').click();
     await page.keyboard.type('Der letzte Satz vor dem Feierabend.');
+    await expect(page.locator('.page-editor')).toContainText('Der letzte Satz vor dem Feierabend.');
     desktop.clickClose();
     expect(await program.ended).toBe(0);
 

@@ -114,6 +114,27 @@ test('a local language model is reached without a question, and the print dialog
   expect(await desktop.targets()).toContain('chrome://print/');
 });
 
+test('after a download and a letter to somebody the close button works as before', async () => {
+  desktop.replaceProgram('xdg-open', 'exit 0');
+  const program = desktop.startProgram();
+  const page = await desktop.page();
+  await page.evaluate(`{
+    const link = document.createElement('a');
+    document.body.append(link);
+    link.href = URL.createObjectURL(new Blob(['Text']));
+    link.download = 'Kapitel.txt';
+    link.click();
+    link.removeAttribute('download');
+    link.href = 'mailto:lektorat@example.org';
+    link.click();
+    link.href = '#unten';
+    link.click();
+  }`);
+  await pause(500);
+  desktop.clickClose();
+  expect(await program.ended).toBe(0);
+});
+
 test('a page that crashes comes back by itself', async () => {
   const program = desktop.startProgram();
   const page = await desktop.page();
