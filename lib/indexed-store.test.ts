@@ -2,6 +2,7 @@ import { IDBFactory, IDBObjectStore } from 'fake-indexeddb';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import 'fake-indexeddb/auto';
 import { dbDelete, dbGet, dbSet, keysStrict, readStrict, transact, writeTogether } from './indexed-store';
+import { LongText } from './long-text';
 
 const silence = () => vi.spyOn(console, 'error').mockImplementation(() => {});
 
@@ -93,6 +94,14 @@ test('large pictures are written once, whatever else is saved around them, and g
   const reopened = (await readStrict('a')) as ReturnType<typeof book>;
   await dbSet('a', { ...reopened, text: 'neu' });
   expect(written()).toBeLessThan(1000);
+
+  // The sheet gives its blocks one by one; only the changed one is a new object.
+  const sheet = [picture('A'), picture('B')].map(src => ({ html: `<img src="${src}">` }));
+  await dbSet('a', [new LongText(sheet)]);
+  put.mockClear();
+  await dbSet('a', [new LongText([{ html: '<p>neu</p>' }, ...sheet])]);
+  expect(written()).toBeLessThan(1000);
+  expect(await readStrict('a')).toEqual([`<p>neu</p>${sheet.map(block => block.html).join('')}`]);
 
   await dbSet('a', book('drei', picture('B')));
   expect(await readStrict('a')).toEqual(book('drei', picture('B')));

@@ -1,3 +1,5 @@
+import { LongText } from './long-text';
+
 /**
  * A picture stands in a book as a data address, a text of many million characters. The store keeps each in an entry of its own
  * beside the value that holds it: saving then writes only new pictures, and no value grows beyond what the browser stores.
@@ -17,6 +19,12 @@ export function takeOutPictures(key: string, value: unknown): { value: unknown; 
   const pictures = new Map<string, string>();
   const light = changeTexts(value, (text, holder) => {
     if (text.length < smallest) return text;
+    const known = taken.get(holder);
+    if (known?.text === text) {
+      for (const [name, picture] of known.found) pictures.set(pictureKey(key, name), picture);
+      return known.light;
+    }
+    const found: [string, string][] = [];
     let rest = '';
     let done = 0;
     for (let start = 0; (start = text.indexOf('data:image/', start)) >= 0; ) {
@@ -26,15 +34,22 @@ export function takeOutPictures(key: string, value: unknown): { value: unknown; 
         const picture = text.slice(start, end);
         const name = nameOf(picture, holder);
         pictures.set(pictureKey(key, name), picture);
+        found.push([name, picture]);
         rest += text.slice(done, start) + sign + name + sign;
         done = end;
       }
       start = end;
     }
-    return done ? rest + text.slice(done) : text;
+    if (!done) return text;
+    const light = rest + text.slice(done);
+    taken.set(holder, { text, light, found });
+    return light;
   });
   return { value: light, pictures };
 }
+
+/** What was taken out of a block or page last time, so that its millions of characters are not searched again at every save. */
+const taken = new WeakMap<object, { text: string; light: string; found: [name: string, picture: string][] }>();
 
 /** The value as it was before its pictures were taken out. */
 export function putInPictures(key: string, value: unknown, pictures: ReadonlyMap<string, string>): unknown {
@@ -86,6 +101,7 @@ type Change = (text: string, holder: object, copy: () => object) => string;
  */
 function changeTexts(value: unknown, change: Change): unknown {
   if (typeof value === 'string') return change(value, {}, () => ({}));
+  if (value instanceof LongText) return value.parts.map(part => change(part.html, part, () => part)).join('');
   if (typeof value !== 'object' || value === null) return value;
   const isList = Array.isArray(value);
   if (!isList && Object.getPrototypeOf(value) !== Object.prototype) return value;

@@ -1,6 +1,7 @@
 import { byId } from '../lib/dom';
 import { dbSet, keysStrict, readStrict } from '../lib/indexed-store';
 import { readText, removeKey, writeJson, writeText } from '../lib/key-value';
+import type { LongText } from '../lib/long-text';
 import type { RecoveryMirror, WorkRecord } from './published';
 
 // What the stores hold of the open book beside its manuscript: a copy of its pages, and what its controls show.
@@ -11,7 +12,10 @@ export const smallBook = 180000;
 const pagesKey = 'tintenkate.currentPages';
 export const legacyPagesKey = 'tintenkate.pages';
 
-export const lengthOf = (pages: readonly string[]) => pages.reduce((sum, page) => sum + page.length, 0);
+/** The pages of a book that is only to be stored. */
+export type Pages = readonly (string | LongText)[];
+
+export const lengthOf = (pages: Pages) => pages.reduce((sum, page) => sum + page.length, 0);
 
 /** The copy of the open book's pages, null when there is none. Rejects when it can't be read. */
 export async function readOpenPages(): Promise<string[] | null> {
@@ -19,7 +23,7 @@ export async function readOpenPages(): Promise<string[] | null> {
 }
 
 /** True only after the store has confirmed it. */
-export function writeOpenPages(pages: readonly string[]): Promise<boolean> {
+export function writeOpenPages(pages: Pages): Promise<boolean> {
   return dbSet(pagesKey, pages);
 }
 
@@ -37,9 +41,9 @@ export function asPages(value: unknown): string[] | null {
 export const smallCopyKey = (workId: string) => `tintenkate.recovery.${workId}`;
 
 /** Keeps a second copy of a small book, in one go. A larger one leaves the latest small copy in place. */
-export function keepSmallCopy(workId: string, pages: readonly string[], savedAt = Date.now()) {
+export function keepSmallCopy(workId: string, pages: Pages, savedAt = Date.now()) {
   if (lengthOf(pages) > smallBook) return;
-  writeJson(smallCopyKey(workId), { version: 1, savedAt, pages: [...pages] } satisfies RecoveryMirror);
+  writeJson(smallCopyKey(workId), { version: 1, savedAt, pages: pages.map(String) } satisfies RecoveryMirror);
 }
 
 /** The settings of the open book that have a control in the window: the control's id is the last part of the key. */

@@ -46,7 +46,7 @@ function studio(changes: Partial<SaveSurroundings> = {}) {
       return state.modelWorks;
     },
     async writePages([page]) {
-      if (state.pagesWork) state.pages.push(page!);
+      if (state.pagesWork) state.pages.push(String(page));
       return state.pagesWork;
     },
     bringModelBack: async () => false,

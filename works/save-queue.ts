@@ -1,11 +1,12 @@
 import { type Clock, Debounce, realClock } from '../lib/clock';
+import type { Pages } from './open-book';
 import type { SaveOptions, SessionLock } from './published';
 import type { Stability } from './stability';
 
 /** The sheet's text as it was at one moment. */
 export interface Capture {
   /** The whole book as HTML for the copy beside the manuscript; null when only the mounted chapter was taken. */
-  pages: string[] | null;
+  pages: Pages | null;
   /** Makes the captured text the manuscript's newest revision. */
   intoModel(): void;
 }
@@ -23,9 +24,9 @@ export interface SaveSurroundings {
   /** Throws, and changes nothing, when the text can't be taken safely. */
   capture(wholeBook: boolean): Capture;
   keepViewSettings(): void;
-  keepSmallCopy(workId: string, pages: string[]): void;
+  keepSmallCopy(workId: string, pages: Pages): void;
   writeModel(): Promise<boolean>;
-  writePages(pages: string[]): Promise<boolean>;
+  writePages(pages: Pages): Promise<boolean>;
   /** Loads the stored manuscript of the work that the sheet holds again, after a load of another one failed half-way. */
   bringModelBack(workId: string): Promise<boolean>;
   cancelAutosave(): void;

@@ -1,4 +1,5 @@
 import { activeWorkId } from '../lib/key-value';
+import { LongText } from '../lib/long-text';
 import { keepSmallCopy, keepViewSettings, writeOpenPages } from './open-book';
 import type { SaveOptions } from './published';
 import { clearSaveError, showSaveError } from './save-banner';
@@ -51,7 +52,7 @@ function capture(wholeBook: boolean): Capture {
   const editor = window.EditorBridge?.getEditor();
   if (editor) {
     const blocks = editor.getBlocks();
-    return { pages: [editor.getHTML()], intoModel: () => void model.updateFromBlocks(blocks, reason) };
+    return { pages: [new LongText(blocks)], intoModel: () => void model.updateFromBlocks(blocks, reason) };
   }
   const pages = window.serializePages?.();
   if (!pages) throw new Error('Der Text des Schreibblatts ist nicht erreichbar.');
