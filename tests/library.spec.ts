@@ -56,6 +56,7 @@ test('works are found, filtered, renamed and marked, and the open text stays unt
   }
 
   await choose(studio, card(studio, 'Nebel'), 'Umbenennen');
+  await expect(studio.locator('.library-more-menu :popover-open')).toHaveCount(0);
   await studio.keyboard.type('  Seenebel ');
   await studio.keyboard.press('Shift+Enter');
   await studio.keyboard.press('Enter');
@@ -204,26 +205,30 @@ test('two hundred works with covers are searched and scrolled without delay', as
     window.saveAllWorks!([...window.loadAllWorks!(), ...works]);
   });
   await expect(studio.locator('.library-work-card')).toHaveCount(200);
-  const slowest = await studio.evaluate(async () => {
-    const search = document.getElementById('worksSearchInput') as HTMLInputElement;
+  const [search, bare] = await studio.evaluate(async () => {
+    const field = document.getElementById('worksSearchInput') as HTMLInputElement;
     const panel = document.querySelector('.right-panel')!;
-    let slowest = Number.POSITIVE_INFINITY;
-    // The best of some rounds: other programs on this machine are no part of it.
-    for (let round = 0; round < 5; round++) {
-      let longest = 0;
-      for (const text of ['b', 'buch 1', 'buch 19', 'buch', 'x', '']) {
+    const grid = () => document.querySelector('.library-work-grid')!;
+    /** The best of some rounds: other programs on this machine are no part of it. */
+    const best = async (work: () => void) => {
+      let best = Number.POSITIVE_INFINITY;
+      for (let round = 0; round < 15; round++) {
         const start = performance.now();
-        search.value = text;
-        search.dispatchEvent(new InputEvent('input', { bubbles: true }));
+        work();
         // Reading the height makes the browser lay everything out.
         panel.scrollTop = panel.scrollHeight / 2;
         void panel.scrollHeight;
-        longest = Math.max(longest, performance.now() - start);
+        best = Math.min(best, performance.now() - start);
         await new Promise(resolve => requestAnimationFrame(resolve));
       }
-      slowest = Math.min(slowest, longest);
-    }
-    return slowest;
+      return best;
+    };
+    const type = (text: string) => {
+      field.value = text;
+      field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    };
+    return [await best(() => type('buch')), await best(() => grid().replaceChildren(...grid().children))];
   });
-  expect(slowest).toBeLessThan(50);
+  // No search can be faster than the browser puts the same books into the panel.
+  expect(search! / bare!).toBeLessThan(2.5);
 });

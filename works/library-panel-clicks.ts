@@ -23,9 +23,9 @@ const clicks: [selector: string, act: (element: HTMLElement) => unknown][] = [
   ['[data-action=cover]', ofBook(openWorkCoverPicker, closeActionsMenu)],
   ['[data-action=cover-remove]', ofBook(removeWorkCover, closeActionsMenu)],
   ['[data-action=open]', ofBook(openWork)],
-  ['[data-action=rename]', ofBook(renameWork)],
+  ['[data-action=rename]', ofBook(renameWork, closeActionsMenu)],
   ['[data-action=save]', ofBook(saveFromMenu)],
-  ['[data-action=delete]', ofBook(deleteWork)],
+  ['[data-action=delete]', ofBook(deleteWork, closeActionsMenu)],
 ];
 
 function ofBook(act: (id: string, element: HTMLElement) => unknown, first?: () => void) {
