@@ -1,5 +1,5 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
-import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -141,13 +141,25 @@ export class Desktop {
 
   async close() {
     await this.#browser?.close().catch(() => {});
+    const browserRuns = this.#browserProcess();
     for (const child of this.#children.reverse()) {
       if (child.exitCode !== null || child.signalCode !== null) continue;
       const ended = new Promise(resolve => child.once('exit', resolve));
       child.kill('SIGKILL');
       await ended;
     }
-    await rm(this.folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }); // the browser may still be writing
+    await until(() => !browserRuns()); // it goes on writing after its window has closed
+    await rm(this.folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+  }
+
+  /** Tells whether the browser that holds the profile now is still running. */
+  #browserProcess(): () => boolean {
+    try {
+      const pid = Number(readlinkSync(path.join(this.data, 'browser/SingletonLock')).split('-').at(-1));
+      return () => existsSync(`/proc/${pid}`);
+    } catch {
+      return () => false;
+    }
   }
 }
 
