@@ -6,8 +6,6 @@ interface ModalOptions {
   focus?: HTMLElement | null;
   /** Called once, however the dialog was closed. */
   onClose?: () => void;
-  /** Neither Escape nor a click beside the card closes it: it holds something that the author would have to begin again. */
-  stays?: boolean;
 }
 
 const closers = new WeakMap<HTMLElement, () => void>();
@@ -16,7 +14,7 @@ const closers = new WeakMap<HTMLElement, () => void>();
  * Opens a dialog of the page (a backdrop of class `char-modal-backdrop` with one card). Escape, a click beside the card and every
  * button with `data-close` close it; Escape only while nothing lies above. The focus goes back where it was. Returns the closer.
  */
-export function openModal(backdrop: HTMLElement, { focus, onClose, stays }: ModalOptions = {}): () => void {
+export function openModal(backdrop: HTMLElement, { focus, onClose }: ModalOptions = {}): () => void {
   closers.get(backdrop)?.();
   const before = document.activeElement;
   const leaveLayer = openLayer({
@@ -24,7 +22,7 @@ export function openModal(backdrop: HTMLElement, { focus, onClose, stays }: Moda
     onKey(event) {
       if (event.key === 'Escape' && !event.ctrlKey && !event.altKey && !event.metaKey) {
         event.preventDefault();
-        if (!stays) close();
+        close();
       } else keepTabInside(backdrop, event);
     },
   });
@@ -35,7 +33,7 @@ export function openModal(backdrop: HTMLElement, { focus, onClose, stays }: Moda
   };
   const onClick = (event: Event) => {
     const target = event.target as Element;
-    if ((!stays && target === backdrop && pressed === backdrop) || target.closest('[data-close]')) close();
+    if ((target === backdrop && pressed === backdrop) || target.closest('[data-close]')) close();
   };
   backdrop.addEventListener('pointerdown', onPress);
   backdrop.addEventListener('click', onClick);

@@ -22,7 +22,7 @@ export function openBackupSyncDirect(tab: BackupTab = 'export') {
   const info = byId('backupCurrentWorkInfo');
   if (info) info.textContent = `Aktives Werk: „${findWork(activeWorkId())?.title || 'Mein Roman'}“`;
   showTab(tab);
-  openModal(centre, { stays: true, focus: centre.querySelector<HTMLElement>('.backup-tab.active') });
+  openModal(centre, { focus: centre.querySelector<HTMLElement>('.backup-tab.active') });
 }
 
 function showTab(tab: string) {
