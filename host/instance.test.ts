@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { claimInstance } from './instance';
 
 const base = mkdtempSync(path.join(tmpdir(), 'einmal-'));
@@ -19,6 +19,5 @@ test('of several starts after a crash exactly one works, and the others bring it
   let shown = 0;
   const claims = await Promise.all(Array.from({ length: 8 }, () => claimInstance(folder, () => shown++)));
   expect(claims.filter(Boolean)).toHaveLength(1);
-  await new Promise(resolve => setTimeout(resolve, 100));
-  expect(shown).toBeGreaterThanOrEqual(7);
+  await vi.waitFor(() => expect(shown).toBeGreaterThanOrEqual(7), 4000);
 });
