@@ -117,13 +117,18 @@ test('a whole work goes out as a file and comes back on an empty machine, equal 
 
 test('restoring over the open work keeps what was there in the vault, and its old text does not come back', async ({ studio }) => {
   const said = messages(studio);
+  await fillWork(studio);
   await typeAtEnd(studio, ' Alter Stand.');
-  const file = await downloadProject(studio);
+  const project = JSON.parse((await downloadProject(studio)).content.toString());
+  const { research } = await storedRecords(studio);
   await typeAtEnd(studio, ' Neuer Stand.');
-  await chooseProject(studio, file.content);
+  // As earlier versions wrote it: JSON made nothing of the files.
+  for (const item of project.data.research) if (item.content) Object.assign(item, { content: undefined, blob: {} });
+  await chooseProject(studio, JSON.stringify(project));
   await restartAfter(studio, '#btnConfirmRestoreOverwrite');
   await expect(sheet(studio)).toContainText('Alter Stand.');
   await expect(sheet(studio)).not.toContainText('Neuer Stand.');
+  expect((await storedRecords(studio)).research).toEqual(research);
   // The welcome work is the author's own now: the next start leaves it alone.
   await openStudio(studio);
   await expect(sheet(studio)).toContainText('Alter Stand.');
