@@ -72,12 +72,19 @@ test('without native dialogs the question still comes, and the file dialog says 
 });
 
 test('nothing leads away from the studio: no key, no link, no file dropped on the window', async () => {
-  desktop.replaceProgram('xdg-open', `printf '%s' "$*" > '${desktop.folder}/opened'`);
+  const opened = path.join(desktop.folder, 'opened');
+  desktop.replaceProgram('xdg-open', `printf '%s' "$*" > '${opened}.part' && mv '${opened}.part' '${opened}'`);
   const program = desktop.startProgram();
   const page = await desktop.page();
   await page.evaluate('here = true');
   await page.waitForFunction('finished === 1');
 
+  // A window that has just opened may not take keys yet.
+  await until(async () => {
+    desktop.pressInWindow('a');
+    await pause(100);
+    return page.evaluate<boolean>('keys.includes("a")');
+  });
   desktop.pressInWindow('F5', 'ctrl+shift+r', 'ctrl+n', 'ctrl+t', 'x');
   await page.waitForFunction('keys.at(-1) === "x" && keys.includes("F5")');
   await page.evaluate('inside.click()');
@@ -87,8 +94,8 @@ test('nothing leads away from the studio: no key, no link, no file dropped on th
   expect(await page.evaluate('[here, saves, location.href]')).toEqual([true, 0, 'http://localhost/']);
 
   await page.evaluate('outside.click()');
-  await until(() => existsSync(path.join(desktop.folder, 'opened')));
-  expect(readFileSync(path.join(desktop.folder, 'opened'), 'utf8')).toBe('https://fremd.example/?a=1&b=$(touch%20x)');
+  await until(() => existsSync(opened));
+  expect(readFileSync(opened, 'utf8')).toBe('https://fremd.example/?a=1&b=$(touch%20x)');
   expect(desktop.windows()).toHaveLength(1);
 
   // Its own reload is the page's right, and the guard stands again afterwards.
