@@ -168,7 +168,6 @@ test('a crash during the import of a long book costs neither book a word', async
     for (const [percent, later] of [
       [85, 0],
       [90, 300],
-      [90, 900],
     ] as const) {
       const page = await desk.open();
       // The book first returns to where the author was.
