@@ -66,7 +66,12 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     page('Runtime.enable'),
     page('Emulation.setLocaleOverride', { locale: 'de-DE' }).catch(report), // dates and sorting, also where the browser itself speaks English
     page('Fetch.enable', { patterns: [{ urlPattern: `${home}*` }, { urlPattern: '*', resourceType: 'Document' }] }),
-    page('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'iframe' }] }),
+    page('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'iframe' }, { type: 'worker' }],
+    }),
     page('Runtime.addBinding', { name: channelBinding }),
     page('Page.addScriptToEvaluateOnNewDocument', { source: pageScript(options) }),
   ]);
@@ -170,8 +175,10 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
   }
 
   /** The watching frame has a process of its own, as any other site's would. One that is gone before we are done needs nothing. */
-  async function attachFrame({ sessionId: frame }: BrowserEvent['params']) {
+  async function attachFrame({ sessionId: frame, targetInfo }: BrowserEvent['params']) {
     const inFrame = (method: string, params?: unknown) => browser.send(method, params, frame);
+    // The page's workers wait for their start as well.
+    if (targetInfo.type === 'worker') return inFrame('Runtime.runIfWaitingForDebugger');
     await inFrame('Runtime.enable');
     await inFrame('Runtime.addBinding', { name: 'schliessen' });
     await inFrame('Runtime.runIfWaitingForDebugger');
