@@ -28,8 +28,12 @@ const switches = [
   '--test-type', // keeps warnings about switches out of the window
 ];
 
-/** A browser's offers that have no place in a writing studio: translating the book, keeping keys as passwords, filling forms. */
+/**
+ * A browser's offers that have no place in a writing studio: translating the book, keeping keys as passwords, filling forms. And a
+ * window without a browser's frame shows no downloads: the author chooses where an exported book goes.
+ */
 const preferences = {
+  download: { prompt_for_download: true },
   translate: { enabled: false },
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
