@@ -3,8 +3,8 @@ import { Pace, yieldToBrowser } from '../lib/pause';
 import { booksetDefaults } from '../typesetting/published';
 import { contentKey, layoutKey, sheetTypography } from './book-state';
 import { isChapter, type PageRules } from './page-start';
-import { drawHeads, previewPages } from './pages';
-import { type PageOrigin, type PagesSoFar, paginate } from './paginate';
+import { drawHeads, fillPage, previewPages } from './pages';
+import { type MadePage, type PageOrigin, type PagesSoFar, paginate } from './paginate';
 import type { PreviewBuildProgress, PreviewPage } from './published';
 import { familiesIn, fontsReady, picturesReady } from './ready';
 import { blocksOf, buildSource, readSource } from './source';
@@ -36,7 +36,7 @@ export function forgetPages() {
 }
 
 /** Between two slices the window can draw and take input. An export has the window for itself and waits less often. */
-const slice = () => (window.__tkPreviewFastExport ? 250 : 35);
+const slice = () => (window.__tkPreviewFastExport ? 250 : 60);
 
 /**
  * Lays the book out in pages, or keeps those that still hold. Raising `__tkPreviewBuildTokenV1` ends it at its next pause, and so
@@ -81,24 +81,34 @@ export async function layOutBook(): Promise<BuildResult> {
   const from = start ? blocks.findIndex(block => block.dataset.tk2DocIndex === String(start.block)) : 0;
   const typesetter = new Typesetter(stack, typography, blocks, rules, from);
   try {
-    let waiting: PreviewPage[] = [];
+    let measured: MadePage[] = [];
+    let finished: PreviewPage[] = [];
+    const fillMeasured = () => {
+      for (const { page, content } of measured) fillPage(page, content);
+      finished.push(...measured.map(({ page }) => page));
+      measured = [];
+      typesetter.cleared();
+    };
     let sliceEnd = performance.now() + slice();
-    for (const { page, origin } of paginate(typesetter, rules, typography, soFar(kept))) {
-      waiting.push(page);
-      origins.push(origin);
-      if (performance.now() < sliceEnd) continue;
+    for (const made of paginate(typesetter, rules, typography, soFar(kept))) {
+      measured.push(made);
+      origins.push(made.origin);
+      const isDue = performance.now() >= sliceEnd;
+      if (isDue || typesetter.mustClear) fillMeasured();
+      if (!isDue) continue;
       report({ pages: origins.length, blocks: typesetter.position, totalBlocks: blocks.length, phase: 'layout' });
       // Drawing costs more than waiting, so pages join the view in growing batches, the first ones at once.
-      if (waiting.length > (origins.length - waiting.length) / 8) {
-        stack.append(...waiting);
-        waiting = [];
+      if (finished.length > (origins.length - finished.length) / 3) {
+        stack.append(...finished);
+        finished = [];
         window.TintenkatePageNavigation?.duringBuild();
         await yieldToBrowser();
       } else await new Promise(resolve => setTimeout(resolve));
       if (!isCurrent()) return { pages: origins.length, complete: false };
       sliceEnd = performance.now() + slice();
     }
-    stack.append(...waiting);
+    fillMeasured();
+    stack.append(...finished);
   } finally {
     typesetter.close();
   }

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import { countUnits, cutBlock } from './cut';
 
-function cut(html: string, before: string) {
+function cut(html: string, before: string, isJustified = false) {
   document.body.innerHTML = html;
   const block = document.body.firstElementChild as HTMLElement;
   block.dataset.tk2UnitStart = '0';
@@ -10,7 +10,7 @@ function cut(html: string, before: string) {
   while (texts.nextNode()) {
     const text = texts.currentNode as Text;
     const offset = text.data.indexOf(before);
-    if (offset >= 0) return { first: cutBlock(block, text, offset), rest: block };
+    if (offset >= 0) return { first: cutBlock(block, text, offset, isJustified), rest: block };
   }
   throw new Error(before);
 }
@@ -40,6 +40,17 @@ test('a cut before an element leaves no empty one behind', () => {
   const { first, rest } = cut('<ul><li><p>a</p></li><li><p><em>b</em></p></li></ul>', 'b');
   expect(first.outerHTML).toContain('<li><p>a</p></li></ul>');
   expect(rest.innerHTML).toBe('<li><p><em>b</em></p></li>');
+});
+
+test('only a paragraph that goes on is justified down to its last line here', () => {
+  const lastLine = (html: string, before: string) => {
+    const { first } = cut(html, before, true);
+    return [first, ...first.querySelectorAll<HTMLElement>('*')].filter(part => part.style.textAlignLast).map(part => part.tagName);
+  };
+  expect(lastLine('<ul><li><p>eins</p></li><li><p>zwei und drei</p></li></ul>', 'und')).toEqual(['P']);
+  expect(lastLine('<ul><li><p>eins</p></li><li><p>zwei</p></li></ul>', 'zwei')).toEqual([]);
+  expect(lastLine('<p>eins <em>und </em>zwei</p>', 'zwei')).toEqual(['P']);
+  expect(lastLine('<p>eins<br>zwei</p>', 'zwei')).toEqual([]);
 });
 
 test('the blank line of a poem takes no room at the end of a page', () => {

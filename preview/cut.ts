@@ -12,8 +12,8 @@ export function countUnits(block: Element): number {
 
 const blocks = /^(P|LI|OL|UL|DIV|SECTION|BLOCKQUOTE|PRE|H[1-6])$/;
 
-/** Cuts a block before a place in its text. Answers the first piece, which now stands before the block; the rest stays in it. */
-export function cutBlock(block: HTMLElement, text: Text, offset: number): HTMLElement {
+/** Cuts a block before a place in its text. Answers the first piece; the rest stays in the block, where that is. */
+export function cutBlock(block: HTMLElement, text: Text, offset: number, isJustified = false): HTMLElement {
   const range = measuringRange();
   range.setStart(block, 0);
   if (offset) range.setEnd(text, offset);
@@ -24,25 +24,32 @@ export function cutBlock(block: HTMLElement, text: Text, offset: number): HTMLEl
   for (let node: Node | null = range.endContainer; node && node !== block; node = node.parentNode) {
     if (node instanceof HTMLElement) through.unshift(node);
   }
-  const isJustified = getComputedStyle(text.parentElement!).textAlign === 'justify';
 
   const first = block.cloneNode(false) as HTMLElement;
   first.append(range.extractContents());
-  block.before(first);
   let ended = first;
+  let halves = { ended, rest: block };
   for (const rest of [block, ...through]) {
     if (rest !== block) ended = ended.lastElementChild as HTMLElement;
-    if (blocks.test(rest.tagName)) markHalves(ended, rest, through);
+    if (!blocks.test(rest.tagName)) continue;
+    markHalves(ended, rest, through);
+    halves = { ended, rest };
   }
-  const hasBreak = hideLastBlankLines(ended);
-  if (isJustified && !hasBreak) {
-    first.style.textAlignLast = 'justify';
-    letLastSpaceHang(first);
+  const endsLine = hideLastBlankLines(ended) || halves.rest !== paragraphOf(text);
+  if (isJustified && !endsLine) {
+    halves.ended.style.textAlignLast = 'justify';
+    letLastSpaceHang(halves.ended);
   }
   if (block.dataset.tk2UnitStart) {
     block.dataset.tk2UnitStart = String(Number(block.dataset.tk2UnitStart) + countUnits(first));
   }
   return first;
+}
+
+function paragraphOf(text: Text): Element | null {
+  let block = text.parentElement;
+  while (block && !blocks.test(block.tagName)) block = block.parentElement;
+  return block;
 }
 
 /** The outermost element that begins with this text, so that no empty shell of it stays behind. */

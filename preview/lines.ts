@@ -47,8 +47,8 @@ export function linesOf(block: Element): Line[] {
   return lines;
 }
 
-/** Where in its text a line begins; `before` is the line above it. */
-export function startOfLine(line: Line, before: Line): number {
+/** Where in its text a line begins, or the word that the window has divided before it; `before` is the line above. */
+export function startOfLine(line: Line, before: Line): { offset: number; isMoved: boolean } {
   const { text } = line;
   const border = (line.center + before.center) / 2;
   const range = measuringRange();
@@ -65,7 +65,8 @@ export function startOfLine(line: Line, before: Line): number {
     if (isBelow(middle)) high = middle;
     else low = middle + 1;
   }
-  return beforeWord(text.data, low);
+  const offset = beforeWord(text.data, low);
+  return { offset, isMoved: offset !== low };
 }
 
 const breaks = /[\s\-–—,.;:!?)/\u00ad]/;

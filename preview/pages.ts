@@ -1,6 +1,7 @@
 import { el } from '../lib/dom';
 import { type PageFacts, pageHeads, titleAndAuthor } from '../typesetting/published';
 import type { PreviewPage } from './published';
+import type { Piece } from './typesetter';
 
 const stack = () => document.getElementById('pagePreviewStack');
 
@@ -9,13 +10,9 @@ export function previewPages(): PreviewPage[] {
   return [...(stack()?.children ?? [])].filter((page): page is PreviewPage => page.classList.contains('preview-paper'));
 }
 
-/** Builds a page around its text. */
-export function makePage(number: number, typography: string, facts: PageFacts, content: readonly HTMLElement[] = []): PreviewPage {
-  const text = el('div', { class: 'page-editor preview-page-editor', style: typography, lang: 'de', 'aria-readonly': 'true' }, ...content);
-  // What stands last on a page has nothing below it to keep away from.
-  for (let last = text.lastElementChild as HTMLElement | null; last; last = last.lastElementChild as HTMLElement | null) {
-    last.style.marginBottom = '0';
-  }
+/** Builds a page with an empty text box. */
+export function makePage(number: number, typography: string, facts: PageFacts): PreviewPage {
+  const text = el('div', { class: 'page-editor preview-page-editor', style: typography, lang: 'de', 'aria-readonly': 'true' });
   const page = el('article', { class: 'paper preview-paper' }, text) as PreviewPage;
   page.dataset.previewPage = String(number);
   page.dataset.bookMatter = facts.matter;
@@ -25,6 +22,13 @@ export function makePage(number: number, typography: string, facts: PageFacts, c
   if (facts.intentionalBlank) page.dataset.intentionalBlank = '1';
   window.applyBookLayoutPageMarginsV2?.(page, number);
   return page;
+}
+
+export function fillPage(page: PreviewPage, content: readonly Piece[]) {
+  const pieces = content.map(piece => (typeof piece === 'function' ? piece() : piece));
+  page.firstElementChild!.append(...pieces);
+  // What stands last on a page has nothing below it to keep away from.
+  for (let last = pieces.at(-1); last; last = last.lastElementChild as HTMLElement | undefined) last.style.marginBottom = '0';
 }
 
 const factsOf = ({ dataset }: PreviewPage): PageFacts => ({

@@ -2,7 +2,7 @@ import type { PageFacts } from '../typesetting/published';
 import { isBlankPage, isChapter, isPageBreak, matterOf, needsRightPage, type PageRules } from './page-start';
 import { makePage } from './pages';
 import type { PreviewPage } from './published';
-import type { Typesetter } from './typesetter';
+import type { Piece, Typesetter } from './typesetter';
 
 /** Where a page begins and which block its beginning depended on last, by their place in the manuscript. */
 export interface PageOrigin {
@@ -17,21 +17,23 @@ export interface PagesSoFar {
   mainTextStarted: boolean;
 }
 
+export interface MadePage {
+  page: PreviewPage;
+  /** What has yet to be put on it. */
+  content: readonly Piece[];
+  origin: PageOrigin | null;
+}
+
 /** Makes one page after another, with the blank ones that bring a chapter or the main text to the right-hand side. */
 export function* paginate(
   typesetter: Typesetter,
   rules: PageRules,
   typography: string,
   { count, matter, chapterTitle, mainTextStarted }: PagesSoFar,
-): Generator<{ page: PreviewPage; origin: PageOrigin | null }> {
+): Generator<MadePage> {
   let lastSeen: HTMLElement | undefined;
-  const page = (facts: Partial<PageFacts>, content: HTMLElement[] = []) =>
-    makePage(
-      ++count,
-      typography,
-      { matter, chapterTitle, chapterStart: false, mainTextStart: false, intentionalBlank: false, ...facts },
-      content,
-    );
+  const page = (facts: Partial<PageFacts>) =>
+    makePage(++count, typography, { matter, chapterTitle, chapterStart: false, mainTextStart: false, intentionalBlank: false, ...facts });
 
   for (let block = typesetter.first; block || !count; block = typesetter.first) {
     if (block && isPageBreak(block)) {
@@ -42,31 +44,33 @@ export function* paginate(
       typesetter.skip();
       const blank = page({ intentionalBlank: true });
       blank.classList.add('intentional-blank-paper');
-      yield { page: blank, origin: null };
+      yield { page: blank, content: [], origin: null };
       continue;
     }
+    const isRest = typesetter.isRest;
     const mainTextStart = !mainTextStarted && !!block && matterOf(block) === 'main';
-    if (block && count % 2 && needsRightPage(block, mainTextStart, rules)) yield { page: page({ intentionalBlank: true }), origin: null };
+    if (block && !isRest && count % 2 && needsRightPage(block, mainTextStart, rules)) {
+      yield { page: page({ intentionalBlank: true }), content: [], origin: null };
+    }
 
-    const origin = originOf(block, lastSeen);
+    const origin = isRest ? null : originOf(block, lastSeen);
     const { content, seen } = typesetter.takePage();
     lastSeen = seen;
-    const chapter = content.findLast(piece => isChapter(piece) && beginsHere(piece));
+    const chapter = content.findLast(
+      (piece, index): piece is HTMLElement => piece instanceof HTMLElement && isChapter(piece) && !(isRest && index === 0),
+    );
     if (chapter) chapterTitle = chapter.textContent?.trim() ?? '';
     if (block) matter = matterOf(block);
     mainTextStarted ||= mainTextStart;
-    const made = page({ chapterStart: !!chapter, mainTextStart }, content);
+    const made = page({ chapterStart: !!chapter, mainTextStart });
     const part = block?.dataset.v48Kind;
     if (part) made.dataset.bookPart = part;
-    yield { page: made, origin };
+    yield { page: made, content, origin };
   }
 }
-
-/** Not the rest of a block that began on an earlier page. */
-const beginsHere = (piece: HTMLElement) => (piece.dataset.tk2UnitStart ?? '0') === '0';
 
 function originOf(block: HTMLElement | undefined, last: HTMLElement | undefined): PageOrigin | null {
   const index = block?.dataset.tk2DocIndex;
   const lastIndex = last ? last.dataset.tk2DocIndex : index;
-  return index && lastIndex && beginsHere(block) ? { block: Number(index), last: Number(lastIndex) } : null;
+  return index && lastIndex ? { block: Number(index), last: Number(lastIndex) } : null;
 }

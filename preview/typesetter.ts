@@ -2,23 +2,29 @@ import { el } from '../lib/dom';
 import { cutBlock } from './cut';
 import { linesOf, startOfLine } from './lines';
 import { stayingBlocks, stayingLines } from './page-end';
-import { controlsLines, linesToFollow, type PageRules, startsPage } from './page-start';
+import { controlsLines, isChapter, linesToFollow, type PageRules, startsPage } from './page-start';
 
 /** Text that is laid out ahead, in characters: a few pages, so that a turn is short and pages cost no layout of their own. */
-const laidOutAhead = 6000;
+const laidOutAhead = 10000;
 const tolerance = 0.5;
 
+/** A whole block, or the deed that cuts the next piece off one. */
+export type Piece = HTMLElement | (() => HTMLElement);
+
 /**
- * Lays the coming text out on a bench that is as wide as a page's text, and takes one page after another off its top. So every
- * paragraph is laid out once, however the pages fall.
+ * Lays the coming text out on a bench that is as wide as a page's text, and measures there what fits on one page after another.
+ * Nothing is moved or cut meanwhile, so every paragraph is laid out once, however the pages fall.
  */
 export class Typesetter {
   readonly #bench: HTMLElement;
   readonly #column: HTMLElement;
   readonly #room: number;
-  /** The blocks on the bench. */
+  /** The blocks on the bench that no page has taken yet. */
   readonly #coming: HTMLElement[] = [];
   #next: number;
+  /** The upper edge of the first line that no page has taken, when the lines above it in its block are taken. */
+  #restTop: number | null = null;
+  #mustClear = false;
 
   constructor(
     stack: HTMLElement,
@@ -45,9 +51,25 @@ export class Typesetter {
     return this.#at(0);
   }
 
+  /** Whether the first lines of that block stand on an earlier page. */
+  get isRest(): boolean {
+    return this.#restTop !== null || Number(this.first?.dataset.tk2UnitStart) > 0;
+  }
+
   /** How many blocks of the book have been looked at so far. */
   get position(): number {
     return this.#next - this.#coming.length;
+  }
+
+  /** Whether what was taken has to leave the bench before the next page can be measured. */
+  get mustClear(): boolean {
+    return this.#mustClear;
+  }
+
+  /** To be told when everything that was taken has left the bench. */
+  cleared() {
+    this.#mustClear = false;
+    this.#restTop = null;
   }
 
   skip() {
@@ -55,45 +77,70 @@ export class Typesetter {
   }
 
   /** What stands on the next page, and the last block that its end depended on; none at the end of the book. */
-  takePage(): { content: HTMLElement[]; seen: HTMLElement | undefined } {
-    const limit = this.#column.getBoundingClientRect().top + this.#room + tolerance;
+  takePage(): { content: Piece[]; seen: HTMLElement | undefined } {
+    const page = this.#measurePage();
+    // Where a picture beside the text stands depends on the margins above it, which end with the page.
+    this.#mustClear ||= this.first?.tagName === 'IMG';
+    return page;
+  }
+
+  #measurePage(): { content: Piece[]; seen: HTMLElement | undefined } {
+    const first = this.first;
+    if (!first) return { content: [], seen: undefined };
+    const top = this.#restTop ?? topOfPage(first);
+    const limit = top + this.#room + tolerance;
     let count = 0;
-    for (let block = this.first; block; block = this.#at(++count)) {
+    for (let block: HTMLElement | undefined = first; block; block = this.#at(++count)) {
       if (count && startsPage(block, this.#coming[count - 1]!, this.rules)) break;
       if (bottomOf(block) > limit) return { content: this.#endPage(count, limit), seen: block };
       if (block.tagName === 'IMG') keepMarginOnPage(block, limit);
     }
-    const seen = this.#coming[count];
-    return { content: this.#coming.splice(0, count), seen };
+    return { content: this.#take(count), seen: this.#coming[0] };
+  }
+
+  #take(count: number): HTMLElement[] {
+    const taken = this.#coming.splice(0, count);
+    this.#restTop = null;
+    // The next page's text must not flow around what stands on this one, nor be set as if it followed its last heading.
+    const last = taken.at(-1);
+    const isFollowed = !!last && (isChapter(last) || last.classList.contains('scene-divider'));
+    this.#mustClear ||= isFollowed || taken.some(block => block.tagName === 'IMG' || initialOf(block));
+    return taken;
   }
 
   /** Takes the whole blocks before the one that does not fit, and as much of it as may stay. */
-  #endPage(whole: number, limit: number): HTMLElement[] {
+  #endPage(whole: number, limit: number): Piece[] {
     const block = this.#coming[whole]!;
-    const lines = linesOf(block);
-    const paragraphs = lines.map(line => line.paragraph);
+    const taken = whole ? null : this.#restTop;
+    const lines = linesOf(block).filter(line => taken === null || line.center > taken);
     const control = (paragraph: unknown) => controlsLines(paragraph as Element | null, this.rules);
     const firstBelow = lines.findIndex(line => line.bottom > limit);
     const initial = initialOf(block);
     const fitting = firstBelow < 0 || (initial && initial.getBoundingClientRect().bottom > limit) ? 0 : firstBelow;
     const isHeading = /^H[1-6]$/.test(block.tagName);
+    const paragraphs = lines.map(line => line.paragraph);
     let staying = isHeading ? 0 : stayingLines(paragraphs, fitting, control);
     const follow = this.#coming.slice(0, whole).map(before => linesToFollow(before, this.rules));
     const kept = stayingBlocks(follow, staying, Math.max(1, lines.length));
-    if (kept < whole) return this.#coming.splice(0, kept);
+    if (kept < whole) return this.#take(kept);
 
     // At the top of a page there is no better place to go to.
     if (!whole) staying ||= fitting;
     if (staying) {
       const line = lines[staying]!;
-      const first = cutBlock(block, line.text, startOfLine(line, lines[staying - 1]!));
-      return [...this.#coming.splice(0, whole), first];
+      const { offset, isMoved } = startOfLine(line, lines[staying - 1]!);
+      // Counted from its end, a place in the text stays the same when earlier pieces have been cut off.
+      const fromEnd = line.text.length - offset;
+      const isJustified = getComputedStyle(line.text.parentElement!).textAlign === 'justify';
+      const content: Piece[] = this.#take(whole);
+      content.push(() => cutBlock(block, line.text, line.text.length - fromEnd, isJustified));
+      this.#restTop = line.top;
+      this.#mustClear ||= isMoved || !!initial;
+      return content;
     }
-    if (!whole) {
-      block.classList.add('oversized-page-content');
-      return this.#coming.splice(0, 1);
-    }
-    return this.#coming.splice(0, whole);
+    if (whole) return this.#take(whole);
+    block.classList.add('oversized-page-content');
+    return this.#take(1);
   }
 
   /** A block on the bench, which is filled up when it has run out. */
@@ -113,6 +160,18 @@ export class Typesetter {
   close() {
     this.#bench.remove();
   }
+}
+
+/** Where a page would begin for this to be its first block: above its margin, and that of its own first block. */
+function topOfPage(first: HTMLElement): number {
+  let margin = 0;
+  for (let block: Element | null = first; block; block = block.firstElementChild) {
+    const { display, marginTop, paddingTop } = getComputedStyle(block);
+    if (display.startsWith('inline')) break;
+    margin = Math.max(margin, Number.parseFloat(marginTop));
+    if (paddingTop !== '0px') break;
+  }
+  return first.getBoundingClientRect().top - margin;
 }
 
 /** The space below a picture beside the text may reach over the edge of the page, where it has no use. */
