@@ -1,6 +1,7 @@
 import { strFromU8, strToU8 } from 'fflate';
 import mammoth from 'mammoth';
 import { openNow, packNow } from './archive-now';
+import { standIn, type TextWithPictures } from './pictures';
 
 /** How styles of Word become elements; names are compared whatever their capitals. */
 const styleMap = [
@@ -40,6 +41,8 @@ function keepAlignment(element: DocumentElement) {
   for (const child of element.children ?? []) keepAlignment(child);
 }
 
+const shownByBrowsers = /^image\/(png|jpe?g|gif|webp|bmp|avif)$/i;
+
 /** What the converter passes over together with its text, and what it reads in its place. */
 const passedOver: [pattern: RegExp, instead: string][] = [
   [/<(\/?)w:(?:fldSimple|dir|bdo|rubyBase)\b[^>]*>/g, '<$1w:smartTag>'],
@@ -65,18 +68,23 @@ function readable(bytes: ArrayBuffer): ArrayBuffer {
 }
 
 /** Makes HTML of a Word document. `step` is told what comes next. */
-export async function docxToHtml(bytes: ArrayBuffer, step: (name: string) => void = () => {}): Promise<string> {
+export async function docxToHtml(bytes: ArrayBuffer, step: (name: string) => void = () => {}): Promise<TextWithPictures> {
   step('Lese Word-Dokument …');
   const file = readable(bytes);
+  const pictures: string[] = [];
   // The converter's builds for the browser and for Node.js ask for different names.
   const { value } = await mammoth.convertToHtml({ arrayBuffer: file, buffer: file } as { arrayBuffer: ArrayBuffer }, {
     styleMap,
     ignoreEmptyParagraphs: false,
+    convertImage: mammoth.images.imgElement(async image => {
+      if (!shownByBrowsers.test(image.contentType)) return { src: '' };
+      return { src: standIn(pictures.push(`data:${image.contentType};base64,${await image.readAsBase64String()}`) - 1) };
+    }),
     transformDocument(document: DocumentElement) {
       step('Übertrage Absätze und Formatierungen …');
       keepAlignment(document);
       return document;
     },
   });
-  return value;
+  return { html: value, pictures };
 }

@@ -61,7 +61,7 @@ function writeDocx() {
 }
 
 test('another reader finds the whole book in the Word document', async () => {
-  const html = await docxToHtml(writeDocx().buffer);
+  const { html } = await docxToHtml(writeDocx().buffer);
   const found = parseInert(html);
   const words = (element: Element) => (element.innerHTML.replace(/<[^>]+>/g, ' ').match(/[\p{L}\d]+/gu) ?? []).join(' ');
   const expected = book.cloneNode(true) as HTMLElement;

@@ -2,10 +2,13 @@ import { BlockReader, type ManuscriptBlock, uniqueIds } from '../core/model/publ
 import { cleanHtml, picture } from '../lib/clean-html';
 import { Pace } from '../lib/pause';
 import { listsOfWord } from '../lib/word-lists';
+import { pictureFor } from './pictures';
 
 export interface ForeignHtmlOptions {
   /** White space is what the author typed, not how the file is laid out. For HTML that a reader of this room made. */
   exactSpaces?: boolean;
+  /** What the stand-ins for pictures stand for. */
+  pictures?: readonly string[];
   /** Told how many of the text's paragraphs are done. */
   progress?: (done: number, all: number) => void;
 }
@@ -30,7 +33,9 @@ export async function readForeignHtml(document: Document, options: ForeignHtmlOp
     options.progress?.(Math.min(all, reader.blocks.length), all);
     await pace.next();
   }
-  return reader.blocks.length ? uniqueIds(reader.blocks) : [];
+  const { pictures = [] } = options;
+  const blocks = reader.blocks.map(block => (block.src ? { ...block, src: pictureFor(block.src, pictures) } : block));
+  return blocks.length ? uniqueIds(blocks) : [];
 }
 
 /** The same in one go, for shorter texts. */

@@ -18,17 +18,21 @@ const inert = (html: string) => new DOMParser().parseFromString(html, 'text/html
 
 const read = {
   async docx() {
-    const document = inert(await docxToHtml(file('docx').buffer));
+    const { html, pictures } = await docxToHtml(file('docx').buffer);
+    const document = inert(html);
     tidyConverted(document);
-    return readForeignHtml(document, { exactSpaces: true });
+    return readForeignHtml(document, { exactSpaces: true, pictures });
   },
-  odt: async () => readForeignHtml(inert(await odtToHtml(openNow(file('odt')))), { exactSpaces: true }),
+  async odt() {
+    const { html, pictures } = await odtToHtml(openNow(file('odt')));
+    return readForeignHtml(inert(html), { exactSpaces: true, pictures });
+  },
   rtf: async () => readForeignHtml(inert(rtfToHtml(binaryText(file('rtf')))), { exactSpaces: true }),
   html: async () => readForeignHtml(inert(decodeHtml(file('html')))),
 };
 
 const plain = ({ type, listType, align, src, runs, pageBreakBefore }: ManuscriptBlock) =>
-  `${type}${listType ? ` ${listType}` : ''}${align ? ` ${align}` : ''}${pageBreakBefore ? ' neue Seite' : ''}: ${src?.slice(0, 14) ?? ''}${(
+  `${type}${listType ? ` ${listType}` : ''}${align ? ` ${align}` : ''}${pageBreakBefore ? ' neue Seite' : ''}: ${src && src.length > 99 ? src.slice(0, 14) : ''}${(
     runs ?? []
   )
     .map(({ text, marks }) => (marks.italic ? `_${text}_` : marks.bold ? `*${text}*` : marks.sup ? `^${text}` : text))
@@ -93,7 +97,7 @@ test('no word is lost or fused in the corners of an OpenDocument text', async ()
     <text:section><text:p>A${box('B')}<draw:custom-shape><text:p>C</text:p></draw:custom-shape><text:note><text:note-body><text:p>N${box('M')}</text:p></text:note-body></text:note>D${box('E')}</text:p></text:section>
     <text:list><text:list-item><text:h text:outline-level="5">F</text:h></text:list-item></text:list>
     <text:p><text:ruby><text:ruby-base>G</text:ruby-base></text:ruby><text:page-number>7</text:page-number></text:p></office:text></office:body></office:document-content>`;
-  expect(await odtToHtml({ 'content.xml': strToU8(content) })).toBe(
+  expect((await odtToHtml({ 'content.xml': strToU8(content) })).html).toBe(
     '<p>A<sup>[1]</sup>D</p><p>B</p><p>C</p><p>E</p><h5>F</h5><p>G7</p><hr><ol><li><p>N</p><p>M</p></li></ol>',
   );
   const manifest = strToU8('<manifest:encryption-data/>');
@@ -119,7 +123,7 @@ test('no word is lost in the corners of a Word document', async () => {
     },
     { name: 'word/document.xml', content: `<w:document ${spaces}><w:body>${body.join('')}</w:body></w:document>` },
   ]);
-  expect(await docxToHtml(docx.buffer)).toBe('<p>Felda<br />b\tc</p><p>unten quer</p><p>x=1</p><p class="tk-right">rechts</p>');
+  expect((await docxToHtml(docx.buffer)).html).toBe('<p>Felda<br />b\tc</p><p>unten quer</p><p>x=1</p><p class="tk-right">rechts</p>');
 });
 
 test('of a Word document that the converter refuses the text is left', async () => {

@@ -4,7 +4,7 @@ import { germanNumber } from '../lib/text';
 import { openArchive } from './archive';
 import { binaryText } from './bytes';
 import type { FileKind } from './file-kind';
-import { readForeignHtml } from './foreign-html';
+import { type ForeignHtmlOptions, readForeignHtml } from './foreign-html';
 import type { StartPages } from './published';
 import { readDocx } from './read-docx';
 import { odtToHtml } from './read-odt';
@@ -52,18 +52,19 @@ const readers: Record<Exclude<FileKind, 'project'>, Reader> = {
   async docx(bytes, progress) {
     progress(25, 'Entpacke Word-Dokument …');
     let percent = 25;
-    const document = await readDocx(bytes, step => progress((percent += 15), step));
-    return readBlocks(document, progress, true);
+    const { document, pictures } = await readDocx(bytes, step => progress((percent += 15), step));
+    return readBlocks(document, progress, { exactSpaces: true, pictures });
   },
   async odt(bytes, progress) {
     progress(25, 'Entpacke ODT-Dokument …');
     const entries = await openArchive(bytes).catch(() => {
       throw new Error('Das Dokument ist beschädigt und lässt sich nicht lesen.');
     });
-    return readBlocks(inert(await odtToHtml(entries)), progress, true);
+    const { html, pictures } = await odtToHtml(entries);
+    return readBlocks(inert(html), progress, { exactSpaces: true, pictures });
   },
   async pdf(bytes, progress) {
-    return readBlocks(inert(await readPdf(bytes, progress)), progress, true);
+    return readBlocks(inert(await readPdf(bytes, progress)), progress, { exactSpaces: true });
   },
   async text(bytes, progress) {
     progress(30, 'Lese Textdatei …');
@@ -71,17 +72,17 @@ const readers: Record<Exclude<FileKind, 'project'>, Reader> = {
   },
   async html(bytes, progress) {
     progress(30, 'Lese Textdatei …');
-    return readBlocks(inert(decodeHtml(bytes)), progress, false);
+    return readBlocks(inert(decodeHtml(bytes)), progress);
   },
   async rtf(bytes, progress) {
     progress(30, 'Lese Textdatei …');
-    return readBlocks(inert(rtfToHtml(binaryText(bytes))), progress, true);
+    return readBlocks(inert(rtfToHtml(binaryText(bytes))), progress, { exactSpaces: true });
   },
 };
 
-function readBlocks(document: Document, progress: Progress, exactSpaces: boolean) {
+function readBlocks(document: Document, progress: Progress, options: ForeignHtmlOptions = {}) {
   return readForeignHtml(document, {
-    exactSpaces,
+    ...options,
     progress: (done, all) => progress(70 + (11 * done) / (all || 1), `Verarbeite Absatz ${germanNumber(done)} von ${germanNumber(all)} …`),
   });
 }

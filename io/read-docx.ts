@@ -2,17 +2,22 @@ import { strFromU8 } from 'fflate';
 import { escapeXml } from '../lib/text';
 import { runInWorker } from '../lib/worker-job';
 import { openArchive } from './archive';
+import type { TextWithPictures } from './pictures';
 
 const startConverter = () => new Worker(new URL('./docx-worker.ts', import.meta.url), { type: 'module' });
 
 /** Reads a Word document aside from the window. One that the converter refuses still gives its text when that can be found. */
-export async function readDocx(bytes: Uint8Array<ArrayBuffer>, onStep?: (step: string) => void): Promise<Document> {
+export async function readDocx(
+  bytes: Uint8Array<ArrayBuffer>,
+  onStep?: (step: string) => void,
+): Promise<{ document: Document; pictures?: readonly string[] }> {
   let reason: unknown = null;
   try {
-    const html = await runInWorker<string>(startConverter, bytes.slice().buffer, { onStep });
+    const copy = bytes.slice().buffer;
+    const { html, pictures } = await runInWorker<TextWithPictures>(startConverter, copy, { transfer: [copy], onStep });
     const document = new DOMParser().parseFromString(html, 'text/html');
     tidyConverted(document);
-    if (document.body.textContent?.trim() || document.querySelector('img')) return document;
+    if (document.body.textContent?.trim() || pictures.length) return { document, pictures };
   } catch (error) {
     reason = error;
   }
@@ -22,7 +27,7 @@ export async function readDocx(bytes: Uint8Array<ArrayBuffer>, onStep?: (step: s
   const text = entries['word/document.xml'];
   if (!text) throw new Error('Die Datei ist kein lesbares Word-Dokument.');
   if (reason) console.warn('[Import] Word-Dokument wird ohne Bilder und Listen gelesen:', reason);
-  return new DOMParser().parseFromString(docxTextToHtml(strFromU8(text)), 'text/html');
+  return { document: new DOMParser().parseFromString(docxTextToHtml(strFromU8(text)), 'text/html') };
 }
 
 /** Turns what the converter's HTML can't say into what the book knows. */

@@ -3,12 +3,12 @@ import { Pace } from '../lib/pause';
 import { escapeXml } from '../lib/text';
 import { passwordText } from './file-kind';
 import { Notes } from './notes';
-import { pictureAddress } from './pictures';
+import { pictureAddress, standIn, type TextWithPictures } from './pictures';
 
 type Entries = Record<string, Uint8Array>;
 
 /** Makes HTML of an OpenDocument text, in the order of the document and every paragraph once. */
-export async function odtToHtml(entries: Entries): Promise<string> {
+export async function odtToHtml(entries: Entries): Promise<TextWithPictures> {
   const isEncrypted =
     !!entries['encrypted-package'] || /encryption-data/.test(strFromU8(entries['META-INF/manifest.xml'] ?? new Uint8Array()));
   if (isEncrypted) throw new Error(passwordText);
@@ -25,7 +25,7 @@ export async function odtToHtml(entries: Entries): Promise<string> {
     html += reader.block(node);
     await pace.next();
   }
-  return html + reader.notes.list();
+  return { html: html + reader.notes.list(), pictures: reader.pictures };
 }
 
 function parse(bytes: Uint8Array): Document {
@@ -107,6 +107,7 @@ const passedOver =
 
 class OdtReader {
   readonly notes = new Notes();
+  readonly pictures: string[] = [];
   /** What frames in the present paragraph hold; it follows the paragraph. */
   #frames = '';
   #lists: string[] = [];
@@ -214,7 +215,7 @@ class OdtReader {
       const entry = this.entries[attribute(image, 'href').replace(/^\.\//, '')];
       const inner = [...image.children].find(child => child.localName === 'binary-data')?.textContent?.replace(/\s+/g, '');
       const address = entry ? pictureAddress(entry) : inner ? `data:image/png;base64,${inner}` : null;
-      if (address) return `<img src="${escapeXml(address)}" alt="${escapeXml(about)}">`;
+      if (address) return `<img src="${standIn(this.pictures.push(address) - 1)}" alt="${escapeXml(about)}">`;
     }
     const isPicture = [...frame.children].some(child => child.localName === 'image');
     return isPicture ? `<img alt="${escapeXml(about)}">` : this.#inline(frame);
