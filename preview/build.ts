@@ -101,7 +101,7 @@ export async function layOutBook(): Promise<BuildResult> {
       if (finished.length > (origins.length - finished.length) / 3) {
         stack.append(...finished);
         finished = [];
-        window.TintenkatePageNavigation?.duringBuild();
+        window.TintenkatePageNavigation?.onPageAdded();
         await yieldToBrowser();
       } else await new Promise(resolve => setTimeout(resolve));
       if (!isCurrent()) return { pages: origins.length, complete: false };

@@ -104,10 +104,6 @@ class NavigationBar implements PageNavigation {
   }
 
   onPageAdded() {
-    this.duringBuild();
-  }
-
-  duringBuild() {
     if (this.#building) this.#takePages();
   }
 

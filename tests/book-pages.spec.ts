@@ -1,5 +1,7 @@
 import { execFileSync } from 'node:child_process';
+import path from 'node:path';
 import type { Page } from '@playwright/test';
+import { Desktop } from './desktop';
 import { difficultBook } from './sample-pages';
 import { expect, test } from './studio';
 
@@ -137,6 +139,34 @@ test('an export writes the whole book although the author goes back to the sheet
   expect(result).toEqual({ written: [result.pages], pages: result.pages, root: false, open: false });
   expect((await readPages(studio)).texts.join('').length).toBeGreaterThan(50_000);
   await expect(studio.locator('#universalAlertModal')).toContainText('/home/ilse/');
+});
+
+test('the desktop window writes the pages of the page view into the file that the author chose', async () => {
+  const desktop = await Desktop.open();
+  try {
+    desktop.startProgram();
+    const page = await desktop.page();
+    const file = path.join(desktop.folder, 'Buch.pdf');
+    desktop.replaceProgram('zenity', `[ "$1" = --version ] || printf '%s\\n' '${file}'`);
+    const sentence = 'Der Nebel kam in jenem Herbst früher als sonst über die Marsch. ';
+    await write(
+      page,
+      `<h1>Ebbe</h1>${Array.from({ length: 90 }, (_, index) => `<p>${index} ${sentence.repeat(1 + (index % 9))}</p>`).join('')}`,
+    );
+    await page.evaluate(() => {
+      const done = window.exportPdf!();
+      const form = document.querySelector<HTMLFormElement>('#pdfExportSettingsBackdrop form')!;
+      form.querySelector('select')!.value = 'german_tb';
+      form.requestSubmit();
+      return done;
+    });
+    const printed = execFileSync('pdftotext', ['-raw', '-enc', 'UTF-8', file, '-']).toString().split('\f').slice(0, -1);
+    const { texts, numbers } = await readPages(page);
+    expect(printed.map(bare)).toEqual(texts.map((text, index) => bare(text + numbers[index])));
+    expect(execFileSync('pdfinfo', [file]).toString()).toMatch(/Page size: +35[45][.\d]* x 53[89]/);
+  } finally {
+    await desktop.close();
+  }
 });
 
 test('the Layout tab sets the book, and sheet and page lines follow', async ({ studio }) => {
