@@ -98,8 +98,8 @@ export function setPanelWidth(preferred: number | null) {
   setClass('kt-panel-custom-w', preferred !== null);
 }
 
-/** What drawers have kept free at the right edge until now. */
-let reservedBefore = 0;
+/** Whether a drawer had its place at the right edge when the sheet was placed the last time. */
+let hadDrawer = false;
 
 /** Centres the sheet in what the panel leaves, or sends the panel aside when that is too little. */
 export function placeSheet() {
@@ -108,12 +108,13 @@ export function placeSheet() {
   if (!content || !panel) return;
   const width = Number.parseFloat(getComputedStyle(panel).width) * interfaceZoom() || 0;
   const reserved = Number.parseFloat(getComputedStyle(content).paddingRight) || 0;
+  const hasDrawer = reserved > LEAST_WIDTH;
   const besidePanel = sidebarEdge() + GAP_SIDE + width + GAP_SHEET;
   const tight = innerWidth - besidePanel - reserved < LEAST_SHEET;
   setClass('tk-tight', tight);
   // Once there is room again the panel no longer lies over the sheet, nor beside a drawer that was opened after it.
-  if ((!tight && innerWidth > 1200) || reserved > reservedBefore) panel.classList.remove('mobile-tools-open');
-  reservedBefore = reserved;
+  if ((!tight && innerWidth > 1200) || (hasDrawer && !hadDrawer)) panel.classList.remove('mobile-tools-open');
+  hadDrawer = hasDrawer;
   const beside = isShown(panel) && width > 40 && !tight;
   const left = beside ? panel.getBoundingClientRect().right - content.getBoundingClientRect().left + GAP_SHEET : 0;
   setRootProperty('--kt-content-left', `${Math.max(GAP_SHEET, Math.round(left))}px`);

@@ -181,3 +181,17 @@ test('the Layout tab sets the book, and sheet and page lines follow', async ({ s
   expect(await studio.evaluate(() => window.getPageMargins!())).toEqual({ top: 25, right: 25, bottom: 25, left: 25 });
   await expect(studio.locator('.continuous-page-guide').first()).toHaveAttribute('data-page-label', 'Seite 2');
 });
+
+test('a book has as many pages in a narrow window as in a wide one', async ({ studio }) => {
+  await write(
+    studio,
+    `<h1>Ebbe</h1>${`<p>${'Der Nebel kam in jenem Herbst früher als sonst über die Marsch. '.repeat(12)}</p>`.repeat(14)}`,
+  );
+  const lines = studio.locator('.continuous-page-guide');
+  await expect(lines).toHaveCount(6);
+  await studio.setViewportSize({ width: 1024, height: 700 });
+  await studio.keyboard.press('Control+f');
+  await expect.poll(() => studio.locator('#pagesStack .paper').evaluate(sheet => sheet.clientWidth)).toBeLessThan(400);
+  await studio.waitForTimeout(300);
+  await expect(lines).toHaveCount(6);
+});

@@ -21,6 +21,9 @@ test('one new book is made, however often its author confirms, and its title is 
   await studio.keyboard.press('Enter');
   await studio.keyboard.press('Enter');
   await expect(sheet(studio)).toHaveText('--- <b>Watt</b> & Meer ---');
+  await expect(sheet(studio)).toBeFocused();
+  await studio.keyboard.type('Ebbe.');
+  await expect(sheet(studio)).toHaveText('--- <b>Watt</b> & Meer ---Ebbe.');
   await expect(hero(studio).locator('h3')).toHaveText('<b>Watt</b> & Meer');
   expect(await titles(studio)).toEqual(['<b>Watt</b> & Meer', 'Willkommen']);
 

@@ -66,6 +66,13 @@ test('in a small window a tool opens over the sheet and closes again', async ({ 
   await expect(studio.locator('#audioNavBtn')).toHaveClass(/active/);
   await studio.click('.mobile-tools-close');
   await expect(studio.locator('.right-panel')).toBeHidden();
+  await studio.click('#worksNavBtn');
+  await studio.keyboard.press('Escape');
+  await expect(studio.locator('.right-panel')).toBeHidden();
+  await studio.click('#worksNavBtn');
+  await expect(studio.locator('.right-panel')).toBeVisible();
+  await studio.keyboard.press('Control+f');
+  await expect(studio.locator('.right-panel')).toBeHidden();
 });
 
 test('a ribbon that a change of view has lost comes back; Ctrl+Alt+R leads out of everything', async ({ studio }) => {

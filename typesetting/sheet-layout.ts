@@ -72,10 +72,13 @@ function updatePageLines() {
   let box = pageLineBox();
   if (!box) sheet.append((box = el('div', { class: 'continuous-page-guides', 'aria-hidden': 'true' })));
 
-  const { paddingTop, paddingBottom } = getComputedStyle(editor);
-  const start = Number.parseFloat(paddingTop) || 0;
+  const padding = getComputedStyle(editor);
+  const pixels = (value: string) => Number.parseFloat(value) || 0;
+  const start = pixels(padding.paddingTop);
   const height = editor.offsetHeight;
-  const { count, step } = pageLines(height - start - (Number.parseFloat(paddingBottom) || 0), currentPage().height, margins());
+  const stretch = narrowness(editor.clientWidth - pixels(padding.paddingLeft) - pixels(padding.paddingRight));
+  const lines = pageLines((height - start - pixels(padding.paddingBottom)) / stretch, currentPage().height, margins());
+  const [count, step] = [lines.count, lines.step * stretch];
   const place = `top: ${editor.offsetTop}px; height: ${height}px;`;
   if (box.getAttribute('style') !== place) box.setAttribute('style', place);
 
@@ -95,17 +98,24 @@ function updatePageLines() {
   );
 }
 
+/** How much longer the text is than in the book, because the window has no room for the book's lines. */
+function narrowness(lineWidth: number): number {
+  const { left, right } = margins();
+  const inBook = ((currentPage().width - left - right) * 96) / 25.4;
+  return lineWidth > 0 && inBook > lineWidth + 4 ? inBook / lineWidth : 1;
+}
+
 const hundredths = (value: number) => Math.round(value * 100) / 100;
 
-/** Format and margins may change while the sheet is hidden behind the page view. */
+/** Format and margins may change while the sheet is hidden behind the page view, and a drawer may take its width. */
 function redrawWhenShown() {
   const stack = byId('pagesStack');
   if (!stack || typeof ResizeObserver !== 'function') return;
-  let wasShown = true;
+  let drawnAt = stack.clientWidth;
   new ResizeObserver(([entry]) => {
-    const isShown = entry!.contentRect.height > 0;
-    if (isShown && !wasShown) requestAnimationFrame(updatePageLines);
-    wasShown = isShown;
+    const { width } = entry!.contentRect;
+    if (width && width !== drawnAt) requestAnimationFrame(updatePageLines);
+    drawnAt = width;
   }).observe(stack);
 }
 
