@@ -29,15 +29,18 @@ test('words, lines and paragraphs come from their places', () => {
     item(' ', 104, 664, 10, 2),
     item('der ersten', 106, 664, 10, 244),
     item('trennung und Ost-', 50, 640, 10, 300),
-    item('West bleibt.', 50, 628),
-    item('Ein Einzug beginnt den nächsten.', 65, 616, 10, 285),
-    item('• Punkt', 50, 604),
-    item('___________', 50, 592),
-    item('nach der Linie, und der Satz', 50, 580, 10, 300),
+    item('West bleibt, ', 50, 628, 10, 60),
+    item('ganz schräg und getr-', 110, 628, 10, 240, 'Serif-Italic'),
+    item('ennt', 50, 616, 10, 20, 'Serif-Italic'),
+    item('.', 70, 616, 10, 2),
+    item('Ein Einzug beginnt den nächsten.', 65, 604, 10, 285),
+    item('• Punkt', 50, 592),
+    item('___________', 50, 584),
+    item('nach der Linie, und der Satz', 50, 572, 10, 300),
   ];
   const next = [item('geht weiter.', 50, 700), item('Neu', 50, 670)];
   expect(pdfToHtml([page, next])).toBe(
-    '<h1>Erstes Kapitel</h1><p>Der Anfang1 der ersten Zeile endet mit einer Silbentrennung und Ost-West bleibt.</p>' +
+    '<h1>Erstes Kapitel</h1><p>Der Anfang1 der ersten Zeile endet mit einer Silbentrennung und Ost-West bleibt, <i>ganz schräg und getrennt</i>.</p>' +
       '<p>Ein Einzug beginnt den nächsten.</p><p><b>• </b>Punkt</p><p>nach der Linie, und der Satz geht weiter.</p><p>Neu</p>',
   );
 });

@@ -21,6 +21,8 @@ interface Piece {
 
 interface Line {
   text: string;
+  /** The same with its emphasis. */
+  rich: string;
   x: number;
   end: number;
   y: number;
@@ -28,6 +30,12 @@ interface Line {
   size: number;
   isBold: boolean;
 }
+
+/** Emphasis begins and ends at these signs until the text becomes markup. */
+const on = '\ue000';
+const off = '\ue001';
+const plain = (rich: string) => rich.replace(/[\ue000\ue001]/g, '');
+const markup = (rich: string) => escapeXml(rich).replaceAll(on, '<i>').replaceAll(off, '</i>');
 
 const sizeOf = ({ transform, height }: PdfTextItem) => Math.hypot(transform[0] ?? 0, transform[1] ?? 0) || height || 12;
 
@@ -52,25 +60,29 @@ export function pdfToHtml(pages: readonly (readonly PdfTextItem[])[]): string {
 }
 
 function pieceOf(item: PdfTextItem): Piece {
-  const { str: text, transform, width = 0, height, fontName = '' } = item;
+  const { str, transform, width = 0, height, fontName = '' } = item;
+  const text = /ital|obli/i.test(fontName) ? plain(str).replace(/\S(.*\S)?/s, `${on}$&${off}`) : plain(str);
   const size = sizeOf(item);
   const [x = 0, y = 0] = transform.slice(4);
   return { text, x, y, width, height: height || size, size, isBold: /bold|black|heavy|demi/i.test(fontName) };
 }
 
-/** Page numbers and running heads belong to the pages, not to the text: what counts along with them, or stands on many of them. */
+/**
+ * Page numbers and running heads belong to the pages, not to the text. They are first or last lines that count along with the pages, or
+ * come again on the pages nearby; what is said often comes again anywhere.
+ */
 function dropRunningHeads(pages: Line[][]) {
   for (const place of [0, -1]) {
-    const counts = new Map<string, number>();
     const keys = pages.map((lines, index) => {
       const text = lines.length > 1 ? lines.at(place)!.text : '';
       const number = /^\W*(\d+)\W*$/.exec(text)?.[1];
-      const key = number ? `${Number(number) - index}` : text.replace(/\d+/g, '#');
-      if (key) counts.set(key, (counts.get(key) ?? 0) + 1);
-      return { key, least: number ? 3 : Math.max(4, pages.length / 10) };
+      if (number) return `${Number(number) - index}`;
+      // A repeated "* * *" is a break between scenes.
+      return /\p{L}/u.test(text) ? text.replace(/\d+/g, '#') : '';
     });
-    for (const [index, { key, least }] of keys.entries()) {
-      if (key && counts.get(key)! >= least) pages[index]!.splice(place, 1);
+    for (const [index, key] of keys.entries()) {
+      const nearby = keys.slice(Math.max(0, index - 4), index + 5).filter(other => other === key);
+      if (key && nearby.length >= 3) pages[index]!.splice(place, 1);
     }
   }
 }
@@ -89,8 +101,10 @@ function linesOf(pieces: readonly Piece[]): Line[] {
     const words = row.filter(piece => piece.text.trim());
     if (!words.length) return [];
     const main = words.reduce((largest, piece) => (piece.size > largest.size ? piece : largest));
+    const rich = joinSpread(lineText(row));
     return {
-      text: joinSpread(lineText(row)),
+      text: plain(rich),
+      rich,
       x: words[0]!.x,
       end: Math.max(...words.map(piece => piece.x + piece.width)),
       y: main.y,
@@ -110,7 +124,7 @@ function lineText(row: readonly Piece[]): string {
     end = piece.x + piece.width;
   }
   // The number at the beginning of a note stands close to its first word.
-  return text.replace(/^(\d+)(?=\p{Lu}\p{Ll})/u, '$1 ');
+  return text.replace(/^(\d+)(?=\p{Lu}\p{Ll})/u, '$1 ').replace(/\ue001(\s*)\ue000/g, '$1');
 }
 
 /**
@@ -160,7 +174,7 @@ class Paragraphs {
 
   addPage(lines: readonly Line[]) {
     // A sentence that the page's end has cut goes on with the next page.
-    if (/[.!?…:;"“”«»)\]*]$/.test(this.#paragraph)) this.#close();
+    if (/[.!?…:;"“”«»)\]*]$/.test(plain(this.#paragraph))) this.#close();
     this.#before = null;
     const left = Math.min(...lines.map(line => line.x));
     const right = Math.max(...lines.map(line => line.end));
@@ -180,7 +194,7 @@ class Paragraphs {
       this.#html += `<${tag}>${escapeXml(line.text)}</${tag}>`;
     } else {
       if (this.#isApart(line, edges) || bullet.test(line.text) || step.test(line.text)) this.#close();
-      this.#paragraph = joinLine(this.#paragraph, line.text);
+      this.#paragraph = joinLine(this.#paragraph, line.rich);
     }
     this.#before = line;
   }
@@ -210,14 +224,16 @@ class Paragraphs {
 /** A word divided at the line's end becomes whole; a hyphen before a capital is part of it: "Ost-West". */
 function joinLine(paragraph: string, line: string): string {
   if (!paragraph) return line;
-  if (!/\S[-\u00ad]$/.test(paragraph)) return `${paragraph} ${line}`;
-  return /^\p{Lu}/u.test(line) ? paragraph + line : paragraph.slice(0, -1) + line;
+  const isDivided = /\S[-\u00ad]$/.test(plain(paragraph));
+  const isWhole = isDivided && !/^\p{Lu}/u.test(plain(line));
+  const start = isWhole ? paragraph.replace(/[-\u00ad](\ue001?)$/, '$1') : paragraph;
+  return (start + (isDivided ? '' : ' ') + line).replace(/\ue001(\s*)\ue000/g, '$1');
 }
 
 /** The sign of a list, or the number of a step, stands out. */
 function markSign(paragraph: string): string {
   const sign = /^■\s*schritt\s*\d+[^:]*:/i.exec(paragraph)?.[0];
-  if (sign) return `<b>${escapeXml(sign)}</b>${escapeXml(paragraph.slice(sign.length))}`;
+  if (sign) return `<b>${markup(sign)}</b>${markup(paragraph.slice(sign.length))}`;
   const dot = /^([■•●◆▶►▪])\s*/.exec(paragraph);
-  return dot ? `<b>${dot[1]} </b>${escapeXml(paragraph.slice(dot[0].length))}` : escapeXml(paragraph);
+  return dot ? `<b>${dot[1]} </b>${markup(paragraph.slice(dot[0].length))}` : markup(paragraph);
 }
