@@ -65,7 +65,8 @@ export class ModelStore {
       try {
         await writeStrict(modelKey(workId), snapshot);
       } catch (error) {
-        console.error('[Tintenkate] Manuskriptmodell konnte nicht gespeichert werden:', modelKey(workId), error);
+        console.error('[Tintenkate] IndexedDB-Manuskriptspeicherung fehlgeschlagen:', error);
+        console.error('[Tintenkate] Manuskriptmodell konnte nicht gespeichert werden:', modelKey(workId));
         return false;
       } finally {
         this.#writing.delete(snapshot);

@@ -120,7 +120,7 @@ export class BlockReader {
     const earlier = this.earlier?.get(block.id);
     const isSame = earlier !== undefined && isWrittenAlike(earlier, placed);
     this.blocks.push(isSame ? earlier : placed);
-    if (isSame && source && !source.firstElementChild) this.reused++;
+    if (isSame && source && (isAtom(placed) || !source.firstElementChild)) this.reused++;
     else this.parsed++;
   }
 

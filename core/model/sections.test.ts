@@ -91,6 +91,15 @@ test.each([
   expect(new Set(ids()).size).toBe(ids().length);
 });
 
+test.each(['<p>Ich ging.</p>', '<p>Ich ging fort.</p>', '<p>Als I kam</p>'])(
+  'a short title is not mistaken for a part of %s',
+  async text => {
+    await open('<h2>I</h2><p>Ich ging.</p><p>Als I kam</p>');
+    core.replaceChapterHtml(core.listChapters()[0]!.key, text, 'w');
+    expect(core.listChapters()[0]!.title).toBe('I');
+  },
+);
+
 test('a heading written later stays with its text when the one before it is deleted', async () => {
   await open('<h2>Alt</h2><p>a</p><h2>Neu</h2><p>b</p>');
   const [first] = core.listEditingSections();

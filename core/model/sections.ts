@@ -78,6 +78,15 @@ export function rangeBetween(blocks: readonly ManuscriptBlock[], key: string, en
   return start >= 0 && end > start ? [start, end] : undefined;
 }
 
+/** Whether the heading lives on in ordinary text; "I" does not in the "Ich" of a paragraph, nor in one that was there before. */
+function isNowText(heading: ManuscriptBlock, first: ManuscriptBlock | undefined, old: readonly ManuscriptBlock[]): boolean {
+  const title = runsText(heading.runs).trim();
+  const text = runsText(first?.runs);
+  const place = title ? text.indexOf(title) : -1;
+  if (place < 0 || /^[\p{L}\p{N}]/u.test(text.slice(place + title.length))) return false;
+  return !old.some(block => block !== heading && runsText(block.runs) === text);
+}
+
 /**
  * A chapter keeps its heading: one that slid down or went missing is put back in front. Not when its text stands there already as
  * ordinary text, and never a later heading, which belongs to the text below it.
@@ -85,8 +94,7 @@ export function rangeBetween(blocks: readonly ManuscriptBlock[], key: string, en
 export function keepHeadingFirst(old: readonly ManuscriptBlock[], blocks: readonly ManuscriptBlock[]): ManuscriptBlock[] {
   const heading = old[0];
   if (!heading || !isChapterHeading(heading) || (blocks[0] && isChapterHeading(blocks[0]))) return [...blocks];
-  const title = runsText(heading.runs).trim();
-  if (title && runsText(blocks[0]?.runs).includes(title)) return [...blocks];
+  if (isNowText(heading, blocks[0], old)) return [...blocks];
   const later = new Set(
     old
       .slice(1)
