@@ -6,6 +6,7 @@ import { findWork } from './library';
 import { onWorkOpened } from './open-work';
 import { showPositionMarker } from './position-marker';
 import { showWelcomeBack } from './position-welcome';
+import type { WorkRecord } from './published';
 import { session } from './session';
 
 /** Where the author was in a work. Block borders and pictures count no characters. */
@@ -93,24 +94,26 @@ function chapterAt({ editor, text }: Place): string | null {
   return (mode?.isActive() && mode.chapters().find(section => section.key === mode.activeKey())?.title) || null;
 }
 
-/** Puts the caret below the title of a book that has nothing but its title. Says false in any other book. */
-function beginBook(): boolean {
+/** Puts the caret below the title of a book that has nothing but its title. */
+function beginBook() {
   const live = window.EditorBridge?.getEditor();
   const kit = window.EditorKit;
-  if (!live || !kit) return false;
+  if (!live || !kit) return;
   const { tr, doc } = live.state;
-  if (doc.childCount !== 2 || doc.lastChild!.content.size) return false;
+  if (doc.childCount !== 2 || doc.lastChild!.content.size) return;
   live.view.dispatch(tr.setSelection(kit.Selection.atEnd(doc)));
   live.view.focus();
-  return true;
 }
+
+/** Whether the work was made a moment ago, so that nobody can come back to it yet. */
+const isBrandNew = (work: WorkRecord) => Date.now() - work.createdAt < 20_000;
 
 function welcomeBack(workId: string) {
   const work = findWork(workId);
   const place = storedPlace(workId);
   if (place) goTo(place);
-  else if (beginBook()) return;
-  if (work) showWelcomeBack(work, place && chapterAt(place), place !== null);
+  else beginBook();
+  if (work && (place || !isBrandNew(work))) showWelcomeBack(work, place && chapterAt(place), place !== null);
   if (!place) return;
   setTimeout(() => {
     if (activeWorkId() === workId && session.workId === workId && !session.lockedBy) showPositionMarker();
