@@ -173,16 +173,22 @@ class Paragraphs {
   constructor(private readonly bodySize: number) {}
 
   addPage(lines: readonly Line[]) {
-    // A sentence that the page's end has cut goes on with the next page.
-    if (/[.!?…:;"“”«»)\]*]$/.test(plain(this.#paragraph))) this.#close();
     this.#before = null;
     const left = Math.min(...lines.map(line => line.x));
     const right = Math.max(...lines.map(line => line.end));
     const edges = { left, right, indent: usualIndent(lines, left) };
+    if (lines[0] && !this.#goesOn(lines[0], edges)) this.#close();
     for (const line of lines) {
       if (/^_{3,}$/.test(line.text)) this.#close();
       else this.#add(line, edges);
     }
+  }
+
+  /** Whether a page begins in the middle of a paragraph: by its indent when the book has any, else by the sentence. */
+  #goesOn(first: Line, { left, indent }: Edges): boolean {
+    const before = plain(this.#paragraph);
+    if (indent !== null && /\p{L}/u.test(before)) return first.x - left < 1;
+    return !/[.!?…:;"“”«»)\]*]$/.test(before);
   }
 
   #add(line: Line, edges: Edges) {
