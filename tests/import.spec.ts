@@ -87,6 +87,7 @@ test('a file that can’t be read ends in a sentence and changes nothing', async
     ['halb.docx', docx.subarray(0, 9000), 'beschädigt'],
     ['halb.odt', fixture('moewen.odt').subarray(0, 9000), 'beschädigt'],
     ['halb.pdf', pdf.subarray(0, 600), 'beschädigt'],
+    ['geheim.pdf', fixture('geheim.pdf'), 'mit einem Passwort geschützt'],
     ['leer.txt', '', 'Die Datei ist leer.'],
     ['blank.txt', ' \n\n ', 'enthält keinen Text'],
     ['daten.txt', Buffer.from([65, 0, 66, 0]), 'keinen Text'],
