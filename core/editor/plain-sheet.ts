@@ -1,3 +1,4 @@
+import { cleanHtml } from '../../lib/clean-html';
 import { el } from '../../lib/dom';
 import { liveSheet } from './live-sheet';
 
@@ -24,7 +25,7 @@ export function setSheetElement(element: HTMLElement | null) {
 export function setContent(html: string): boolean {
   const element = sheetElement();
   if (!element) return false;
-  element.innerHTML = html.trim() || '<p><br></p>';
+  element.innerHTML = cleanHtml(html.trim() || '<p><br></p>').innerHTML;
   announce(element);
   return true;
 }

@@ -52,10 +52,16 @@ function asOnSheet(block: ManuscriptBlock): ManuscriptBlock {
   return { ...block, runs: runs.take() };
 }
 
+/** Books of earlier versions keep an empty line open by a line break, which is no text. */
+function textOf(block: ManuscriptBlock): string {
+  const text = runsText(block.runs);
+  return text === '\n' ? '' : text;
+}
+
 /** Whether two blocks say and show the same; their ids don't count. */
 export function sameContent(a: ManuscriptBlock, b: ManuscriptBlock): boolean {
   if (a === b) return true;
-  if (a.type !== b.type || runsText(a.runs).length !== runsText(b.runs).length) return false;
+  if (a.type !== b.type || textOf(a).length !== textOf(b).length) return false;
   if (isWrittenAlike(a, b)) return true;
   return a.type !== 'image' && isWrittenAlike(asOnSheet(a), asOnSheet(b));
 }
@@ -94,13 +100,13 @@ export function keepUnchanged(earlier: readonly ManuscriptBlock[], fresh: readon
   }
   const byText = new Map<string, ManuscriptBlock[]>();
   for (const block of free) {
-    const text = runsText(block.runs);
+    const text = textOf(block);
     const same = byText.get(text);
     if (same) same.push(block);
     else byText.set(text, [block]);
   }
   after.forEach((block, index) => {
-    const same = isNew(block) ? byText.get(runsText(block.runs)) : undefined;
+    const same = isNew(block) ? byText.get(textOf(block)) : undefined;
     const match = same?.findIndex(candidate => take(index, candidate)) ?? -1;
     if (match >= 0) same!.splice(match, 1);
   });

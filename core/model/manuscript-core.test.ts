@@ -155,6 +155,22 @@ test('saving from the sheet keeps every untouched paragraph and its id', async (
   expect(core.updateFromBlocks([...parts, ...parts]).blocks).toBe(doubled);
 });
 
+test('a book of an earlier version is not changed by looking at it, and its dangerous links lead nowhere', async () => {
+  const run = (text: string, marks = {}) => [{ text, marks }];
+  const blocks = [
+    { id: '1', type: 'paragraph', runs: run('\n') },
+    { id: '2', type: 'paragraph', runs: run('Text', { href: 'javascript:alert(1)' }), align: 'start' },
+    { id: '3', type: 'paragraph', runs: run('\n') },
+  ];
+  await dbSet('tintenkate.manuscriptModel.a', { version: 1, workId: 'a', revision: 3, updatedAt: 1, reason: 'edit', blocks });
+  const core = createManuscriptCore();
+  const { state } = await core.loadForWork('a');
+  expect(core.toContinuousHtml()).not.toContain('javascript');
+  expect(core.updateFromBlocks(['<p><br></p>', '<p>Text</p>', '<p><br></p>'].map(html => ({ html })))).toBe(state);
+  const more = core.updateFromBlocks(['<p>Neu</p>', '<p><br></p>', '<p>Text</p>', '<p><br></p>'].map(html => ({ html })));
+  expect(more.blocks.slice(1).map(block => block.id)).toEqual(['1', '2', '3']);
+});
+
 test('while one section is mounted the whole book is never replaced', async () => {
   const core = createManuscriptCore();
   await core.loadForWork('a', ['<p>Buch</p>']);

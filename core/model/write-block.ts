@@ -1,3 +1,4 @@
+import { safeHref } from '../../lib/text';
 import { layoutAttributes } from './layout';
 import { nestingAttributes } from './nesting';
 import { type ImageLayout, type ManuscriptBlock, type TextRun, uid } from './records';
@@ -14,7 +15,8 @@ export function renderRuns(runs: readonly TextRun[]): string {
   for (const { text, marks } of runs) {
     let inner = esc(text);
     if (inner.includes('\n')) inner = inner.replaceAll('\n', '<br>');
-    if (marks.href) inner = `<a href="${esc(marks.href)}">${inner}</a>`;
+    const href = marks.href && safeHref(marks.href);
+    if (href) inner = `<a href="${esc(href)}">${inner}</a>`;
     if (marks.sub) inner = `<sub>${inner}</sub>`;
     if (marks.sup) inner = `<sup>${inner}</sup>`;
     if (marks.strike) inner = `<s>${inner}</s>`;
