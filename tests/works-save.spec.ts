@@ -35,3 +35,11 @@ test('Ctrl+S and the save button save, show it, and never show it when the store
   await expect.poll(() => alerts).toEqual(['Speichern fehlgeschlagen. Das Dokument bitte vor einem Neustart sichern.']);
   await expect(button).toHaveText('💾');
 });
+
+test('a new word goal is kept although nothing was written', async ({ studio }) => {
+  await studio.locator('#goal').evaluate((goal: HTMLInputElement) => {
+    goal.value = '12345';
+    window.syncCurrentEditorToActiveWork!();
+  });
+  expect(await studio.evaluate(() => [localStorage.getItem('tintenkate.goal'), window.loadAllWorks!()[0]!.goal])).toEqual(['12345', 12345]);
+});

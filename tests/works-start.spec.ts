@@ -15,7 +15,8 @@ test('the first start opens the welcome work with its picture, its cover and its
   const work = await studio.evaluate(() => window.loadAllWorks!()[0]!);
   expect(work).toMatchObject({ title: 'Willkommen', pageSize: '6x9', goal: 80000, status: 'done' });
   expect(await studio.evaluate(async cover => (await fetch(cover!)).status, work.coverImage)).toBe(200);
-  expect(await studio.evaluate(id => localStorage.getItem(`tintenkate.codex.${id}`), work.id)).toContain('Marlene');
+  const codex = await studio.evaluate(id => JSON.parse(localStorage.getItem(`tintenkate.codex.${id}`)!), work.id);
+  expect([codex.chars[0].name, codex.worldEntities[0].name]).toEqual(['Marlene Harms', 'Das Haus am Siel']);
 });
 
 test('an untouched welcome work follows the program’s file; what an author has begun in it stays', async ({ studio }) => {

@@ -3,6 +3,7 @@ import { busy } from '../lib/busy';
 import { byId, el, hide, interfaceZoom, isShown, show } from '../lib/dom';
 import { dragBy } from '../lib/drag';
 import { readJson, removeKey, writeJson } from '../lib/key-value';
+import { sectionTitle } from './chapter-mode-sections';
 import type { ChapterMode } from './published';
 
 const bannerId = 'tintenkateChapterBanner';
@@ -84,7 +85,7 @@ export function refreshChapterBanner(isActive: boolean, mounted: ManuscriptSecti
   text.textContent = mounted
     ? `Kapitelmodus: Kapitel ${mounted.index + 1} von ${count} geladen · Das ganze Buch ist gespeichert.`
     : 'Kapitelmodus: Nur ein Kapitel geladen · Das ganze Buch ist gespeichert.';
-  text.title = mounted?.title ?? '';
+  text.title = mounted ? sectionTitle(mounted) : '';
   if (!isActive || isClosed) {
     hide(banner);
     return;

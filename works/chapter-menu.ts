@@ -2,9 +2,9 @@ import type { ManuscriptSection } from '../core/model/published';
 import { busy } from '../lib/busy';
 import { byId, el, fill, hide, interfaceZoom, show } from '../lib/dom';
 import { openLayer } from '../lib/layers';
-import { germanNumber, plainTitle } from '../lib/text';
+import { germanNumber } from '../lib/text';
 import { buildChapterBanner, refreshChapterBanner } from './chapter-menu-banner';
-import { sectionAt } from './chapter-mode-sections';
+import { sectionAt, sectionTitle } from './chapter-mode-sections';
 import type { ChapterMode } from './published';
 
 const ids = {
@@ -129,8 +129,8 @@ export function refreshChapterControls(mode: ChapterMode) {
   const earlier = picker.value;
   fill(
     picker,
-    ...sections.map(({ key, title, index, wordCount }) =>
-      el('option', { value: key }, `${index + 1}. ${plainTitle(title) || title} (${germanNumber(wordCount)} Wörter)`),
+    ...sections.map(section =>
+      el('option', { value: section.key }, `${section.index + 1}. ${sectionTitle(section)} (${germanNumber(section.wordCount)} Wörter)`),
     ),
   );
   picker.value = mounted?.key ?? (sections.some(section => section.key === earlier) ? earlier : (sections[0]?.key ?? ''));
@@ -145,7 +145,7 @@ export function refreshChapterControls(mode: ChapterMode) {
   const trigger = byId(ids.trigger)!;
   trigger.classList.toggle('is-chapter-mode', isActive);
   trigger.title = mounted
-    ? `Aktuelles Kapitel: ${plainTitle(mounted.title) || mounted.title} – Kapitel wechseln oder Gesamtbuch öffnen`
+    ? `Aktuelles Kapitel: ${sectionTitle(mounted)} – Kapitel wechseln oder Gesamtbuch öffnen`
     : 'Kapitelweise bearbeiten und Kapitel auswählen';
   refreshChapterBanner(isActive, mounted, sections.length);
 }

@@ -29,8 +29,13 @@ async function smartSave(showFeedback = true): Promise<boolean> {
 }
 
 async function onSaveClick() {
-  if (await smartSave(false)) markDone(byId('saveBtn'), '✓', 900);
-  else alert('Speichern fehlgeschlagen. Das Dokument bitte vor einem Neustart sichern.');
+  const button = byId('saveBtn');
+  const isSaved = await smartSave(false);
+  button?.classList.toggle('doc-saved', isSaved);
+  if (isSaved) {
+    markDone(button, '✓', 900);
+    setTimeout(() => button?.classList.remove('doc-saved'), 900);
+  } else alert('Speichern fehlgeschlagen. Das Dokument bitte vor einem Neustart sichern.');
 }
 
 function onKey(event: KeyboardEvent) {

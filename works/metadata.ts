@@ -1,7 +1,7 @@
 import { Debounce } from '../lib/clock';
 import { activeWorkId } from '../lib/key-value';
 import { countWordsInHtml, storedWorks, storeWorks } from './library';
-import { shownSettings } from './open-book';
+import { keepViewSettings, shownSettings } from './open-book';
 import type { SessionLock, WorkRecord } from './published';
 import { session } from './session';
 
@@ -19,6 +19,8 @@ function countWords(): number {
  */
 export function syncEntry(lock?: SessionLock) {
   if (window.TintenkateRepairBusy || !session.mayCapture(lock)) return;
+  // A new goal alone is no reason for a save, and the next start goes by what is stored here.
+  keepViewSettings();
   const id = activeWorkId();
   const works = storedWorks();
   let work = works.find(each => String(each.id) === id);

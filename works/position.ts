@@ -2,6 +2,7 @@ import { Debounce } from '../lib/clock';
 import { activeWorkId, readJson, writeJson } from '../lib/key-value';
 import { plainTitle } from '../lib/text';
 import { textBefore, textPlaceAt } from '../lib/text-place';
+import { sectionTitle } from './chapter-mode-sections';
 import { findWork } from './library';
 import { onWorkOpened } from './open-work';
 import { showPositionMarker } from './position-marker';
@@ -91,7 +92,8 @@ function chapterAt({ editor, text }: Place): string | null {
   }
   // A part of a chapter has no heading of its own.
   const mode = window.TintenkateChapterMode;
-  return (mode?.isActive() && mode.chapters().find(section => section.key === mode.activeKey())?.title) || null;
+  const section = mode?.isActive() && mode.chapters().find(({ key }) => key === mode.activeKey());
+  return section ? sectionTitle(section) : null;
 }
 
 /** Puts the caret below the title of a book that has nothing but its title. */

@@ -109,7 +109,7 @@ async function modelOf(workId: string, pages: readonly string[]): Promise<Manusc
   if (!core) throw new Error('Das Manuskriptmodell fehlt.');
   const stored = (await readStrict(`tintenkate.manuscriptModel.${workId}`)) as Partial<ManuscriptModel> | null;
   const blocks = await core.modelFromPagesAsync(pages);
-  return { version: 1, workId, revision: (Number(stored?.revision) || 0) + 1, updatedAt: Date.now(), reason: 'backup-restore', blocks };
+  return { version: 1, workId, revision: (Number(stored?.revision) || 0) + 1, updatedAt: Date.now(), reason: 'backup-restore-v56', blocks };
 }
 
 const isFile = (item: PackedItem): item is PackedFile => item.type === 'file' || item.type === 'image';

@@ -90,7 +90,7 @@ async function openWelcomeWork(deletedId?: string): Promise<boolean> {
     await loads.load({ pages });
     return true;
   } catch (error) {
-    console.error('[Startseite] konnte nicht geladen werden:', error);
+    console.error('[Startseite V31] konnte nicht geladen werden:', error);
     return false;
   }
 }
@@ -115,7 +115,7 @@ async function renewManuscript(workId: string, pages: string[]) {
   const core = window.ManuscriptCore!;
   const { state } = await core.loadForWork(workId, pages);
   if (sameText(state.blocks, await core.modelFromPagesAsync(pages))) return;
-  core.updateFromPages(pages, 'startup-json');
+  core.updateFromPages(pages, 'startup-json-v31');
   if (!(await core.persistNow())) throw new Error('Das Manuskript der Startseite wurde nicht gespeichert.');
 }
 
