@@ -25,7 +25,9 @@ export function extractChapters(): ChapterInfo[] {
     }));
   if (isInChapterMode()) return listed(window.ManuscriptCore?.listChapters() ?? []);
   const editor = liveEditor();
-  return editor ? listed(window.EditorBridge!.getChaptersCompat(editor)) : plainChapters().map(describePlainChapter);
+  if (editor) return listed(window.EditorBridge!.getChaptersCompat(editor));
+  const chapters = plainChapters().map(describePlainChapter);
+  return chapters.length ? chapters : listed([{ title: 'Kapitel 1', headingTag: 'h2', wordCount: 0 }]);
 }
 
 export function moveChapter(index: number, direction: -1 | 1) {

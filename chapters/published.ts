@@ -3,7 +3,7 @@ declare global {
   interface Window {
     // Chapters, by their place in `extractChapters()`, from 0. In chapter mode nothing here moves, doubles or deletes one.
 
-    /** The chapters in order. One starts at every heading of level 1 to 3, text before the first counts as one too. */
+    /** The chapters in order. One starts at every heading of level 1 to 3, text before the first counts as one too, and so does an empty sheet. */
     extractChapters?: () => ChapterInfo[];
     /** Swaps a chapter with the one before it (-1) or after it (1). */
     moveChapter?: (index: number, direction: -1 | 1) => void;

@@ -104,12 +104,17 @@ function ask<T>(kind: Kind, refusal: T, dialog: Dialog<T>): Promise<T> {
 function answer<T>(backdrop: HTMLElement, refusal: T, dialog: Dialog<T>): Promise<T> {
   return new Promise(resolve => {
     dialog.write();
+    // Selecting text with the mouse may end beside the card; that is no answer.
+    let pressed: EventTarget = backdrop;
+    const onPress = (event: Event) => {
+      pressed = event.target!;
+    };
     const onClick = (event: Event) => {
       const target = event.target as Element;
       const button = target.closest('button');
       const reply = button && dialog.buttons[button.id];
       if (reply) settle(reply());
-      else if (target === backdrop) settle(refusal);
+      else if (target === backdrop && pressed === backdrop) settle(refusal);
     };
     const onKey = (event: KeyboardEvent) => {
       keepTabInside(backdrop, event);
@@ -121,6 +126,7 @@ function answer<T>(backdrop: HTMLElement, refusal: T, dialog: Dialog<T>): Promis
       settle(event.key === 'Enter' ? dialog.enter() : refusal);
     };
     const leaveLayer = openLayer({ element: backdrop, onKey });
+    backdrop.addEventListener('pointerdown', onPress);
     backdrop.addEventListener('click', onClick);
     show(backdrop, 'flex');
     const focusTimer = setTimeout(() => {
@@ -132,6 +138,7 @@ function answer<T>(backdrop: HTMLElement, refusal: T, dialog: Dialog<T>): Promis
     function settle(value: T) {
       clearTimeout(focusTimer);
       leaveLayer();
+      backdrop.removeEventListener('pointerdown', onPress);
       backdrop.removeEventListener('click', onClick);
       hide(backdrop);
       resolve(value);

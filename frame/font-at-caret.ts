@@ -25,8 +25,6 @@ export function installFontAtCaret() {
   // The font library adds entries, also for the font that stands here.
   new MutationObserver(update).observe(list, { childList: true, subtree: true });
   watchSelection(update);
-  // A font of the author's is missing in the list only until the next refresh, which takes no listed font twice.
-  document.addEventListener('click', event => (event.target as Element).closest?.('[data-tk-font-refresh]') && removeTemporary(), true);
   window.TintenkateSchriftAmCursor = () => {
     update();
     const report = { ...last, auswahl: select()?.value ?? null, anzeigeSichtbar: status.isConnected };
@@ -77,8 +75,4 @@ function showReading(list: HTMLSelectElement, reading: Reading, font: string) {
   list.title = reading.mixed ? `Schriftauswahl enthält mehrere Schriftarten; am Anfang: ${font}` : `Schriftart am Cursor: ${font}`;
   status.title = list.title;
   last = reading;
-}
-
-function removeTemporary() {
-  for (const option of document.querySelectorAll('#fontFamily [data-tk-current-font]')) option.remove();
 }

@@ -22,7 +22,7 @@ const keyOf = (family: string) => family.toLocaleLowerCase('de');
 /** Offers the fonts of the program's and the author's font folder in the font list. */
 export function installFontLibrary() {
   if (openButton.isConnected) return;
-  select()?.parentElement?.append(openButton, refreshButton);
+  select()?.after(openButton, refreshButton);
   status = 'Bedienelemente eingebaut';
   window.TintenkateSchriftenDiagnose = () => {
     const report = {
@@ -96,7 +96,9 @@ function listFamilies(entries: readonly FontFileEntry[]) {
   const list = select();
   if (!list) return;
   const chosen = list.value;
-  const builtIn = new Set([...list.options].filter(option => option.parentElement !== group).map(option => keyOf(option.value)));
+  // The entry that only shows the font at the caret is not the page's own.
+  const own = [...list.options].filter(option => option.parentElement !== group && !option.dataset.tkCurrentFont);
+  const builtIn = new Set(own.map(option => keyOf(option.value)));
   const found = new Map<string, { family: string; files: FontFileEntry[] }>();
   for (const entry of entries) {
     if (!entry || !/\.ttf$/i.test(entry.filename) || !['projekt', 'eigene'].includes(entry.source)) continue;

@@ -4,7 +4,7 @@ import { makeChapterHeading } from './chapter-heading';
 import { breakSection, insertBlocks, joinSections, linkAddress, linkAt, removeLinks, setLink } from './insert-blocks';
 import { liftManualBreaks } from './lift-breaks';
 import { plainSheetAt, restoreSelection, runPlainCommand } from './plain-sheet-tools';
-import { asUndoStep, keepFocus, liveEditor } from './sheet-tools';
+import { asUndoStep, keepFocus, keepSelection, liveEditor } from './sheet-tools';
 
 const emptyParagraph = () => el('p', {}, el('br'));
 const fixed = { contenteditable: 'false' };
@@ -152,6 +152,8 @@ function joinOnBackspace(event: KeyboardEvent) {
   if (event.key !== 'Backspace' || event.isComposing || event.defaultPrevented) return;
   const editor = liveEditor();
   if (!editor?.view.dom.contains(event.target as Node)) return;
+  // The caret may have been moved by the key right before this one.
+  keepSelection();
   const joined = joinSections(editor.state);
   if (!joined) return;
   event.preventDefault();

@@ -1,4 +1,5 @@
 import type { EditorFacade, ImageLayout, SheetNode } from '../core/editor/published';
+import type { ManuscriptModel } from '../core/model/published';
 
 export { type Orientation, type PageFormat, sizes } from './page-formats';
 export { fillPlaceholders, formatPageNumber, headerFooterDefaults } from './running-heads-record';
@@ -46,6 +47,8 @@ declare global {
      * the sheet does not hold the open work's text. Throws when the mounted chapter can't be read.
      */
     serializePages?: () => string[];
+    /** The open manuscript as blocks; null before one is open. Never change it. */
+    getManuscriptModel?: () => ManuscriptModel | null;
     /**
      * Appends text at the end of the manuscript in one undo step and saves. True exactly when it was inserted; false for blank text
      * and while a work is being switched, restored or imported. Markdown becomes formatting, unless `asHtml` is set and the text

@@ -77,7 +77,9 @@ export function openRibbonTab(name: string) {
 
 function foldOnEscape(event: KeyboardEvent) {
   if (event.key !== 'Escape' || event.ctrlKey || event.altKey || event.metaKey || event.defaultPrevented) return;
-  if (!isOpen() || !isShown(one('.ribbon')) || isAnythingOpen()) return;
+  // The page view lies over the ribbon and has the key to itself.
+  const covered = document.body.classList.contains('page-preview-mode');
+  if (!isOpen() || covered || !isShown(one('.ribbon')) || isAnythingOpen()) return;
   event.preventDefault();
   setRibbonOpen(false);
 }

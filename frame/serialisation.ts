@@ -30,4 +30,5 @@ function sheetHtml(): string {
 
 export function installSerialisation() {
   window.serializePages = serializePages;
+  window.getManuscriptModel = () => window.ManuscriptCore?.getState() ?? null;
 }

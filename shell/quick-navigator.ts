@@ -1,6 +1,6 @@
 import { byId, el } from '../lib/dom';
 
-const sideButtons = () => document.querySelectorAll<HTMLElement>('.side-nav button');
+const sideButtons = () => document.querySelectorAll<HTMLButtonElement>('.side-nav button');
 const toolOf = (button: HTMLElement) => button.dataset.sideView || button.id.replace('NavBtn', '');
 
 /** Puts a list of the tools into the document strip, for when the sidebar is folded away. */
@@ -13,9 +13,15 @@ export function installQuickNavigator() {
       .filter(node => node.nodeType === Node.TEXT_NODE)
       .map(node => node.textContent)
       .join('');
-    return el('option', { value: toolOf(button), disabled: (button as HTMLButtonElement).disabled }, `${icon} ${name.trim()}`);
+    return el('option', { value: toolOf(button), disabled: button.disabled }, `${icon} ${name.trim()}`);
   });
   const select = el('select', { id: 'quickToolSelect', 'aria-label': 'Werkzeug wählen' }, ...options);
+  // Some tools become available only after this list was made.
+  for (const event of ['pointerdown', 'focus']) {
+    select.addEventListener(event, () => {
+      for (const [index, button] of [...sideButtons()].entries()) options[index]!.disabled = button.disabled;
+    });
+  }
   select.addEventListener('change', () => {
     (document.querySelector<HTMLElement>(`.side-nav [data-side-view="${select.value}"]`) ?? byId(`${select.value}NavBtn`))?.click();
   });

@@ -33,6 +33,12 @@ test('Backspace behind a section break joins the two paragraphs again', async ({
   expect(await sheetHtml(page)).toBe(text);
   await page.keyboard.type(', dicht,');
   expect(await sheetHtml(page)).toContain('Der Nebel, dicht, kam.');
+
+  await page.click('#insertSectionBreak');
+  await page.keyboard.type('und');
+  await page.keyboard.press('Home');
+  await page.keyboard.press('Backspace');
+  expect(await sheetHtml(page)).toContain('Der Nebel, dicht,und kam.');
 });
 
 test('a link gets its address from the author, never one that runs code', async ({ studio: page }) => {

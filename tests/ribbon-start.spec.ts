@@ -122,7 +122,10 @@ test('own fonts join the list once, and the list shows the font at the caret', a
   await page.addInitScript(font => {
     const files = ['tintenkate.bold.ttf', 'Georgia-Bold.ttf', 'Elbe-Regular.ttf', 'Elbe-Bold.ttf', 'Kaputt.ttf', 'Bild.png'];
     window.tintenkateFonts = {
-      list: async () => files.map(filename => ({ source: 'eigene' as const, filename })),
+      list: async () => {
+        const isShown = document.querySelector('[data-tk-current-font]');
+        return [...files, ...(isShown ? ['Fremd.ttf'] : [])].map(filename => ({ source: 'eigene' as const, filename }));
+      },
       read: async (_source, filename) => (filename === 'Kaputt.ttf' ? '' : font),
       openFolder: async () => true as const,
     };
@@ -135,12 +138,17 @@ test('own fonts join the list once, and the list shows the font at the caret', a
   await expect.poll(() => page.evaluate(() => window.TintenkateSchriftenDiagnose?.().status)).toContain('1 Dateien nicht lesbar');
   for (const [word, family] of [
     ['dort', 'Garamond'],
-    ['fern', 'Fremd'],
     ['Hier', 'Tintenkate'],
+    ['fern', 'Fremd'],
   ]) {
     await select(page, word!, word);
     await expect(list).toHaveValue(family!);
   }
+  // A font that arrives while the caret stands in its text.
+  await page.click('[data-tk-font-refresh]');
+  await expect(list.locator('optgroup option')).toHaveText(['Elbe', 'Fremd', 'Kaputt']);
+  await expect(list.locator('[data-tk-current-font]')).toHaveCount(0);
+  await select(page, 'Hier', 'Hier');
   await list.selectOption('Elbe');
   expect(await sheetHtml(page)).toContain('<span style="font-family: Elbe">Hier</span>');
 });

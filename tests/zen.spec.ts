@@ -69,6 +69,7 @@ test('Ctrl+Shift+P changes between sheet and printed pages, but not out of anoth
   await studio.keyboard.press('Control+Shift+P');
   await studio.click('#pagesStack .page-editor');
   await expect(studio.locator(body)).not.toHaveClass(/page-preview-mode/);
+  await studio.click('[data-ribbon-tab=start]');
   await studio.keyboard.press('Control+Shift+P');
   await expect(studio.locator(body)).toHaveClass(/page-preview-mode/);
   await studio.keyboard.press('Escape');
