@@ -115,3 +115,14 @@ test('an opened work has its caret where the author stopped', async ({ studio })
   await expect(studio.locator('#lastWritingPositionMarker')).toHaveCount(0);
   await expect(sheet(studio).getByText('Absatz 80 ')).toBeInViewport();
 });
+
+test('who writes at once after the start keeps the caret where it is', async ({ studio }) => {
+  await openWork(studio, 'a', '<h2>Der Sturm</h2><p>Anfang.</p><p>Mitte.</p><p>Ende.</p>');
+  await sheet(studio).getByText('Ende.').click();
+  await studio.waitForTimeout(500);
+  await studio.reload();
+  await sheet(studio).getByText('Anfang.').click();
+  await studio.keyboard.press('End');
+  await studio.keyboard.type(' Ein ganzer Satz, ohne dass jemand den Platz verrückt.', { delay: 15 });
+  await expect(sheet(studio)).toContainText('Anfang. Ein ganzer Satz, ohne dass jemand den Platz verrückt.');
+});

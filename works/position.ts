@@ -110,7 +110,12 @@ function beginBook() {
 /** Whether the work was made a moment ago, so that nobody can come back to it yet. */
 const isBrandNew = (work: WorkRecord) => Date.now() - work.createdAt < 20_000;
 
+/** Whether the author has clicked or pressed a key in the sheet since its text stands there. */
+let isBegun = false;
+
 function welcomeBack(workId: string) {
+  // The caret belongs to whoever writes already: moving it now would tear the sentence apart.
+  if (isBegun) return;
   const work = findWork(workId);
   const place = storedPlace(workId);
   if (place) goTo(place);
@@ -135,5 +140,17 @@ export function installWritingPosition() {
   document.addEventListener('input', event => {
     if (inSheet(event.target)) onMoved();
   });
+  session.onChange(({ phase }) => {
+    if (phase === 'loading') isBegun = false;
+  });
+  for (const deed of ['pointerdown', 'keydown', 'beforeinput']) {
+    document.addEventListener(
+      deed,
+      event => {
+        if (session.phase !== 'loading' && inSheet(event.target)) isBegun = true;
+      },
+      true,
+    );
+  }
   onWorkOpened(welcomeBack);
 }
