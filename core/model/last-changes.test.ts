@@ -4,33 +4,37 @@ import { expect, test, vi } from 'vitest';
 import 'fake-indexeddb/auto';
 import { createManuscriptCore } from './manuscript-core';
 
+/** A book of which only the changed part has room in the key-value store. */
+const book = (text: string) => `<h2>A</h2>${text}<p>${'x'.repeat(200_000)}</p>`;
+
 const anew = async () => {
   const core = createManuscriptCore();
   await core.loadForWork('w', []);
-  return core.getPlainText();
+  return core.getPlainText().split('\n\n').slice(1, -1);
 };
 
 test('the last changes reach the next window, whether or not a save under way still arrives, and never an older or newer text', async () => {
   vi.stubGlobal('indexedDB', new IDBFactory());
   vi.useFakeTimers({ toFake: ['setTimeout'] }); // nothing is saved but on demand
   const core = createManuscriptCore();
-  await core.loadForWork('w', ['<h2>A</h2><p>eins</p><p>zwei</p>']);
-  core.updateFromHtml('<h2>A</h2><p>eins, neu</p><p>zwei</p>');
+  await core.loadForWork('w', [book('<p>eins</p><p>zwei</p>')]);
+  core.updateFromHtml(book('<p>eins, neu</p><p>zwei</p>'));
   expect(core.keepLastChanges()).toBe(true);
-  expect(await anew()).toBe('A\n\neins, neu\n\nzwei');
+  expect(await anew()).toEqual(['eins, neu', 'zwei']);
 
   const saving = core.persistNow();
-  core.updateFromHtml('<h2>A</h2><p>eins, neu</p><p>dazu</p><p>zwei</p><p>drei</p>');
-  core.keepLastChanges();
+  expect(core.keepLastChanges()).toBe(true);
+  core.updateFromHtml(book('<p>eins, neu</p><p>dazu</p><p>zwei</p><p>drei</p>'));
+  expect(core.keepLastChanges()).toBe(true);
   const noted = { ...localStorage };
   await saving;
   Object.assign(localStorage, noted);
-  expect(await anew()).toBe('A\n\neins, neu\n\ndazu\n\nzwei\n\ndrei');
+  expect(await anew()).toEqual(['eins, neu', 'dazu', 'zwei', 'drei']);
 
-  core.updateFromHtml('<h2>A</h2><p>Schluss</p>');
+  core.updateFromHtml(book('<p>Schluss</p>'));
   await core.persistNow();
   Object.assign(localStorage, noted);
-  expect(await anew()).toBe('A\n\nSchluss');
-  core.updateFromHtml(`<p>${'x'.repeat(200_000)}</p>`);
+  expect(await anew()).toEqual(['Schluss']);
+  core.updateFromHtml(book(`<p>${'y'.repeat(200_000)}</p>`));
   expect(core.keepLastChanges()).toBe(false);
 });

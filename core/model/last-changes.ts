@@ -7,26 +7,20 @@ import type { ManuscriptBlock, ManuscriptModel } from './records';
 const keyOf = (workId: string) => `tintenkate.manuscriptModel.rest.${workId}`;
 const longest = 180_000;
 
-/** What has come in the place of the blocks from `start` up to `end` of one stored revision. */
+/** One piece of the manuscript, and which blocks it replaces in each of the revisions that the store may hold. */
 interface Changes {
-  revision: number;
-  updatedAt: number;
-  length: number;
   start: number;
-  end: number;
   blocks: readonly ManuscriptBlock[];
   changedAt: number;
+  revisions: { revision: number; updatedAt: number; length: number; end: number }[];
 }
 
-function changesSince({ revision, updatedAt, blocks: before }: ManuscriptModel, after: readonly ManuscriptBlock[]): Changes {
-  const { length } = before;
-  const shared = Math.min(length, after.length);
-  let start = 0;
-  while (start < shared && before[start] === after[start]) start++;
-  let same = 0;
-  while (same < shared - start && before[length - 1 - same] === after[after.length - 1 - same]) same++;
-  const blocks = after.slice(start, after.length - same);
-  return { revision, updatedAt, length, start, end: length - same, blocks, changedAt: Date.now() };
+/** How many blocks, up to a limit, are the same ones in both versions: from their beginnings on, or backwards from their ends. */
+function countSame(one: readonly ManuscriptBlock[], other: readonly ManuscriptBlock[], limit: number, fromEnd = false): number {
+  const at = (blocks: readonly ManuscriptBlock[], index: number) => blocks[fromEnd ? blocks.length - 1 - index : index];
+  let count = 0;
+  while (count < limit && at(one, count) === at(other, count)) count++;
+  return count;
 }
 
 /**
@@ -34,24 +28,35 @@ function changesSince({ revision, updatedAt, blocks: before }: ManuscriptModel, 
  * False when that is too much.
  */
 export function keepLastChanges({ workId, blocks }: ManuscriptModel, stored: readonly ManuscriptModel[]): boolean {
-  const changes = stored.map(model => changesSince(model, blocks));
-  if (changes.every(({ start, end, blocks }) => start === end && !blocks.length)) {
+  const shortest = Math.min(blocks.length, ...stored.map(model => model.blocks.length));
+  const start = stored.reduce((limit, model) => countSame(model.blocks, blocks, limit), shortest);
+  const tail = stored.reduce((limit, model) => countSame(model.blocks, blocks, limit, true), shortest - start);
+  const revisions = stored.map(({ revision, updatedAt, blocks: { length } }) => ({ revision, updatedAt, length, end: length - tail }));
+  if (start + tail === blocks.length && revisions.every(({ length }) => length === blocks.length)) {
     dropLastChanges(workId);
     return true;
   }
+  const changes: Changes = { start, blocks: blocks.slice(start, blocks.length - tail), changedAt: Date.now(), revisions };
   const text = JSON.stringify(changes);
   return text.length <= longest && writeText(keyOf(workId), text);
 }
 
 /** The stored manuscript with the changes that belong to this very revision; itself when there are none. */
 export function withLastChanges(stored: ManuscriptModel): ManuscriptModel {
-  const noted = readJson<Changes[]>(keyOf(stored.workId), (value): value is Changes[] => Array.isArray(value));
-  const isMeant = ({ revision, updatedAt, length }: Changes) =>
-    revision === stored.revision && updatedAt === stored.updatedAt && length === stored.blocks.length;
-  const changes = noted.state === 'found' ? noted.value.find(isMeant) : undefined;
-  if (!changes) return stored;
-  const blocks = [...stored.blocks.slice(0, changes.start), ...changes.blocks, ...stored.blocks.slice(changes.end)];
-  return { ...stored, blocks, revision: stored.revision + 1, updatedAt: changes.changedAt, reason: 'last-changes' };
+  const noted = readJson<Changes>(keyOf(stored.workId), (value): value is Changes => Array.isArray((value as Changes | null)?.revisions));
+  if (noted.state !== 'found') return stored;
+  const { start, blocks, changedAt, revisions } = noted.value;
+  const replaced = revisions.find(
+    ({ revision, updatedAt, length }) => revision === stored.revision && updatedAt === stored.updatedAt && length === stored.blocks.length,
+  );
+  if (!replaced) return stored;
+  return {
+    ...stored,
+    blocks: [...stored.blocks.slice(0, start), ...blocks, ...stored.blocks.slice(replaced.end)],
+    revision: stored.revision + 1,
+    updatedAt: changedAt,
+    reason: 'last-changes',
+  };
 }
 
 export function dropLastChanges(workId: string) {
