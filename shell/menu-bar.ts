@@ -24,11 +24,16 @@ export function closeAllMenus() {
   }
 }
 
+const triggers = () => [...document.querySelectorAll<HTMLElement>('.topbar .menu-dropdown-trigger')];
+
+/** The menu that the mouse has opened by passing from another one. The click that was meant to open it leaves it open. */
+let passedTo: HTMLElement | null = null;
+
 /** Opens and closes the menus of the top bar; at most one is open. */
 export function installMenuBar() {
   if (window.closeAllMenus) return;
   window.closeAllMenus = closeAllMenus;
-  for (const trigger of document.querySelectorAll<HTMLElement>('.topbar .menu-dropdown-trigger')) {
+  for (const trigger of triggers()) {
     const panel = trigger.parentElement?.querySelector<HTMLElement>('.menu-dropdown-panel');
     if (!panel) {
       console.warn('[Menü] Button oder Panel fehlt:', trigger, panel);
@@ -37,11 +42,21 @@ export function installMenuBar() {
     trigger.addEventListener('click', event => {
       event.preventDefault();
       event.stopPropagation();
-      const wasOpen = isOpen(panel);
+      const closes = isOpen(panel) && passedTo !== panel;
+      passedTo = null;
       closeAllMenus();
-      if (!wasOpen) open(trigger, panel);
+      if (!closes) open(trigger, panel);
     });
-    trigger.parentElement!.addEventListener('keydown', event => moveFocus(event, trigger, panel));
+    trigger.addEventListener('pointerenter', () => {
+      if (isOpen(panel) || ![...panels()].some(isOpen)) return;
+      closeAllMenus();
+      open(trigger, panel);
+      passedTo = panel;
+    });
+    trigger.parentElement!.addEventListener('keydown', event => {
+      moveFocus(event, trigger, panel);
+      moveSideways(event, trigger, panel);
+    });
     for (const submenu of panel.querySelectorAll<HTMLElement>('.menu-submenu-wrapper')) {
       submenu.addEventListener('pointerenter', () => placeSubmenu(submenu));
       submenu.addEventListener('focusin', () => placeSubmenu(submenu));
@@ -75,6 +90,25 @@ function moveFocus(event: KeyboardEvent, trigger: HTMLElement, panel: HTMLElemen
   const now = entries.indexOf(document.activeElement as HTMLButtonElement);
   const next = event.key === 'ArrowDown' ? now + 1 : Math.max(now, 0) - 1;
   entries.at(next % entries.length)?.focus();
+}
+
+/** Right and left lead into a submenu and out of it, else to the next menu. */
+function moveSideways(event: KeyboardEvent, trigger: HTMLElement, panel: HTMLElement) {
+  if (event.key !== 'ArrowRight' && event.key !== 'ArrowLeft') return;
+  event.preventDefault();
+  const forward = event.key === 'ArrowRight';
+  const now = document.activeElement!;
+  const submenu = now.closest('.menu-submenu-wrapper');
+  const isOpener = now.matches('.submenu-trigger');
+  if (submenu && forward === isOpener) {
+    submenu.querySelector<HTMLElement>(isOpener ? '.menu-submenu-panel .menu-entry:enabled' : '.submenu-trigger')?.focus();
+    return;
+  }
+  const all = triggers();
+  const next = all.at((all.indexOf(trigger) + (forward ? 1 : -1)) % all.length)!;
+  const wasOpen = isOpen(panel);
+  next.focus();
+  if (wasOpen) next.click();
 }
 
 /**

@@ -26,6 +26,22 @@ test('one menu at a time: it closes by its button, a click beside it, Escape and
   await expect(studio.locator('.ribbon')).toHaveClass(/ribbon-open/);
 });
 
+test('the arrow keys lead through all menus and their submenus', async ({ studio }) => {
+  await studio.focus('#fileMenuBtn');
+  for (const [key, focused] of [
+    ['ArrowRight', '#viewMenuBtn'],
+    ['ArrowDown', '#menuViewWriting'],
+    ['ArrowUp', '#viewDropdownMenu .submenu-trigger >> nth=-1'],
+    ['ArrowRight', '[data-bookmark-color=auto]'],
+    ['ArrowLeft', '#viewDropdownMenu .submenu-trigger >> nth=-1'],
+    ['ArrowLeft', '#fileMenuBtn'],
+  ] as const) {
+    await studio.keyboard.press(key);
+    await expect(studio.locator(focused)).toBeFocused();
+  }
+  await expect(studio.locator(panels)).toHaveAttribute('id', 'fileDropdownMenu');
+});
+
 test('an entry finds its deed at the moment of use and can’t be chosen while its room is missing', async ({ studio }) => {
   await studio.evaluate(() => {
     window.openTensionCurve = undefined;
