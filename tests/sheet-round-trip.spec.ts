@@ -51,7 +51,10 @@ test('what is written on the sheet comes back from its HTML unchanged, whatever 
       const flat = [
         paragraph,
         paragraph,
-        () => nodes.heading!.create({ ...layout(false), level: 1 + below(6) }, some(inline, 3)),
+        () => {
+          const content = some(inline, 3).map(node => node.mark(nodes.heading!.allowedMarks(node.marks)));
+          return nodes.heading!.create({ ...layout(false), level: 1 + below(6) }, content);
+        },
         () => nodes.code_block!.create(null, below(4) ? schema.text(one(['x', '\n', 'a\n  b\n', '\n\nc'])) : null),
         () => nodes.horizontal_rule!.create(),
         () => nodes.sceneDivider!.create({ mark: one(['§', '* * *']) }),

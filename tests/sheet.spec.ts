@@ -344,6 +344,9 @@ test('the initial of a chapter follows its first letter, and undo takes back the
   expect(await first()).toBe('<p><span class="drop-cap">O</span>hne</p>');
   await studio.evaluate(() => window.EditorBridge!.applyBlockFormatPm('h2'));
   expect(await html(studio)).toBe('<h2>Eins</h2><h2>Ohne</h2>');
+  await write(studio, '<h2>Eins</h2><p>|<span class="drop-cap">O</span>hne</p>');
+  await studio.keyboard.press('Backspace');
+  expect(await html(studio)).toBe('<h2>EinsOhne</h2>');
 });
 
 test('a selection on the sheet outlives a click into the ribbon, a caret left behind does not replace it', async ({ studio }) => {

@@ -94,19 +94,10 @@ function withoutOuterBlanks({ from, to, $from, $to }: Selection): Range {
   return start < end ? { from: start, to: end } : { from, to };
 }
 
-/**
- * Turns the selected text blocks into another type, with their text and marks but none of their layout. A heading has no
- * decorative initial: it would stand apart from its title.
- */
+/** Turns the selected text blocks into another type, with their text and marks but none of their layout. */
 export function setBlock(view: EditorView, name: 'paragraph' | 'heading', attributes?: { level: number }): boolean {
-  const { nodes, marks } = view.state.schema;
-  const type = nodes[name]!;
-  const isChanged = formatBlocks(view, view.state.selection, (block, from, to) => {
-    block.setBlockType(from, to, type, attributes);
-    block.doc.nodesBetween(from, to, (node, position) => {
-      if (node.type === nodes.heading) block.removeMark(position, position + node.nodeSize, marks.dropCap);
-    });
-  });
+  const type = view.state.schema.nodes[name]!;
+  const isChanged = formatBlocks(view, view.state.selection, (block, from, to) => block.setBlockType(from, to, type, attributes));
   if (isChanged) view.focus();
   return isChanged;
 }

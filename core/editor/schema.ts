@@ -172,7 +172,9 @@ const marks: Record<string, MarkSpec> = {
 
 /** What the writing sheet can hold, in the markup of the manuscript model. */
 export function buildSchema(): Schema {
-  return new Schema({ nodes, marks });
+  // A decorative initial would stand apart from the rest of a heading.
+  const inHeadings = Object.keys(marks).filter(name => name !== 'dropCap');
+  return new Schema({ nodes: { ...nodes, heading: { ...nodes.heading, marks: inHeadings.join(' ') } }, marks });
 }
 
 /** A mark that is one inline declaration, read from any element that carries it besides whatever else that element means. */

@@ -49,23 +49,23 @@ export function randomBlocks(seed: number, count: number): ManuscriptBlock[] {
   const maybe = <T extends object>(share: number, members: () => T): T | object => (random() < share ? members() : {});
   const flag = (name: string, share = 0.15) => maybe(share, () => ({ [name]: true }));
 
-  const marks = (): Marks => ({
+  const marks = (isHeading: boolean): Marks => ({
     ...flag('bold'),
     ...flag('italic'),
     ...flag('underline', 0.1),
     ...flag('strike', 0.05),
     ...flag('sup', 0.05),
     ...flag('sub', 0.03),
-    ...flag('dropCap', 0.03),
+    ...flag('dropCap', isHeading ? 0 : 0.03),
     ...maybe(0.05, () => ({ href: 'https://example.org/?a=1&b="2"' })),
     ...maybe(0.05, () => ({ commentId: `c${Math.floor(random() * 9)}` })),
     ...maybe(0.15, () => ({ style: pick(styles) })),
   });
-  const runs = (): TextRun[] => {
+  const runs = (isHeading: boolean): TextRun[] => {
     const made: { text: string; marks: Marks }[] = [];
     for (let length = Math.floor(random() * 5); length > 0; length--) {
       const text = Array.from({ length: 1 + Math.floor(random() * 6) }, () => pick(words)).join(' ');
-      const own = marks();
+      const own = marks(isHeading);
       const last = made.at(-1);
       if (last && JSON.stringify(last.marks) === JSON.stringify(own)) last.text += text;
       else made.push({ text, marks: own });
@@ -129,7 +129,13 @@ export function randomBlocks(seed: number, count: number): ManuscriptBlock[] {
     if (chosen === 'image') blocks.push({ ...block, ...image() } as ManuscriptBlock);
     else if (chosen === 'scene-divider') blocks.push({ ...block, runs: [], mark: pick(['§', '* * *', '<>']) });
     else if (/divider|break|blank/.test(chosen)) blocks.push({ ...block, runs: [] });
-    else blocks.push({ ...block, ...layout(), ...(chosen === 'paragraph' && onParagraph()), runs: runs() } as ManuscriptBlock);
+    else
+      blocks.push({
+        ...block,
+        ...layout(),
+        ...(chosen === 'paragraph' && onParagraph()),
+        runs: runs(/^h\d/.test(chosen)),
+      } as ManuscriptBlock);
   }
   return blocks;
 }
