@@ -7,7 +7,7 @@ import { preparePagesForExport, refreshOpenPages, showPageView } from './view';
 /** Closed pages wait a while for the next look at them, then give their memory back. */
 function forgetWhenClosed() {
   const view = byId('pagePreviewView');
-  if (!view || typeof ResizeObserver !== 'function') return;
+  if (!view) return;
   const forget = new Debounce(forgetPages);
   new ResizeObserver(() => {
     if (isShown(view)) forget.cancel();

@@ -1,9 +1,9 @@
 import { byId, hide, setText, show } from '../lib/dom';
 import { writeText } from '../lib/key-value';
+import { yieldToBrowser } from '../lib/pause';
 import { type BuildResult, layOutBook } from './build';
 
 const isOpen = () => document.body.classList.contains('page-preview-mode');
-const nextFrame = () => new Promise(resolve => requestAnimationFrame(resolve));
 
 /** Opens the page view over the writing sheet, which stays mounted behind it and remains the only source of the text. */
 export async function showPageView() {
@@ -16,12 +16,12 @@ export async function showPageView() {
   classList.add('page-preview-mode');
   hide(byId('pagesStack'));
   show(byId('pagePreviewView'), 'block');
-  // The keys that scroll belong to the pages now.
-  byId('pagePreviewView')?.focus({ preventScroll: true });
   setText('pagePreviewInfo', 'Layout wird berechnet …');
   window.updateViewMenuPills?.('pages');
   writeText('tintenkate.editorView', 'pages');
-  await nextFrame();
+  await yieldToBrowser();
+  // The keys that scroll belong to the pages now.
+  byId('pagePreviewView')?.focus({ preventScroll: true });
   try {
     const { pages, complete } = await layOutBook();
     if (complete) setText('pagePreviewInfo', pages === 1 ? '1 Seite' : `${pages} Seiten`);
@@ -48,7 +48,7 @@ function showFailure(error: unknown) {
 /** Page format or typesetting have changed. */
 export async function refreshOpenPages() {
   if (!isOpen()) return;
-  await nextFrame();
+  await yieldToBrowser();
   if (isOpen()) await layOutBook();
 }
 

@@ -110,7 +110,7 @@ const hundredths = (value: number) => Math.round(value * 100) / 100;
 /** Format and margins may change while the sheet is hidden behind the page view, and a drawer may take its width. */
 function redrawWhenShown() {
   const stack = byId('pagesStack');
-  if (!stack || typeof ResizeObserver !== 'function') return;
+  if (!stack) return;
   let drawnAt = stack.clientWidth;
   new ResizeObserver(([entry]) => {
     const { width } = entry!.contentRect;
