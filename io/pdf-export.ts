@@ -3,7 +3,7 @@ import { byId } from '../lib/dom';
 import { yieldToBrowser } from '../lib/pause';
 import type { PreviewBuildProgress } from '../preview/published';
 import { askPdfExportSettings, type PdfExportSettings } from './pdf-export-settings';
-import { cleanupPrintRoot, preparePrintRoot, printRootReady } from './print-root';
+import { cleanupPrintRoot, preparePrintRoot, printPage, printRootReady } from './print-root';
 
 let running = false;
 
@@ -48,7 +48,7 @@ async function write(settings: PdfExportSettings) {
     await yieldToBrowser();
     if (!window.desktopAPI?.exportPdf) {
       window.hidePdfExportProgress?.();
-      window.print();
+      await printPage();
       return;
     }
     const file = await window.desktopAPI.exportPdf({ defaultPath: `${pdfName(window.getProjectTitle?.() ?? '')}.pdf` });

@@ -23,3 +23,14 @@ export function cleanupPrintRoot() {
 export async function printRootReady(root: HTMLElement | null): Promise<void> {
   await Promise.allSettled([...(root?.querySelectorAll('img') ?? [])].map(picture => picture.decode()));
 }
+
+/** Opens the window's print dialog and resolves when it is closed. Some windows go on with the page meanwhile. */
+export async function printPage(): Promise<void> {
+  let isOpen = false;
+  const closed = new Promise<void>(resolve => {
+    window.addEventListener('beforeprint', () => (isOpen = true), { once: true });
+    window.addEventListener('afterprint', () => resolve(), { once: true });
+  });
+  window.print();
+  if (isOpen) await closed;
+}

@@ -1,5 +1,5 @@
 import { exportPdf } from './pdf-export';
-import { cleanupPrintRoot, preparePrintRoot, printRootReady } from './print-root';
+import { cleanupPrintRoot, preparePrintRoot, printPage, printRootReady } from './print-root';
 
 /** Prints the book and writes it as PDF: exactly the pages of the page view. */
 export function installPrinting() {
@@ -23,7 +23,7 @@ async function printBook() {
     await window.prepareTintenkatePagesForExport?.();
     await printRootReady(preparePrintRoot());
     window.hideImportProgress?.();
-    window.print();
+    await printPage();
   } catch (error) {
     console.error('[Drucken]', error);
     window.hideImportProgress?.();
