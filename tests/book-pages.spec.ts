@@ -195,3 +195,17 @@ test('a book has as many pages in a narrow window as in a wide one', async ({ st
   await studio.waitForTimeout(300);
   await expect(lines).toHaveCount(6);
 });
+
+test('margins wider than a small page leave room for words, on the sheet and on its pages', async ({ studio }) => {
+  const text = 'Nebel über dem Deich. '.repeat(40);
+  await write(studio, `<p>${text}</p>`);
+  await studio.evaluate(async () => {
+    await window.changePageFormat!('a6');
+    window.applyPageMargins!({ top: 60, right: 60, bottom: 60, left: 60 });
+  });
+  expect((await studio.locator('#pagesStack .page-editor > p').boundingBox())!.width).toBeGreaterThan(110);
+  await studio.evaluate(() => window.showTintenkatePagePreview!());
+  const { texts } = await readPages(studio);
+  expect(texts.join('')).toBe(text);
+  expect(texts.length).toBeLessThan(40);
+});

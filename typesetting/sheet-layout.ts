@@ -6,6 +6,8 @@ import { pageLines, pageSize } from './page-geometry';
 const formatSelect = () => byId<HTMLSelectElement>('pageSize');
 const orientationSelect = () => byId<HTMLSelectElement>('orientation');
 const currentPage = () => pageSize(formatSelect()?.value, orientationSelect()?.value);
+/** In millimetres. */
+const narrowestText = 30;
 const margins = () => window.getPageMargins?.() ?? { top: 18, right: 16, bottom: 18, left: 18 };
 
 /** Gives the writing sheet the width of the book, and shows where the book's pages will end. */
@@ -55,9 +57,12 @@ function updateSheetLayout() {
   const stack = byId('pagesStack');
   if (!stack) return;
   const { left, right } = margins();
-  stack.style.setProperty('--v40-page-width', `${currentPage().width}mm`);
-  stack.style.setProperty('--v40-margin-left', `${left}mm`);
-  stack.style.setProperty('--v40-margin-right', `${right}mm`);
+  const { width } = currentPage();
+  // Margins that leave no room for words on a small page give way.
+  const share = Math.min(1, (width - narrowestText) / (left + right || 1));
+  stack.style.setProperty('--v40-page-width', `${width}mm`);
+  stack.style.setProperty('--v40-margin-left', `${left * share}mm`);
+  stack.style.setProperty('--v40-margin-right', `${right * share}mm`);
   requestAnimationFrame(updatePageLines);
 }
 
