@@ -1,29 +1,15 @@
 import { byId, el, fill } from '../lib/dom';
 import { activeWorkId } from '../lib/key-value';
-import { germanNumber } from '../lib/text';
 import { moveCoversOut } from './covers';
-import { countWordsInHtml, loadAllWorks } from './library';
+import { loadAllWorks } from './library';
 import { cardOf, heroOf } from './library-panel-card';
 import { listenToLibrary } from './library-panel-clicks';
 import { chooseWorks, formatTimeAgo, type StatusFilter } from './library-panel-figures';
 import { closeActionsMenu } from './library-panel-menu';
+import { showTotal, wordsOf } from './library-total';
 import type { WorkRecord } from './published';
 
 let filter: StatusFilter = 'all';
-
-const counted = new Map<string, { length: number; words: number }>();
-
-/** Entries of earlier versions hold their text and no count; reading all of it at every drawing would take too long. */
-function wordsOf(work: WorkRecord): number {
-  if (Number.isFinite(work.wordCount)) return work.wordCount!;
-  if (!Array.isArray(work.pages)) return 0;
-  const length = work.pages.join('').length;
-  const known = counted.get(work.id);
-  if (known?.length === length) return known.words;
-  const words = countWordsInHtml(work.pages);
-  counted.set(work.id, { length, words });
-  return words;
-}
 
 /** The elements of all books in the library, also of those that the search leaves out. */
 const drawn = new Map<string, { says: string; element: HTMLElement }>();
@@ -45,9 +31,7 @@ export function renderWorksList() {
   if (!list) return;
   if (!loadAllWorks().length) window.syncCurrentEditorToActiveWork?.();
   const works = loadAllWorks();
-  const words = works.reduce((sum, work) => sum + wordsOf(work), 0);
-  const badge = byId('worksStatsBadge');
-  if (badge) badge.textContent = `${works.length} ${works.length === 1 ? 'Werk' : 'Werke'} · ${germanNumber(words)} Wörter`;
+  showTotal(works);
 
   closeActionsMenu();
   const ids = new Set(works.map(work => work.id));

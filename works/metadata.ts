@@ -1,6 +1,7 @@
 import { Debounce } from '../lib/clock';
 import { activeWorkId } from '../lib/key-value';
 import { countWordsInHtml, storedWorks, storeWorks } from './library';
+import { showTotal } from './library-total';
 import { keepViewSettings, shownSettings } from './open-book';
 import type { SessionLock, WorkRecord } from './published';
 import { session } from './session';
@@ -33,6 +34,7 @@ export function syncEntry(lock?: SessionLock) {
   delete work.pages;
   try {
     storeWorks(works);
+    showTotal(works);
   } catch (error) {
     console.error('[Tintenkate] Bibliotheks-Metadaten konnten nicht gespeichert werden:', error);
   }
