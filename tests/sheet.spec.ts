@@ -57,6 +57,11 @@ test('a new paragraph is set like the one before it, without its page break', as
   expect(await html(studio)).toBe(
     '<p data-tk-page-break-before="1" style="text-align: justify; line-height: 1.5">Ende</p><p style="text-align: justify; line-height: 1.5"><br></p>',
   );
+  await write(studio, '<h2 style="text-align: center" data-tk-page-break-before="1">Eins|Zwei</h2>');
+  await studio.keyboard.press('Enter');
+  expect(await html(studio)).toBe(
+    '<h2 data-tk-page-break-before="1" style="text-align: center">Eins</h2><h2 style="text-align: center">Zwei</h2>',
+  );
   // Bold goes on in the next paragraph, the font of a heading does not.
   await write(studio, '<h3><span style="font-size: 24pt">Titel|</span></h3>');
   await studio.keyboard.press('Enter');

@@ -10,7 +10,7 @@ import {
 import { redo, undo } from 'prosemirror-history';
 import { undoInputRule } from 'prosemirror-inputrules';
 import { keymap } from 'prosemirror-keymap';
-import type { Node, Schema } from 'prosemirror-model';
+import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
 import { liftListItem, sinkListItem, splitListItem, wrapInList } from 'prosemirror-schema-list';
 import { type Command, TextSelection } from 'prosemirror-state';
 
@@ -62,9 +62,10 @@ function keepMarks(command: Command): Command {
   };
 }
 
-/** A new paragraph is set like the one before it, but what stands above a paragraph is not repeated. */
-function layoutAfterSplit(node: Node, atEnd: boolean) {
-  if (node.type.name !== 'paragraph') return null;
+/** A new paragraph is set like the one before it, but what stands above a paragraph or heading is not repeated. */
+function layoutAfterSplit(node: Node, atEnd: boolean, { parentOffset }: ResolvedPos) {
+  // Behind a heading comes ordinary text, and a heading that only moves down takes everything along.
+  if (node.type.name !== 'paragraph' && (atEnd || !parentOffset)) return null;
   const { textAlign, lineHeight, firstLineIndentMm, widowOrphan } = node.attrs;
   const carried = atEnd ? { textAlign, lineHeight, firstLineIndentMm, widowOrphan } : node.attrs;
   return { type: node.type, attrs: { ...carried, pageBreakBefore: false, frontMatterGapMm: null } };
