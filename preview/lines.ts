@@ -50,23 +50,27 @@ export function linesOf(block: Element): Line[] {
 /** Where in its text a line begins, or the word that the window has divided before it; `before` is the line above. */
 export function startOfLine(line: Line, before: Line): { offset: number; isMoved: boolean } {
   const { text } = line;
-  const border = (line.center + before.center) / 2;
+  const start = firstBelow(text, (line.center + before.center) / 2);
+  const offset = beforeWord(text.data, start);
+  // A word that fills whole lines is divided, or a page could remain without any text.
+  const isMoved = offset !== start && (before.text !== text || offset > firstBelow(text, before.top));
+  return { offset: isMoved ? offset : start, isMoved };
+}
+
+/** The first character of a text that stands below a border. */
+function firstBelow(text: Text, border: number): number {
   const range = measuringRange();
-  const isBelow = (offset: number) => {
-    range.setStart(text, offset);
-    range.setEnd(text, offset + 1);
-    const { top, bottom } = range.getBoundingClientRect();
-    return (top + bottom) / 2 > border;
-  };
   let low = 0;
   let high = text.length;
   while (low < high) {
     const middle = (low + high) >> 1;
-    if (isBelow(middle)) high = middle;
+    range.setStart(text, middle);
+    range.setEnd(text, middle + 1);
+    const { top, bottom } = range.getBoundingClientRect();
+    if ((top + bottom) / 2 > border) high = middle;
     else low = middle + 1;
   }
-  const offset = beforeWord(text.data, low);
-  return { offset, isMoved: offset !== low };
+  return low;
 }
 
 const breaks = /[\s\-–—,.;:!?)/\u00ad]/;

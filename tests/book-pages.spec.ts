@@ -196,6 +196,15 @@ test('a book has as many pages in a narrow window as in a wide one', async ({ st
   await expect(lines).toHaveCount(6);
 });
 
+test('a word that is longer than a page still ends', async ({ studio }) => {
+  const text = 'Donaudampfschifffahrtsgesellschaftskapitän und Nebelhorn';
+  await write(studio, `<p>Er rief: <span style="font-size: 150pt">${text}</span></p>`);
+  await studio.evaluate(() => window.showTintenkatePagePreview!());
+  const { texts } = await readPages(studio);
+  expect(texts.join('')).toBe(`Er rief: ${text}`);
+  expect(texts.every(Boolean)).toBe(true);
+});
+
 test('margins wider than a small page leave room for words, on the sheet and on its pages', async ({ studio }) => {
   const text = 'Nebel über dem Deich. '.repeat(40);
   await write(studio, `<p>${text}</p>`);
