@@ -4,15 +4,8 @@ import { Queue } from '../lib/queue';
 
 const FOCUS_DELAY = 50;
 
-/** A dialog's parts, by the ids of its page elements. */
-interface Kind {
-  backdrop: string;
-  queue: Queue;
-}
-
-const notice: Kind = { backdrop: 'universalAlertModal', queue: new Queue() };
-const question: Kind = { backdrop: 'universalConfirmModal', queue: new Queue() };
-const input: Kind = { backdrop: 'universalPromptModal', queue: new Queue() };
+/** One dialog at a time: no key that was meant for a notice may answer a question behind it. */
+const queue = new Queue();
 
 /** Puts `customAlert`, `customConfirm` and `customPrompt` on the window. */
 export function installDialogs() {
@@ -21,7 +14,7 @@ export function installDialogs() {
 
 /** Shows a notice; resolves when the author has closed it. */
 export function customAlert(title: string, message: string, icon = 'ℹ\uFE0F', _kicker = 'HINWEIS'): Promise<void> {
-  return ask<void>(notice, undefined, {
+  return ask<void>('universalAlertModal', undefined, {
     native: () => window.alert(`${title}\n\n${message}`),
     write() {
       setText('uAlertTitle', title);
@@ -43,7 +36,7 @@ export function customConfirm(
   isDanger = false,
   kicker = 'SICHERHEITSABFRAGE',
 ): Promise<boolean> {
-  return ask<boolean>(question, false, {
+  return ask<boolean>('universalConfirmModal', false, {
     native: () => window.confirm(`${title}\n\n${message}`),
     write() {
       setText('uConfirmKicker', kicker);
@@ -66,7 +59,7 @@ export function customConfirm(
 /** Asks for one line of text; null when the author cancelled, the text as typed otherwise. */
 export function customPrompt(title: string, message: string, defaultValue = '', kicker = 'EINGABE'): Promise<string | null> {
   const typed = () => byId<HTMLInputElement>('uPromptInput')?.value ?? '';
-  return ask<string | null>(input, null, {
+  return ask<string | null>('universalPromptModal', null, {
     native: () => window.prompt(`${title}\n\n${message}`, defaultValue),
     write() {
       setText('uPromptKicker', kicker);
@@ -93,10 +86,9 @@ interface Dialog<T> {
   keysOnlyIn?: string;
 }
 
-/** Calls of one kind share one element, so they wait for each other: each gets the answer to its own question. */
-function ask<T>(kind: Kind, refusal: T, dialog: Dialog<T>): Promise<T> {
-  return kind.queue.add(() => {
-    const backdrop = byId(kind.backdrop);
+function ask<T>(id: string, refusal: T, dialog: Dialog<T>): Promise<T> {
+  return queue.add(() => {
+    const backdrop = byId(id);
     return backdrop ? answer(backdrop, refusal, dialog) : dialog.native();
   });
 }
@@ -125,7 +117,7 @@ function answer<T>(backdrop: HTMLElement, refusal: T, dialog: Dialog<T>): Promis
       if (event.repeat) return;
       settle(event.key === 'Enter' ? dialog.enter() : refusal);
     };
-    const leaveLayer = openLayer({ element: backdrop, onKey });
+    const leaveLayer = openLayer({ element: backdrop, level: 1, onKey });
     backdrop.addEventListener('pointerdown', onPress);
     backdrop.addEventListener('click', onClick);
     show(backdrop, 'flex');

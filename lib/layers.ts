@@ -3,6 +3,8 @@ import { isShown } from './dom';
 /** Something that lies over the page and takes the keys while nothing newer lies over it. */
 export interface Layer {
   element: HTMLElement;
+  /** A higher one stays on top of what is opened after it: 1 for questions to the author, 2 for the one about rescued text. */
+  level?: 1 | 2;
   /** A key was pressed anywhere. Prevent its default when it was meant for this layer. */
   onKey(event: KeyboardEvent): void;
 }
@@ -25,7 +27,9 @@ export function openLayer(layer: Layer): () => void {
 
 /** The layer that takes the keys now. Elements that were hidden or removed by others don't count. */
 export function topLayer(): Layer | undefined {
-  return layers.findLast(layer => layer.element.isConnected && !layer.element.hidden);
+  const open = layers.filter(layer => layer.element.isConnected && !layer.element.hidden);
+  const highest = Math.max(...open.map(({ level = 0 }) => level));
+  return open.findLast(({ level = 0 }) => level === highest);
 }
 
 const openThings =

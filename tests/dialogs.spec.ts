@@ -10,6 +10,17 @@ test('two questions at once: each call gets the answer to its own words', async 
   await expect(studio.locator('#uConfirmBtn')).toHaveCSS('background-color', 'rgb(168, 61, 49)');
   await studio.click('#uConfirmCancelBtn');
   expect(await answers).toEqual([true, false]);
+
+  // A key for the notice in front is no answer to a question that comes meanwhile.
+  const answer = studio.evaluate(async () => {
+    window.customAlert!('Hinweis', 'Text');
+    return window.customConfirm!('Alles löschen?', 'Text');
+  });
+  await expect(studio.locator('#uAlertOkBtn')).toBeFocused();
+  await studio.keyboard.press('Enter');
+  await expect(studio.locator('#uConfirmCancelBtn')).toBeFocused();
+  await studio.keyboard.press('Escape');
+  expect(await answer).toBe(false);
 });
 
 test('Enter on the focused refusal deletes nothing; elsewhere it confirms', async ({ studio }) => {

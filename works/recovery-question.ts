@@ -56,6 +56,7 @@ export function askAboutRecovery(copy: RecoveryCheckpoint): Promise<'restore' | 
     );
     const leaveLayer = openLayer({
       element: overlay,
+      level: 2,
       onKey(event) {
         keepTabInside(overlay, event);
         if (event.key === 'Escape' || event.ctrlKey || event.metaKey || event.altKey) event.preventDefault();
