@@ -11,13 +11,15 @@ export type ArchiveJob = { open: Uint8Array } | { pack: readonly ArchiveEntry[] 
 
 /** More than a picture book holds; an archive that claims more is damaged or means harm. */
 const largest = 1_500_000_000;
+/** Many times the markup of the longest novel. */
+const largestText = 300_000_000;
 
 export function openNow(bytes: Uint8Array): Unzipped {
   let size = 0;
   return unzipSync(bytes, {
-    filter: ({ originalSize }) => {
+    filter: ({ name, originalSize }) => {
       size += originalSize;
-      if (size > largest) throw new Error('Das Archiv ist zu groß.');
+      if (size > largest || (originalSize > largestText && name.endsWith('.xml'))) throw new Error('Das Archiv ist zu groß.');
       return true;
     },
   });

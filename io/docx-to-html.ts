@@ -1,6 +1,7 @@
-import { strFromU8, strToU8 } from 'fflate';
+import { strFromU8, strToU8, type Unzipped } from 'fflate';
 import mammoth from 'mammoth';
 import { openNow, packNow } from './archive-now';
+import { applyStyles, DocxStyles } from './docx-styles';
 import { standIn, type TextWithPictures } from './pictures';
 
 /** How styles of Word become elements; names are compared whatever their capitals. */
@@ -26,19 +27,28 @@ const styleMap = [
 
 interface DocumentElement {
   type: string;
+  styleId?: string | null;
   alignment?: string | null;
   styleName?: string | null;
   numbering?: unknown;
   children?: DocumentElement[];
 }
 
-/** The converter passes over alignment. Plain paragraphs keep it by a style of their own. */
-function keepAlignment(element: DocumentElement) {
-  const isPlain = !element.numbering && !/heading|title|titel|quote|list/i.test(element.styleName ?? '');
-  if (element.type === 'paragraph' && isPlain && /^(center|right|end)$/.test(element.alignment ?? '')) {
-    Object.assign(element, { styleId: element.alignment === 'center' ? 'tkcenter' : 'tkright', styleName: null });
+/**
+ * The converter knows headings by the names of their styles, and passes over alignment. Authors' own styles for headings get the usual
+ * names, and plain paragraphs keep their alignment by a style of their own.
+ */
+function nameStyles(element: DocumentElement, styles: DocxStyles) {
+  if (element.type === 'paragraph') {
+    const { styleId, numbering } = element;
+    const level = styles.headingLevel(styleId);
+    const align = element.alignment ?? styles.value(styleId, 'jc') ?? '';
+    if (level) element.styleName = `Heading ${level}`;
+    else if (!numbering && !styles.hasMeaning(styleId) && /^(center|right|end)$/.test(align)) {
+      Object.assign(element, { styleId: align === 'center' ? 'tkcenter' : 'tkright', styleName: null });
+    }
   }
-  for (const child of element.children ?? []) keepAlignment(child);
+  for (const child of element.children ?? []) nameStyles(child, styles);
 }
 
 const shownByBrowsers = /^image\/(png|jpe?g|gif|webp|bmp|avif)$/i;
@@ -48,18 +58,30 @@ const passedOver: [pattern: RegExp, instead: string][] = [
   [/<(\/?)w:(?:fldSimple|dir|bdo|rubyBase)\b[^>]*>/g, '<$1w:smartTag>'],
   [/<w:cr\b[^>]*>/g, '<w:br/>'],
   [/<w:ptab\b[^>]*>/g, '<w:tab/>'],
+  // How something was formatted before a change.
+  [/<w:([rp]PrChange)\b[\s\S]*?<\/w:\1>/g, ''],
+  [/<m:den>/g, '<m:r><m:t>/</m:t></m:r>'],
+  [/<m:rad>/g, '<m:r><m:t>√</m:t></m:r>'],
   // The reading above a word, and the layout of formulas: their words and signs stay.
   [/<w:(rt|rubyPr)>[\s\S]*?<\/w:\1>|<\/?w:ruby>|<\/?m:(?![tr]\b)[^>]*>/g, ''],
   [/<(\/?)m:([tr])\b[^>]*>/g, '<$1w:$2>'],
 ];
 
+/** Raised and lowered parts of formulas, "x²", say so at their text. */
+const raiseFormulas = (xml: string) =>
+  xml.replace(/<m:(su[bp])>[\s\S]*?<\/m:\1>/g, (part, place) =>
+    part.replace(/<m:r\b[^>]*>/g, `$&<w:rPr><w:vertAlign w:val="${place === 'sup' ? 'super' : 'sub'}script"/></w:rPr>`),
+  );
+
 /** The document with everything in it that holds text in a form that the converter reads. */
-function readable(bytes: ArrayBuffer): ArrayBuffer {
-  const entries = openNow(new Uint8Array(bytes));
+function readable(entries: Unzipped, styles: DocxStyles, bytes: ArrayBuffer): ArrayBuffer {
   let isChanged = false;
   for (const name of Object.keys(entries).filter(name => /^word\/(document|footnotes|endnotes)\d*\.xml$/.test(name))) {
     const before = strFromU8(entries[name]!);
-    const after = passedOver.reduce((text, [pattern, instead]) => text.replace(pattern, instead), before);
+    const after = applyStyles(
+      passedOver.reduce((text, [pattern, instead]) => text.replace(pattern, instead), raiseFormulas(before)),
+      styles,
+    );
     if (after === before) continue;
     entries[name] = strToU8(after);
     isChanged = true;
@@ -70,7 +92,9 @@ function readable(bytes: ArrayBuffer): ArrayBuffer {
 /** Makes HTML of a Word document. `step` is told what comes next. */
 export async function docxToHtml(bytes: ArrayBuffer, step: (name: string) => void = () => {}): Promise<TextWithPictures> {
   step('Lese Word-Dokument …');
-  const file = readable(bytes);
+  const entries = openNow(new Uint8Array(bytes));
+  const styles = new DocxStyles(strFromU8(entries['word/styles.xml'] ?? new Uint8Array()));
+  const file = readable(entries, styles, bytes);
   const pictures: string[] = [];
   // The converter's builds for the browser and for Node.js ask for different names.
   const { value } = await mammoth.convertToHtml({ arrayBuffer: file, buffer: file } as { arrayBuffer: ArrayBuffer }, {
@@ -82,7 +106,7 @@ export async function docxToHtml(bytes: ArrayBuffer, step: (name: string) => voi
     }),
     transformDocument(document: DocumentElement) {
       step('Übertrage Absätze und Formatierungen …');
-      keepAlignment(document);
+      nameStyles(document, styles);
       return document;
     },
   });

@@ -5,7 +5,13 @@ import { writeEpub } from './export-epub';
 import { writeNormseiten, writeProjectArchive } from './export-texts';
 
 /** An export as its menu entry offers it: busy meanwhile, a second call does nothing, a failure is told and never thrown. */
-function offer(entry: string, busyText: string, failure: string, write: () => Promise<void>): () => Promise<void> {
+function offer(
+  entry: string,
+  busyText: string,
+  failure: string,
+  write: () => Promise<void>,
+  { intro = '', kicker = 'EXPORT' } = {},
+): () => Promise<void> {
   let isRunning = false;
   return async () => {
     if (isRunning) return;
@@ -17,8 +23,8 @@ function offer(entry: string, busyText: string, failure: string, write: () => Pr
           await write();
         } catch (error) {
           console.error(`[Export] ${failure}:`, error);
-          const message = error instanceof Error ? error.message : String(error);
-          if (window.customAlert) await window.customAlert(failure, message, '❌', 'EXPORT');
+          const message = intro + (error instanceof Error ? error.message : String(error));
+          if (window.customAlert) await window.customAlert(failure, message, '❌', kicker);
           else alert(`${failure}: ${message}`);
         }
       });
@@ -30,7 +36,10 @@ function offer(entry: string, busyText: string, failure: string, write: () => Pr
 
 export function installExports() {
   window.exportDocx = offer('menuExportDocx', '⏳ Word wird erstellt…', 'Word-Export fehlgeschlagen', writeDocx);
-  window.exportEpub = offer('menuExportEpub', '⏳ ePub wird erstellt...', 'ePub-Export fehlgeschlagen', writeEpub);
+  window.exportEpub = offer('menuExportEpub', '⏳ ePub wird erstellt...', 'ePub-Export fehlgeschlagen', writeEpub, {
+    intro: 'Der ePub-Export ist fehlgeschlagen:\n\n',
+    kicker: 'FEHLER',
+  });
   window.exportNormseiten = offer(
     'menuExportNormseite',
     '⏳ Normseiten werden erstellt…',

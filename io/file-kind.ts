@@ -36,7 +36,8 @@ export function kindOfFile(name: string, bytes: Uint8Array): FileKind | null {
     );
   }
   if (/^\s*\{\\rtf/.test(text)) return 'rtf';
-  if (text.includes('%PDF-')) return 'pdf';
+  // Other programs may have put something before it; a text may only speak of it.
+  if (kind === 'pdf' ? text.includes('%PDF-') : text.startsWith('%PDF-')) return 'pdf';
   if (/^\W*<(!doctype html|html)\b/i.test(text) && kind !== 'project') return 'html';
   if (kind === 'docx' || kind === 'odt' || kind === 'pdf' || kind === 'rtf') {
     throw new Error(`Die Datei ist beschädigt oder kein ${names[kind]}.`);

@@ -186,7 +186,7 @@ async function openProject(text: string, progress: Progress) {
   } catch {
     throw new Error('Die Datei enthält kein gültiges JSON/Tintenkate-Projekt.');
   }
-  if (project?.work && isPages(project.data?.pages)) {
+  if (project?.work && typeof project.work === 'object' && isPages(project.data?.pages)) {
     progress(80, 'Stelle vollständiges Projekt wieder her …');
     if (!window.applyRestoreDirect) throw new Error('Projekte können in diesem Fenster nicht wiederhergestellt werden.');
     // Checks and cleans everything itself, tells the author how it went, and starts the window anew.

@@ -11,7 +11,7 @@ import { readForeignHtml } from './foreign-html';
 import { docxTextToHtml, tidyConverted } from './read-docx';
 import { odtToHtml } from './read-odt';
 import { rtfToHtml } from './read-rtf';
-import { decodeHtml, decodeText } from './read-text';
+import { decodeHtml, decodeText, paragraphsOf } from './read-text';
 
 const file = (extension: string) => new Uint8Array(readFileSync(`tests/fixtures/documents/moewen.${extension}`));
 const inert = (html: string) => new DOMParser().parseFromString(html, 'text/html');
@@ -104,26 +104,52 @@ test('no word is lost or fused in the corners of an OpenDocument text', async ()
   await expect(odtToHtml({ 'content.xml': strToU8('x'), 'META-INF/manifest.xml': manifest })).rejects.toThrow('Passwort');
 });
 
-test('no word is lost in the corners of a Word document', async () => {
-  const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
-  const body = [
-    `<w:p><w:fldSimple w:instr="AUTHOR">${run('Feld')}</w:fldSimple><w:r><w:t>a</w:t><w:cr/><w:t>b</w:t><w:ptab w:alignment="left"/><w:t>c</w:t></w:r></w:p>`,
-    `<w:p><w:r><w:ruby><w:rt>${run('oben')}</w:rt><w:rubyBase>${run('unten')}</w:rubyBase></w:ruby></w:r><w:bdo w:val="ltr">${run(' quer')}</w:bdo></w:p>`,
-    '<w:p><m:oMath><m:r><m:rPr/><m:t>x=1</m:t></m:r></m:oMath></w:p>',
-    `<w:p><w:pPr><w:jc w:val="right"/></w:pPr>${run('rechts')}</w:p>`,
-  ];
+const run = (text: string, properties = '') => `<w:r>${properties && `<w:rPr>${properties}</w:rPr>`}<w:t>${text}</w:t></w:r>`;
+
+function wordFile(body: string, styles = ''): ArrayBuffer {
   const package_ = 'http://schemas.openxmlformats.org/package/2006';
   const relation = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument';
   const spaces = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:m="m"';
-  const docx = packNow([
+  return packNow([
     { name: '[Content_Types].xml', content: `<Types xmlns="${package_}/content-types"/>` },
     {
       name: '_rels/.rels',
       content: `<Relationships xmlns="${package_}/relationships"><Relationship Id="r" Type="${relation}" Target="word/document.xml"/></Relationships>`,
     },
-    { name: 'word/document.xml', content: `<w:document ${spaces}><w:body>${body.join('')}</w:body></w:document>` },
-  ]);
-  expect((await docxToHtml(docx.buffer)).html).toBe('<p>Felda<br />b\tc</p><p>unten quer</p><p>x=1</p><p class="tk-right">rechts</p>');
+    { name: 'word/styles.xml', content: `<w:styles ${spaces}>${styles}</w:styles>` },
+    { name: 'word/document.xml', content: `<w:document ${spaces}><w:body>${body}</w:body></w:document>` },
+  ]).buffer;
+}
+
+test('no word is lost in the corners of a Word document', async () => {
+  const body = [
+    `<w:p><w:fldSimple w:instr="AUTHOR">${run('Feld')}</w:fldSimple><w:r><w:t>a</w:t><w:cr/><w:t>b</w:t><w:ptab w:alignment="left"/><w:t>c</w:t></w:r></w:p>`,
+    `<w:p><w:r><w:ruby><w:rt>${run('oben')}</w:rt><w:rubyBase>${run('unten')}</w:rubyBase></w:ruby></w:r><w:bdo w:val="ltr">${run(' quer')}</w:bdo></w:p>`,
+    '<w:p><m:oMath><m:sSup><m:e><m:r><m:rPr/><m:t>x</m:t></m:r></m:e><m:sup><m:r><m:t>2</m:t></m:r></m:sup></m:sSup><m:r><m:t>=1</m:t></m:r></m:oMath></w:p>',
+    `<w:p><w:pPr><w:jc w:val="right"/></w:pPr>${run('rechts')}</w:p>`,
+  ];
+  expect((await docxToHtml(wordFile(body.join('')))).html).toBe(
+    '<p>Felda<br />b\tc</p><p>unten quer</p><p>x<sup>2</sup>=1</p><p class="tk-right">rechts</p>',
+  );
+});
+
+test('what an author’s own styles in Word mean comes along', async () => {
+  const style = (id: string, properties: string) => `<w:style w:styleId="${id}"><w:name w:val="${id}"/>${properties}</w:style>`;
+  const styles = [
+    style('Betont', '<w:rPr><w:i/></w:rPr>'),
+    style('Brief', '<w:pPr><w:jc w:val="right"/></w:pPr><w:rPr><w:i/></w:rPr>'),
+    style('Brieftext', '<w:basedOn w:val="Brief"/>'),
+    style('Kapitelanfang', '<w:pPr><w:outlineLvl w:val="1"/></w:pPr><w:rPr><w:b/></w:rPr>'),
+  ];
+  const paragraph = (id: string, text: string) => `<w:p><w:pPr><w:pStyle w:val="${id}"/></w:pPr>${text}</w:p>`;
+  const body = [
+    paragraph('Kapitelanfang', run('Eins')),
+    `<w:p>${run('sehr', '<w:rStyle w:val="Betont"/>')}${run(' gern', '<w:b/><w:rPrChange><w:rPr><w:i/></w:rPr></w:rPrChange>')}${run('geheim', '<w:vanish/>')}</w:p>`,
+    paragraph('Brieftext', run('Liebe ') + run('Käthe', '<w:rStyle w:val="Betont"/>') + run('!', '<w:i w:val="0"/>')),
+  ];
+  expect((await docxToHtml(wordFile(body.join(''), styles.join('')))).html).toBe(
+    '<h2>Eins</h2><p><i>sehr</i><b> gern</b></p><p class="tk-right"><i>Liebe </i>Käthe!</p>',
+  );
 });
 
 test('of a Word document that the converter refuses the text is left', async () => {
@@ -134,6 +160,16 @@ test('of a Word document that the converter refuses the text is left', async () 
     <mc:Fallback><w:txbxContent><w:p><w:r><w:t>Kasten</w:t></w:r></w:p></w:txbxContent></mc:Fallback></mc:AlternateContent></w:p></w:body></w:document>`;
   expect(docxTextToHtml(xml)).toBe('<h1>A &amp; B</h1><p><i>kursiv\tja</i></p><p>Kasten</p>');
   expect(() => docxTextToHtml('<w:document')).toThrow('beschädigt');
+});
+
+test('a text file has a paragraph in each line when a word processor wrote it', () => {
+  const line = 'Der Wind drehte über dem Deich, und niemand öffnete die Tür, weil die Lampe schon lange brannte und es spät war. '.repeat(
+    2,
+  );
+  const texts = (text: string) => paragraphsOf(text).map(({ runs }) => runs?.[0]?.text ?? '');
+  const lines = Array.from({ length: 20 }, (_, index) => `${index} ${line}`.trim());
+  expect(texts(`Eins\r\n${lines.join('\r\n')}\r\n\r\n\r\nEnde`)).toEqual(['Eins', ...lines, '', 'Ende']);
+  expect(texts('Vers\nVers\n\nVers')).toEqual(['Vers\nVers', 'Vers']);
 });
 
 test('old files keep their umlauts', () => {

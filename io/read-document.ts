@@ -53,6 +53,7 @@ const readers: Record<Exclude<FileKind, 'project'>, Reader> = {
     progress(25, 'Entpacke Word-Dokument …');
     let percent = 25;
     const { document, pictures } = await readDocx(bytes, step => progress((percent += 15), step));
+    progress(70, 'Berechne Buchseiten …');
     return readBlocks(document, progress, { exactSpaces: true, pictures });
   },
   async odt(bytes, progress) {
@@ -61,6 +62,7 @@ const readers: Record<Exclude<FileKind, 'project'>, Reader> = {
       throw new Error('Das Dokument ist beschädigt und lässt sich nicht lesen.');
     });
     const { html, pictures } = await odtToHtml(entries);
+    progress(70, 'Berechne Buchseiten …');
     return readBlocks(inert(html), progress, { exactSpaces: true, pictures });
   },
   async pdf(bytes, progress) {
@@ -83,6 +85,7 @@ const readers: Record<Exclude<FileKind, 'project'>, Reader> = {
 function readBlocks(document: Document, progress: Progress, options: ForeignHtmlOptions = {}) {
   return readForeignHtml(document, {
     ...options,
-    progress: (done, all) => progress(70 + (11 * done) / (all || 1), `Verarbeite Absatz ${germanNumber(done)} von ${germanNumber(all)} …`),
+    progress: (done, all) =>
+      progress(70 + (11 * done) / (all || 1), `Verarbeite Textblock ${germanNumber(done)} von ${germanNumber(all)} …`),
   });
 }

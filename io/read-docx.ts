@@ -47,7 +47,13 @@ export function tidyConverted(document: Document) {
     if (before?.nodeType === 3) before.nodeValue = before.nodeValue!.replace(/ $/, '');
     link.remove();
   }
-  document.querySelector('li[id^="footnote-"], li[id^="endnote-"]')?.parentElement?.before(document.createElement('hr'));
+  const notes = document.querySelectorAll('li[id^="footnote-"], li[id^="endnote-"]');
+  notes[0]?.parentElement?.before(document.createElement('hr'));
+  // Word sets the note's number apart by a blank.
+  for (const note of notes) {
+    const start = (note.querySelector('p') ?? note).firstChild;
+    if (start?.nodeType === 3) start.nodeValue = start.nodeValue!.trimStart();
+  }
 }
 
 const attribute = (element: Element | undefined, name: string) => element?.getAttribute(`w:${name}`) ?? '';

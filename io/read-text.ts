@@ -26,13 +26,25 @@ export function decodeHtml(bytes: Uint8Array): string {
   return decodeText(bytes, /<meta[^>]+charset\s*=\s*["']?([\w-]+)/i.exec(start)?.[1]);
 }
 
-/** Empty lines separate paragraphs; a single line end is a line break. */
+/**
+ * Empty lines separate paragraphs; a single line end is a line break. Word processors write every paragraph as one line: then an empty
+ * line is an empty paragraph.
+ */
 export function paragraphsOf(text: string): ManuscriptBlock[] {
-  return text
-    .replace(/\r\n?/g, '\n')
-    .replaceAll('\0', '')
-    .split(/\n{2,}/)
-    .map(paragraph => paragraph.trim())
-    .filter(Boolean)
-    .map(text => ({ id: uid(), type: 'paragraph', runs: [{ text, marks: plainMarks }] }));
+  const whole = text.replace(/\r\n?/g, '\n').replaceAll('\0', '').trim();
+  const paragraphs = whole.split(/\n{2,}/);
+  const isByLines = isParagraphEachLine(whole, paragraphs);
+  const texts = (isByLines ? whole.replace(/\n\s*\n/g, '\n\n').split('\n') : paragraphs).map(paragraph => paragraph.trim());
+  return texts
+    .filter(text => text || isByLines)
+    .map(text => ({ id: uid(), type: 'paragraph', runs: text ? [{ text, marks: plainMarks }] : [] }));
+}
+
+/** No program breaks lines so late, and no verse has so many in a row. */
+function isParagraphEachLine(text: string, paragraphs: readonly string[]): boolean {
+  return (
+    text.split('\n').length > 2 * paragraphs.length &&
+    /.{101}/.test(text) &&
+    paragraphs.some(each => each.length > 2000 && each.includes('\n'))
+  );
 }

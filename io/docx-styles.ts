@@ -1,0 +1,65 @@
+/** The styles of a Word document, which the converter only knows by name. */
+export class DocxStyles {
+  #styles = new Map<string, string>();
+
+  constructor(xml: string) {
+    for (const [, id, text] of xml.matchAll(/<w:style\b[^>]*\sw:styleId="([^"]*)"[^>]*>([\s\S]*?)<\/w:style>/g))
+      this.#styles.set(id!, text!);
+  }
+
+  /** What a style or the styles that it builds on say about a property; undefined when they say nothing. */
+  value(id: string | null | undefined, property: string, depth = 0): string | undefined {
+    const style = this.#styles.get(id ?? '');
+    if (!style || depth > 20) return undefined;
+    return valueIn(style, property) ?? this.value(valueIn(style, 'basedOn'), property, depth + 1);
+  }
+
+  /** The level of a heading, from 1; null for a style whose paragraphs are text. */
+  headingLevel(id: string | null | undefined): number | null {
+    const level = Number(this.value(id, 'outlineLvl') ?? Number.NaN);
+    return level < 6 ? level + 1 : null;
+  }
+
+  /** Whether paragraphs of this style get their looks from the book: headings, titles and quotations. */
+  hasMeaning(id: string | null | undefined): boolean {
+    return this.headingLevel(id) !== null || /heading|title|titel|quote|zitat/i.test(`${id} ${this.value(id, 'name')}`);
+  }
+}
+
+function valueIn(xml: string, property: string): string | undefined {
+  const [found, value] = new RegExp(`<w:${property}(?=[\\s/>])(?:[^>]*?\\sw:val="([^"]*)")?`).exec(xml) ?? [];
+  return found && (value ?? 'on');
+}
+
+const toggles = ['b', 'i', 'u', 'strike'];
+const isOn = (value: string | undefined) => value !== undefined && !/^(0|false|off|none)$/.test(value);
+const token =
+  /<w:p(?=[\s>])[^>]*>|<\/w:p>|<w:pStyle [^>]*>|<w:r(?=[\s>])[^>]*>(?:\s*<w:rPr>([\s\S]*?)<\/w:rPr>)?|(<w:t(?=[\s>])[^>]*>)[^<]*/g;
+
+/** Writes the emphasis that lies in styles beside the text itself, and leaves out the text that Word doesn't show. */
+export function applyStyles(xml: string, styles: DocxStyles): string {
+  /** The styles of the open paragraphs: a text box has some within another. */
+  const open: string[] = [];
+  let isHidden = false;
+  return xml.replace(token, (tag, own: string = '', textStart?: string) => {
+    if (textStart) return isHidden ? textStart : tag;
+    if (tag === '</w:p>') open.pop();
+    else if (tag.endsWith('/>')) {
+      if (tag.startsWith('<w:pStyle') && open.length) open[open.length - 1] = /w:val="([^"]*)"/.exec(tag)?.[1] ?? '';
+    } else if (!tag.startsWith('<w:r')) {
+      open.push('');
+    } else {
+      const around = styles.hasMeaning(open.at(-1)) ? undefined : open.at(-1);
+      const named = valueIn(own, 'rStyle');
+      isHidden = isOn(valueIn(own, 'vanish') ?? styles.value(named, 'vanish'));
+      // Emphasis within emphasis stands out by having none.
+      const added = toggles.filter(
+        name => valueIn(own, name) === undefined && isOn(styles.value(around, name)) !== isOn(styles.value(named, name)),
+      );
+      const properties = added.map(name => `<w:${name} w:val="${name === 'u' ? 'single' : 1}"/>`).join('');
+      if (!properties) return tag;
+      return own ? tag.replace('<w:rPr>', `<w:rPr>${properties}`) : `${tag}<w:rPr>${properties}</w:rPr>`;
+    }
+    return tag;
+  });
+}
