@@ -1,6 +1,6 @@
 import { type Clock, Debounce, realClock } from '../lib/clock';
 import { Queue } from '../lib/queue';
-import { lengthOf, smallBook } from './open-book';
+import { lengthOf, type Pages, smallBook } from './open-book';
 import type { RecoveryCheckpoint } from './published';
 import { longestCopy } from './recovery-copy';
 
@@ -8,6 +8,7 @@ const pause = 1600;
 const pauseInLongBooks = 4000;
 /** However long the author goes on typing, no more than this is ever at risk. */
 const latest = 10000;
+const tooLong = 'Notfallkopie überschreitet die Obergrenze (4 Mio. HTML-Zeichen).';
 
 /** What the journal needs of the rest of the studio. */
 export interface JournalSurroundings {
@@ -19,7 +20,7 @@ export interface JournalSurroundings {
   isSaved(): boolean;
   save(): Promise<boolean>;
   /** The sheet's text as pages; throws when it can't be taken. */
-  pages(): string[];
+  pages(): Pages;
   /** True once the indexed store has confirmed the copy. */
   write(copy: RecoveryCheckpoint): Promise<boolean>;
   /** Writes the copy at once into the key-value store; false when that refuses. */
@@ -70,21 +71,23 @@ export class RecoveryJournal {
     const { studio } = this;
     if (studio.repairing() || studio.chapterMode() || studio.activeWork() !== workId || !studio.mayCapture()) return false;
     if (studio.isSaved()) return true;
-    let pages: string[];
+    let pages: Pages;
     try {
       pages = studio.pages();
     } catch (error) {
       console.warn('[Tintenkate] Recovery-Snapshot konnte nicht erfasst werden:', error);
       return this.#failed(error instanceof Error ? error.message : String(error));
     }
-    return this.write({ version: 2, workId, capturedAt: this.clock.now(), pages });
+    // Pictures can make it a hundred times too long; joined, it would hold the window.
+    if (lengthOf(pages) > longestCopy) return this.#failed(tooLong);
+    return this.write({ version: 2, workId, capturedAt: this.clock.now(), pages: pages.map(String) });
   }
 
   /** Writes a copy after all earlier ones, into one store or both. */
   write(copy: RecoveryCheckpoint): Promise<boolean> {
     const length = lengthOf(copy.pages);
     if (!copy.pages.length || length > longestCopy) {
-      return Promise.resolve(this.#failed('Notfallkopie überschreitet die Obergrenze (4 Mio. HTML-Zeichen).'));
+      return Promise.resolve(this.#failed(tooLong));
     }
     return this.#queue.add(async () => {
       const written = await this.studio.write(copy);

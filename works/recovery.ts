@@ -2,7 +2,8 @@ import type { ManuscriptBlock, ManuscriptModel } from '../core/model/published';
 import { sameContent } from '../core/model/published';
 import { dbGet, dbSet } from '../lib/indexed-store';
 import { activeWorkId, jsonOr, writeJson } from '../lib/key-value';
-import { keepSmallCopy, lengthOf, smallBook, writeOpenPages } from './open-book';
+import { LongText } from '../lib/long-text';
+import { keepSmallCopy, lengthOf, type Pages, smallBook, writeOpenPages } from './open-book';
 import type { RecoveryCheckpoint } from './published';
 import { copyKey, copyToOffer, type Dismissal, dismissalOf, dismissedKey } from './recovery-copy';
 import { RecoveryJournal } from './recovery-journal';
@@ -12,9 +13,9 @@ import { session } from './session';
 
 const inChapterMode = () => !!window.TintenkateChapterMode?.isActive();
 
-function sheetPages(): string[] {
+function sheetPages(): Pages {
   const editor = window.EditorBridge?.getEditor();
-  const pages = editor ? [editor.getHTML()] : window.serializePages?.();
+  const pages = editor ? [new LongText(editor.getBlocks())] : window.serializePages?.();
   if (!pages) throw new Error('Der Text des Schreibblatts ist nicht erreichbar.');
   return pages;
 }
@@ -81,7 +82,7 @@ function leaveEmergencyCopy() {
     const workId = activeWorkId();
     const capturedAt = Date.now();
     keepSmallCopy(workId, pages, capturedAt);
-    writeJson(copyKey(workId), { version: 2, workId, capturedAt, pages } satisfies RecoveryCheckpoint);
+    writeJson(copyKey(workId), { version: 2, workId, capturedAt, pages: pages.map(String) } satisfies RecoveryCheckpoint);
   } catch (error) {
     console.warn('[Tintenkate] Notfallkopie nicht geschrieben:', error);
   }
