@@ -3,6 +3,7 @@ import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build, createLogger } from 'vite';
 import { defineConfig, type Plugin } from 'vitest/config';
+import { spellOut } from './scripts/spell-out.mjs';
 
 const root = fileURLToPath(new URL('.', import.meta.url));
 
@@ -25,6 +26,16 @@ function shipFiles(): Plugin {
     },
   };
 }
+
+/** Spares the browser from trying the whole house's rules on every paragraph of a book. */
+const spellOutSelectors = {
+  postcssPlugin: 'spell-out-selectors',
+  Once(styles: { walkRules(visit: (rule: { selectors: string[] }) => void): void }) {
+    styles.walkRules(rule => {
+      rule.selectors = rule.selectors.flatMap(spellOut);
+    });
+  },
+};
 
 // Fonts lie beside the page as files, so the build can't resolve their addresses and needn't say so.
 const logger = createLogger('warn');
@@ -50,6 +61,7 @@ export default defineConfig({
   cacheDir: resolve(root, '.cache/vite'),
   publicDir: false,
   plugins: [joinMarkup(), shipFiles(), hostPrograms()],
+  css: { postcss: { plugins: [spellOutSelectors] } },
   build: { outDir: resolve(root, 'dist'), emptyOutDir: true, target: 'es2023', chunkSizeWarningLimit: 4000 },
   test: {
     root,
