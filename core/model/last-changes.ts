@@ -7,20 +7,26 @@ import type { ManuscriptBlock, ManuscriptModel } from './records';
 const keyOf = (workId: string) => `tintenkate.manuscriptModel.rest.${workId}`;
 const longest = 180_000;
 
-/** One piece of the manuscript, and which blocks it replaces in each of the revisions that the store may hold. */
+/** Blocks that the store may lack, and how each revision that it may hold becomes the manuscript with them. */
 interface Changes {
-  start: number;
   blocks: readonly ManuscriptBlock[];
   changedAt: number;
-  revisions: { revision: number; updatedAt: number; length: number; end: number }[];
+  revisions: { revision: number; updatedAt: number; length: number; order: Stretch[] }[];
 }
 
-/** How many blocks, up to a limit, are the same ones in both versions: from their beginnings on, or backwards from their ends. */
-function countSame(one: readonly ManuscriptBlock[], other: readonly ManuscriptBlock[], limit: number, fromEnd = false): number {
-  const at = (blocks: readonly ManuscriptBlock[], index: number) => blocks[fromEnd ? blocks.length - 1 - index : index];
-  let count = 0;
-  while (count < limit && at(one, count) === at(other, count)) count++;
-  return count;
+/** So many blocks from an index on. The noted blocks count on behind the stored ones. */
+type Stretch = [start: number, count: number];
+
+function orderOf(blocks: readonly ManuscriptBlock[], pool: readonly ManuscriptBlock[]): Stretch[] {
+  const places = new Map(pool.map((block, index) => [block, index]));
+  const order: Stretch[] = [];
+  for (const block of blocks) {
+    const place = places.get(block)!;
+    const last = order.at(-1);
+    if (last && last[0] + last[1] === place) last[1]++;
+    else order.push([place, 1]);
+  }
+  return order;
 }
 
 /**
@@ -28,16 +34,19 @@ function countSame(one: readonly ManuscriptBlock[], other: readonly ManuscriptBl
  * False when that is too much.
  */
 export function keepLastChanges({ workId, blocks }: ManuscriptModel, stored: readonly ManuscriptModel[]): boolean {
-  const shortest = Math.min(blocks.length, ...stored.map(model => model.blocks.length));
-  const start = stored.reduce((limit, model) => countSame(model.blocks, blocks, limit), shortest);
-  const tail = stored.reduce((limit, model) => countSame(model.blocks, blocks, limit, true), shortest - start);
-  const revisions = stored.map(({ revision, updatedAt, blocks: { length } }) => ({ revision, updatedAt, length, end: length - tail }));
-  if (start + tail === blocks.length && revisions.every(({ length }) => length === blocks.length)) {
+  const held = stored.map(model => new Set(model.blocks));
+  const fresh = blocks.filter(block => held.some(each => !each.has(block)));
+  const revisions = stored.map(({ revision, updatedAt, blocks: before }) => ({
+    revision,
+    updatedAt,
+    length: before.length,
+    order: orderOf(blocks, [...before, ...fresh]),
+  }));
+  if (revisions.every(({ length, order: [first] }) => first![0] === 0 && first![1] === length && length === blocks.length)) {
     dropLastChanges(workId);
     return true;
   }
-  const changes: Changes = { start, blocks: blocks.slice(start, blocks.length - tail), changedAt: Date.now(), revisions };
-  const text = JSON.stringify(changes);
+  const text = JSON.stringify({ blocks: fresh, changedAt: Date.now(), revisions } satisfies Changes);
   return text.length <= longest && writeText(keyOf(workId), text);
 }
 
@@ -45,14 +54,15 @@ export function keepLastChanges({ workId, blocks }: ManuscriptModel, stored: rea
 export function withLastChanges(stored: ManuscriptModel): ManuscriptModel {
   const noted = readJson<Changes>(keyOf(stored.workId), (value): value is Changes => Array.isArray((value as Changes | null)?.revisions));
   if (noted.state !== 'found') return stored;
-  const { start, blocks, changedAt, revisions } = noted.value;
-  const replaced = revisions.find(
+  const { blocks, changedAt, revisions } = noted.value;
+  const meant = revisions.find(
     ({ revision, updatedAt, length }) => revision === stored.revision && updatedAt === stored.updatedAt && length === stored.blocks.length,
   );
-  if (!replaced) return stored;
+  if (!meant) return stored;
+  const pool = [...stored.blocks, ...blocks];
   return {
     ...stored,
-    blocks: [...stored.blocks.slice(0, start), ...blocks, ...stored.blocks.slice(replaced.end)],
+    blocks: meant.order.flatMap(([start, count]) => pool.slice(start, start + count)),
     revision: stored.revision + 1,
     updatedAt: changedAt,
     reason: 'last-changes',
