@@ -257,6 +257,28 @@ test('text copied from the sheet keeps everything; text put in joins the paragra
   expect(await html(studio)).toBe('<p>vor <strong>ein</strong> nach1</p><p>2</p>');
 });
 
+test('behind a new break or picture the author goes on writing, and neither letter nor picture is lost', async ({ studio }) => {
+  const kinds = () => studio.evaluate(() => window.EditorBridge!.getEditor()!.state.doc.toString());
+  for (const text of ['', 'b']) {
+    await write(studio, `<p>|${text}</p>`);
+    await studio.waitForTimeout(250); // so long the editor takes a caret at the beginning for the browser's doing
+    await studio.evaluate(() => window.EditorBridge!.ribbonCommand('insertPageBreak'));
+    await studio.keyboard.type('xy');
+    expect(await kinds()).toBe(`doc(pageBreak, paragraph("xy${text}"))`);
+  }
+  const picture = '<img src="data:image/png;base64,AA==">';
+  await write(studio, '<p>a|</p>');
+  await studio.evaluate(html => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/html', html);
+    window.EditorBridge!.getElement()!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  }, picture);
+  await studio.keyboard.type('x');
+  await studio.evaluate(html => window.EditorBridge!.insertHtmlAtSelection(html), picture);
+  await studio.keyboard.type('y');
+  expect(await kinds()).toBe('doc(paragraph("a"), image, paragraph("x"), image, paragraph("y"))');
+});
+
 test('chapters move, double and go as a whole', async ({ studio }) => {
   const book = '<p>Vorab</p><h2>- Eins #</h2><p>a b</p><h4>Unter</h4><h1></h1><ul><li>x</li><li>y</li></ul>';
   await write(studio, book);

@@ -1,4 +1,4 @@
-import type { Node } from 'prosemirror-model';
+import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { NodeSelection, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../lib/clean-html';
@@ -13,7 +13,7 @@ export function insertHtmlAtSelection(html: string, options: InsertOptions = {})
   const container = parseInert(String(html));
   if (container.querySelector('.drop-cap')) return false;
   const slice = readSlice(view.state.schema, container);
-  return slice.size > 0 && insert(view, options, tr => tr.replaceSelection(slice));
+  return slice.size > 0 && insert(view, options, tr => writeBehind(tr.replaceSelection(slice), slice));
 }
 
 /** Inserts plain text in the formatting of its surroundings. */
@@ -39,16 +39,32 @@ export function deleteSelectedText(): boolean {
   return true;
 }
 
+/**
+ * Lets the author go on behind what was put in, if need be in a new paragraph. A picture or break that stands there would be
+ * selected, and the next letter would take its place.
+ */
+function writeBehind(tr: Transaction, { content }: Slice): Transaction {
+  const { selection } = tr;
+  if (!(selection instanceof NodeSelection)) return tr;
+  let last = content.lastChild;
+  while (last?.lastChild) last = last.lastChild;
+  const behind = selection.node === last ? selection.to : selection.from;
+  tr.insert(behind, tr.doc.type.schema.nodes.paragraph!.create());
+  return tr.setSelection(TextSelection.create(tr.doc, behind + 1));
+}
+
+/** Pastes what ends with a picture or break; everything else the framework does right. */
+export function pasteBlocks(view: EditorView, _event: Event, slice: Slice): boolean {
+  const last = slice.content.lastChild;
+  if (!last?.isBlock || !last.isLeaf) return false;
+  const tr = writeBehind(view.state.tr.replaceSelection(slice), slice);
+  view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'));
+  return true;
+}
+
 /** Puts a divider or break in place of the selection. The author goes on writing behind it, if need be in a new paragraph. */
 export function insertBlock(view: EditorView, node: Node): boolean {
-  const tr = view.state.tr.replaceSelectionWith(node, false);
-  const { selection } = tr;
-  if (selection instanceof NodeSelection) {
-    const behind = selection.node === node ? selection.to : selection.from;
-    tr.insert(behind, view.state.schema.nodes.paragraph!.create());
-    tr.setSelection(TextSelection.create(tr.doc, behind + 1));
-  }
-  view.dispatch(tr);
+  view.dispatch(writeBehind(view.state.tr.replaceSelectionWith(node, false), new Slice(Fragment.from(node), 0, 0)));
   view.focus();
   return true;
 }

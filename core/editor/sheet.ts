@@ -4,6 +4,7 @@ import { history, redo, undo } from 'prosemirror-history';
 import { wrapInList } from 'prosemirror-schema-list';
 import { type Command, EditorState, Selection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
+import { caretPlugin } from './caret';
 import { ChangeNotice } from './change-notice';
 import { quoteFamilies } from './css-values';
 import {
@@ -25,6 +26,7 @@ import {
 } from './formatting';
 import { automaticInitialsPlugin } from './initials';
 import { sheetInputRules } from './input-rules';
+import { pasteBlocks } from './insertion';
 import { baseKeys, sheetKeys } from './keys';
 import { joinListsPlugin } from './lists';
 import { cleanPasted } from './paste';
@@ -50,6 +52,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
     sheetKeys(schema),
     baseKeys,
     notice.plugin,
+    caretPlugin(),
     dropCursor(),
     gapCursor(),
   ];
@@ -61,6 +64,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
       editable: () => editable,
       attributes: { class: 'page-editor', spellcheck: 'false', lang: 'de' },
       transformPastedHTML: cleanPasted,
+      handlePaste: pasteBlocks,
       handleDOMEvents: {
         // The framework would claim this key and do nothing with it; here it closes menus, views and the ribbon.
         keydown: (_, event) => event.key === 'Escape',
