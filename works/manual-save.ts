@@ -4,6 +4,7 @@ import { activeWorkId } from '../lib/key-value';
 import { changeWork } from './library';
 import { syncEntry } from './metadata';
 import { refreshProjectFile, saveWorkAsFile } from './save-as';
+import { session } from './session';
 
 /** Saves on the author's word, and brings library and project file up to date with it. */
 async function smartSave(showFeedback = true): Promise<boolean> {
@@ -11,6 +12,8 @@ async function smartSave(showFeedback = true): Promise<boolean> {
     if (showFeedback) alert(message);
     return false;
   };
+  // While another work is being opened nothing has failed; there is just nothing to save yet.
+  if (session.lockedBy) await session.whenFree();
   if ((await window.saveLocal?.()) !== true) {
     return tell('Speichern fehlgeschlagen. Bitte Tintenkate nicht schließen und eine Sicherung erstellen.');
   }

@@ -1,5 +1,6 @@
 import { Debounce } from '../lib/clock';
 import { activeWorkId, readJson, writeJson } from '../lib/key-value';
+import { isAnythingOpen } from '../lib/layers';
 import { plainTitle } from '../lib/text';
 import { textBefore, textPlaceAt } from '../lib/text-place';
 import { sectionTitle } from './chapter-mode-sections';
@@ -58,6 +59,9 @@ function storedPlace(workId: string): Place | null {
   return { editor, text: place?.text ?? null, offset: Math.min(place?.offset ?? 0, place?.text.length ?? 0) };
 }
 
+/** Whether the author is in a dialog or a field: what is typed there must not end up in the book. */
+const isElsewhere = () => isAnythingOpen() || !!document.activeElement?.matches('input,textarea,select');
+
 /** Puts the caret back and brings it to the middle of the window. */
 function goTo({ editor, text, offset }: Place) {
   window.TintenkateLargeBookStage2?.suspend();
@@ -67,11 +71,12 @@ function goTo({ editor, text, offset }: Place) {
     const { tr, doc } = live.state;
     live.view.dispatch(tr.setSelection(kit.Selection.near(doc.resolve(live.view.posAtDOM(text, offset)))));
   }
+  const isFree = !isElsewhere();
   // Focused by itself, its element would first put the caret at the start.
-  if (live) live.view.focus();
-  else editor.focus({ preventScroll: true });
+  if (isFree && live) live.view.focus();
+  else if (isFree) editor.focus({ preventScroll: true });
   if (!text) return;
-  if (!live) getSelection()?.collapse(text, offset);
+  if (isFree && !live) getSelection()?.collapse(text, offset);
   const { top, height } = caretBox(text, offset);
   scrollBy({ top: top + height / 2 - innerHeight / 2, behavior: 'smooth' });
 }
@@ -104,7 +109,7 @@ function beginBook() {
   const { tr, doc } = live.state;
   if (doc.childCount !== 2 || doc.lastChild!.content.size) return;
   live.view.dispatch(tr.setSelection(kit.Selection.atEnd(doc)));
-  live.view.focus();
+  if (!isElsewhere()) live.view.focus();
 }
 
 /** Whether the work was made a moment ago, so that nobody can come back to it yet. */
