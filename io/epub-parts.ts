@@ -112,4 +112,5 @@ img{display:block;max-width:100%;height:auto;margin:1em auto;}
 .cover-page img{max-height:95vh;max-width:100%;margin:0 auto;}
 nav ol{padding-left:1.5em;}
 nav li{margin:.45em 0;}
+li p,p[style*="center"],p[style*="right"]{text-indent:0;}
 `;

@@ -118,6 +118,8 @@ function tidy(text: HTMLElement, collapse: boolean) {
   listsOfWord(text);
   wrapLooseText(text);
   for (const element of text.querySelectorAll<HTMLElement>('*')) tidyElement(element);
+  // Headings are bold anyway.
+  for (const bold of text.querySelectorAll(':is(h1,h2,h3,h4,h5,h6) :is(b,strong)')) bold.replaceWith(...bold.childNodes);
   if (collapse) collapseSpaces(text);
 }
 

@@ -54,3 +54,21 @@ test('page numbers and running heads don’t interrupt the text', () => {
   ]);
   expect(pdfToHtml(pages)).toBe(`<p>${pages.map((_, index) => `Seite ${index} hat zwei Zeilen und`).join(' ')}</p>`);
 });
+
+test('a chapter’s initial begins its first word, and a manuscript that is set wide keeps its paragraphs', () => {
+  const wide = [
+    item('E', 50, 657, 36, 22),
+    item('in Anfang, der neben der Initiale steht', 75, 676, 10, 275),
+    item('und eine zweite Zeile neben ihr hat, dann', 75, 656, 10, 275),
+    item('H', 50, 636, 10, 8),
+    item('2', 58, 633, 6, 3),
+    item('O und x', 61, 636, 10, 40),
+    item('2', 101, 641, 6, 3),
+    item('Neuer Absatz nach einem Abstand, der bis', 50, 606, 10, 300),
+    item('zum Rand reicht und dann endet.', 50, 586, 10, 200),
+  ];
+  expect(pdfToHtml([wide])).toBe(
+    '<p>Ein Anfang, der neben der Initiale steht und eine zweite Zeile neben ihr hat, dann H2O und x2</p>' +
+      '<p>Neuer Absatz nach einem Abstand, der bis zum Rand reicht und dann endet.</p>',
+  );
+});

@@ -52,9 +52,9 @@ function bodySizeOf(pages: readonly (readonly PdfTextItem[])[]): number {
 /** Puts the text together again: words, lines, paragraphs and headings, from nothing but places and sizes. */
 export function pdfToHtml(pages: readonly (readonly PdfTextItem[])[]): string {
   const bodySize = bodySizeOf(pages);
-  const lines = pages.map(items => linesOf(items.filter(item => item.str).map(pieceOf)));
+  const lines = pages.map(items => linesOf(placeInitials(items.filter(item => item.str).map(pieceOf), bodySize)));
   dropRunningHeads(lines);
-  const text = new Paragraphs(bodySize);
+  const text = new Paragraphs(bodySize, lineDistance(lines));
   for (const page of lines) text.addPage(page);
   return text.take();
 }
@@ -65,6 +65,48 @@ function pieceOf(item: PdfTextItem): Piece {
   const size = sizeOf(item);
   const [x = 0, y = 0] = transform.slice(4);
   return { text, x, y, width, height: height || size, size, isBold: /bold|black|heavy|demi/i.test(fontName) };
+}
+
+/**
+ * A chapter's initial stands on the last of the lines beside it, but its word begins the first. It comes to its word, and the other
+ * lines begin at the text's edge like all others.
+ */
+function placeInitials(pieces: Piece[], bodySize: number): Piece[] {
+  for (const initial of pieces) {
+    if (initial.size < 1.8 * bodySize || !/^\s*["„“«»‚‘']?\p{L}\s*$/u.test(plain(initial.text))) continue;
+    const top = initial.y + 0.85 * initial.size - 0.6 * bodySize;
+    const beside = pieces.filter(
+      ({ text, size, x, y }) => text.trim() && size < 1.5 * bodySize && x > initial.x && y > initial.y - 0.3 * bodySize && y < top,
+    );
+    const starts = beside.filter(piece => !beside.some(other => Math.abs(other.y - piece.y) < 3 && other.x < piece.x));
+    const first = starts.reduce<Piece | null>((highest, piece) => (highest && highest.y >= piece.y ? highest : piece), null);
+    if (!first || first.x - initial.x > 2 * initial.size) continue;
+    for (const piece of starts) {
+      if (piece === first) continue;
+      piece.width += piece.x - initial.x;
+      piece.x = initial.x;
+    }
+    const { y, height, size } = first;
+    Object.assign(initial, { text: initial.text.trim(), y, height, size, width: first.x - initial.x });
+  }
+  return pieces;
+}
+
+/** How far apart the lines of a paragraph stand: the smallest distance that is common. Manuscripts are often set wide. */
+function lineDistance(pages: readonly (readonly Line[])[]): number {
+  const counts = new Map<number, number>();
+  let all = 0;
+  for (const lines of pages) {
+    for (const [index, line] of lines.entries()) {
+      const before = lines[index - 1];
+      if (!before || before.size !== line.size) continue;
+      const distance = Math.round(before.y - line.y);
+      counts.set(distance, (counts.get(distance) ?? 0) + 1);
+      all++;
+    }
+  }
+  const common = [...counts].filter(([, count]) => count > all / 5).map(([distance]) => distance);
+  return common.length ? Math.min(...common) : 0;
 }
 
 /**
@@ -91,16 +133,17 @@ function dropRunningHeads(pages: Line[][]) {
 function linesOf(pieces: readonly Piece[]): Line[] {
   const rows: Piece[][] = [];
   for (const piece of [...pieces].sort((a, b) => b.y - a.y)) {
-    const first = rows.at(-1)?.[0];
-    const limit = Math.max(3, 0.55 * Math.max(piece.height, first?.height ?? 0)) || 4;
-    if (first && first.y - piece.y <= limit) rows.at(-1)!.push(piece);
+    const main = rows.at(-1)?.reduce((tallest, each) => (each.height > tallest.height ? each : tallest));
+    const limit = Math.max(3, 0.55 * Math.max(piece.height, main?.height ?? 0)) || 4;
+    if (main && main.y - piece.y <= limit) rows.at(-1)!.push(piece);
     else rows.push([piece]);
   }
   return rows.flatMap(row => {
     row.sort((a, b) => a.x - b.x);
     const words = row.filter(piece => piece.text.trim());
     if (!words.length) return [];
-    const main = words.reduce((largest, piece) => (piece.size > largest.size ? piece : largest));
+    // An initial or a raised sign says nothing about its line.
+    const main = words.reduce((longest, piece) => (piece.text.length > longest.text.length ? piece : longest));
     const rich = joinSpread(lineText(row));
     return {
       text: plain(rich),
@@ -170,7 +213,10 @@ class Paragraphs {
   #paragraph = '';
   #before: Line | null = null;
 
-  constructor(private readonly bodySize: number) {}
+  constructor(
+    private readonly bodySize: number,
+    private readonly lineDistance: number,
+  ) {}
 
   addPage(lines: readonly Line[]) {
     this.#before = null;
@@ -209,7 +255,7 @@ class Paragraphs {
   #isApart(line: Line, { left, right, indent }: Edges): boolean {
     const before = this.#before;
     if (!before) return false;
-    if (before.y - line.y > 1.55 * (before.height || this.bodySize)) return true;
+    if (before.y - line.y > Math.max(1.55 * (before.height || this.bodySize), 1.3 * this.lineDistance)) return true;
     if (line.x - left > 0.7 * line.size && (Math.abs(line.x - before.x) > 1 || Math.round(line.x) === indent)) return true;
     const signWidth = (line.end - line.x) / line.text.length;
     const firstWord = /^\S+/.exec(line.text)![0].length;

@@ -183,6 +183,9 @@ test('old files keep their umlauts', () => {
   expect(rtfToHtml("{\\rtf1\\ansicpg1250 Cze\\'9c\\u263\\'e6 {\\*\\unbekannt weg}{\\b fett}\\par}")).toBe(
     '<p>Cześć <strong>fett</strong></p>',
   );
+  expect(rtfToHtml('{\\rtf1{\\stylesheet{\\s0 Normal;}{\\s3\\sb240\\b heading 2;}}\\pard\\s3 Eins\\par\\pard\\s0 a\\par}')).toBe(
+    '<h2>Eins</h2><p>a</p>',
+  );
 });
 
 test.each([

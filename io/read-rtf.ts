@@ -69,6 +69,16 @@ const ignored =
 /** Groups that say they may be passed over, but hold text or pictures. */
 const welcome = /^(footnote|shppict|shpinst|shptxt|pict|listtext|pntext)$/;
 
+/** The levels of headings by the numbers of their styles; not every program writes the level at the heading, too. */
+function headingStyles(rtf: string): Map<number, number> {
+  const levels = new Map<number, number>();
+  for (const [, number, name] of rtf.matchAll(/\{\\s(\d+)\\[^{};]*?\s([^\\{};]+);\}/g)) {
+    const level = /^heading (\d)$/i.exec(name!)?.[1] ?? { title: 1, subtitle: 2 }[name!.toLowerCase()];
+    if (level) levels.set(Number(number), Number(level));
+  }
+  return levels;
+}
+
 const token = /([{}])|\\([a-z]+)(-?\d+)? ?|\\'([0-9a-f]{2})|\\(\r\n|[\s\S])|([^{}\\\r\n]+)|[\r\n]+/gi;
 
 /** Makes HTML of a Rich Text document, which is given as text with one character for each byte. */
@@ -78,7 +88,7 @@ export function rtfToHtml(rtf: string): string {
   const fonts = new Map(
     [...rtf.matchAll(/\\f(\d+)[^;{}]*?\\fcharset(\d+)/g)].map(([, font, charset]) => [Number(font), charsets[charset!]]),
   );
-  const reader = new RtfReader(notes, fonts);
+  const reader = new RtfReader(notes, fonts, headingStyles(rtf));
   token.lastIndex = 0;
   for (let found = token.exec(rtf); found; found = token.exec(rtf)) {
     const [, brace, word, number, byte, sign, text] = found;
@@ -112,6 +122,7 @@ class RtfReader {
   constructor(
     private readonly notes: Notes,
     private readonly fonts: ReadonlyMap<number, string | undefined>,
+    private readonly headings: ReadonlyMap<number, number>,
   ) {}
 
   brace(brace: string) {
@@ -170,6 +181,9 @@ class RtfReader {
         break;
       case 'pard':
         this.#paragraph = plainParagraph;
+        break;
+      case 's':
+        this.#paragraph = { ...this.#paragraph, heading: this.headings.get(value ?? 0) ?? 0 };
         break;
       case 'outlinelevel':
         if (value !== null && value < 6) this.#paragraph = { ...this.#paragraph, heading: value + 1 };
@@ -264,9 +278,7 @@ class RtfReader {
     const { target, tags } = this.#state;
     if (target === 'list sign') this.#listSign += text;
     if (target !== 'text' || tags.has('deleted') || tags.has('hidden')) return;
-    // Headings are bold anyway.
-    const shown = [...tags].filter(tag => tag !== 'strong' || !this.#paragraph.heading);
-    this.#line += shown.reduce((inner, tag) => `<${tag}>${inner}</${tag}>`, escapeXml(text));
+    this.#line += [...tags].reduce((inner, tag) => `<${tag}>${inner}</${tag}>`, escapeXml(text));
   }
 
   #endPicture() {
