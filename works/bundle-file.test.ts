@@ -1,6 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { projectFile } from './bundle-file';
 import type { ProjectBundle } from './published';
+
+// A slow machine lets the writer pause.
+vi.stubGlobal('requestAnimationFrame', (draw: () => void) => setTimeout(draw));
 
 test('a project file is the JSON of its project, whatever pieces it is written in', async () => {
   const bundle = {
