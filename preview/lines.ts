@@ -44,6 +44,15 @@ export function linesOf(block: Element): Line[] {
       }
     }
   }
+  // The number of an item can make its line higher than the text in it, above or below.
+  for (let index = 1; index < lines.length; index++) {
+    const line = lines[index - 1]!;
+    const next = lines[index]!;
+    const gap = next.top - line.bottom;
+    if (gap <= 0 || gap >= (line.bottom - line.top) / 2) continue;
+    line.bottom += gap;
+    next.top -= gap;
+  }
   return lines;
 }
 
