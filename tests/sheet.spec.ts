@@ -247,6 +247,14 @@ test('text copied from the sheet keeps everything; text put in joins the paragra
   });
   expect(await html(studio)).toBe(book);
 
+  // A verse comes with the line break at its end.
+  await write(studio, '<p>eins<br>|zwei</p>');
+  await studio.evaluate(() => {
+    const { view } = window.EditorBridge!.getEditor()!;
+    view.pasteHTML(view.serializeForClipboard(view.state.doc.slice(1, 6)).dom.innerHTML);
+  });
+  expect(await html(studio)).toBe('<p>eins<br>eins<br>zwei</p>');
+
   await write(studio, '<p>vor|nach</p>');
   const put = (text: string, position?: number) =>
     studio.evaluate(([given, at]) => window.EditorBridge!.insertHtmlAtSelection(given, { position: at }), [text, position] as const);
@@ -277,6 +285,16 @@ test('behind a new break or picture the author goes on writing, and neither lett
   await studio.evaluate(html => window.EditorBridge!.insertHtmlAtSelection(html), picture);
   await studio.keyboard.type('y');
   expect(await kinds()).toBe('doc(paragraph("a"), image, paragraph("x"), image, paragraph("y"))');
+
+  // What stands behind something deleted is not selected in its place.
+  await write(studio, `<div class="scene-divider">§</div>${picture}`);
+  await studio.evaluate(() => {
+    const { state, dispatch } = window.EditorBridge!.getEditor()!.view;
+    dispatch(state.tr.setSelection(window.EditorKit!.NodeSelection.create(state.doc, 0)));
+  });
+  await studio.keyboard.press('Delete');
+  await studio.keyboard.type('z');
+  expect(await kinds()).toBe('doc(paragraph("z"), image)');
 });
 
 test('chapters move, double and go as a whole', async ({ studio }) => {

@@ -1,12 +1,21 @@
-import { Plugin } from 'prosemirror-state';
+import { isHistoryTransaction } from 'prosemirror-history';
+import { NodeSelection, Plugin, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 
-/**
- * Chromium mislays the caret at the start of a paragraph when a picture or break is put before it: what is typed next lands above
- * them or nowhere at all. Setting the caret anew where it stands mends that.
- */
+/** Keeps the caret where the author is writing, so that the next letter neither gets lost nor takes anything else's place. */
 export function caretPlugin() {
   return new Plugin({
+    // Where a selection was deleted, the framework selects a picture or break that stands there now.
+    appendTransaction(transactions, before, { selection, doc, schema, tr }) {
+      const { selection: deleted } = before;
+      const isNextSelected = selection instanceof NodeSelection && !deleted.empty && doc.content.size < before.doc.content.size;
+      if (!isNextSelected || transactions.some(isHistoryTransaction)) return null;
+      if (deleted instanceof NodeSelection && deleted.node === selection.node) return null;
+      const place = transactions.reduce((position, { mapping }) => mapping.map(position), deleted.to);
+      const free = selection.from < place ? selection.to : selection.from;
+      tr.insert(free, schema.nodes.paragraph!.create());
+      return tr.setSelection(TextSelection.create(tr.doc, free + 1));
+    },
     props: { handleDOMEvents: { focus: setAnew } },
     view: () => ({
       update(view, before) {
@@ -16,6 +25,10 @@ export function caretPlugin() {
   });
 }
 
+/**
+ * Chromium mislays the caret at the start of a paragraph when a picture or break is put before it: what is typed next lands above
+ * them or nowhere at all. Setting the caret anew where it stands mends that.
+ */
 function setAnew(view: EditorView) {
   const { empty, $head } = view.state.selection;
   if (!empty || $head.parentOffset || !$head.parent.isTextblock || view.composing) return;

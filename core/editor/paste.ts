@@ -10,8 +10,14 @@ const kept = ['font-weight', 'font-style', 'text-decoration', 'vertical-align'];
  */
 export function cleanPasted(html: string): string {
   const container = cleanHtml(html);
-  if (!container.querySelector('[data-pm-slice]')) simplify(container);
+  if (container.querySelector('[data-pm-slice]')) keepLastBreaks(container);
+  else simplify(container);
   return container.innerHTML;
+}
+
+/** The framework passes over a line break at the end of a paragraph. Here it is the end of a verse that was copied with it. */
+function keepLastBreaks(container: HTMLElement) {
+  for (const lineBreak of container.querySelectorAll('br')) if (!lineBreak.nextSibling) lineBreak.after(new Comment());
 }
 
 function simplify(container: HTMLElement) {
