@@ -251,7 +251,7 @@ test('text copied from the sheet keeps everything; text put in joins the paragra
   await write(studio, '<p>eins<br>|zwei</p>');
   await studio.evaluate(() => {
     const { view } = window.EditorBridge!.getEditor()!;
-    view.pasteHTML(view.serializeForClipboard(view.state.doc.slice(1, 6)).dom.innerHTML);
+    view.pasteHTML(view.serializeForClipboard(view.state.doc.slice(1, 6, true)).dom.innerHTML);
   });
   expect(await html(studio)).toBe('<p>eins<br>eins<br>zwei</p>');
 
