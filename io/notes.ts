@@ -4,7 +4,8 @@ export class Notes {
 
   /** Takes a note's text in and answers the sign that stands for it. */
   add(html: string): string {
-    this.#texts.push(html);
+    // Many programs set the note's number apart by a blank.
+    this.#texts.push(html.replace(/^(<p\b[^>]*>)?\s+/, '$1'));
     return `<sup>[${this.#texts.length}]</sup>`;
   }
 

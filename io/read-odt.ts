@@ -44,6 +44,7 @@ interface Look {
   tags: string[];
   align: string;
   breakBefore: boolean;
+  isHidden?: boolean;
 }
 
 /** What styles mean, their ancestors' meaning included. */
@@ -95,6 +96,7 @@ class Styles {
       ].filter(tag => tag !== false),
       align: property('text-align') || around.align,
       breakBefore: property('break-before') === 'page',
+      isHidden: property('display') === 'none',
     };
     this.#looks.set(key, look);
     return look;
@@ -190,7 +192,10 @@ class OdtReader {
     if (name === 's') return ' '.repeat(Number(attribute(element, 'c')) || 1);
     if (name === 'tab') return '\t';
     if (name === 'line-break') return '<br>';
-    if (name === 'span') return wrap(this.#inline(element), this.styles.of('text', attribute(element, 'style-name')).tags);
+    if (name === 'span') {
+      const { tags, isHidden } = this.styles.of('text', attribute(element, 'style-name'));
+      return isHidden ? '' : wrap(this.#inline(element), tags);
+    }
     if (name === 'a') return `<a href="${escapeXml(attribute(element, 'href'))}">${this.#inline(element)}</a>`;
     if (name === 'note') {
       const body = [...element.children].find(child => child.localName === 'note-body');

@@ -166,7 +166,7 @@ class RtfReader {
   #format(word: string, value: number | null) {
     if (this.#unicode(word, value)) return;
     if (signs[word]) return this.#add(signs[word]);
-    const tag = tagWords[word] ?? (word.startsWith('ul') && word !== 'ulnone' ? 'u' : undefined);
+    const tag = tagWords[word] ?? (/^ul(?!none|c)/.test(word) ? 'u' : undefined);
     if (tag) return this.#setTag(tag, value !== 0);
     switch (word) {
       case 'plain':
@@ -291,7 +291,7 @@ class RtfReader {
 
   #endListSign() {
     if (!this.#listSign.trim()) return;
-    this.#paragraph = { ...this.#paragraph, list: { level: 0, kind: /[\da-z]/i.test(this.#listSign) ? 'ol' : 'ul' } };
+    this.#paragraph = { ...this.#paragraph, list: { level: 0, kind: /\d|[a-z][.)]/i.test(this.#listSign) ? 'ol' : 'ul' } };
   }
 
   #beginInner(isNote: boolean) {
