@@ -14,9 +14,10 @@ export class FormatStep extends ReplaceStep {
     return new FormatStep(this.from, this.from + this.slice.size, doc.slice(this.from, this.to));
   }
 
+  /** Null when something was written between the blocks meanwhile: putting the old ones back would take it away. */
   override map(mapping: Mappable): FormatStep | null {
     const moved = super.map(mapping);
-    return moved && new FormatStep(moved.from, moved.to, moved.slice);
+    return moved && moved.to - moved.from === this.slice.size ? new FormatStep(moved.from, moved.to, this.slice) : null;
   }
 
   override merge(): null {
