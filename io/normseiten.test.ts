@@ -8,6 +8,7 @@ test.each([
   [`${'x'.repeat(33)} ${'y'.repeat(40)}`, ['x'.repeat(33), 'y'.repeat(40)]],
   [`${'x'.repeat(32)} ${'y'.repeat(40)}`, [`${'x'.repeat(32)} ${'y'.repeat(27)}`, 'y'.repeat(13)]],
   [`${'x'.repeat(60)} y`, ['x'.repeat(60), 'y']],
+  [`${'x'.repeat(59)}🌊`, ['x'.repeat(59), '🌊']],
   ['\tEinzug  \r\n   \rEnde', ['    Einzug', '', 'Ende']],
 ])('no line is longer than 60 characters: %j', (text, lines) => {
   expect(textLines(text).slice(0, lines.length)).toEqual(lines);

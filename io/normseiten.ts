@@ -26,7 +26,9 @@ function wrapLine(line: string): string[] {
   let rest = line.replaceAll('\t', '    ').trimEnd();
   while (rest.length > width) {
     const blank = rest.lastIndexOf(' ', width);
-    const end = blank < earliestBreak ? width : blank;
+    // An emoji has two characters and stays whole.
+    const latest = /[\udc00-\udfff]/.test(rest[width]!) ? width - 1 : width;
+    const end = blank < earliestBreak ? latest : blank;
     lines.push(rest.slice(0, end).trimEnd());
     rest = rest.slice(end).trimStart();
   }
