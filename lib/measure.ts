@@ -36,10 +36,12 @@ export async function duration(work: () => unknown): Promise<number> {
 
 /** A novel of about so many characters as a sheet's HTML: paragraphs of all lengths, a chapter every sixty. */
 export function inventBook(characters: number): string {
-  const sentence = 'Der Nebel kam in jenem Herbst früher als sonst über die Marsch und legte sich auf Deiche und Gräben. ';
+  const words = 'Der Nebel kam in jenem Herbst früher als sonst über die Marsch und legte sich auf Deiche und Gräben'.split(' ');
   const parts: string[] = [];
   for (let block = 0, length = 0; length < characters; block++) {
-    parts.push(block % 60 ? `<p>${sentence.repeat(1 + ((block * 7) % 5))}</p>` : `<h2>Kapitel ${1 + block / 60}</h2>`);
+    if (block % 60 === 0) parts.push(`<h2>Kapitel ${1 + block / 60}</h2>`);
+    const text = Array.from({ length: 10 + ((block * 37) % 70) }, (_, index) => words[(block + index * (1 + (block % 7))) % words.length]);
+    parts.push(`<p>${text.join(' ')}.</p>`);
     length += parts.at(-1)!.length;
   }
   return parts.join('');
