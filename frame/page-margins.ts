@@ -1,5 +1,5 @@
 import { byId, hide, interfaceZoom, show } from '../lib/dom';
-import { readJson } from '../lib/key-value';
+import { readJson, storeText } from '../lib/key-value';
 import { openLayer } from '../lib/layers';
 import type { PageMargins } from './published';
 
@@ -45,7 +45,7 @@ export function applyPageMargins(margins: Partial<PageMargins>, save = true) {
     const input = byId<HTMLInputElement>(fields[side]);
     if (input) input.value = String(current[side]);
   }
-  if (save) localStorage.setItem(key, JSON.stringify(current));
+  if (save) storeText(key, JSON.stringify(current));
 }
 
 /** The record with the given sides put over it. What is no length leaves its side as it was. */

@@ -1,4 +1,4 @@
-import { activeWorkId, jsonOr, readJson, setAside } from '../lib/key-value';
+import { activeWorkId, jsonOr, readJson, setAside, storeText } from '../lib/key-value';
 import type { HeaderFooterSettings, PageNumberFormat } from './published';
 
 export const headerFooterDefaults: Readonly<HeaderFooterSettings> = {
@@ -22,7 +22,7 @@ export function loadHeaderFooterSettings(): HeaderFooterSettings {
 export function saveHeaderFooterSettings(settings: HeaderFooterSettings) {
   const before = readJson(key());
   if (before.state === 'failed') setAside(key(), before.text);
-  localStorage.setItem(key(), JSON.stringify(settings));
+  storeText(key(), JSON.stringify(settings));
 }
 
 /** Title and author of the active work for the running heads. */

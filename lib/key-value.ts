@@ -37,11 +37,16 @@ export function watchKeys(listener: typeof onChange) {
   onChange = listener;
 }
 
-/** Stores text; false when the store refuses, and then the earlier value stands. */
+/** Stores text; throws when the store refuses, and then the earlier value stands. */
+export function storeText(key: string, value: string) {
+  localStorage.setItem(key, value);
+  onChange(key, value);
+}
+
+/** Like `storeText`, but answers false when the store refuses. */
 export function writeText(key: string, value: string): boolean {
   try {
-    localStorage.setItem(key, value);
-    onChange(key, value);
+    storeText(key, value);
     return true;
   } catch (error) {
     console.warn('[Tintenkate] Eintrag nicht gespeichert:', key, error);

@@ -117,17 +117,29 @@ test('a crash in the middle of changing works mixes nothing up', async () => {
   }
 });
 
-test('a book that was begun just before a crash is still in the library, with its text', async () => {
+test('a book that was begun just before a crash is still in the library, with its text and its layout', async () => {
   let page = await desk.open();
   await expect(sheet(page)).toContainText('Schön, dass du da bist');
   await addWork(page, { id: 'work_neu', title: 'Deichgrund' });
   await page.evaluate(() => window.openWorkById!('work_neu'));
   await typeAtEnd(page, 'Es regnete seit Tagen.');
   await page.evaluate(() => window.saveLocal?.());
+  await page.evaluate(() => {
+    window.applyPageMargins!({ left: 27 });
+    window.TintenkateBookMatter!.save({ dedicationText: 'Für Ilse' });
+    window.saveHeaderFooterSettings!({ ...window.loadHeaderFooterSettings!(), headerText: '{titel}' });
+  });
   await page.waitForTimeout(500);
   await desk.crash();
   page = await desk.open();
   await expect(sheet(page)).toContainText('Es regnete seit Tagen.');
+  expect(
+    await page.evaluate(() => [
+      window.getPageMargins!().left,
+      window.TintenkateBookMatter!.load().dedicationText,
+      window.loadHeaderFooterSettings!().headerText,
+    ]),
+  ).toEqual([27, 'Für Ilse', '{titel}']);
   expect(await page.evaluate(() => window.loadAllWorks!().map(work => work.title))).toEqual(['Deichgrund', 'Willkommen']);
 });
 

@@ -1,4 +1,4 @@
-import { activeWorkId, jsonOr, readJson, setAside } from '../lib/key-value';
+import { activeWorkId, jsonOr, readJson, setAside, storeText } from '../lib/key-value';
 import type { BookLayoutSettings, BookMatterSettings, BooksetSettings, PageNumberStyle } from './published';
 import { bookLayoutDefaults, bookMatterDefaults, booksetDefaults } from './record-defaults';
 
@@ -102,7 +102,7 @@ const bookMatterKey = (workId: string) => `tintenkate.bookmatter.${workId}.v1`;
 function store(key: string, record: object) {
   const before = readJson(key, isRecord);
   if (before.state === 'failed') setAside(key, before.text);
-  localStorage.setItem(key, JSON.stringify(record));
+  storeText(key, JSON.stringify(record));
 }
 
 function isRecord(value: unknown): value is Record<string, never> {
