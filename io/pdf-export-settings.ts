@@ -18,7 +18,7 @@ const formats: [PageFormat, string][] = [
   ['german_tb', 'Taschenbuch 125 × 190 mm'],
   ['german_gross_tb', 'Großes Taschenbuch 135 × 205 mm'],
   ['5x8', '5 × 8″'],
-  ['55x85', '5,5 × 8,5″'],
+  ['55x85', '5.5 × 8.5″'],
   ['6x9', '6 × 9″'],
   ['royal', 'Royal 156 × 234 mm'],
   ['b5', 'ISO B5 (176 × 250 mm)'],

@@ -51,6 +51,7 @@ class NavigationBar implements PageNavigation {
     'aria-label': 'Zur Druckseite springen',
     onchange: () => this.goToPage(Number(this.#number.value)),
     onkeydown: (event: KeyboardEvent) => event.key === 'Enter' && this.#number.blur(),
+    onblur: () => this.#refresh(),
   });
   readonly #count = el('span', { class: 'tk2-preview-count' }, '/ 0');
   readonly #slider = el('input', {

@@ -61,6 +61,8 @@ export function* paginate(
     );
     if (chapter) chapterTitle = chapter.textContent?.trim() ?? '';
     if (block) matter = matterOf(block);
+    // The last chapter must not be named over the acknowledgements.
+    if (matter === 'back') chapterTitle = '';
     mainTextStarted ||= mainTextStart;
     const made = page({ chapterStart: !!chapter, mainTextStart });
     const part = block?.dataset.v48Kind;

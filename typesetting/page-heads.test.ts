@@ -47,13 +47,13 @@ test('an empty running head names book and chapter in turn, but not where a chap
   expect(heads.map(({ header }) => header)).toEqual(['Moorkind', 'Moorkind', 'Ebbe', null]);
 });
 
-test('special first pages have their own texts and no others', () => {
+test('special first pages have their own texts and no others, and the contents still know their numbers', () => {
   const book = [page({ chapterStart: true }), page(), page({ chapterStart: true })];
   const layout = { firstBookDifferent: true, chapterFirstDifferent: true, chapterFirstHeader: '{autor}', numberOnChapterStart: false };
   const heads = pageHeads(book, settings({ layout, heads: { headerEnabled: true, headerText: 'Kopf', footerEnabled: true } }));
   expect(heads).toMatchObject([
     { header: null, footer: null, number: null },
     { header: 'Kopf', footer: null, number: '2' },
-    { header: 'Ilse Harmsen', footer: null, number: null },
+    { header: 'Ilse Harmsen', footer: null, number: null, plainNumber: '3' },
   ]);
 });

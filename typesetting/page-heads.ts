@@ -26,7 +26,7 @@ export interface PageHeads {
   footer: string | null;
   /** In the chosen form, for example "Seite 3". */
   number: string | null;
-  /** The same number alone, as a contents page names it; null on a page that shows none. */
+  /** The same number alone, as a contents page names it, also where a special first page leaves it out; null where pages show none. */
   plainNumber: string | null;
 }
 
@@ -51,14 +51,16 @@ export function pageHeads(pages: readonly PageFacts[], settings: HeadSettings): 
 
     let header: string | null = null;
     let footer: string | null = null;
-    let numbered = heads.pageNumEnabled && rules.pageNumbers && !(front && matter.hideFrontMatterPageNumbers);
-    if (layout.numberRestartAtMain && index < mainStart) numbered = false;
+    const isCounted =
+      heads.pageNumEnabled &&
+      rules.pageNumbers &&
+      !(front && matter.hideFrontMatterPageNumbers) &&
+      !(layout.numberRestartAtMain && index < mainStart);
 
     const special = specialPage(page, index, layout);
     if (special) {
       header = special.header.trim() ? fill(special.header) : null;
       footer = special.footer.trim() ? fill(special.footer) : null;
-      numbered &&= special.numbered;
     } else if (!front) {
       const ownHead = heads.headerText.trim() ? fill(heads.headerText) : index % 2 ? title : page.chapterTitle || title;
       const headless = rules.hideHeaderOnChapterStart && page.chapterStart;
@@ -69,8 +71,9 @@ export function pageHeads(pages: readonly PageFacts[], settings: HeadSettings): 
     return {
       header,
       footer,
-      number: numbered ? formatPageNumber(style as HeaderFooterSettings['pageNumFormat'], number, last) : null,
-      plainNumber: numbered ? number : null,
+      number:
+        isCounted && special?.numbered !== false ? formatPageNumber(style as HeaderFooterSettings['pageNumFormat'], number, last) : null,
+      plainNumber: isCounted ? number : null,
     };
   });
 }
