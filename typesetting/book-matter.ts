@@ -80,13 +80,7 @@ function section(matter: 'front' | 'back', kind: string, ...children: (Node | st
 }
 
 function contentsLine(heading: Element, index: number): HTMLElement {
-  return el(
-    'p',
-    { class: 'v48-toc-line' },
-    el('span', {}, heading.textContent?.trim()),
-    el('i', {}),
-    el('b', { 'data-v48-toc-index': index }),
-  );
+  return el('p', { class: 'v48-toc-line' }, heading.textContent!.trim(), el('i', {}), el('b', { 'data-v48-toc-index': index }));
 }
 
 /** A blank line begins a new paragraph; single line breaks stay. */
