@@ -5,19 +5,11 @@ import type { PreviewBuildProgress } from '../preview/published';
 import { askPdfExportSettings, type PdfExportSettings } from './pdf-export-settings';
 import { cleanupPrintRoot, preparePrintRoot, printPage, printRootReady } from './print-root';
 
-let running = false;
-
 /** Asks for the layout, lays the book out behind the progress display and has it written as PDF. */
 export async function exportPdf() {
-  if (running) return;
-  running = true;
-  try {
-    window.closeAllMenus?.();
-    const settings = await askPdfExportSettings();
-    if (settings) await busy(byId<HTMLButtonElement>('menuExportPdf'), '⏳ PDF-Export läuft…', () => write(settings));
-  } finally {
-    running = false;
-  }
+  window.closeAllMenus?.();
+  const settings = await askPdfExportSettings();
+  if (settings) await busy(byId<HTMLButtonElement>('menuExportPdf'), '⏳ PDF-Export läuft…', () => write(settings));
 }
 
 async function write(settings: PdfExportSettings) {

@@ -1,5 +1,18 @@
 import { byId, el } from '../lib/dom';
 
+let isTaken = false;
+
+/** Printing and the PDF export use the same copies of the pages, so neither begins while one of them runs. */
+export async function withPrintRoot(work: () => Promise<void>): Promise<void> {
+  if (isTaken) return;
+  isTaken = true;
+  try {
+    await work();
+  } finally {
+    isTaken = false;
+  }
+}
+
 /** Copies the laid-out pages to where nothing else is printed with them. */
 export function preparePrintRoot(): HTMLElement | null {
   cleanupPrintRoot();

@@ -1,19 +1,15 @@
 import { exportPdf } from './pdf-export';
-import { cleanupPrintRoot, preparePrintRoot, printPage, printRootReady } from './print-root';
+import { cleanupPrintRoot, preparePrintRoot, printPage, printRootReady, withPrintRoot } from './print-root';
 
 /** Prints the book and writes it as PDF: exactly the pages of the page view. */
 export function installPrinting() {
   window.prepareTintenkatePrintRoot = preparePrintRoot;
   window.cleanupTintenkatePrintRoot = cleanupPrintRoot;
-  window.printBook = printBook;
-  window.exportPdf = exportPdf;
+  window.printBook = () => withPrintRoot(printBook);
+  window.exportPdf = () => withPrintRoot(exportPdf);
 }
 
-let printing = false;
-
 async function printBook() {
-  if (printing) return;
-  printing = true;
   const before = window.__tkOnPreviewBuildProgress;
   window.showImportProgress?.('Drucken vorbereiten', 'Buchseiten werden berechnet …');
   window.updateImportProgress?.(10, 'Layout …');
@@ -31,6 +27,5 @@ async function printBook() {
   } finally {
     window.__tkOnPreviewBuildProgress = before;
     cleanupPrintRoot();
-    printing = false;
   }
 }

@@ -141,6 +141,29 @@ test('an export writes the whole book although the author goes back to the sheet
   await expect(studio.locator('#universalAlertModal')).toContainText('/home/ilse/');
 });
 
+test('printing leaves the pages alone that are being written as PDF', async ({ studio }) => {
+  const pages = await studio.evaluate(async () => {
+    const copies = () => document.querySelectorAll('#tintenkatePrintRoot > .preview-paper').length;
+    const pages: number[] = [];
+    window.desktopAPI = {
+      ...window.desktopAPI,
+      async exportPdf() {
+        pages.push(copies());
+        document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'p', ctrlKey: true, bubbles: true }));
+        await window.printBook!();
+        pages.push(copies());
+        return null;
+      },
+    } as NonNullable<typeof window.desktopAPI>;
+    const done = window.exportPdf!();
+    document.querySelector<HTMLFormElement>('#pdfExportSettingsBackdrop form')!.requestSubmit();
+    await done;
+    return pages;
+  });
+  expect(pages[0]).toBeGreaterThan(0);
+  expect(pages[1]).toBe(pages[0]);
+});
+
 test('the desktop window writes the pages of the page view into the file that the author chose', async () => {
   const desktop = await Desktop.open();
   try {
