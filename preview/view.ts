@@ -1,4 +1,4 @@
-import { byId, hide, setText, show } from '../lib/dom';
+import { byId, el, hide, setText, show } from '../lib/dom';
 import { writeText } from '../lib/key-value';
 import { yieldToBrowser } from '../lib/pause';
 import { type BuildResult, layOutBook } from './build';
@@ -22,6 +22,11 @@ export async function showPageView() {
   await yieldToBrowser();
   // The keys that scroll belong to the pages now.
   byId('pagePreviewView')?.focus({ preventScroll: true });
+  await layOutView();
+}
+
+/** Lays the book out in the open view, and says there how that went. */
+async function layOutView() {
   try {
     const { pages, complete } = await layOutBook();
     if (complete) setText('pagePreviewInfo', pages === 1 ? '1 Seite' : `${pages} Seiten`);
@@ -38,10 +43,8 @@ async function leaveZenMode(): Promise<boolean> {
 function showFailure(error: unknown) {
   console.error('Seitenansicht konnte nicht aufgebaut werden:', error);
   setText('pagePreviewInfo', 'Seitenansicht: Fehler beim Layout');
-  const notice = document.createElement('p');
-  notice.className = 'tk-note preview-failure';
-  notice.textContent = 'Die Seitenansicht konnte nicht berechnet werden. Der Manuskripttext ist unverändert gespeichert.';
-  byId('pagePreviewStack')?.replaceChildren(notice);
+  const text = 'Die Seitenansicht konnte nicht berechnet werden. Der Manuskripttext ist unverändert gespeichert.';
+  byId('pagePreviewStack')?.replaceChildren(el('p', { class: 'tk-note preview-failure' }, text));
   window.TintenkatePageNavigation?.afterBuild();
 }
 
@@ -49,7 +52,7 @@ function showFailure(error: unknown) {
 export async function refreshOpenPages() {
   if (!isOpen()) return;
   await yieldToBrowser();
-  if (isOpen()) await layOutBook();
+  if (isOpen()) await layOutView();
 }
 
 /**
