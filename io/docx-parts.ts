@@ -1,5 +1,6 @@
 import type { ArchiveEntry } from './archive-now';
 import type { DocxNumbering, DocxPicture } from './docx-body';
+import { pictureExtensions } from './pictures';
 import { declaration } from './xml';
 
 const package_ = 'http://schemas.openxmlformats.org/package/2006';
@@ -16,7 +17,6 @@ export interface DocxPage {
   margins: { top: number; right: number; bottom: number; left: number };
 }
 
-const extensions = { png: 'png', jpeg: 'jpg', gif: 'gif' };
 const levels = Array.from({ length: 9 }, (_, level) => level);
 
 /** The whole package of a Word document, in the order of its entries. */
@@ -26,7 +26,7 @@ export function docxEntries(
   pictures: readonly DocxPicture[],
   lists: readonly DocxNumbering[],
 ): ArchiveEntry[] {
-  const media = pictures.map(picture => ({ ...picture, file: `media/image${picture.number}.${extensions[picture.type]}` }));
+  const media = pictures.map(picture => ({ ...picture, file: `media/image${picture.number}.${pictureExtensions[picture.type]}` }));
   const types = new Set(pictures.map(picture => picture.type));
   const part = (name: string, content: string) => ({ name, content: declaration + content });
   const relationships = (list: string[]) => `<Relationships xmlns="${package_}/relationships">${list.join('')}</Relationships>`;
@@ -39,7 +39,7 @@ export function docxEntries(
       `<Types xmlns="${package_}/content-types">` +
         '<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>' +
         '<Default Extension="xml" ContentType="application/xml"/>' +
-        [...types].map(name => `<Default Extension="${extensions[name]}" ContentType="image/${name}"/>`).join('') +
+        [...types].map(name => `<Default Extension="${pictureExtensions[name]}" ContentType="image/${name}"/>`).join('') +
         `<Override PartName="/word/document.xml" ContentType="${type}.document.main+xml"/>` +
         `<Override PartName="/word/styles.xml" ContentType="${type}.styles+xml"/>` +
         `<Override PartName="/word/numbering.xml" ContentType="${type}.numbering+xml"/></Types>`,

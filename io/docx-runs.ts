@@ -99,7 +99,7 @@ function halfPoints(value: string): number | undefined {
 }
 
 /** A CSS colour as six digits; colour names and other notations give none. */
-export function hexColor(value: string): string | undefined {
+function hexColor(value: string): string | undefined {
   const short = /^#([0-9a-f])([0-9a-f])([0-9a-f])$/i.exec(value);
   if (short)
     return short

@@ -14,9 +14,8 @@ import {
 } from './epub-parts';
 import { chapterToXhtml } from './epub-text';
 import type { ExportChapter } from './export-source';
-import type { Picture } from './pictures';
+import { type Picture, pictureExtensions } from './pictures';
 
-const extensions = { png: 'png', jpeg: 'jpg', gif: 'gif' };
 const page = 'application/xhtml+xml';
 
 /** All files of an e-book, in their order in the archive. */
@@ -43,7 +42,7 @@ export async function epubEntries(
     entries.push({ name: `OEBPS/${item.href}`, content, stored });
   };
   const addPicture = (id: string, name: string, { type, bytes }: Picture, properties?: string) => {
-    const href = `images/${name}.${extensions[type]}`;
+    const href = `images/${name}.${pictureExtensions[type]}`;
     add({ id, href, type: `image/${type}`, properties }, bytes, true);
     return href;
   };

@@ -49,7 +49,7 @@ export function navigation(chapters: readonly string[]): string {
 
 /** The table of contents for older readers. */
 export function ncx({ id, title, author }: EpubBook, chapters: readonly string[]): string {
-  const meta = { uid: id, depth: 1, totalPageCount: 0, maxPageNumber: 0 };
+  const meta = { uid: id, depth: '1', totalPageCount: '0', maxPageNumber: '0' };
   const points = chapters.map(
     (name, index) =>
       `<navPoint id="navpoint-${index + 1}" playOrder="${index + 1}"><navLabel><text>${xml(name)}</text></navLabel>` +
@@ -58,7 +58,7 @@ export function ncx({ id, title, author }: EpubBook, chapters: readonly string[]
   return (
     '<?xml version="1.0" encoding="UTF-8"?>\n<ncx xmlns="http://www.daisy.org/z3986/2005/ncx/" version="2005-1"><head>' +
     Object.entries(meta)
-      .map(([name, value]) => `<meta name="dtb:${name}" content="${xml(value === 0 ? '0' : value)}"/>`)
+      .map(([name, value]) => `<meta name="dtb:${name}" content="${xml(value)}"/>`)
       .join('') +
     `</head><docTitle><text>${xml(title)}</text></docTitle><docAuthor><text>${xml(author)}</text></docAuthor>` +
     `<navMap>${points.join('')}</navMap></ncx>`

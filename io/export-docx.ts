@@ -44,7 +44,7 @@ function pageOnScreen(): DocxPage {
 
 const pixelsPerMm = 96 / 25.4;
 
-export const textArea = ({ width, height, margins }: DocxPage) => ({
+const textArea = ({ width, height, margins }: DocxPage) => ({
   width: Math.max(20, width - margins.left - margins.right) * pixelsPerMm,
   height: Math.max(20, height - margins.top - margins.bottom - 10) * pixelsPerMm,
 });

@@ -10,6 +10,7 @@ import { bookPictures, type Picture, pictureOf } from './pictures';
 export async function writeEpub() {
   const title = exportTitle();
   const workId = activeWorkId();
+  const authorInLibrary = window.getWorkTitleAndAuthor?.().author;
   const manuscript = await takeManuscript();
   const chapters = chaptersOf(manuscript);
   const { author, subtitle } = await coverTexts(workId);
@@ -18,7 +19,7 @@ export async function writeEpub() {
     id: `urn:uuid:${identifierOf(workId)}`,
     title,
     subtitle: subtitle?.trim() ?? '',
-    author: author?.trim() || window.getWorkTitleAndAuthor?.().author || 'Unbekannte Autorin / Unbekannter Autor',
+    author: author?.trim() || authorInLibrary || 'Unbekannte Autorin / Unbekannter Autor',
     modified: new Date(),
   };
   const file = await packArchive(await epubEntries(book, chapters, await bookPictures(manuscript), cover));

@@ -1,6 +1,7 @@
 import { joinLists } from '../core/model/published';
 import { parseInert } from '../lib/clean-html';
 import { activeWorkId } from '../lib/key-value';
+import { plainTitle } from '../lib/text';
 
 /** What belongs to the window and not to the book. */
 const marks = '.rep-inline-mark,.spell-inline-mark,.manuscript-comment-mark';
@@ -59,8 +60,8 @@ export function chaptersOf(book: Element): ExportChapter[] {
   const chapters: ExportChapter[] = [];
   for (const element of book.children) {
     if (/^H[123]$/.test(element.tagName)) {
-      const title = (element.textContent ?? '').replace(/^[-\s#§]+|[-\s#§]+$/g, '');
-      chapters.push({ title: title || `Kapitel ${chapters.length + 1}`, elements: [element] });
+      const title = plainTitle(element.textContent ?? '') || `Kapitel ${chapters.length + 1}`;
+      chapters.push({ title, elements: [element] });
     } else if (chapters.length) {
       chapters.at(-1)!.elements.push(element);
     } else {

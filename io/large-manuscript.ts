@@ -1,7 +1,5 @@
-import { byId, el } from '../lib/dom';
+import { el } from '../lib/dom';
 import { keepTabInside, openLayer } from '../lib/layers';
-
-const id = 'largeManuscriptDialogV1';
 
 interface Question {
   title: string;
@@ -10,26 +8,37 @@ interface Question {
   cancelText?: string;
 }
 
-/** A notice, or with `cancelText` a question. Only its buttons close it: whoever opens a long book should have read it. */
+let decline = () => {};
+
+/**
+ * A notice, or with `cancelText` a question. Only its buttons close it: whoever opens a long book should have read it. A question
+ * that another one takes the place of counts as declined.
+ */
 export function askAboutLargeManuscript({ title, message, okText = 'OK', cancelText }: Question): Promise<boolean> {
-  byId(id)?.remove();
+  decline();
   return new Promise(resolve => {
-    const answer = (isConfirmed: boolean) => () => {
+    const answer = (isConfirmed: boolean) => {
       leaveLayer();
       dialog.remove();
       window.focus();
       resolve(isConfirmed);
     };
-    const confirm = el('button', { type: 'button', class: 'tk-primary', onclick: answer(true) }, okText);
+    decline = () => answer(false);
+    const confirm = el('button', { type: 'button', class: 'tk-primary', onclick: () => answer(true) }, okText);
     const dialog = el(
       'div',
-      { id, class: 'char-modal-backdrop' },
+      { id: 'largeManuscriptDialogV1', class: 'char-modal-backdrop' },
       el(
         'div',
         { class: 'char-modal-card', role: 'dialog', 'aria-modal': 'true', 'aria-label': title },
         el('header', { class: 'tk-head' }, el('h2', {}, title)),
         el('p', { class: 'tk-message' }, message),
-        el('div', { class: 'modal-actions' }, cancelText && el('button', { type: 'button', onclick: answer(false) }, cancelText), confirm),
+        el(
+          'div',
+          { class: 'modal-actions' },
+          cancelText && el('button', { type: 'button', onclick: () => answer(false) }, cancelText),
+          confirm,
+        ),
       ),
     );
     document.body.append(dialog);

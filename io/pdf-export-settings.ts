@@ -27,7 +27,7 @@ const fonts = ['Georgia', 'Garamond', 'Times New Roman', 'Palatino Linotype', 'B
 const fontSizes = [9, 10, 11, 12, 13, 14, 16, 18];
 
 /** What the book looks like now. */
-export function currentSettings(): PdfExportSettings {
+function currentSettings(): PdfExportSettings {
   const format = byId<HTMLSelectElement>('pageSize')?.value as PageFormat | undefined;
   const sheet = window.EditorBridge?.getElement();
   const style = sheet && getComputedStyle(sheet);
@@ -50,7 +50,6 @@ export function marginFrom(text: string): number {
 
 /** Asks for the layout of the PDF; null when the author has changed their mind. */
 export function askPdfExportSettings(): Promise<PdfExportSettings | null> {
-  byId('pdfExportSettingsBackdrop')?.remove();
   const now = currentSettings();
   const mirrored = !!window.TintenkateBookLayout?.load().mirrored;
   const format = choice(

@@ -1,14 +1,14 @@
 import { fromBase64, toBase64 } from './bytes';
 
 /** What the first bytes of a picture say about it; the name or type that came with it may be wrong. */
-export interface PictureHeader {
+interface PictureHeader {
   type: 'png' | 'jpeg' | 'gif' | 'webp' | 'bmp';
   width: number;
   height: number;
 }
 
 /** Null for anything that no browser shows as a picture. */
-export function readPictureHeader(bytes: Uint8Array): PictureHeader | null {
+function readPictureHeader(bytes: Uint8Array): PictureHeader | null {
   if (bytes.length < 26) return null;
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const text = (from: number, to: number) => String.fromCharCode(...bytes.subarray(from, to));
@@ -60,6 +60,9 @@ export interface Picture extends PictureHeader {
   type: 'png' | 'jpeg' | 'gif';
   bytes: Uint8Array<ArrayBuffer>;
 }
+
+/** How the files of a book's pictures end. */
+export const pictureExtensions = { png: 'png', jpeg: 'jpg', gif: 'gif' };
 
 /** The pictures of a book by their addresses. What can't be shown is missing. */
 export async function bookPictures(book: Element, asPng?: AsPng): Promise<Map<string, Picture>> {

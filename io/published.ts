@@ -20,6 +20,7 @@ declare global {
     }) => Promise<boolean>;
     /** Gives the keyboard back to the window and the writing sheet after a long load. */
     tintenkateRefocusEditorAfterLoad?: () => void;
+    /** What the author can do with the writing sheet right now; for the console and for tests. */
     TintenkateImportEditorStatus?: () => ImportEditorStatus;
 
     // Exports and print, each the whole saved book. They show at their menu entry that they run, tell the author how it went, resolve
