@@ -1,4 +1,4 @@
-import { cpSync, existsSync, readFileSync } from 'node:fs';
+import { cpSync, readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build, createLogger } from 'vite';
@@ -21,7 +21,7 @@ function shipFiles(): Plugin {
     apply: 'build',
     closeBundle() {
       for (const name of ['fonts', 'ui-fonts', 'images', 'startseite.json']) {
-        if (existsSync(resolve(root, name))) cpSync(resolve(root, name), resolve(root, 'dist', name), { recursive: true });
+        cpSync(resolve(root, name), resolve(root, 'dist', name), { recursive: true });
       }
     },
   };

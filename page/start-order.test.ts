@@ -1,5 +1,3 @@
-import { readFileSync } from 'node:fs';
-import { globSync } from 'tinyglobby';
 import { expect, test, vi } from 'vitest';
 import { startAll, startOrder } from './start-order';
 
@@ -20,12 +18,14 @@ test('one module that fails keeps no other from starting', async () => {
 });
 
 test('every start that a room offers stands once in the order, or it would never run', () => {
-  const offered = globSync(['*/start.ts', 'core/*/start.ts', 'host/page-start.ts'], {
-    cwd: new URL('..', import.meta.url).pathname,
-  }).flatMap(file =>
-    [...readFileSync(new URL(`../${file}`, import.meta.url), 'utf8').matchAll(/^ {2}'?([^':\n]+)'?: /gm)].map(match => match[1]),
-  );
+  const files = import.meta.glob<string>(['../*/start.ts', '../core/*/start.ts', '../host/page-start.ts'], {
+    eager: true,
+    query: '?raw',
+    import: 'default',
+  });
+  const offered = Object.values(files).flatMap(text => [...text.matchAll(/^ {2}'?([^':\n]+)'?: /gm)].map(match => match[1]));
   expect(new Set(startOrder).size).toBe(startOrder.length);
   expect(offered.filter(name => !(startOrder as readonly string[]).includes(name!))).toEqual([]);
+  expect(offered).toContain('page preview');
   expect(new Set(offered).size).toBe(offered.length);
 });

@@ -18,14 +18,9 @@ check('Stil', 'node_modules/@biomejs/biome/bin/biome', ['check', '--diagnostic-l
 check('Einzeltests', 'node_modules/vitest/vitest.mjs', ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${unit}`]);
 console.log('\n— Bau —');
 build();
-check(
-  'Abläufe im Browser',
-  'node_modules/@playwright/test/cli.js',
-  ['test', '--pass-with-no-tests', `--reporter=${process.env.CI ? 'line' : 'list'},json`],
-  {
-    PLAYWRIGHT_JSON_OUTPUT_FILE: journeys,
-  },
-);
+check('Abläufe im Browser', 'node_modules/@playwright/test/cli.js', ['test', `--reporter=${process.env.CI ? 'line' : 'list'},json`], {
+  PLAYWRIGHT_JSON_OUTPUT_FILE: journeys,
+});
 closing();
 
 function check(name, script, args, env = {}) {
