@@ -1,5 +1,6 @@
 import { byId } from '../lib/dom';
 import { toggleFullscreen } from '../lib/fullscreen';
+import { topLayer } from '../lib/layers';
 import { goToEdge } from './jumps';
 import { beforeMenuOpens, closeAllMenus } from './menu-bar';
 import { changeSheetFont } from './sheet-font';
@@ -147,7 +148,8 @@ function onShortcut(event: KeyboardEvent) {
             : undefined;
   if (!action?.ready()) return;
   event.preventDefault();
-  if (!event.repeat) run(action);
+  // Nothing opens behind the back of a dialog.
+  if (!event.repeat && !topLayer()) run(action);
 }
 
 function showReadAloud() {

@@ -57,3 +57,13 @@ test('Escape closes only what lies on top and leaves the ribbon open until then'
   await studio.keyboard.press('Escape');
   await expect(studio.locator('.ribbon')).not.toHaveClass(/ribbon-open/);
 });
+
+test('no shortcut opens anything behind a question', async ({ studio }) => {
+  const answer = studio.evaluate(() => window.customConfirm!('Frage', ''));
+  await expect(studio.locator('#uConfirmCancelBtn')).toBeFocused();
+  for (const keys of ['Control+f', 'Control+Shift+P', 'Control+Alt+z']) await studio.keyboard.press(keys);
+  await studio.keyboard.press('Escape');
+  expect(await answer).toBe(false);
+  await expect(studio.locator('#findReplaceModal')).toBeHidden();
+  await expect(studio.locator('body')).not.toHaveClass(/page-preview-mode|zen-live-mode/);
+});

@@ -50,10 +50,11 @@ test('mood and size of the sheet last; a mood that nobody knows becomes the firs
     localStorage.setItem('tintenkate.zenZoom', 'abc');
   });
   await studio.reload();
+  await studio.waitForFunction(() => window.TintenkateSession?.phase === 'live');
   await studio.click('#topbarZenBtn');
   await expect(studio.locator(body)).toHaveAttribute('data-zen-bg', 'noir');
   await studio.click('[data-zenbg=blue]');
-  const width = async () => (await studio.locator('#pagesStack .paper').boundingBox())!.width;
+  const width = () => studio.locator('#pagesStack .paper').evaluate(paper => paper.getBoundingClientRect().width);
   const before = await width();
   for (let step = 0; step < 11; step++) await studio.click('#zenZoomInBtn');
   await expect(studio.locator('#zenZoomLabel')).toHaveText('200%');
