@@ -37,9 +37,23 @@ export function watchKeys(listener: typeof onChange) {
   onChange = listener;
 }
 
+let makeRoom: () => boolean = () => false;
+
+/** Has one function asked for room whenever the store refuses an entry. It answers whether it has removed anything. */
+export function whenFull(remove: typeof makeRoom) {
+  makeRoom = remove;
+}
+
 /** Stores text; throws when the store refuses, and then the earlier value stands. */
 export function storeText(key: string, value: string) {
-  localStorage.setItem(key, value);
+  for (;;) {
+    try {
+      localStorage.setItem(key, value);
+      break;
+    } catch (error) {
+      if (!makeRoom()) throw error;
+    }
+  }
   onChange(key, value);
 }
 

@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto';
 import { expect, test, vi } from 'vitest';
-import { dbGet, dbSet } from './indexed-store';
+import { dbGet, dbSet, keysStrict } from './indexed-store';
 import { WorkListStore } from './work-list';
 
 const isText = (value: unknown): value is string => typeof value === 'string';
@@ -26,4 +26,15 @@ test('a read that fails is no empty list: nothing is written over what is there'
   await expect(notes.change(() => ['neu'], 'w')).rejects.toThrow();
   get.mockRestore();
   expect(await notes.read('w')).toEqual(['a']);
+});
+
+test('what is no item of the list is put aside before a change takes its place', async () => {
+  const notes = new WorkListStore<string>('tintenkate.test3', isText);
+  await dbSet('tintenkate.test3.w', ['a', { text: 'von früher' }]);
+  await notes.change(list => [...list, 'b'], 'w');
+  expect(await notes.read('w')).toEqual(['a', 'b']);
+  const [aside] = await keysStrict('tintenkate.test3.w.unlesbar.');
+  expect(await dbGet(aside!)).toEqual(['a', { text: 'von früher' }]);
+  await notes.change(list => [...list, 'c'], 'w');
+  expect(await keysStrict('tintenkate.test3.w.unlesbar.')).toEqual([aside]);
 });

@@ -41,6 +41,19 @@ test('a long book opens in its first chapter; the author goes to another one, an
   await expect(sheet(studio).getByText(/^3\.20 /)).toBeInViewport();
 });
 
+test('the author goes on where the caret stands when the whole book opens, also below verses', async ({ studio }) => {
+  const verses = Array.from({ length: 60 }, (_, line) => `Vers ${line}`).join('<br>');
+  await openWork(studio, 'verse', `<h2>Eins</h2><p>Kurz.</p><h2>Zwei</h2><p>${verses}</p><p>Hier </p><p>${'Danach. '.repeat(20)}</p>`);
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(1));
+  await sheet(studio).getByText('Hier').click();
+  await studio.keyboard.press('End');
+  await studio.evaluate(() => window.TintenkateChapterMode!.leave());
+  await sheet(studio).focus();
+  await studio.keyboard.type('weiter.');
+  await studio.evaluate(() => window.saveLocal!());
+  expect(await bookText(studio)).toContain('Hier weiter.');
+});
+
 test('sections that are cut, split and retitled for an hour are saved every time, and nothing around them changes', async ({ studio }) => {
   test.setTimeout(180_000);
   const result = await studio.evaluate(async () => {

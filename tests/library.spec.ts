@@ -135,6 +135,39 @@ test('a full store refuses every change of the library aloud, and leaves it as i
   await expect(studio.locator('#newWorkModal')).toBeVisible();
 });
 
+test('copies of closed books make room when the store is full, those of the open one stay', async ({ studio }) => {
+  await addWork(studio, { id: 'work_b', title: 'Nebel' });
+  await studio.evaluate(() => {
+    const copy = JSON.stringify({ version: 1, savedAt: 1, pages: ['„Wört“ '.repeat(25_000)] });
+    const open = window.getActiveWorkId!();
+    try {
+      for (let book = 0; ; book++) {
+        for (const kind of ['', 'v2.']) localStorage.setItem(`tintenkate.recovery.${kind}${book ? `work_${book}` : open}`, copy);
+      }
+    } catch {}
+    for (let length = 100_000; length >= 1; length = Math.floor(length / 2)) {
+      try {
+        for (;;) localStorage.setItem(`tintenkate.test.${localStorage.length}`, 'x'.repeat(length));
+      } catch {}
+    }
+  });
+  await card(studio, 'Nebel').locator('.library-status-badge').click();
+  await expect(card(studio, 'Nebel').locator('.library-status-badge')).toHaveText('Überarbeiten');
+  const copies = await studio.evaluate(() => Object.keys(localStorage).filter(key => key.startsWith('tintenkate.recovery.')));
+  expect(copies).toContain(`tintenkate.recovery.${await studio.evaluate(() => window.getActiveWorkId!())}`);
+  expect(copies).not.toContain('tintenkate.recovery.work_1');
+});
+
+test('a double click on the button opens a book once', async ({ studio }) => {
+  await addWork(studio, { id: 'work_b', title: 'Nebel' });
+  const openings = () => studio.evaluate(() => window.TintenkateWerkwechselDiagnose!().attempts);
+  const before = await openings();
+  await card(studio, 'Nebel').getByText('Öffnen').dblclick();
+  await expect(hero(studio).locator('h3')).toHaveText('Nebel');
+  await studio.evaluate(() => window.TintenkateSession!.whenFree());
+  expect(await openings()).toBe(before + 1);
+});
+
 /** Chooses a picture whose left third is red, its middle green, its right blue. */
 async function chooseCover(page: Page, book: ReturnType<typeof card>, entry: string) {
   const picture = await page.evaluate(() => {

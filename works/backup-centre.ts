@@ -132,7 +132,9 @@ function vaultRow(entry: VaultEntry): HTMLElement {
 async function restoreFromVault(entry: VaultEntry) {
   if (!confirm(`Möchtest du die Tresor-Sicherung vom ${entry.timeStr} wiederherstellen?`)) return;
   try {
-    await applyRestoreDirect((await projectIn(entry)) as ProjectBundle);
+    const project = await projectIn(entry);
+    if (!isProject(project)) throw new Error('Sie ist beschädigt.');
+    await applyRestoreDirect(project);
   } catch (error) {
     alert(`Die Sicherung kann nicht gelesen werden: ${reasonOf(error)}`);
   }

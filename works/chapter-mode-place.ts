@@ -3,7 +3,8 @@ import type { ManuscriptBlock } from '../core/model/published';
 /** Where the author is in the mounted section: characters of text before the caret. */
 export function caretInSheet(): number {
   const state = window.EditorBridge?.getEditor()?.state;
-  return state ? state.doc.textBetween(0, state.selection.from, '', '').length : 0;
+  // A function, because an empty text would have the schema count its line breaks.
+  return state ? state.doc.textBetween(0, state.selection.from, '', () => '').length : 0;
 }
 
 /** Puts the caret to the same place in the whole book, so that opening it does not lose the author's page. */

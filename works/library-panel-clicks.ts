@@ -11,7 +11,19 @@ import {
 } from './library-actions';
 import { closeActionsMenu, watchActionsMenus } from './library-panel-menu';
 
-const openWork = (id: string) => void window.openWorkById?.(id);
+let opening: string | null = null;
+
+/** A double click on a button asks three times; only the first one counts while the book is being opened. */
+async function openWork(id: string) {
+  if (opening === id) return;
+  opening = id;
+  try {
+    await window.openWorkById?.(id);
+  } finally {
+    if (opening === id) opening = null;
+  }
+}
+
 const cards = '.library-work-card,.work-library-hero';
 
 /** What a click on an element means; the first entry that fits acts. An action of a book is told which, and is for nobody outside one. */
@@ -50,7 +62,7 @@ function onClick(event: MouseEvent) {
 
 function onDoubleClick({ target }: MouseEvent) {
   const id = target instanceof Element && target.closest<HTMLElement>(cards)?.dataset.workId;
-  if (id) openWork(id);
+  if (id) void openWork(id);
 }
 
 function onFileChosen({ target }: Event) {

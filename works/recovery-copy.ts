@@ -1,5 +1,6 @@
 import type { ManuscriptModel } from '../core/model/published';
-import { lengthOf } from './open-book';
+import { activeWorkId, removeKey } from '../lib/key-value';
+import { lengthOf, smallCopyKey } from './open-book';
 import type { RecoveryCheckpoint } from './published';
 
 /** No copy is longer than this many characters of HTML. */
@@ -8,6 +9,20 @@ const mostPages = 10000;
 
 export const copyKey = (workId: string) => `tintenkate.recovery.v2.${workId}`;
 export const dismissedKey = (workId: string) => `tintenkate.recovery.dismissed.v2.${workId}`;
+
+/** What the key-value store can spare, the least useful first: small copies, which only an open book reads, then recovery copies. */
+const spare = [/^tintenkate\.recovery\.(?!v2\.|dismissed\.)/, /^tintenkate\.recovery\.v2\./];
+
+/** Takes copies of closed books out of a full key-value store: their texts stand in the indexed store. False when there are none. */
+export function dropCopiesOfClosedBooks(): boolean {
+  const isOpen = (key: string) => [smallCopyKey, copyKey].some(keyOf => keyOf(activeWorkId()) === key);
+  const before = localStorage.length;
+  for (const kind of spare) {
+    for (const key of Object.keys(localStorage)) if (kind.test(key) && !isOpen(key)) removeKey(key);
+    if (localStorage.length < before) return true;
+  }
+  return false;
+}
 
 /** The copy that the author has declined: the same one is not offered again. */
 export interface Dismissal {

@@ -1,11 +1,11 @@
 import type { ManuscriptBlock, ManuscriptModel } from '../core/model/published';
 import { sameContent } from '../core/model/published';
 import { dbGet, dbSet } from '../lib/indexed-store';
-import { activeWorkId, jsonOr, writeJson } from '../lib/key-value';
+import { activeWorkId, jsonOr, whenFull, writeJson } from '../lib/key-value';
 import { LongText } from '../lib/long-text';
 import { keepSmallCopy, lengthOf, type Pages, smallBook, writeOpenPages } from './open-book';
 import type { RecoveryCheckpoint } from './published';
-import { copyKey, copyToOffer, type Dismissal, dismissalOf, dismissedKey } from './recovery-copy';
+import { copyKey, copyToOffer, type Dismissal, dismissalOf, dismissedKey, dropCopiesOfClosedBooks } from './recovery-copy';
 import { RecoveryJournal } from './recovery-journal';
 import { askAboutRecovery } from './recovery-question';
 import { saves } from './save';
@@ -89,6 +89,7 @@ function leaveEmergencyCopy() {
 }
 
 export function installRecoveryJournal() {
+  whenFull(dropCopiesOfClosedBooks);
   window.scheduleRecoveryCheckpoint = long => journal.typed(long);
   window.TintenkateRecovery = {
     status: () => ({ ...journal.figures, waitingForCheckpoint: journal.waiting }),
