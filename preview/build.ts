@@ -1,7 +1,8 @@
 import type { SheetBlock } from '../core/editor/published';
 import { Pace, yieldToBrowser } from '../lib/pause';
 import { booksetDefaults } from '../typesetting/published';
-import { contentKey, layoutKey, sheetTypography } from './book-state';
+import { areWordsDivided, contentKey, layoutKey, sheetTypography } from './book-state';
+import { loadHyphenation } from './hyphens';
 import { isChapter, type PageRules } from './page-start';
 import { drawHeads, fillPage, previewPages } from './pages';
 import { type MadePage, type PageOrigin, type PagesSoFar, paginate } from './paginate';
@@ -126,10 +127,12 @@ async function readBook(typography: string) {
   const otherParts = [...box.querySelectorAll(':scope > [data-v48-kind]')].map(part => part.outerHTML).join('');
   const families = familiesIn(box).add(/font-family: ([^;]+)/.exec(typography)?.[1] ?? 'serif');
   const topSpace = Math.max(0, Number(window.TintenkateBookset?.settings.chapterTopSpaceMm) || 0);
+  const hyphenate = areWordsDivided() ? await loadHyphenation() : null;
   const blocks: HTMLElement[] = [];
   const pace = new Pace();
   for (const block of blocksOf(box)) {
     if (isChapter(block)) block.style.marginTop = `${topSpace}mm`;
+    hyphenate?.(block);
     // A picture begins to load here, which takes its time.
     blocks.push(document.adoptNode(block));
     await pace.next();
@@ -144,9 +147,9 @@ function pageRules(): PageRules {
 }
 
 function report(progress: Omit<PreviewBuildProgress, 'percent'>) {
-  const share = progress.phase === 'cache' ? 1 : progress.blocks / Math.max(1, progress.totalBlocks);
+  const percent = progress.phase === 'cache' ? 88 : 8 + Math.round(78 * (progress.blocks / Math.max(1, progress.totalBlocks)));
   try {
-    window.__tkOnPreviewBuildProgress?.({ ...progress, percent: Math.min(88, 8 + Math.round(78 * share)) });
+    window.__tkOnPreviewBuildProgress?.({ ...progress, percent });
   } catch (error) {
     console.warn('[Seitenansicht] Fortschritt:', error);
   }

@@ -1,3 +1,4 @@
+import { textOf } from './hyphens';
 import { measuringRange } from './lines';
 
 // A block that runs over several pages stands on each of them as a piece of its own.
@@ -6,8 +7,8 @@ import { measuringRange } from './lines';
  * The size of a block in units: one for each UTF-16 character, line break, picture and rule. The attribute `data-tk2-unit-start`
  * of a piece says in units where in the manuscript's block it begins.
  */
-export function countUnits(block: Element): number {
-  return Math.max(1, (block.textContent ?? '').length + block.querySelectorAll('br, img, hr').length);
+export function countUnits(block: HTMLElement): number {
+  return Math.max(1, textOf(block).length + block.querySelectorAll('br, img, hr').length);
 }
 
 const blocks = /^(P|LI|OL|UL|DIV|SECTION|BLOCKQUOTE|PRE|H[1-6])$/;

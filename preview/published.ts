@@ -46,7 +46,7 @@ declare global {
 
 /**
  * One physical page in `#pagePreviewStack`: an `article.preview-paper` that holds one `.preview-page-editor` with copies of the
- * manuscript's blocks. The facts about a page stand in its data attributes.
+ * manuscript's blocks, with soft hyphens in those that have `data-hyphenated`. The facts about a page stand in its data attributes.
  */
 export interface PreviewPage extends HTMLElement {
   readonly dataset: PreviewPageData;

@@ -1,0 +1,23 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import { countUnits } from './cut';
+import { loadHyphenation, textOf } from './hyphens';
+
+test('German words can end a line, and places in the manuscript stay what they were', async () => {
+  const hyphenate = await loadHyphenation();
+  const divided = (html: string) => {
+    const box = document.createElement('div');
+    box.innerHTML = html;
+    const block = box.firstElementChild as HTMLElement;
+    const before = [block.textContent, countUnits(block)];
+    hyphenate(block);
+    expect([textOf(block), countUnits(block)]).toEqual(before);
+    return block.textContent!.replaceAll('\u00ad', '|');
+  };
+  expect(divided('<p>»Abends <em>Gesellschafterin</em>,<br>Bettuch«</p>')).toBe(
+    '»Abends Ge|sell|schaf|te|rinBet|tuch«'.replace('rinB', 'rin,B'),
+  );
+  expect(divided('<p>www.gesellschaft.de</p>')).toBe('www.gesellschaft.de');
+  expect(divided('<h2>Gesellschafterin</h2>')).toBe('Gesellschafterin');
+  expect(divided('<p>Gesell\u00adschafterin</p>')).toBe('Gesell|schafterin');
+});

@@ -1,0 +1,28 @@
+import { matterOf } from './page-start';
+
+const softHyphen = '\u00ad';
+const undivided = 'h1, h2, h3, h4, h5, h6, pre, code, .drop-cap';
+/** Whole words; an address on the web would get signs that it does not have. */
+const words = /(?<![\p{L}\p{N}@/._])\p{L}{6,}(?![\p{L}\p{N}@/_]|\.\p{L})/gu;
+
+/**
+ * Resolves with the deed that lets the words of a block be divided where German allows it. The window can't do that everywhere, and
+ * a book has to have the same pages on every machine. Whoever has set soft hyphens in a block has said where its words may end.
+ */
+export async function loadHyphenation(): Promise<(block: HTMLElement) => void> {
+  const { hyphenateSync } = await import('hyphen/de-1996');
+  return block => {
+    if (matterOf(block) === 'front' || block.textContent?.includes(softHyphen)) return;
+    block.dataset.hyphenated = '1';
+    const texts = block.ownerDocument.createTreeWalker(block, NodeFilter.SHOW_TEXT);
+    for (let text = texts.nextNode() as Text | null; text; text = texts.nextNode() as Text | null) {
+      if (!text.parentElement!.closest(undivided)) text.data = text.data.replace(words, word => hyphenateSync(word));
+    }
+  };
+}
+
+/** The text of a block or of a piece of it as it stands in the manuscript. */
+export function textOf(block: HTMLElement): string {
+  const text = block.textContent ?? '';
+  return block.dataset.hyphenated ? text.replaceAll(softHyphen, '') : text;
+}
