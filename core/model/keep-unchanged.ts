@@ -1,7 +1,7 @@
 import { declarations } from './inline-css';
 import { RunBuilder } from './read-inline';
 import { type ManuscriptBlock, type Marks, runsText } from './records';
-import { isWrittenAlike } from './write-block';
+import { isWrittenAlike, renderWithoutId } from './write-block';
 
 type Writable<T> = { -readonly [K in keyof T]: T[K] };
 
@@ -44,6 +44,8 @@ function sheetMarks(style: string): Marks {
 }
 
 function asOnSheet(block: ManuscriptBlock): ManuscriptBlock {
+  const [first, second] = block.runs ?? [];
+  if (!second && !first?.marks.style && first?.text !== '\n') return block;
   const runs = new RunBuilder();
   for (const { text, marks } of block.runs ?? []) {
     const { style, ...others } = marks;
@@ -66,18 +68,20 @@ export function sameContent(a: ManuscriptBlock, b: ManuscriptBlock): boolean {
   return a.type !== 'image' && isWrittenAlike(asOnSheet(a), asOnSheet(b));
 }
 
+/** The same text for all blocks of the same content. */
+const contentOf = (block: ManuscriptBlock) => renderWithoutId(block.type === 'image' ? block : asOnSheet(block));
+
 /**
  * Gives freshly read blocks their earlier objects back where nothing has changed. A book that only passed through the
  * writing sheet comes out as it went in, ids included; a block changed in its place keeps its id.
  */
 export function keepUnchanged(earlier: readonly ManuscriptBlock[], fresh: readonly ManuscriptBlock[]): ManuscriptBlock[] {
-  const blocks = [...fresh];
   const shared = Math.min(earlier.length, fresh.length);
   let start = 0;
   while (start < shared && earlier[start] === fresh[start]) start++;
   let end = 0;
   while (end < shared - start && earlier.at(-1 - end) === fresh.at(-1 - end)) end++;
-  if (start + end === fresh.length) return blocks;
+  if (start + end === fresh.length) return [...fresh];
 
   const before = earlier.slice(start, earlier.length - end);
   const after = fresh.slice(start, fresh.length - end);
@@ -98,17 +102,19 @@ export function keepUnchanged(earlier: readonly ManuscriptBlock[], fresh: readon
   for (let back = 1; back <= after.length; back++) {
     if (after.at(-back) !== before.at(-back) && !take(after.length - back, before.at(-back))) break;
   }
-  const byText = new Map<string, ManuscriptBlock[]>();
-  for (const block of free) {
-    const text = textOf(block);
-    const same = byText.get(text);
+  // Most texts are unique or gone, which is cheap to see. A thousand empty paragraphs share theirs, and only the rest tells them apart.
+  const oldTexts = new Set([...free].map(textOf));
+  const newTexts = new Set(after.filter(isNew).map(textOf));
+  const byContent = new Map<string, ManuscriptBlock[]>();
+  for (const block of [...free].reverse()) {
+    if (!newTexts.has(textOf(block))) continue;
+    const content = contentOf(block);
+    const same = byContent.get(content);
     if (same) same.push(block);
-    else byText.set(text, [block]);
+    else byContent.set(content, [block]);
   }
   after.forEach((block, index) => {
-    const same = isNew(block) ? byText.get(textOf(block)) : undefined;
-    const match = same?.findIndex(candidate => take(index, candidate)) ?? -1;
-    if (match >= 0) same!.splice(match, 1);
+    if (isNew(block) && oldTexts.has(textOf(block))) take(index, byContent.get(contentOf(block))?.pop());
   });
   if (before.length === after.length) {
     after.forEach((block, index) => {
@@ -116,6 +122,5 @@ export function keepUnchanged(earlier: readonly ManuscriptBlock[], fresh: readon
       if (isNew(block) && free.has(old) && old.type === block.type) after[index] = { ...block, id: old.id };
     });
   }
-  blocks.splice(start, after.length, ...after);
-  return blocks;
+  return [...fresh.slice(0, start), ...after, ...fresh.slice(fresh.length - end)];
 }

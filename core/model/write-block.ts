@@ -52,6 +52,11 @@ export function renderBlock(block: ManuscriptBlock): string {
   return `${start} data-block-id="${esc(block.id || uid())}"${rest}`;
 }
 
+/** The same without the id. */
+export function renderWithoutId(block: ManuscriptBlock): string {
+  return writtenOf(block).join('');
+}
+
 /** Whether two blocks are written alike, apart from their ids. */
 export function isWrittenAlike(a: ManuscriptBlock, b: ManuscriptBlock): boolean {
   const [startA, restA] = writtenOf(a);

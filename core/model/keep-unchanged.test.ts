@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { keepUnchanged } from './keep-unchanged';
+import { type ManuscriptBlock, plainMarks } from './records';
+
+const paragraph = (id: string, text: string, layout = {}): ManuscriptBlock => ({
+  id,
+  type: 'paragraph',
+  ...layout,
+  runs: text ? [{ text, marks: plainMarks }] : [],
+});
+
+test('a book with thousands of empty lines is saved at once after its line height has changed', () => {
+  const book = (start: string, layout = {}) =>
+    Array.from({ length: 10_000 }, (_, index) => paragraph(`${start}${index}`, index % 2 ? '' : `Absatz ${index}`, layout));
+  const before = book('alt');
+  const begun = performance.now();
+  const after = keepUnchanged(before, book('neu', { lineHeight: '1.5' }));
+  expect(performance.now() - begun).toBeLessThan(2000);
+  expect(after.map(block => block.id)).toEqual(before.map(block => block.id));
+});
+
+test('paragraphs that only moved keep their objects, equal ones in their order', () => {
+  const [a, gap, b, gap2, c] = [paragraph('1', 'a'), paragraph('2', ''), paragraph('3', 'b'), paragraph('4', ''), paragraph('5', 'c')];
+  const read = ['neu', 'b', '', 'a', '', 'Schluss'].map((text, index) => paragraph(`x${index}`, text));
+  const kept = keepUnchanged([a, gap, b, gap2, c], read);
+  expect(kept).toEqual([read[0], b, gap, a, gap2, read[5]]);
+  expect(kept[2]).toBe(gap);
+});
