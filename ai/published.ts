@@ -1,3 +1,4 @@
+/** Questions to language models, for every room that has some, and the tools that live by the answers. */
 declare global {
   interface Window {
     /**

@@ -1,3 +1,4 @@
+/** The checks that run while the author writes, and the words that they leave alone. */
 declare global {
   interface Window {
     // The live checks around the caret. They mark words in the sheet and never change the text.

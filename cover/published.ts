@@ -1,3 +1,4 @@
+/** The cover of a work, for exports and for the printer. */
 declare global {
   interface Window {
     /** The cover of the active work, for exports and for designs that are kept elsewhere. */

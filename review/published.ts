@@ -1,5 +1,6 @@
 import type { SheetNode } from '../core/editor/published';
 
+/** What others say about the text: suggestions, comments, test readers, and its own earlier versions. */
 declare global {
   interface Window {
     /** Vets what a model proposes before anything touches the text, and knows a few sure spelling faults itself. */

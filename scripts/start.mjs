@@ -8,5 +8,5 @@ setup();
 buildIfNeeded();
 const display = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
 if (display) setupDialogs();
-else console.log('Hier gibt es keinen Bildschirm für das Fenster der Tintenkate; sie öffnet sich im Browser.');
+else console.log('Hier gibt es keinen Bildschirm für das Fenster der Tintenkate; öffne sie im Browser.');
 await import(pathToFileURL(path.join(root, 'dist', display ? 'host.mjs' : 'local-service/server.mjs')).href);
