@@ -57,3 +57,9 @@ test('the blank line of a poem takes no room at the end of a page', () => {
   const { first } = cut('<p>a<br><br>b</p>', 'b');
   expect(first.innerHTML).toBe('a<br><br hidden="">');
 });
+
+test('a divided word keeps its hyphen at the end of a justified page, and no letter of the text changes', () => {
+  const { first, rest } = cut('<p>das <em>Fi\u00adscherhaus</em></p>', 'scher', true);
+  expect(first.querySelector('em > .page-hyphen')).not.toBeNull();
+  expect([first.textContent, rest.textContent]).toEqual(['das Fi\u00ad', 'scherhaus']);
+});

@@ -1,4 +1,4 @@
-import { textOf } from './hyphens';
+import { softHyphen, textOf } from './hyphens';
 import { measuringRange } from './lines';
 
 // A block that runs over several pages stands on each of them as a piece of its own.
@@ -40,6 +40,7 @@ export function cutBlock(block: HTMLElement, text: Text, offset: number, isJusti
   if (isJustified && !endsLine) {
     halves.ended.style.textAlignLast = 'justify';
     letLastSpaceHang(halves.ended);
+    if (first.textContent?.endsWith(softHyphen)) showHyphen(ended);
   }
   if (block.dataset.tk2UnitStart) {
     block.dataset.tk2UnitStart = String(Number(block.dataset.tk2UnitStart) + countUnits(first));
@@ -86,6 +87,13 @@ function letLastSpaceHang(piece: HTMLElement) {
   hanging.style.whiteSpace = 'normal';
   space.replaceWith(hanging);
   hanging.append(space);
+}
+
+/** A soft hyphen shows only where a line follows in the same element. */
+function showHyphen(ended: Element) {
+  const hyphen = document.createElement('span');
+  hyphen.className = 'page-hyphen';
+  ended.append(hyphen);
 }
 
 /** A blank line at the end of a page needs no room there. True when the piece ends with a line break of the text. */

@@ -1,6 +1,6 @@
 import { matterOf } from './page-start';
 
-const softHyphen = '\u00ad';
+export const softHyphen = '\u00ad';
 const undivided = 'h1, h2, h3, h4, h5, h6, pre, code, .drop-cap';
 /** Whole words; an address on the web would get signs that it does not have. */
 const words = /(?<![\p{L}\p{N}@/._])\p{L}{6,}(?![\p{L}\p{N}@/_]|\.\p{L})/gu;

@@ -1,3 +1,5 @@
+import { softHyphen } from './hyphens';
+
 /** A line of a block as the window has broken it. */
 export interface Line {
   top: number;
@@ -56,10 +58,14 @@ export function linesOf(block: Element): Line[] {
   return lines;
 }
 
-/** Where in its text a line begins, or the word that the window has divided before it; `before` is the line above. */
-export function startOfLine(line: Line, before: Line): { offset: number; isMoved: boolean } {
+/**
+ * Where in its text a line begins, or the word that was divided before it; `before` is the line above. A justified line would be torn
+ * apart without that part of the word, so there it stays when it ends with a soft hyphen.
+ */
+export function startOfLine(line: Line, before: Line, isJustified: boolean): { offset: number; isMoved: boolean } {
   const { text } = line;
   const start = firstBelow(text, (line.center + before.center) / 2);
+  if (isJustified && text.data[start - 1] === softHyphen) return { offset: start, isMoved: false };
   const offset = beforeWord(text.data, start);
   // A word that fills whole lines is divided, or a page could remain without any text.
   const isMoved = offset !== start && (before.text !== text || offset > firstBelow(text, before.top));
@@ -75,7 +81,8 @@ function firstBelow(text: Text, border: number): number {
     const middle = (low + high) >> 1;
     range.setStart(text, middle);
     range.setEnd(text, middle + 1);
-    const { top, bottom } = range.getBoundingClientRect();
+    // The first letter after a hyphen has the hyphen's place too, on the line above.
+    const { top, bottom } = [...range.getClientRects()].at(-1) ?? range.getBoundingClientRect();
     if ((top + bottom) / 2 > border) high = middle;
     else low = middle + 1;
   }
@@ -91,7 +98,7 @@ const breaks = /[\s\-–—,.;:!?)/\u00ad]/;
 export function beforeWord(text: string, offset: number): number {
   for (let start = offset; start > 0 && offset - start <= 40; start--) {
     const sign = text[start - 1]!;
-    if (breaks.test(sign) && sign !== '\u00ad') return start;
+    if (breaks.test(sign) && sign !== softHyphen) return start;
   }
   if (offset <= 40) return 0;
   const isHalf = /[\udc00-\udfff]/.test(text[offset] ?? '') && /[\ud800-\udbff]/.test(text[offset - 1]!);

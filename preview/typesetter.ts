@@ -128,10 +128,10 @@ export class Typesetter {
     if (!whole) staying ||= fitting;
     if (staying) {
       const line = lines[staying]!;
-      const { offset, isMoved } = startOfLine(line, lines[staying - 1]!);
+      const isJustified = getComputedStyle(line.text.parentElement!).textAlign === 'justify';
+      const { offset, isMoved } = startOfLine(line, lines[staying - 1]!, isJustified);
       // Counted from its end, a place in the text stays the same when earlier pieces have been cut off.
       const fromEnd = line.text.length - offset;
-      const isJustified = getComputedStyle(line.text.parentElement!).textAlign === 'justify';
       const content: Piece[] = this.#take(whole);
       content.push(() => cutBlock(block, line.text, line.text.length - fromEnd, isJustified));
       this.#restTop = line.top;

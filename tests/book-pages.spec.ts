@@ -23,13 +23,15 @@ const readPages = (page: Page) =>
     };
   });
 
-const bare = (text: string) => text.normalize('NFKC').replace(/[\s\u00ad-]/g, '');
+const bare = (text: string) => text.normalize('NFKC').replace(/[\s\u00ad\u2010-]/g, '');
 
 test('every page of the PDF holds what the page view shows, and together they hold the whole book', async ({ studio }) => {
   await write(studio, difficultBook());
   await studio.evaluate(() => {
     window.TintenkateBookLayout!.save({ mirrored: true, insideMm: 21, outsideMm: 13, gutterMm: 2 });
     window.TintenkateBookMatter!.save({ titlePageEnabled: true, tocEnabled: true, author: 'Ilse Harmsen' });
+    window.EditorBridge!.getElement()!.style.textAlign = 'justify';
+    document.getElementById('toggleHyphenBtn')!.click();
     return window.showTintenkatePagePreview!();
   });
   const { texts, numbers, cutOff, pictures } = await readPages(studio);
@@ -43,7 +45,7 @@ test('every page of the PDF holds what the page view shows, and together they ho
   // The title page and the contents stand before the text, with a blank page that brings it to the right-hand side.
   const start = numbers.indexOf('1');
   expect(start % 2).toBe(0);
-  expect(texts.slice(start).join('')).toBe(manuscript);
+  expect(texts.slice(start).join('').replaceAll('\u00ad', '')).toBe(manuscript);
   const contents = await studio.locator('.v48-toc-line b').allTextContents();
   expect(contents[0]).toBe('1');
   expect(new Set(contents).size).toBe(12);
