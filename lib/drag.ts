@@ -1,6 +1,6 @@
 import { interfaceZoom } from './dom';
 
-export interface DragMove {
+interface DragMove {
   /** Way since the start, in the unscaled pixels that styles use. */
   dx: number;
   dy: number;

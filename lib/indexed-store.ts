@@ -5,7 +5,7 @@ const databaseName = 'TintenkateDB';
 export const storeName = 'manuscripts';
 
 /** Opens a connection and creates database and store on a new machine. Whoever opens it closes it. */
-export function openDatabase(): Promise<IDBDatabase> {
+function openDatabase(): Promise<IDBDatabase> {
   return new Promise((resolve, reject) => {
     const request = indexedDB.open(databaseName, 1);
     request.onupgradeneeded = () => {

@@ -1,7 +1,7 @@
 import { isShown } from './dom';
 
 /** Something that lies over the page and takes the keys while nothing newer lies over it. */
-export interface Layer {
+interface Layer {
   element: HTMLElement;
   /** A higher one stays on top of what is opened after it: 1 for questions to the author, 2 for the one about rescued text. */
   level?: 1 | 2;

@@ -33,3 +33,6 @@ export function fileName(title: string, fallback = 'Manuskript'): string {
 export function plainTitle(heading: string): string {
   return heading.replace(/^[-–—\s#§]+|[-–—\s#§]+$/g, '');
 }
+
+/** Why something failed, as the error says it. */
+export const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -1,3 +1,5 @@
+import { reasonOf } from './text';
+
 /** What a job in a worker answers: steps on the way, then its result or why there is none. */
 export type WorkerAnswer<T> = { step: string } | { result: T } | { failed: string };
 
@@ -35,7 +37,7 @@ export function answerJob<Job, T>(work: (job: Job, step: (name: string) => void)
       const { result, transfer } = await work(data, name => post({ step: name }));
       post({ result }, transfer);
     } catch (error) {
-      post({ failed: error instanceof Error ? error.message : String(error) });
+      post({ failed: reasonOf(error) });
     }
   };
 }

@@ -3,6 +3,8 @@ import { byId, el, fill, hide, isShown, show } from '../lib/dom';
 import { downloadFile } from '../lib/download';
 import { activeWorkId } from '../lib/key-value';
 import { openModal } from '../lib/modal';
+import { RequestGuard } from '../lib/request-guard';
+import { reasonOf } from '../lib/text';
 import { buildFullBackupBundle } from './bundle';
 import { isProject } from './bundle-check';
 import { largestProject, projectFile, projectName } from './bundle-file';
@@ -11,7 +13,6 @@ import type { BackupTab, ProjectBundle } from './published';
 import { applyRestoreDirect } from './restore';
 import { germanTime, keepInVault, projectIn, readVault, type VaultEntry, watchVault } from './vault';
 
-const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 const dialog = () => byId('backupSyncModal');
 const button = (id: string) => byId<HTMLButtonElement>(id);
 
@@ -37,7 +38,7 @@ function showTab(tab: string) {
 }
 
 /** Hands the whole project to the browser's downloads. */
-export async function triggerBackupDownload() {
+async function triggerBackupDownload() {
   await busy(button('btnDownloadFullBackup'), '⏳ Erstelle Backup …', async () => {
     try {
       const bundle = await buildFullBackupBundle();
@@ -51,9 +52,11 @@ export async function triggerBackupDownload() {
 
 /** The project that was read last. It stays until another one is read, also when the dialog is closed. */
 let pending: ProjectBundle | null = null;
+const reading = new RequestGuard();
 
-export async function readBackupFileDirect(file: File | null | undefined) {
+async function readBackupFileDirect(file: File | null | undefined) {
   if (!file) return;
+  const isLatest = reading.begin();
   let project: unknown;
   try {
     if (file.size > largestProject) throw new Error('Sie ist größer als 300 MB.');
@@ -62,6 +65,7 @@ export async function readBackupFileDirect(file: File | null | undefined) {
     alert(`Fehler beim Lesen der Datei: ${reasonOf(error)}`);
     return;
   }
+  if (!isLatest()) return;
   if (!isProject(project)) {
     alert('Ungültiges Backup-Format. Bitte wähle eine echte .tintenkate-Datei.');
     return;
@@ -107,7 +111,7 @@ async function keepNow() {
 }
 
 /** Lists the copies of the active work. */
-export async function renderAutoVaultList() {
+async function renderAutoVaultList() {
   const list = byId('autoBackupVaultList');
   if (!list) return;
   try {

@@ -1,5 +1,6 @@
 import type { ManuscriptBlock, ManuscriptCore, ManuscriptModel, ManuscriptSection } from '../core/model/published';
 import { activeWorkId, readText, writeText } from '../lib/key-value';
+import { reasonOf } from '../lib/text';
 import { buildChapterControls, refreshChapterControls } from './chapter-menu';
 import { caretInSheet, returnToPlace } from './chapter-mode-place';
 import { isLongBook, longBook, sectionAt } from './chapter-mode-sections';
@@ -163,7 +164,7 @@ export class ChapterModeController implements ChapterMode {
       if (!mounted) void writeOpenPages([html]);
     } catch (error) {
       console.error('[Kapitelmodus]', error);
-      alert(`${name}: ${error instanceof Error ? error.message : error}`);
+      alert(`${name}: ${reasonOf(error)}`);
       return false;
     } finally {
       this.#changing = false;

@@ -7,7 +7,7 @@ import { changeWork, findWork } from './library';
 const notice = (title: string, message: string, sign: string) => void window.customAlert?.(title, message, sign, 'BIBLIOTHEK');
 
 /** The part of a picture file that the author chooses, as a JPEG data address. Rejects with an abort error when cancelled. */
-export async function prepareWorkCoverImage(file: File): Promise<string> {
+async function prepareWorkCoverImage(file: File): Promise<string> {
   if (!file.type.startsWith('image/')) throw new Error('Keine Bilddatei.');
   const image = new Image();
   const address = URL.createObjectURL(file);

@@ -12,7 +12,7 @@ export interface Crop {
   y: number;
 }
 
-export interface Rectangle extends Size {
+interface Rectangle extends Size {
   left: number;
   top: number;
 }

@@ -17,14 +17,14 @@ export async function dropCover(cover: string | null | undefined) {
 }
 
 /** Works with the same title look alike; an untitled one goes by its id. */
-export function getWorkCoverTone(work: Pick<WorkRecord, 'title' | 'id'>): number {
+function getWorkCoverTone(work: Pick<WorkRecord, 'title' | 'id'>): number {
   const name = String(work.title || work.id || 'Werk');
   let hash = 0;
   for (let index = 0; index < name.length; index++) hash = (hash * 31 + name.charCodeAt(index)) | 0;
   return Math.abs(hash) % 6;
 }
 
-export function getWorkCoverLetter(work: Pick<WorkRecord, 'title'>): string {
+function getWorkCoverLetter(work: Pick<WorkRecord, 'title'>): string {
   const [first = 'W'] = String(work.title ?? '').trim();
   return first.toUpperCase();
 }

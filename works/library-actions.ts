@@ -4,6 +4,7 @@ import { dbDelete } from '../lib/indexed-store';
 import { activeWorkId, removeKey } from '../lib/key-value';
 import { closeModal, openModal } from '../lib/modal';
 import { escapeXml } from '../lib/text';
+import { keyAreas } from './bundle';
 import { dropCover } from './covers';
 import { changeWork, findWork, loadAllWorks, saveAllWorks } from './library';
 import { getWorkStatusInfo } from './library-panel-figures';
@@ -90,7 +91,7 @@ export async function handleConfirmCreateWork() {
 // Another title.
 
 /** Asks for a title. Resolves with it, trimmed, or with null when the author left it. */
-export function openRenameWorkModal(currentTitle: string): Promise<string | null> {
+function openRenameWorkModal(currentTitle: string): Promise<string | null> {
   return new Promise(resolve => {
     let title: string | null = null;
     const input = el('input', { id: 'renameWorkTitleInput', type: 'text', maxlength: 160, autocomplete: 'off', 'aria-label': 'Titel' });
@@ -149,18 +150,7 @@ export async function renameWork(id: string) {
 
 // Taking a work away.
 
-const areas = [
-  'codex',
-  'subplots',
-  'chap_subplots',
-  'storycards',
-  'timeline',
-  'testleser',
-  'comments',
-  'snapshots',
-  'lastPosition',
-  'recovery',
-];
+const areas = [...Object.values(keyAreas), 'snapshots', 'lastPosition', 'recovery'];
 
 /** What belongs to a work and to nothing else. Its manuscript stays: the storage doctor can bring it back. */
 async function removeDataOf({ id, coverImage }: WorkRecord) {

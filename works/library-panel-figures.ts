@@ -2,7 +2,7 @@ import type { WorkRecord, WorkStatus } from './published';
 
 /** What a card says about its work, apart from any page. */
 
-export interface StatusInfo {
+interface StatusInfo {
   label: string;
   cls: string;
   /** What a click on the badge makes of it. */

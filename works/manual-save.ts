@@ -1,6 +1,7 @@
 import { markDone } from '../lib/busy';
 import { byId } from '../lib/dom';
 import { activeWorkId } from '../lib/key-value';
+import { reasonOf } from '../lib/text';
 import { changeWork } from './library';
 import { syncEntry } from './metadata';
 import { refreshProjectFile, saveWorkAsFile } from './save-as';
@@ -25,7 +26,7 @@ async function smartSave(showFeedback = true): Promise<boolean> {
     await refreshProjectFile();
   } catch (error) {
     console.error('[Tintenkate] Speichern:', error);
-    return tell(`Speichern fehlgeschlagen: ${error instanceof Error ? error.message : error}`);
+    return tell(`Speichern fehlgeschlagen: ${reasonOf(error)}`);
   }
   if (showFeedback) markDone(byId('saveBtn'));
   return true;

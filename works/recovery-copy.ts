@@ -32,7 +32,7 @@ export interface Dismissal {
 
 export const dismissalOf = ({ capturedAt, pages }: RecoveryCheckpoint): Dismissal => ({ capturedAt, length: lengthOf(pages) });
 
-export function isRecoveryCopy(value: unknown, workId: string): value is RecoveryCheckpoint {
+function isRecoveryCopy(value: unknown, workId: string): value is RecoveryCheckpoint {
   const copy = value as Partial<RecoveryCheckpoint> | null | undefined;
   return (
     copy?.version === 2 &&

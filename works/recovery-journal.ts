@@ -1,5 +1,6 @@
 import { type Clock, Debounce, realClock } from '../lib/clock';
 import { Queue } from '../lib/queue';
+import { reasonOf } from '../lib/text';
 import { lengthOf, type Pages, smallBook } from './open-book';
 import type { RecoveryCheckpoint } from './published';
 import { longestCopy } from './recovery-copy';
@@ -76,7 +77,7 @@ export class RecoveryJournal {
       pages = studio.pages();
     } catch (error) {
       console.warn('[Tintenkate] Recovery-Snapshot konnte nicht erfasst werden:', error);
-      return this.#failed(error instanceof Error ? error.message : String(error));
+      return this.#failed(reasonOf(error));
     }
     // Pictures can make it a hundred times too long; joined, it would hold the window.
     if (lengthOf(pages) > longestCopy) return this.#failed(tooLong);

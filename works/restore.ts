@@ -3,6 +3,7 @@ import { readStrict, writeTogether } from '../lib/indexed-store';
 import { keysAreSafe, notesOf } from '../lib/key-journal';
 import { activeWorkId, readJson, readText, removeKey, writeText } from '../lib/key-value';
 import { yieldToBrowser } from '../lib/pause';
+import { reasonOf } from '../lib/text';
 import type { ResearchItem } from '../planning/published';
 import { fileOf, keyAreas } from './bundle';
 import { checkProject, isProject } from './bundle-check';
@@ -31,7 +32,7 @@ export async function applyRestoreDirect(bundle: ProjectBundle, asNewWork = fals
     console.error('[Tintenkate] Wiederherstellung abgebrochen:', error);
     lock.release();
     window.hideManuscriptLoadingOverlay?.();
-    alert(`Das Projekt wurde nicht wiederhergestellt, und es wurde nichts verändert. ${error instanceof Error ? error.message : error}`);
+    alert(`Das Projekt wurde nicht wiederhergestellt, und es wurde nichts verändert. ${reasonOf(error)}`);
     return false;
   }
   // The lock ends with the page: until then nothing may write down what the sheet still shows.

@@ -1,5 +1,6 @@
 import { downloadFile } from '../lib/download';
 import { activeWorkId } from '../lib/key-value';
+import { reasonOf } from '../lib/text';
 import { buildFullBackupBundle } from './bundle';
 import { projectFile, projectName } from './bundle-file';
 import { findWork } from './library';
@@ -51,8 +52,7 @@ export async function saveWorkAsFile(id = activeWorkId()) {
     project = await projectFile(await buildFullBackupBundle());
   } catch (error) {
     console.error('[Tintenkate] Speichern unter:', error);
-    const reason = error instanceof Error ? error.message : String(error);
-    void window.customAlert?.('Nicht gespeichert', `Es wurde keine Datei geschrieben. ${reason}`, '⚠️', 'BIBLIOTHEK');
+    void window.customAlert?.('Nicht gespeichert', `Es wurde keine Datei geschrieben. ${reasonOf(error)}`, '⚠️', 'BIBLIOTHEK');
     return;
   }
   const done = (path = '') =>

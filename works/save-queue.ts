@@ -1,4 +1,5 @@
 import { type Clock, Debounce, realClock } from '../lib/clock';
+import { reasonOf } from '../lib/text';
 import type { Pages } from './open-book';
 import type { SaveOptions, SessionLock } from './published';
 import type { Stability } from './stability';
@@ -134,7 +135,7 @@ export class SaveQueue {
       captured = studio.capture(wholeBook);
     } catch (error) {
       console.error('[Tintenkate] Speichern gestoppt – Manuskript bleibt im Editor:', error);
-      if (!this.#warned) studio.warn(error instanceof Error ? error.message : String(error));
+      if (!this.#warned) studio.warn(reasonOf(error));
       this.#warned = true;
       return Promise.resolve(false);
     }
@@ -197,7 +198,7 @@ export class SaveQueue {
     // The same text again is a new attempt then, not a share in this failure.
     if (this.#queued?.document === identity.document && this.#queued.workId === identity.workId) this.#queued = null;
     figures.failures++;
-    figures.lastError = error instanceof Error ? error.message : String(error);
+    figures.lastError = reasonOf(error);
     this.studio.showError(figures.lastError);
     console.error('[Tintenkate] Speichervorgang fehlgeschlagen:', error);
     // The author may have stopped writing because of the banner; the store may be well again all the same.

@@ -36,7 +36,7 @@ export const sheetOnPage: SheetOnPage = {
 };
 
 /** The editable elements of a sheet without editor. A failure notice has the same class but can't be edited. */
-export function plainEditors(): HTMLElement[] {
+function plainEditors(): HTMLElement[] {
   return [...(byId('pagesStack')?.querySelectorAll<HTMLElement>('.page-editor[contenteditable]') ?? [])].filter(
     element => element.getAttribute('contenteditable') !== 'false' && !element.querySelector('.page-editor'),
   );

@@ -1,6 +1,7 @@
 import { hasLastChanges, type ManuscriptBlock, type ManuscriptModel, sameContent } from '../core/model/published';
 import { dbSet, readStrict } from '../lib/indexed-store';
 import { readText, writeJson } from '../lib/key-value';
+import { keyAreas } from './bundle';
 import { isWelcomeTitle, loadAllWorks, setActiveWorkId, storeWorks } from './library';
 import { loads } from './load';
 import { asPages, storeSettingsOf, writeLegacyPages, writeOpenPages } from './open-book';
@@ -8,17 +9,8 @@ import type { LockHolder, SessionLock, WorkDataRecord, WorkRecord } from './publ
 import { session } from './session';
 import { readStartContent, type StartContent } from './start-content';
 
-/** The parts of a project that lie beside its text, in the key-value store under their name and the work's id. */
-const areas = {
-  codex: 'codex',
-  subplots: 'subplots',
-  chapSubplots: 'chap_subplots',
-  storycards: 'storycards',
-  timeline: 'timeline',
-  testleser: 'testleser',
-  comments: 'comments',
-  snapshots: 'snapshots',
-} as const;
+/** The parts of a project that lie beside its text, and the names of their entries. */
+const areas = { ...keyAreas, snapshots: 'snapshots' } as const;
 
 const areasOf = ({ work, data }: StartContent) =>
   Object.entries(areas)

@@ -1,5 +1,6 @@
 import { type Clock, realClock } from '../lib/clock';
 import { Queue } from '../lib/queue';
+import { reasonOf } from '../lib/text';
 import type { SessionLock, SwitchStatus, WorkRecord } from './published';
 
 /** What a switch needs of the rest of the studio. */
@@ -65,7 +66,7 @@ export class WorkSwitch {
         isOpen = await this.#run(String(id), skipSave);
         status.lastError = isOpen ? null : `${stopped} oder Zielwerk nicht gefunden`;
       } catch (error) {
-        status.lastError = error instanceof Error ? error.message : String(error);
+        status.lastError = reasonOf(error);
         throw error;
       } finally {
         status[isOpen ? 'successful' : 'unsuccessful']++;

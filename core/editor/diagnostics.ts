@@ -133,7 +133,7 @@ function drawMark({ kind, item }: Rule, from: number, to: number, word: string, 
 }
 
 /** Finds a word literally, in any letter case and only as a whole word. An empty word has no pattern. */
-export function wordPattern(word: string): RegExp | null {
+function wordPattern(word: string): RegExp | null {
   const literal = word.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
   return literal ? new RegExp(`(?<![\\p{L}\\p{N}_])${literal}(?![\\p{L}\\p{N}_])`, 'giu') : null;
 }

@@ -13,7 +13,7 @@ export function runCommand(view: EditorView, command: Command): boolean {
   return true;
 }
 
-export function selectsEverything({ doc, selection }: EditorState): boolean {
+function selectsEverything({ doc, selection }: EditorState): boolean {
   return selection instanceof AllSelection || (!selection.empty && selection.from === 0 && selection.to === doc.content.size);
 }
 
@@ -59,7 +59,7 @@ function layOut(view: EditorView, range: Range, attributes: Partial<BlockLayout>
   });
 }
 
-export function isLaidOut(node: Node): boolean {
+function isLaidOut(node: Node): boolean {
   return node.type.name === 'paragraph' || node.type.name === 'heading';
 }
 

@@ -4,7 +4,7 @@ import { textType } from './read-blocks';
 import type { BlockType, ManuscriptBlock, Marks, TextRun } from './records';
 
 /** A row of numbers from 0 to 1 that is the same for the same seed. */
-export function seeded(seed: number): () => number {
+function seeded(seed: number): () => number {
   let state = seed;
   return () => {
     state = (state + 0x6d2b79f5) | 0;

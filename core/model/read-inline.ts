@@ -4,7 +4,7 @@ import type { Marks, TextRun } from './records';
 
 const markNames = ['bold', 'italic', 'underline', 'strike', 'sup', 'sub', 'href', 'commentId', 'dropCap', 'style'] as const;
 
-export function sameMarks(a: Marks, b: Marks): boolean {
+function sameMarks(a: Marks, b: Marks): boolean {
   return a === b || markNames.every(name => a[name] === b[name]);
 }
 

@@ -1,6 +1,7 @@
 import { askFor, openExisting, storeName } from '../../lib/indexed-store';
 import { activeWorkId, readText, removeKey, writeText } from '../../lib/key-value';
 import { isPictureKey } from '../../lib/stored-pictures';
+import { reasonOf } from '../../lib/text';
 import { detectCopies } from './detect-copies';
 import { modelKey } from './persistence';
 import type { ManuscriptModel } from './records';
@@ -30,7 +31,7 @@ async function scan() {
     if (database) await scanStore(database);
   } catch (error) {
     console.error('[Tintenkate Reparatur]', error);
-    const text = error instanceof Error ? error.message : String(error);
+    const text = reasonOf(error);
     window.alert(`Die Reparatur wurde gestoppt: ${text}\nBitte die Originaldatei oder eine ältere Sicherung verwenden.`);
   } finally {
     database?.close();
@@ -165,7 +166,7 @@ function repairCopies(workId: string, pages: string[], now: number, isOpen: bool
     localStorage.setItem(`tintenkate.recovery.${workId}`, JSON.stringify({ version: 1, savedAt: now, pages }));
     if (isOpen) localStorage.setItem('tintenkate.pages', JSON.stringify(pages));
   } catch (error) {
-    const text = error instanceof Error ? error.message : String(error);
+    const text = reasonOf(error);
     window.alert(`Der Manuskriptspeicher wurde repariert. Einige alte Zwischenspeicher konnten nicht aktualisiert werden: ${text}`);
   }
 }

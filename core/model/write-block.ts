@@ -5,12 +5,12 @@ import { type ImageLayout, type ManuscriptBlock, type TextRun, uid } from './rec
 
 const signs: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
 
-export function esc(value: unknown): string {
+function esc(value: unknown): string {
   return String(value ?? '').replace(/[&<>"']/g, sign => signs[sign]!);
 }
 
 /** Writes runs as inline HTML: the link innermost, the chapter initial outermost. */
-export function renderRuns(runs: readonly TextRun[]): string {
+function renderRuns(runs: readonly TextRun[]): string {
   let html = '';
   for (const { text, marks } of runs) {
     let inner = esc(text);
