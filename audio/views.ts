@@ -1,7 +1,7 @@
 import { byId, hide, isShown, setText, show } from '../lib/dom';
 import { toggleFullscreen } from '../lib/fullscreen';
 import { writeText } from '../lib/key-value';
-import { isAnythingOpen, topLayer } from '../lib/layers';
+import { isAnythingOpen } from '../lib/layers';
 
 const has = (mark: string) => document.body.classList.contains(mark);
 
@@ -64,8 +64,9 @@ function onKey(event: KeyboardEvent) {
     if (!event.defaultPrevented && leaveOneThing()) event.preventDefault();
   } else if ((event.ctrlKey || event.metaKey) && event.shiftKey && event.key.toLowerCase() === 'p' && !isTypingElsewhere(event.target)) {
     event.preventDefault();
+    window.closeAllMenus?.();
     // Nothing changes behind the back of a dialog.
-    if (topLayer()) return;
+    if (isAnythingOpen()) return;
     if (has('page-preview-mode')) showWritingView();
     else openPages();
   }

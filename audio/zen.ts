@@ -81,6 +81,8 @@ async function closeZenMode(): Promise<false | undefined> {
 }
 
 async function save(): Promise<boolean> {
+  // A book that could not be opened has left nothing on the sheet that could be lost.
+  if (!window.TintenkateSession?.workId) return true;
   try {
     return (await window.saveLocal?.()) === true;
   } catch (error) {

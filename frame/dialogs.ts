@@ -51,8 +51,9 @@ export function customConfirm(
     },
     buttons: { uConfirmBtn: () => true, uConfirmCancelBtn: () => false, uConfirmCloseBtn: () => false },
     focus: 'uConfirmCancelBtn',
-    // Enter means yes, wherever the focus is. Where something would be lost it means what the focused button says.
-    enter: () => !(isDanger && ['uConfirmCancelBtn', 'uConfirmCloseBtn'].includes(document.activeElement?.id ?? '')),
+    // Enter means yes, wherever the focus is. Where something would be lost, only the confirming button itself does: the key may
+    // have been meant for the text that the author was typing when the question came.
+    enter: () => !isDanger || document.activeElement?.id === 'uConfirmBtn',
   });
 }
 
@@ -96,6 +97,7 @@ function ask<T>(id: string, refusal: T, dialog: Dialog<T>): Promise<T> {
 function answer<T>(backdrop: HTMLElement, refusal: T, dialog: Dialog<T>): Promise<T> {
   return new Promise(resolve => {
     dialog.write();
+    const before = document.activeElement;
     // Selecting text with the mouse may end beside the card; that is no answer.
     let pressed: EventTarget = backdrop;
     const onPress = (event: Event) => {
@@ -132,7 +134,10 @@ function answer<T>(backdrop: HTMLElement, refusal: T, dialog: Dialog<T>): Promis
       leaveLayer();
       backdrop.removeEventListener('pointerdown', onPress);
       backdrop.removeEventListener('click', onClick);
+      const hadFocus = backdrop.contains(document.activeElement);
       hide(backdrop);
+      // Whoever was interrupted while writing types on, and nothing of it may go nowhere.
+      if (hadFocus && before instanceof HTMLElement) before.focus({ preventScroll: true });
       resolve(value);
     }
   });

@@ -2,7 +2,7 @@ import { Fragment } from 'prosemirror-model';
 import { byId, el } from '../lib/dom';
 import { insertBlocks } from './insert-blocks';
 import { runPlainCommand } from './plain-sheet-tools';
-import { asUndoStep, liveEditor } from './sheet-tools';
+import { asUndoStep, holdSheet, liveEditor, sheetHasChanged } from './sheet-tools';
 
 const types = 'image/(png|jpeg|webp|gif|bmp|avif)';
 const largestFile = 15 * 1024 * 1024;
@@ -51,9 +51,11 @@ async function insertImage(file: File) {
   if (file.size > largestFile) {
     throw new Error('Das Bild ist größer als 15 MB. Bitte vor dem Einfügen verkleinern, damit große Manuskripte stabil bleiben.');
   }
+  const isSameSheet = holdSheet();
   const src = await readAsDataAddress(file);
   if (!new RegExp(`^data:${types};base64,`, 'i').test(src)) throw new Error('Ungültige Bilddatei.');
   if (inPageView()) throw new Error('Bitte zur Schreibblatt-Ansicht zurückkehren und das Bild erneut auswählen.');
+  if (!isSameSheet()) throw new Error(sheetHasChanged);
 
   const alt = file.name || 'Bild';
   const editor = liveEditor();

@@ -4,7 +4,7 @@ import { makeChapterHeading } from './chapter-heading';
 import { breakSection, insertBlocks, joinSections, linkAddress, linkAt, removeLinks, setLink } from './insert-blocks';
 import { liftManualBreaks } from './lift-breaks';
 import { plainSheetAt, restoreSelection, runPlainCommand } from './plain-sheet-tools';
-import { asUndoStep, keepFocus, keepSelection, liveEditor } from './sheet-tools';
+import { asUndoStep, holdSheet, keepFocus, keepSelection, liveEditor, sheetHasChanged } from './sheet-tools';
 
 const emptyParagraph = () => el('p', {}, el('br'));
 const fixed = { contenteditable: 'false' };
@@ -134,6 +134,7 @@ function insertText(text: string) {
 async function askForLink() {
   const editor = liveEditor();
   const before = (editor && linkAt(editor.state)?.href) || 'https://';
+  const isSameSheet = holdSheet();
   const answer = await window.customPrompt?.('Hyperlink einfügen', 'Adresse des Links:', before, 'FORMATIERUNG');
   if (!answer?.trim() || answer.trim() === 'https://') return;
   const href = linkAddress(answer.trim());
@@ -141,9 +142,8 @@ async function askForLink() {
     window.customAlert?.('Hyperlink', 'Ein Link kann zu einer Webseite, einer E-Mail-Adresse oder einer Telefonnummer führen.', '⚠️');
     return;
   }
-  // The sheet may have been opened anew meanwhile.
-  const now = liveEditor();
-  if (now) dispatch(setLink(now.state, href));
+  if (!isSameSheet()) window.customAlert?.('Hyperlink', sheetHasChanged, '⚠️');
+  else if (editor) dispatch(setLink(editor.state, href));
   else runPlainCommand('createLink', href);
 }
 

@@ -4,6 +4,19 @@ import { rememberSelection, runPlainCommand, stylePlainBlocks, stylePlainText } 
 
 export const liveEditor = () => window.EditorBridge?.getEditor() ?? null;
 
+export const sheetHasChanged =
+  'Das Schreibblatt wurde inzwischen neu geöffnet. Bitte setze die Schreibmarke noch einmal an die gewünschte Stelle.';
+
+/** For tools that wait for something: the result tells whether the sheet is still the one that the author has chosen a place on. */
+export function holdSheet(): () => boolean {
+  const editor = liveEditor();
+  const workId = window.TintenkateSession?.workId;
+  return () => {
+    const session = window.TintenkateSession;
+    return liveEditor() === editor && session?.workId === workId && session?.mayCapture() !== false;
+  };
+}
+
 /** Takes over the selection that the author has just made, before a control acts on it or takes the focus. */
 export function keepSelection() {
   if (liveEditor()) window.EditorBridge?.syncSelectionFromDOM();

@@ -1,6 +1,6 @@
 import { byId } from '../lib/dom';
 import { toggleFullscreen } from '../lib/fullscreen';
-import { topLayer } from '../lib/layers';
+import { isAnythingOpen } from '../lib/layers';
 import { goToEdge } from './jumps';
 import { beforeMenuOpens, closeAllMenus } from './menu-bar';
 import { changeSheetFont } from './sheet-font';
@@ -148,8 +148,10 @@ function onShortcut(event: KeyboardEvent) {
             : undefined;
   if (!action?.ready()) return;
   event.preventDefault();
-  // Nothing opens behind the back of a dialog.
-  if (!event.repeat && !topLayer()) run(action);
+  if (event.repeat) return;
+  closeAllMenus();
+  // What opens behind a dialog would take the keyboard away from it.
+  if (!isAnythingOpen()) run(action);
 }
 
 function showReadAloud() {

@@ -70,14 +70,7 @@ function repairHiddenRibbon() {
 
 /** Ends in the writing view with the ribbon unfolded, whatever was open before. */
 async function restoreRibbon() {
-  if (has('zen-live-mode') || byId('zen')?.classList.contains('active')) {
-    try {
-      await window.tintenkateCloseZenMode?.();
-    } catch (error) {
-      console.warn('[Ribbon-Sicherung] Zen konnte nicht sauber verlassen werden:', error);
-      return;
-    }
-  }
+  if ((await window.tintenkateCloseZenMode?.()) === false) return;
   if (has('cover-view')) byId('coverBackBtn')?.click();
   if (has('system-view')) byId('systemBackBtn')?.click();
   if (has('page-preview-mode')) byId('backToWritingBtn')?.click();

@@ -36,6 +36,25 @@ test('Enter on the focused refusal deletes nothing; elsewhere it confirms', asyn
   expect(await press(false, 'Space')).toBe(false);
 });
 
+test('whoever is interrupted while writing deletes nothing by the next Enter and types on afterwards', async ({ studio }) => {
+  await studio.click('#pagesStack .page-editor');
+  await studio.keyboard.press('Control+End');
+  const answer = studio.evaluate(async () => {
+    const asked = window.customConfirm!('Kapitel löschen?', '', 'Löschen', 'Behalten', true);
+    // The caret is still in the sheet for a moment.
+    await new Promise(resolve => setTimeout(resolve));
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+    return asked;
+  });
+  expect(await answer).toBe(false);
+  const notice = studio.evaluate(() => window.customAlert!('Hinweis', 'Text'));
+  await expect(studio.locator('#uAlertOkBtn')).toBeFocused();
+  await studio.keyboard.press('Enter');
+  await notice;
+  await studio.keyboard.type('Und weiter.');
+  await expect(studio.locator('#pagesStack .page-editor')).toContainText('Und weiter.');
+});
+
 test('what a dialog says is text, never markup, and an empty answer is not a refusal', async ({ studio }) => {
   const answer = studio.evaluate(() => window.customPrompt!('<img src=x onerror=alert(1)>', 'Zeile 1\nZeile 2 & <b>fett</b>', 'Vorschlag'));
   await expect(studio.locator('#uPromptTitle')).toHaveText('<img src=x onerror=alert(1)>');
@@ -66,4 +85,9 @@ test('no shortcut opens anything behind a question', async ({ studio }) => {
   expect(await answer).toBe(false);
   await expect(studio.locator('#findReplaceModal')).toBeHidden();
   await expect(studio.locator('body')).not.toHaveClass(/page-preview-mode|zen-live-mode/);
+  // A tool panel that lies over the sheet in a narrow window asks nothing.
+  await studio.setViewportSize({ width: 1000, height: 800 });
+  await studio.click('#lektorNavBtn');
+  await studio.keyboard.press('Control+f');
+  await expect(studio.locator('#findInput')).toBeFocused();
 });

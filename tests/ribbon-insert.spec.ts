@@ -108,7 +108,7 @@ test('a picture is inserted, dragged larger in one undo step, and still there af
   expect(await status()).toMatchObject({ alt: 'Deich.png' });
 });
 
-test('files that are no picture, or too large, change nothing and say why', async ({ studio: page }) => {
+test('a picture that can’t be put in changes nothing and says why', async ({ studio: page }) => {
   await openTab(page, 'insert', text);
   for (const [file, reason] of [
     [
@@ -121,6 +121,11 @@ test('files that are no picture, or too large, change nothing and say why', asyn
     await expect(page.locator('#uAlertMessage')).toContainText(reason);
     await page.click('#uAlertOkBtn');
   }
+  // Another book is on its way to the sheet: the picture must get into neither.
+  const lock = await page.evaluateHandle(() => window.TintenkateSession!.acquire('switch'));
+  await page.setInputFiles('#imageFileInput', { name: 'c.png', mimeType: 'image/png', buffer: Buffer.alloc(10) });
+  await expect(page.locator('#uAlertMessage')).toContainText('inzwischen neu geöffnet');
+  await lock.evaluate(held => held.release());
   expect(await sheetHtml(page)).toBe(text);
 });
 

@@ -1,4 +1,4 @@
-import { expect, test } from './studio';
+import { expect, openStudio, test } from './studio';
 
 const body = 'body';
 
@@ -35,6 +35,16 @@ test('while the text can’t be saved zen mode stays open and says so', async ({
   await expect(studio.locator(body)).not.toHaveClass(/zen-live-mode/);
 });
 
+test('a book that could not be opened keeps nobody in zen mode', async ({ studio }) => {
+  await studio.evaluate(() => {
+    document.querySelector('#pagesStack')!.replaceChildren();
+    window.TintenkateSession!.rebuilt();
+  });
+  await studio.click('#topbarZenBtn');
+  await studio.click('#closeZen');
+  await expect(studio.locator(body)).not.toHaveClass(/zen-live-mode/);
+});
+
 test('Escape answers a question first and leaves zen mode only afterwards', async ({ studio }) => {
   await studio.click('#topbarZenBtn');
   const answer = studio.evaluate(() => window.customConfirm!('Frage', 'Text'));
@@ -49,8 +59,7 @@ test('mood and size of the sheet last; a mood that nobody knows becomes the firs
     localStorage.setItem('tintenkate.zenBg', 'sepia');
     localStorage.setItem('tintenkate.zenZoom', 'abc');
   });
-  await studio.reload();
-  await studio.waitForFunction(() => window.TintenkateSession?.phase === 'live');
+  await openStudio(studio);
   await studio.click('#topbarZenBtn');
   await expect(studio.locator(body)).toHaveAttribute('data-zen-bg', 'noir');
   await studio.click('[data-zenbg=blue]');
