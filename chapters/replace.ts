@@ -76,7 +76,9 @@ async function replaceAll() {
   );
   if (!confirmed) return;
   const view = sheetView();
-  if ((view?.state.doc ?? null) !== found.doc) throw new Error('Das Manuskript wurde inzwischen geändert. Bitte Suche erneut starten.');
+  // A sheet without editor has no document to compare; when it was built anew, the pieces of text that were found are gone.
+  const isSame = (view?.state.doc ?? null) === found.doc && found.places.every(({ text }) => text?.isConnected !== false);
+  if (!isSame) throw new Error('Das Manuskript wurde inzwischen geändert. Bitte Suche erneut starten.');
   if (view) await replacePlaces(view, found.places, replacement);
   else replacePlainHits(found.places, replacement);
   window.stats?.();

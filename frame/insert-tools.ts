@@ -3,7 +3,7 @@ import { el } from '../lib/dom';
 import { makeChapterHeading } from './chapter-heading';
 import { breakSection, insertBlocks, joinSections, linkAddress, linkAt, removeLinks, setLink } from './insert-blocks';
 import { liftManualBreaks } from './lift-breaks';
-import { plainSheetAt, restoreSelection, runPlainCommand } from './plain-sheet-tools';
+import { plainSheetAt, restoreSelection, runPlainCommand, saveChange } from './plain-sheet-tools';
 import { asUndoStep, holdSheet, keepFocus, keepSelection, liveEditor, sheetHasChanged } from './sheet-tools';
 
 const emptyParagraph = () => el('p', {}, el('br'));
@@ -120,9 +120,7 @@ function selectTextBefore() {
 }
 
 function saveInsertion() {
-  window.stats?.();
-  window.saveLocal?.();
-  window.captureHistorySnapshot?.();
+  saveChange();
   setTimeout(() => window.updateContinuousPageGuides?.(), 80);
 }
 

@@ -67,7 +67,8 @@ export function stylePlainBlocks(property: 'text-align' | 'line-height' | 'margi
   saveChange();
 }
 
-function saveChange() {
+/** Counts and saves the text after a change that no input event has reported, and keeps it as a version. */
+export function saveChange() {
   window.stats?.();
   window.saveLocal?.();
   window.captureHistorySnapshot?.();

@@ -2,7 +2,7 @@ import type { EditorFacade, ImageLayout, SheetNode } from '../core/editor/publis
 import type { ManuscriptModel } from '../core/model/published';
 
 export { type Orientation, type PageFormat, sizes } from './page-formats';
-export { fillPlaceholders, formatPageNumber, headerFooterDefaults } from './running-heads-record';
+export { fillPlaceholders, formatPageNumber, getWorkTitleAndAuthor, headerFooterDefaults } from './running-heads-record';
 
 /** The window around the writing sheet: questions to the author, progress, the sheet's elements, its input, its margins and heads. */
 declare global {
@@ -25,6 +25,12 @@ declare global {
 
     /** Unfolds or folds the ribbon's tools; its tabs stay. */
     setRibbonOpen?: (open: boolean) => void;
+    /** Unfolds the tools of one tab, by its `data-ribbon-tab`; nothing for a name without tools. */
+    openRibbonTab?: (name: string) => void;
+    /** Puts document strip and sheet below the bars. Who changes a bar's size raises a resize event of the window instead. */
+    positionDocumentStrip?: () => void;
+    /** Writes the bars' sizes where the styles read them. */
+    measureFixedUI?: () => void;
 
     // Progress. Percentages are clamped to 0…100; a text that is left out stays as it is. Nothing here cancels work.
 

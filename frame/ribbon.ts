@@ -22,10 +22,6 @@ export function installRibbon() {
       else openRibbonTab(tab.dataset.ribbonTab!);
     });
   }
-  // In a narrow window the tools go on to the right, where a wheel alone would not get.
-  for (const panel of document.querySelectorAll<HTMLElement>('[data-ribbon-panel]')) {
-    panel.addEventListener('wheel', ({ deltaX, deltaY }) => deltaX || panel.scrollBy({ left: deltaY }), { passive: true });
-  }
   document.addEventListener('keydown', foldOnEscape);
   window.addEventListener('resize', () => {
     measureFixedUI();
@@ -33,7 +29,7 @@ export function installRibbon() {
   });
   setTimeout(measureFixedUI, 50);
   setTimeout(positionDocumentStrip, 80);
-  Object.assign(window, { setRibbonOpen, openRibbonTab, updateRibbonFoldButton, measureFixedUI, positionDocumentStrip });
+  Object.assign(window, { setRibbonOpen, openRibbonTab, measureFixedUI, positionDocumentStrip });
 }
 
 const isOpen = () => !!one('.ribbon')?.classList.contains('ribbon-open');
@@ -62,7 +58,7 @@ function updateRibbonFoldButton() {
 }
 
 /** Shows the panel of this name and opens the tool area; a name without a panel does nothing. */
-export function openRibbonTab(name: string) {
+function openRibbonTab(name: string) {
   const panels = [...document.querySelectorAll<HTMLElement>('[data-ribbon-panel]')];
   if (!panels.some(panel => panel.dataset.ribbonPanel === name)) return;
   for (const tab of document.querySelectorAll<HTMLElement>('[data-ribbon-tab]')) {
@@ -85,7 +81,7 @@ function foldOnEscape(event: KeyboardEvent) {
 }
 
 /** Writes the bars' measured sizes where the styles read them. */
-export function measureFixedUI() {
+function measureFixedUI() {
   const sidebar = one('.sidebar');
   setRoot('--fixed-top-h', heightOf('.topbar', 88));
   setRoot('--fixed-ribbon-h', heightOf('.ribbon', 34));
@@ -94,7 +90,7 @@ export function measureFixedUI() {
 }
 
 /** Puts the document strip right under the ribbon and the sheet under the strip. */
-export function positionDocumentStrip() {
+function positionDocumentStrip() {
   const strip = one('.document-strip');
   if (!strip) return;
   const ribbon = one('.ribbon');

@@ -1,4 +1,5 @@
-import { activeWorkId, jsonOr, readJson, setAside, storeText } from '../lib/key-value';
+import { activeWorkId, jsonOr } from '../lib/key-value';
+import { WorkRecordStore } from '../lib/work-record';
 import type { HeaderFooterSettings, PageNumberFormat } from './published';
 
 export const headerFooterDefaults: Readonly<HeaderFooterSettings> = {
@@ -11,18 +12,17 @@ export const headerFooterDefaults: Readonly<HeaderFooterSettings> = {
   pageNumFormat: 'num',
 };
 
-const key = () => `tintenkate.headerFooter.${activeWorkId()}`;
+const records = new WorkRecordStore<HeaderFooterSettings>('tintenkate.headerFooter', stored => ({
+  ...headerFooterDefaults,
+  ...(stored as Partial<HeaderFooterSettings> | null),
+}));
 
 /** The active work's settings over the defaults; the defaults when they can't be read. */
-export function loadHeaderFooterSettings(): HeaderFooterSettings {
-  return { ...headerFooterDefaults, ...jsonOr<Partial<HeaderFooterSettings>>(key(), {}) };
-}
+export const loadHeaderFooterSettings = () => records.read();
 
 /** Replaces the active work's settings as a whole. Throws when the store refuses. */
 export function saveHeaderFooterSettings(settings: HeaderFooterSettings) {
-  const before = readJson(key());
-  if (before.state === 'failed') setAside(key(), before.text);
-  storeText(key(), JSON.stringify(settings));
+  if (!records.change(() => settings)) throw new Error('Kopf- und Fußzeile konnten nicht gespeichert werden.');
 }
 
 /** Title and author of the active work for the running heads. */

@@ -1,3 +1,4 @@
+import { saveChange } from './plain-sheet-tools';
 import { editors, liveElement } from './writing-sheet';
 import { getCaretOffset, restoreCaretOffset, setCaretEnd } from './writing-sheet-caret';
 
@@ -13,10 +14,7 @@ export function onPlainSheetKey(editor: HTMLElement, event: KeyboardEvent) {
   if (joint) restoreCaretOffset(joint.block, joint.offset);
   window.setActive?.(before);
   before.parentElement?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
-  if (event.key !== 'Backspace') return;
-  window.stats?.();
-  void window.saveLocal?.();
-  window.captureHistorySnapshot?.();
+  if (event.key === 'Backspace') saveChange();
 }
 
 function isCaretAtStart(editor: HTMLElement): boolean {

@@ -1,4 +1,5 @@
 import { byId } from '../lib/dom';
+import { saveChange } from './plain-sheet-tools';
 import { editors, liveElement } from './writing-sheet';
 import { setCaretEnd } from './writing-sheet-caret';
 import { renumberPages } from './writing-sheet-plain';
@@ -64,9 +65,7 @@ function deleteWide({ range, first, last }: NonNullable<ReturnType<typeof wideSe
 }
 
 function changed() {
-  window.stats?.();
-  void window.saveLocal?.();
-  window.captureHistorySnapshot?.();
+  saveChange();
   window.scheduleLiveWatchers?.();
 }
 

@@ -5,7 +5,7 @@ import type { FontFileEntry, FontSource } from './published';
 const TINTENKATE_MAX_TTF_BYTES = 15 * 1024 * 1024;
 const TINTENKATE_TTF = /^[^/\\\u0000-\u001f]{1,180}\.ttf$/i;
 
-/** The TrueType fonts of the two font tintenkateFontDirs. The page names a folder and a bare file name, never a path. */
+/** The TrueType fonts of the two font folders. The page names a folder and a bare file name, never a path. */
 export function fontLibrary(tintenkateFontDirs: Record<FontSource, string>, openFolder: (folder: string) => Promise<void>) {
   function tintenkateFontFile(source: unknown, filename: unknown): string {
     const known = source === 'projekt' || source === 'eigene';
@@ -32,8 +32,8 @@ export function fontLibrary(tintenkateFontDirs: Record<FontSource, string>, open
     /** Links are refused: they could lead to any file. The size is checked again after reading, because the file may have grown. */
     async read(source: unknown, filename: unknown): Promise<string> {
       const file = tintenkateFontFile(source, filename);
-      const { size, isFile } = await lstat(file).then(stat => ({ size: stat.size, isFile: stat.isFile() }));
-      if (!isFile || size === 0 || size > TINTENKATE_MAX_TTF_BYTES)
+      const stat = await lstat(file);
+      if (!stat.isFile() || stat.size === 0 || stat.size > TINTENKATE_MAX_TTF_BYTES)
         throw new Error('Die Schriftdatei ist nicht zulaessig oder zu gross (max. 15 MB).');
       const bytes = await readFile(file);
       if (bytes.length > TINTENKATE_MAX_TTF_BYTES) throw new Error('Schriftdatei zu gross.');

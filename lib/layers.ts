@@ -26,7 +26,7 @@ export function openLayer(layer: Layer): () => void {
 }
 
 /** The layer that takes the keys now. Elements that were hidden or removed by others don't count. */
-export function topLayer(): Layer | undefined {
+function topLayer(): Layer | undefined {
   const open = layers.filter(layer => layer.element.isConnected && !layer.element.hidden);
   const highest = Math.max(...open.map(({ level = 0 }) => level));
   return open.findLast(({ level = 0 }) => level === highest);

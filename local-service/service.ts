@@ -31,10 +31,8 @@ function crossOriginHeaders({ headers, socket }: IncomingMessage): Record<string
 
 function staticFile(response: ServerResponse, programFolder: string, settingsFile: string, requestPath: string) {
   const found = programFile(programFolder, requestPath);
-  if (found.status === 403 || (found.status === 200 && sameFile(found.file, settingsFile)))
-    return answer(response, 403, { error: 'forbidden' });
   if (found.status === 404) return answer(response, 404, { error: 'not found' });
-  if (sameFile(found.file, settingsFile)) return answer(response, 403, { error: 'forbidden' });
+  if (found.status === 403 || sameFile(found.file, settingsFile)) return answer(response, 403, { error: 'forbidden' });
   const content = createReadStream(found.file);
   content.once('error', () => (response.headersSent ? response.destroy() : answer(response, 404, { error: 'not found' })));
   content.once('open', () => {

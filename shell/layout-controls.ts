@@ -168,7 +168,9 @@ function watch() {
   }
   attributes.observe(document.body, { attributeFilter: ['class'] });
   for (const bar of bars) bar.addEventListener('transitionend', scheduleRelayout, true);
-  for (const row of document.querySelectorAll<HTMLElement>('.ribbon-tabs,.document-strip')) row.addEventListener('wheel', scrollSideways);
+  for (const row of document.querySelectorAll<HTMLElement>('.ribbon-tabs,[data-ribbon-panel],.document-strip')) {
+    row.addEventListener('wheel', scrollSideways);
+  }
   window.addEventListener('resize', scheduleRelayout);
 }
 

@@ -128,10 +128,3 @@ function placeSubmenu(wrapper: HTMLElement) {
   submenu.style.left = `${left / zoom}px`;
   submenu.style.top = `${top / zoom}px`;
 }
-
-/** Closes an open menu; false when none was open. */
-export function closeOpenMenu(): boolean {
-  const anyOpen = [...panels()].some(isOpen);
-  if (anyOpen) closeAllMenus();
-  return anyOpen;
-}

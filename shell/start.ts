@@ -1,9 +1,9 @@
+import { getWorkTitleAndAuthor } from '../frame/published';
 import type { Starts } from '../lib/starts';
 import { installDropGuard } from './drop-guard';
 import { installLayoutControls } from './layout-controls';
 import { installMenuActions } from './menu-actions';
 import { installMenuBar } from './menu-bar';
-import { getProjectTitle } from './project-title';
 import { installQuickNavigator } from './quick-navigator';
 import { installRibbonGuard } from './ribbon-guard';
 import { installStatisticsDialog } from './statistics-dialog';
@@ -20,7 +20,7 @@ export const starts: Starts = {
   'ribbon guard': installRibbonGuard,
   'writing time': installWritingTime,
   'menu bar': () => {
-    window.getProjectTitle = getProjectTitle;
+    window.getProjectTitle = () => getWorkTitleAndAuthor().title;
     installMenuBar();
   },
   'menu actions': installMenuActions,

@@ -16,7 +16,7 @@ export function installThemes() {
   setBookmarkColor(stored.state === 'found' ? stored.value : 'rose');
 }
 
-export function setAppTheme(name: string) {
+function setAppTheme(name: string) {
   // An earlier name of the same theme.
   const theme = name === 'cabinet' ? 'inkblue' : name || 'default';
   document.body.classList.remove('theme-cabinet', ...themes.map(other => `theme-${other}`));
@@ -27,7 +27,7 @@ export function setAppTheme(name: string) {
   }
 }
 
-export function setBookmarkColor(name: string) {
+function setBookmarkColor(name: string) {
   const colour = bookmarkColours.includes(name) ? name : 'rose';
   document.body.dataset.bookmarkColor = colour;
   writeText('tintenkate.bookmarkColor', colour);
