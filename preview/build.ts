@@ -37,7 +37,7 @@ export function forgetPages() {
 }
 
 /** Between two slices the window can draw and take input. An export has the window for itself and waits less often. */
-const slice = () => (window.__tkPreviewFastExport ? 250 : 60);
+const slice = () => (window.__tkPreviewFastExport ? 250 : 40);
 
 /**
  * Lays the book out in pages, or keeps those that still hold. Raising `__tkPreviewBuildTokenV1` ends it at its next pause, and so

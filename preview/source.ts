@@ -1,5 +1,5 @@
 import type { SheetBlock } from '../core/editor/published';
-import { joinLists } from '../core/model/published';
+import { joinLists, renderBlocks } from '../core/model/published';
 import { Pace } from '../lib/pause';
 
 /** The book's text as it stands now. */
@@ -15,8 +15,15 @@ export function readSource(): Source {
   const editor = window.EditorBridge?.getEditor();
   const holdsBook = editor && !window.TintenkateChapterMode?.isActive();
   const sheetBlocks = holdsBook ? editor.getBlocks() : null;
-  const html = sheetBlocks?.map(block => block.html) ?? window.serializePages?.() ?? [];
+  const html = sheetBlocks?.map(block => block.html) ?? wholeBook() ?? window.serializePages?.() ?? [];
   return { html: html.some(part => part.trim()) ? html : ['<p><br></p>'], sheetBlocks };
+}
+
+/** In chapter mode the manuscript block by block: as one text a long book would be parsed in one go, and the window would stand. */
+function wholeBook(): string[] | undefined {
+  if (!window.TintenkateChapterMode?.isActive()) return undefined;
+  if (window.TintenkateSession?.mayCapture()) window.TintenkateChapterMode.flush();
+  return window.ManuscriptCore?.getState()?.blocks.map(block => renderBlocks([block]));
 }
 
 const marks = '.rep-inline-mark, .spell-inline-mark, .search-highlight, [data-diagnostic], [data-transient-mark]';
