@@ -1,3 +1,4 @@
+import { Debounce } from './clock';
 import { el } from './dom';
 import { keepTabInside, openLayer } from './layers';
 
@@ -39,11 +40,16 @@ export async function becomeOnlyWindow(letGo: () => Promise<boolean>): Promise<v
 
 function question(channel: BroadcastChannel): () => void {
   const message = el('p', { class: 'tk-message' }, elsewhere);
-  const goOn = el(
-    'button',
-    { type: 'button', class: 'tk-primary', onclick: () => channel.postMessage('take over') },
-    'Hier weiterschreiben',
-  );
+  const refuse = () => {
+    message.textContent = refused;
+  };
+  // The other window may itself wait for its author, and then it answers nothing.
+  const silence = new Debounce(refuse);
+  const takeOver = () => {
+    channel.postMessage('take over');
+    silence.start(4000);
+  };
+  const goOn = el('button', { type: 'button', class: 'tk-primary', onclick: takeOver }, 'Hier weiterschreiben');
   const overlay = el(
     'div',
     { id: 'tintenkateOtherWindow', class: 'char-modal-backdrop', role: 'dialog', 'aria-modal': 'true', 'aria-label': 'Anderes Fenster' },
@@ -56,12 +62,13 @@ function question(channel: BroadcastChannel): () => void {
     ),
   );
   channel.onmessage = ({ data }) => {
-    if (data === 'refused') message.textContent = refused;
+    if (data === 'refused') refuse();
   };
   const leaveLayer = openLayer({ element: overlay, onKey: event => keepTabInside(overlay, event) });
   document.body.append(overlay);
   goOn.focus();
   return () => {
+    silence.cancel();
     leaveLayer();
     overlay.remove();
   };

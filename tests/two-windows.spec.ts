@@ -23,3 +23,11 @@ test('a second window takes the book over with its last words, and the first one
   await expect(studio.locator(sheet)).toContainText('Im ersten Fenster. Im zweiten.');
   await openStudio(studio);
 });
+
+test('a window that waits for its author itself does not leave the other one without an answer', async ({ context, studio }) => {
+  await studio.evaluate(() => void window.TintenkateSession!.acquire('restore'));
+  const second = await context.newPage();
+  await second.goto('http://localhost/');
+  await second.getByRole('button', { name: 'Hier weiterschreiben' }).click();
+  await expect(second.getByText('Bitte sieh dort nach')).toBeVisible({ timeout: 10_000 });
+});
