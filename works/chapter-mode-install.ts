@@ -1,7 +1,7 @@
 import { activeWorkId } from '../lib/key-value';
 import { ChapterModeController } from './chapter-mode';
 import { ChapterMirror } from './chapter-mode-mirror';
-import { keepSmallCopy, writeOpenPages } from './open-book';
+import { keepSmallCopy, writeOpenPages } from './page-copies';
 import { saves } from './save';
 import { session } from './session';
 

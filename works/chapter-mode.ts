@@ -5,7 +5,7 @@ import { buildChapterControls, refreshChapterControls } from './chapter-menu';
 import { caretInSheet, returnToPlace } from './chapter-mode-place';
 import { isLongBook, longBook, sectionAt } from './chapter-mode-sections';
 import { mountSheet } from './mount';
-import { writeOpenPages } from './open-book';
+import { writeOpenPages } from './page-copies';
 import type { ChapterMode, SessionLock, TintenkateSession } from './published';
 
 const preferenceKey = (workId: string) => `tintenkate.chapterMode.${workId}`;

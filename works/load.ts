@@ -1,9 +1,10 @@
 import { byId, el, fill } from '../lib/dom';
 import { activeWorkId, jsonOr } from '../lib/key-value';
 import { whenIdle, yieldToBrowser } from '../lib/pause';
+import { showViewSettings } from './book-settings';
 import { LoadQueue } from './load-queue';
 import { mountSheet } from './mount';
-import { asPages, hasManuscript, legacyPagesKey, readOpenPages, showViewSettings, smallCopyKey, writeOpenPages } from './open-book';
+import { asPages, hasManuscript, legacyPagesKey, readOpenPages, smallCopyKey, writeOpenPages } from './page-copies';
 import type { RecoveryMirror } from './published';
 import { resolveRecovery } from './recovery';
 import { showSaveError } from './save-banner';

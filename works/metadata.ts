@@ -1,8 +1,8 @@
 import { Debounce } from '../lib/clock';
 import { activeWorkId } from '../lib/key-value';
+import { keepViewSettings, shownSettings } from './book-settings';
 import { countWordsInHtml, storedWorks, storeWorks } from './library';
 import { showTotal } from './library-total';
-import { keepViewSettings, shownSettings } from './open-book';
 import type { SessionLock, WorkRecord } from './published';
 import { session } from './session';
 

@@ -1,19 +1,11 @@
 import { dbDelete, readStrict } from '../lib/indexed-store';
 import { activeWorkId, readText, removeKey, writeText } from '../lib/key-value';
 import { escapeXml } from '../lib/text';
+import { fillMissingSettings, storeSettingsOf } from './book-settings';
 import { changeWork, findWork, setActiveWorkId } from './library';
 import { loads } from './load';
 import { syncEntry } from './metadata';
-import {
-  asPages,
-  fillMissingSettings,
-  hasManuscript,
-  legacyPagesKey,
-  readOpenPages,
-  storeSettingsOf,
-  writeLegacyPages,
-  writeOpenPages,
-} from './open-book';
+import { asPages, hasManuscript, legacyPagesKey, readOpenPages, writeLegacyPages, writeOpenPages } from './page-copies';
 import type { SessionLock, WorkRecord } from './published';
 import { saves } from './save';
 import { session } from './session';

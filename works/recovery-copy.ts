@@ -1,6 +1,6 @@
 import type { ManuscriptModel } from '../core/model/published';
 import { activeWorkId, removeKey } from '../lib/key-value';
-import { lengthOf, smallCopyKey } from './open-book';
+import { lengthOf, smallCopyKey } from './page-copies';
 import type { RecoveryCheckpoint } from './published';
 
 /** No copy is longer than this many characters of HTML. */

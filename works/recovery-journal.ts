@@ -1,7 +1,7 @@
 import { type Clock, Debounce, realClock } from '../lib/clock';
 import { Queue } from '../lib/queue';
 import { reasonOf } from '../lib/text';
-import { lengthOf, type Pages, smallBook } from './open-book';
+import { lengthOf, type Pages, smallBook } from './page-copies';
 import type { RecoveryCheckpoint } from './published';
 import { longestCopy } from './recovery-copy';
 

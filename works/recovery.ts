@@ -3,7 +3,7 @@ import { sameContent } from '../core/model/published';
 import { dbGet, dbSet } from '../lib/indexed-store';
 import { activeWorkId, jsonOr, whenFull, writeJson } from '../lib/key-value';
 import { LongText } from '../lib/long-text';
-import { keepSmallCopy, lengthOf, type Pages, smallBook, writeOpenPages } from './open-book';
+import { keepSmallCopy, lengthOf, type Pages, smallBook, writeOpenPages } from './page-copies';
 import type { RecoveryCheckpoint } from './published';
 import { copyKey, copyToOffer, type Dismissal, dismissalOf, dismissedKey, dropCopiesOfClosedBooks } from './recovery-copy';
 import { RecoveryJournal } from './recovery-journal';

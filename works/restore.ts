@@ -8,7 +8,7 @@ import type { ResearchItem } from '../planning/published';
 import { fileOf, keyAreas } from './bundle';
 import { checkProject, isProject } from './bundle-check';
 import { findWork, storedWorks } from './library';
-import { legacyPagesKey, lengthOf, smallBook } from './open-book';
+import { legacyPagesKey, lengthOf, smallBook } from './page-copies';
 import type { PackedFile, PackedItem, ProjectBundle, SessionLock, WorkDataRecord, WorkRecord } from './published';
 import { session } from './session';
 import { keepInVault } from './vault';

@@ -1,6 +1,6 @@
 import { type Clock, Debounce, realClock } from '../lib/clock';
 import { reasonOf } from '../lib/text';
-import type { Pages } from './open-book';
+import type { Pages } from './page-copies';
 import type { SaveOptions, SessionLock } from './published';
 import type { Stability } from './stability';
 

@@ -1,6 +1,7 @@
 import { activeWorkId } from '../lib/key-value';
 import { LongText } from '../lib/long-text';
-import { keepSmallCopy, keepViewSettings, writeOpenPages } from './open-book';
+import { keepViewSettings } from './book-settings';
+import { keepSmallCopy, writeOpenPages } from './page-copies';
 import type { SaveOptions } from './published';
 import { clearSaveError, showSaveError } from './save-banner';
 import { type Capture, SaveQueue } from './save-queue';

@@ -1,4 +1,4 @@
-import { asPages } from './open-book';
+import { asPages } from './page-copies';
 import type { ProjectBundle, WorkRecord } from './published';
 
 /** What the program ships as its first work. */

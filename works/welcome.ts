@@ -1,10 +1,11 @@
 import { hasLastChanges, type ManuscriptBlock, type ManuscriptModel, sameContent } from '../core/model/published';
 import { dbSet, readStrict } from '../lib/indexed-store';
 import { readText, writeJson } from '../lib/key-value';
+import { storeSettingsOf } from './book-settings';
 import { keyAreas } from './bundle';
 import { isWelcomeTitle, loadAllWorks, setActiveWorkId, storeWorks } from './library';
 import { loads } from './load';
-import { asPages, storeSettingsOf, writeLegacyPages, writeOpenPages } from './open-book';
+import { asPages, writeLegacyPages, writeOpenPages } from './page-copies';
 import type { LockHolder, SessionLock, WorkDataRecord, WorkRecord } from './published';
 import { session } from './session';
 import { readStartContent, type StartContent } from './start-content';
