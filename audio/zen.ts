@@ -1,8 +1,8 @@
 import { Debounce } from '../lib/clock';
 import { byId, hide, setText, show } from '../lib/dom';
-import { oncePerFrame } from '../lib/frame';
 import { toggleFullscreen } from '../lib/fullscreen';
 import { readText, writeText } from '../lib/key-value';
+import { oncePerFrame } from '../lib/once-per-frame';
 import { germanNumber } from '../lib/text';
 import { countDocument, countWords } from '../shell/published';
 import { showWritingView, writingEditor } from './views';

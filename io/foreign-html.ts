@@ -1,7 +1,7 @@
 import { BlockReader, type ManuscriptBlock, uniqueIds } from '../core/model/published';
 import { cleanHtml, picture } from '../lib/clean-html';
+import { listsFromWord } from '../lib/lists-from-word';
 import { Pace } from '../lib/pause';
-import { listsOfWord } from '../lib/word-lists';
 import { pictureFor } from './pictures';
 
 export interface ForeignHtmlOptions {
@@ -115,7 +115,7 @@ function inlineStyleSheets(document: Document) {
 /** Makes of cleaned HTML what the book's own reader expects: paragraphs around all text, and no white space that only a file has. */
 function tidy(text: HTMLElement, collapse: boolean) {
   for (const link of text.querySelectorAll('a:not([href]), a[href^="#"]')) unlink(link);
-  listsOfWord(text);
+  listsFromWord(text);
   wrapLooseText(text);
   for (const element of text.querySelectorAll<HTMLElement>('*')) tidyElement(element);
   // Headings are bold anyway.

@@ -1,5 +1,5 @@
 import { byId, el, fill, isShown } from '../lib/dom';
-import { oncePerFrame } from '../lib/frame';
+import { oncePerFrame } from '../lib/once-per-frame';
 import { previewPages } from './pages';
 import type { PageNavigation } from './published';
 

@@ -1,7 +1,7 @@
 import { el, interfaceZoom, isShown } from '../lib/dom';
 import { dragBy } from '../lib/drag';
-import { oncePerFrame } from '../lib/frame';
 import { writeJson } from '../lib/key-value';
+import { oncePerFrame } from '../lib/once-per-frame';
 import { isWidth, layoutKey, loadLayout, novelWidth, validZoom } from './layout-record';
 import {
   barSelectors,

@@ -1,5 +1,5 @@
 import { byId, isShown } from '../lib/dom';
-import { oncePerFrame } from '../lib/frame';
+import { oncePerFrame } from '../lib/once-per-frame';
 
 /** A view that may hide the ribbon: the class that marks it on the body, and the element that shows it. */
 const views = [

@@ -1,7 +1,7 @@
 import type { EditorView } from '../core/editor/published';
 import { Debounce } from '../lib/clock';
-import { oncePerFrame } from '../lib/frame';
 import { readText, writeText } from '../lib/key-value';
+import { oncePerFrame } from '../lib/once-per-frame';
 import { setStatusPill } from './status-pill';
 
 const KEY = 'tintenkate.typewriter';

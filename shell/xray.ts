@@ -1,6 +1,6 @@
 import type { EditorView, SheetNode } from '../core/editor/published';
 import { el } from '../lib/dom';
-import { oncePerFrame } from '../lib/frame';
+import { oncePerFrame } from '../lib/once-per-frame';
 import { setStatusPill } from './status-pill';
 import { findXrayMarks, type XrayMark } from './xray-marks';
 

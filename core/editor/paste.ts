@@ -1,5 +1,5 @@
 import { cleanHtml } from '../../lib/clean-html';
-import { listsOfWord } from '../../lib/word-lists';
+import { listsFromWord } from '../../lib/lists-from-word';
 
 /** Formatting that means something in a book. Fonts, sizes and colours of other programs stay behind. */
 const kept = ['font-weight', 'font-style', 'text-decoration', 'vertical-align'];
@@ -21,7 +21,7 @@ function keepLastBreaks(container: HTMLElement) {
 }
 
 function simplify(container: HTMLElement) {
-  listsOfWord(container);
+  listsFromWord(container);
   for (const row of container.querySelectorAll('tr')) rowToParagraph(row);
   for (const element of container.querySelectorAll<HTMLElement>('*')) {
     const align = element.style.textAlign || element.getAttribute('align')?.toLowerCase();

@@ -1,5 +1,5 @@
 /** Makes lists of what Word writes in their place: paragraphs that begin with their sign or number. */
-export function listsOfWord(container: HTMLElement) {
+export function listsFromWord(container: HTMLElement) {
   for (const item of container.querySelectorAll('p[style*="mso-list" i]')) {
     const sign = item.querySelector('[style*="mso-list:ignore" i], [style*="mso-list: ignore" i]');
     if (!sign) continue;
