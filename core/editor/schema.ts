@@ -220,7 +220,7 @@ function is(name: string) {
  */
 function onlyHoldsLineOpen(element: HTMLElement): boolean {
   const block = element.parentElement?.closest('p, h1, h2, h3, h4, h5, h6, pre, li, blockquote, div, td, th, body');
-  if (!block || block.textContent || block.querySelector('img')) return false;
-  const breaks = block.getElementsByTagName('br');
-  return breaks[breaks.length - 1] === element;
+  const breaks = block?.getElementsByTagName('br');
+  // The text comes last, or a poem would be read once for each of its lines.
+  return breaks?.[breaks.length - 1] === element && !block!.textContent && !block!.querySelector('img');
 }
