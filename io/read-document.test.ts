@@ -188,6 +188,13 @@ test('old files keep their umlauts', () => {
   );
 });
 
+test('a novel whose every paragraph names its font does not keep the window waiting for minutes', () => {
+  const sentence = 'Der Nebel kam in jenem Herbst, früher als sonst über die Marsch.';
+  const paragraphs = `\\f0\\fs24 ${sentence}\\par\n`.repeat(40_000);
+  const html = rtfToHtml(`{\\rtf1\\ansi{\\fonttbl\\f0\\froman\\fcharset0 Times-Roman;}\n${paragraphs}}`);
+  expect(html === `<p>${sentence}</p>`.repeat(40_000)).toBe(true);
+});
+
 test.each([
   ['leer.docx', [], 'leer'],
   ['alt.doc', [0xd0, 0xcf, 0x11, 0xe0, 1, 1], 'alten Word-Format'],

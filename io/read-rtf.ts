@@ -85,8 +85,9 @@ const token = /([{}])|\\([a-z]+)(-?\d+)? ?|\\'([0-9a-f]{2})|\\(\r\n|[\s\S])|([^{
 export function rtfToHtml(rtf: string): string {
   if (!/^\s*\{\\rtf/.test(rtf)) throw new Error('Die Datei ist kein RTF-Dokument.');
   const notes = new Notes();
+  // Every change of the font in the text looks like the beginning of an entry, so the search gives up soon.
   const fonts = new Map(
-    [...rtf.matchAll(/\\f(\d+)[^;{}]*?\\fcharset(\d+)/g)].map(([, font, charset]) => [Number(font), charsets[charset!]]),
+    [...rtf.matchAll(/\\f(\d+)[^;{}]{0,100}?\\fcharset(\d+)/g)].map(([, font, charset]) => [Number(font), charsets[charset!]]),
   );
   const reader = new RtfReader(notes, fonts, headingStyles(rtf));
   token.lastIndex = 0;
