@@ -26,9 +26,7 @@ function showImportProgress(title = 'Dokument wird importiert…', detail = '') 
   setText('importProgressTitle', title);
   setText('importProgressDetail', detail);
   updateImportProgress(0, 'Vorbereiten …');
-  const dialog = byId('importProgressModal');
-  show(dialog, 'flex');
-  if (dialog) dialog.style.zIndex = '2147483000';
+  show(byId('importProgressModal'), 'flex');
 }
 
 function updateImportProgress(percent: number, step?: string) {

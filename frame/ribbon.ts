@@ -11,10 +11,6 @@ export function installRibbon() {
   const fold = el('button', { type: 'button', id: 'ribbonFoldBtn', class: 'ribbon-fold-btn', onclick: () => setRibbonOpen(!isOpen()) });
   one('.ribbon-tabs')?.append(fold);
   updateRibbonFoldButton();
-  // The caret stays in the sheet while the author looks for a tool.
-  one('.ribbon-tabs')?.addEventListener('mousedown', event => {
-    if ((event.target as Element).closest('[data-ribbon-tab],#ribbonFoldBtn')) event.preventDefault();
-  });
   for (const tab of document.querySelectorAll<HTMLElement>('[data-ribbon-tab]')) {
     tab.addEventListener('click', event => {
       event.preventDefault();

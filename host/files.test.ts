@@ -60,6 +60,16 @@ test('a write that breaks off leaves the earlier book and no rubbish', async () 
   expect(readFileSync(book, 'utf8')).toBe('die neue Fassung ä');
   if (process.platform !== 'win32') expect(statSync(book).mode & 0o777).toBe(0o600); // a private file stays private
 
+  if (process.platform !== 'win32') {
+    const elsewhere = path.join(mkdtempSync(path.join(tmpdir(), 'cloud-')), 'Buch.pdf');
+    writeFileSync(elsewhere, '');
+    symlinkSync(elsewhere, path.join(folder, 'Verweis.pdf'));
+    await replaceFile(path.join(folder, 'Verweis.pdf'), 'in der Cloud');
+    expect(readFileSync(elsewhere, 'utf8')).toBe('in der Cloud');
+    rmSync(path.dirname(elsewhere), { recursive: true });
+    rmSync(path.join(folder, 'Verweis.pdf'));
+  }
+
   mkdirSync(path.join(folder, 'Ordner/voll'), { recursive: true });
   await expect(replaceFile(path.join(folder, 'Ordner'), 'x')).rejects.toThrow();
   expect(readdirSync(folder).sort()).toEqual(['Buch.pdf', 'Ordner']);

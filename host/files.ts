@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { open, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { open, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { DialogOptions } from './published';
 
@@ -34,9 +34,10 @@ export function writable(data: unknown): Uint8Array | string {
 
 /**
  * Replaces the target in one step, after everything has safely reached the disk. Whatever goes wrong, the earlier file
- * stays as it was and nothing half-written remains.
+ * stays as it was and nothing half-written remains. A link goes on leading to its file, which is the one that is replaced.
  */
-export async function replaceFile(target: string, data: string | Uint8Array | AsyncIterable<Uint8Array>) {
+export async function replaceFile(chosen: string, data: string | Uint8Array | AsyncIterable<Uint8Array>) {
+  const target = await realpath(chosen).catch(() => chosen);
   const earlier = await stat(target).catch(() => null);
   const temporary = path.join(path.dirname(target), `.tintenkate-${randomUUID()}.tmp`);
   const file = await open(temporary, 'wx');

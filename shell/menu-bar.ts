@@ -62,8 +62,6 @@ export function installMenuBar() {
       submenu.addEventListener('focusin', () => placeSubmenu(submenu));
     }
   }
-  // Whoever chooses with the mouse goes on writing where the caret is.
-  document.querySelector('.topbar')?.addEventListener('mousedown', event => event.preventDefault());
   document.addEventListener('click', event => {
     const target = event.target as Element;
     const inside = target.closest('.menu-dropdown-panel,.menu-dropdown-trigger');

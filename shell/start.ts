@@ -10,6 +10,7 @@ import { installStatisticsDialog } from './statistics-dialog';
 import { installThemes } from './themes';
 import { installTypewriter } from './typewriter';
 import { installWordStatistics } from './word-statistics';
+import { installWritingFocus } from './writing-focus';
 import { installWritingTime } from './writing-time';
 
 export const starts: Starts = {
@@ -22,6 +23,7 @@ export const starts: Starts = {
   'menu bar': () => {
     window.getProjectTitle = () => getWorkTitleAndAuthor().title;
     installMenuBar();
+    installWritingFocus();
   },
   'menu actions': installMenuActions,
   'view comforts': () => {

@@ -116,3 +116,21 @@ test('in typewriter mode the written line keeps its height in the window', async
   await studio.click('#viewMenuBtn');
   await expect(studio.locator('#typewriterStatusPill')).toHaveText('An');
 });
+
+test('who presses a button of the frame while writing goes on writing', async ({ studio }) => {
+  const sheet = studio.locator('#pagesStack .page-editor');
+  await sheet.click();
+  await studio.keyboard.press('Control+End');
+  for (const control of [
+    '#saveBtn',
+    '#lektorNavBtn',
+    '[data-act=bigger]',
+    '[data-ribbon-tab=layout]',
+    '#toggleHyphenBtn',
+    '.kt-sidebar-tab',
+  ]) {
+    await studio.click(control);
+    await studio.keyboard.type('x');
+  }
+  await expect(sheet).toContainText('xxxxxx');
+});
