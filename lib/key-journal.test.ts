@@ -38,9 +38,12 @@ test('after a crash the latest entries are back, however little of them had reac
   store.removeKey('tintenkate.zoom');
   await settle();
 
-  local.entries = disk;
-  await start();
-  expect([local.getItem('tintenkate.works'), local.getItem('tintenkate.zoom')]).toEqual(['zwei Bücher', null]);
+  // Some browsers open the pages of a crashed session again as if they were reloaded.
+  for (const reload of [true, false]) {
+    local.entries = new Map(disk);
+    await start({ reload });
+    expect([local.getItem('tintenkate.works'), local.getItem('tintenkate.zoom')]).toEqual(['zwei Bücher', null]);
+  }
 
   local.entries = new Map(); // nothing had reached the disk at all
   await start();

@@ -31,9 +31,11 @@ let written: Promise<void> = Promise.resolve();
  */
 export async function openKeyJournal(): Promise<void> {
   try {
-    stamp = Number(localStorage.getItem(stampKey)) || 0;
-    // Within one session nothing is lost: a reload finds what the window has in memory, also when it was emptied on purpose.
-    if (!sessionStorage.getItem(sessionKey)) await bringBack();
+    const onDisk = localStorage.getItem(stampKey);
+    stamp = Number(onDisk) || 0;
+    // A store without any entry of this session was emptied on purpose. One that is only behind has been through a crash, after which
+    // a browser may open its pages with their session again.
+    if (onDisk !== null || !sessionStorage.getItem(sessionKey)) await bringBack();
     sessionStorage.setItem(sessionKey, '1');
   } catch (error) {
     console.warn('[Tintenkate] Die letzten Einstellungen konnten nicht geprüft werden:', error);
