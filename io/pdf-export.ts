@@ -61,8 +61,15 @@ async function write(settings: PdfExportSettings) {
 async function applySettings({ pageSize, fontFamily, fontSize, margins }: PdfExportSettings) {
   const layout = window.TintenkateBookLayout?.load();
   // Facing pages have margins of their own on the left and right.
-  if (layout?.mirrored) window.TintenkateBookLayout?.save({ insideMm: margins.left, outsideMm: margins.right });
-  window.applyPageMargins?.(layout?.mirrored ? { top: margins.top, bottom: margins.bottom } : margins);
+  if (layout?.mirrored && (layout.insideMm !== margins.left || layout.outsideMm !== margins.right)) {
+    window.TintenkateBookLayout?.save({ insideMm: margins.left, outsideMm: margins.right });
+  }
+  try {
+    window.applyPageMargins?.(layout?.mirrored ? { top: margins.top, bottom: margins.bottom } : margins);
+  } catch (error) {
+    // They hold until the next start. A full store must not keep a book from being taken away.
+    console.warn('[PDF-Export] Seitenränder nicht gespeichert:', error);
+  }
   for (const editor of window.editors?.() ?? []) {
     if (fontFamily) editor.style.fontFamily = `"${fontFamily}"`;
     if (Math.abs(Number.parseFloat(getComputedStyle(editor).fontSize) - (fontSize * 96) / 72) > 0.1)

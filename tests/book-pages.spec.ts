@@ -143,6 +143,19 @@ test('an export writes the whole book although the author goes back to the sheet
   await expect(studio.locator('#universalAlertModal')).toContainText('/home/ilse/');
 });
 
+test('an author whose store is full can still take the book away as PDF', async ({ studio }) => {
+  await studio.evaluate(() => {
+    Storage.prototype.setItem = () => {
+      throw new DOMException('Der Speicher ist voll.', 'QuotaExceededError');
+    };
+    window.desktopAPI = { ...window.desktopAPI, exportPdf: async () => '/home/ilse/Buch.pdf' } as NonNullable<typeof window.desktopAPI>;
+    const done = window.exportPdf!();
+    document.querySelector<HTMLFormElement>('#pdfExportSettingsBackdrop form')!.requestSubmit();
+    return done;
+  });
+  await expect(studio.locator('#universalAlertModal')).toContainText('/home/ilse/Buch.pdf');
+});
+
 test('printing leaves the pages alone that are being written as PDF', async ({ studio }) => {
   const pages = await studio.evaluate(async () => {
     const copies = () => document.querySelectorAll('#tintenkatePrintRoot > .preview-paper').length;
