@@ -1,6 +1,7 @@
 import { expect, type Page, test } from '@playwright/test';
 import { Desk } from './crash';
-import { longBook, openWork } from './long-book';
+import { openWork } from './library';
+import { longBook } from './long-book';
 
 const letters = (page: Page) =>
   page.evaluate(() => (window.TintenkateSession?.phase === 'live' ? window.ManuscriptCore!.getPlainText().split('ß').length - 1 : 0));

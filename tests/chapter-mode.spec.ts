@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
-import { longBook, openWork } from './long-book';
+import { openWork } from './library';
+import { longBook } from './long-book';
 import { expect, openStudio, test } from './studio';
 
 const sheet = (page: Page) => page.locator('#pagesStack .page-editor');

@@ -16,3 +16,26 @@ export async function typeAtEnd(page: Page, text: string) {
   await page.keyboard.press('Control+End');
   await page.keyboard.type(text);
 }
+
+/** Adds a work with this text to the library and opens it. */
+export async function openWork(page: Page, id: string, html: string) {
+  const isOpen = await page.evaluate(
+    async ([id, html]) => {
+      const work = {
+        id,
+        title: 'Das lange Buch',
+        genre: 'Roman',
+        goal: 80_000,
+        createdAt: 1,
+        updatedAt: 1,
+        pageSize: 'a5' as const,
+        orientation: 'portrait' as const,
+      };
+      await window.dbSet!(`work_data_${id}`, { ...work, pages: [html] });
+      window.saveAllWorks!([...window.loadAllWorks!(), work]);
+      return window.openWorkById!(id);
+    },
+    [id, html] as const,
+  );
+  if (!isOpen) throw new Error(`Das Werk ${id} ließ sich nicht öffnen.`);
+}

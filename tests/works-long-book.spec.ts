@@ -1,5 +1,4 @@
-import { addWork, typeAtEnd } from './library';
-import { openWork } from './long-book';
+import { addWork, openWork, typeAtEnd } from './library';
 import { expect, openStudio, test } from './studio';
 
 test('saving a book of a million characters never keeps the author waiting', async ({ studio }) => {
