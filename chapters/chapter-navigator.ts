@@ -39,7 +39,10 @@ function drawList() {
   if (!list) return;
   const chapters = extractChapters();
   const pages = pageNumbers(chapters);
+  const hadFocus = list.contains(document.activeElement);
   fill(list, ...chapters.map((chapter, index) => entry(chapter, index, chapters.length, pages[index])));
+  // The pressed button is gone with the old list, but Escape shall still close the drawer.
+  if (hadFocus) byId('chapterNavSearch')?.focus();
   filter();
 }
 

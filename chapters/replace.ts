@@ -1,4 +1,4 @@
-import { byId } from '../lib/dom';
+import { byId, isShown } from '../lib/dom';
 import { germanNumber } from '../lib/text';
 import { replacePlainHits } from './plain-hits';
 import { replacePlaces } from './replace-places';
@@ -20,6 +20,7 @@ export function installReplace() {
 async function exclusively(replace: () => Promise<void>) {
   if (isReplacing) return;
   isReplacing = true;
+  const pressed = document.activeElement as HTMLElement | null;
   for (const button of buttons()) if (button) button.disabled = true;
   try {
     await replace();
@@ -29,6 +30,9 @@ async function exclusively(replace: () => Promise<void>) {
   } finally {
     isReplacing = false;
     for (const button of buttons()) if (button) button.disabled = false;
+    // A disabled button takes no focus back from a dialog, and without the focus the drawer has no keys.
+    const focused = document.activeElement as HTMLElement | null;
+    if (focused === document.body || !isShown(focused)) pressed?.focus();
   }
 }
 

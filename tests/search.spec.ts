@@ -82,4 +82,7 @@ test('a text that changes while the question is open is not replaced by old plac
   await studio.click('#uConfirmBtn');
   await expect(studio.locator('#uAlertMessage')).toContainText('inzwischen geändert');
   expect(await text(studio)).toBe('neu eins zwei eins');
+  // The drawer has its keys again.
+  await studio.keyboard.press('Enter');
+  await expect(studio.locator('#btnReplaceAll')).toBeFocused();
 });

@@ -23,6 +23,8 @@ test('chapters are moved, copied once by a double click and deleted after a ques
   await expect(studio.locator('#uConfirmMessage')).toContainText('„Zwei <b>“');
   await studio.click('#uConfirmBtn');
   await expect.poll(() => titles(studio)).toEqual(['§ Eins', '§ Eins (Kopie)', '§ Drei']);
+  await studio.keyboard.press('Escape');
+  await expect(studio.locator('body')).not.toHaveClass(/chapter-nav-open/);
   await studio.evaluate(() => {
     window.EditorBridge!.getEditor()!.commands.undo();
     window.scanAllChaptersForNav!();
