@@ -35,6 +35,18 @@ test.each([
     `<p>a<img src="${picture}">b</p><hr><div class="scene-divider">*</div><img src="${picture}">`,
     ['paragraph: a', `image: ${picture}`, 'paragraph: b', 'divider', 'scene-divider: *', `image: ${picture}`],
   ],
+  [
+    'paragraphs with empty lines between them',
+    'Eins<br>\nzwei<br>\n<br>\n<i>drei</i><br><br><br>vier<br><br><div style="text-align:center">a<br><br>b</div><p>c<br><br>d</p>',
+    [
+      'paragraph: Eins\nzwei',
+      'paragraph: italic(drei)',
+      'paragraph: vier',
+      'paragraph center: a',
+      'paragraph center: b',
+      'paragraph: c\n\nd',
+    ],
+  ],
   ['numbered and other lists', '<ol><li>a<ul><li>b</ul><li>c</ol>', ['list-item ol: a', 'list-item ul: b', 'list-item ol: c']],
   [
     'line ends of the file and of the text',

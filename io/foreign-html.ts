@@ -208,22 +208,41 @@ function isAtEnd(line: Element): boolean {
 const containers =
   'div,section,article,main,header,footer,aside,nav,address,center,dl,dt,dd,details,summary,caption,td,th,figure,figcaption';
 
-/** Text may stand between blocks, or in a cell. It becomes a paragraph, so that none of it and none of its formatting gets lost. */
-function wrapLooseText(text: Element) {
-  for (const container of [text, ...text.querySelectorAll(containers)]) {
+const isBlank = (node: Node) => node.nodeName === 'BR' || (node.nodeType === 3 && !node.nodeValue?.trim());
+
+/** Takes empty lines off the end of a paragraph; false when it has none, or nothing else. */
+function dropEmptyLines(paragraph: Element): boolean {
+  const end: ChildNode[] = [];
+  let last = paragraph.lastChild;
+  for (; last && isBlank(last); last = last.previousSibling) end.push(last);
+  if (!last || end.filter(node => node.nodeName === 'BR').length < 2) return false;
+  for (const node of end) node.remove();
+  return true;
+}
+
+/**
+ * Text may stand between blocks, or in a cell. It becomes paragraphs, so that none of it and none of its formatting gets lost. Many
+ * pages write a whole story like that, with empty lines between its paragraphs.
+ */
+function wrapLooseText(text: HTMLElement) {
+  for (const container of [text, ...text.querySelectorAll<HTMLElement>(containers)]) {
     const nodes = [...container.childNodes];
-    if (container.tagName === 'DIV' && container !== text && nodes.every(isInline)) continue;
-    let paragraph: Element | null = null;
+    if (container.tagName === 'DIV' && container !== text && nodes.every(isInline) && !/<br>\s*<br>/.test(container.innerHTML)) continue;
+    let paragraph: HTMLElement | null = null;
     for (const node of nodes) {
       if (!isInline(node) || (!paragraph && node.nodeType === 3 && !node.nodeValue?.trim())) {
+        if (paragraph) dropEmptyLines(paragraph);
         paragraph = null;
         continue;
       }
+      if (paragraph && !isBlank(node) && dropEmptyLines(paragraph)) paragraph = null;
       if (!paragraph) {
         paragraph = text.ownerDocument.createElement('p');
+        paragraph.style.textAlign = container.style.textAlign;
         node.parentNode!.insertBefore(paragraph, node);
       }
       paragraph.append(node);
     }
+    if (paragraph) dropEmptyLines(paragraph);
   }
 }
