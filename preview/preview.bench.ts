@@ -1,19 +1,22 @@
 import { inventBook, type Measure, duration as time } from '../lib/measure';
 
 /**
- * Lays a book of 300,000 words out in pages, opens the unchanged book again, and lets the window lay the same text out for print. To
- * be run in the studio's page.
+ * Lays a book of 300,000 words out in pages, opens the unchanged book again, and lets the window lay the same text out for print. The
+ * sheet holds one chapter of it, as it does for every author of a book that long. To be run in the studio's page.
  */
 export async function measurePreview(): Promise<Measure[]> {
-  window.EditorBridge!.setContent(inventBook(1_900_000));
+  const book = inventBook(1_900_000);
+  window.EditorBridge!.setContent(book);
   await window.saveLocal?.();
+  if (!(await window.TintenkateChapterMode!.enter())) throw new Error('Der Kapitelmodus hat nicht begonnen.');
+  await pause();
   const blocks: number[] = [];
   const observer = new PerformanceObserver(list => blocks.push(...list.getEntries().map(entry => entry.duration)));
   const print: number[] = [];
   const open: number[] = [];
   const again: number[] = [];
   for (let round = 0; round < 3; round++) {
-    print.push(await time(printLayout));
+    print.push(await time(() => printLayout(book)));
     await backToSheet();
     window.lastPreviewCacheKey = '';
     observer.observe({ type: 'longtask' });
@@ -39,7 +42,7 @@ async function backToSheet() {
 }
 
 /** Columns of a page's size: the way in which the window breaks text for print. */
-function printLayout() {
+function printLayout(html: string) {
   const { fontFamily, fontSize, lineHeight } = getComputedStyle(window.EditorBridge!.getElement()!);
   const columns = document.createElement('div');
   columns.className = 'page-editor';
@@ -48,7 +51,7 @@ function printLayout() {
     ...{ fontFamily, fontSize, lineHeight, whiteSpace: 'pre-wrap', textRendering: 'geometricPrecision', widows: '2', orphans: '2' },
     ...{ position: 'fixed', width: '114mm', height: '174mm', columns: '114mm', columnGap: '0', columnFill: 'auto', visibility: 'hidden' },
   });
-  columns.innerHTML = window.EditorBridge!.getHTML();
+  columns.innerHTML = html;
   document.body.append(columns);
   const width = columns.scrollWidth;
   columns.remove();
