@@ -25,8 +25,6 @@ declare global {
     openFindReplace?: () => void;
     /** Shows one panel at the sheet's side and marks its button; a view without a panel shows the coach. */
     setRightSidebarView?: (view: SideView) => void;
-    /** Chooses the tab of the novel panel. */
-    setNovelTab?: (tab: 'generator' | 'status') => void;
     /** Shows in the novel panel which model writes for it. */
     updateNovelBadge?: () => void;
   }

@@ -1,4 +1,4 @@
-import type { EditorFacade, ImageLayout, SheetNode } from '../core/editor/published';
+import type { ImageLayout } from '../core/editor/published';
 import type { ManuscriptModel } from '../core/model/published';
 
 export { type Orientation, type PageFormat, sizes } from './page-formats';
@@ -129,8 +129,6 @@ declare global {
 
     // Display of very long books.
 
-    /** Lets the window skip what is far from view. */
-    TintenkateLargeBookPilot?: LargeBookPilot;
     /** Hides blocks that are far from view. */
     TintenkateLargeBookStage2?: LargeBookWindow;
 
@@ -174,27 +172,6 @@ export interface HeaderFooterSettings {
   pageNumEnabled: boolean;
   pageNumPosition: PageNumberPosition;
   pageNumFormat: PageNumberFormat;
-}
-
-export interface LargeBookPilot {
-  /** Whether the author has switched it on. */
-  enabled(): boolean;
-  /** Whether it is in effect now. */
-  active(): boolean;
-  /** Like `refresh` and `remeasure`, answers whether it is in effect afterwards. */
-  setEnabled(on: boolean): boolean;
-  refresh(): boolean;
-  remeasure(): boolean;
-  /** Where every top-level element stands, or null when that was not measured for this editor's present document. */
-  geometry(editor: EditorFacade): LargeBookGeometry | null;
-}
-
-export interface LargeBookGeometry {
-  root: HTMLElement;
-  doc: SheetNode;
-  width: number;
-  /** Pixels below the root's top, one entry per child element. */
-  positions: readonly { top: number; bottom: number }[];
 }
 
 export type LargeBookMode = 'pilot' | 'dynamic';

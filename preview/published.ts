@@ -11,8 +11,6 @@ declare global {
     applyPreviewHeaderFooterSettings?: (totalPages: number) => void;
     /** The bar of the page view. */
     TintenkatePageNavigation?: PageNavigation;
-    /** The way from a printed page to the same place in the writing sheet. */
-    TintenkatePageEditJump?: PageEditJump;
     /** Opens six pages at a time, laid out as far as they are needed. */
     openTintenkateBirdEye?: () => Promise<void>;
 
@@ -40,7 +38,6 @@ declare global {
       lastPages: number;
       lastMode: string;
     };
-    Tintenkate6SeitenLeistung?: () => Record<string, number | null>;
   }
 }
 
@@ -88,12 +85,4 @@ export interface PageNavigation {
   /** 50, 67, 75, 90, 100, 110, 125 or 150 percent; false for anything else. */
   setZoom(percent: number): boolean;
   getState(): { activePage: number; totalPages: number; zoom: number; building: boolean; pendingPage: number; chapterCount: number };
-}
-
-export interface PageEditJump {
-  /** Puts the caret where a block of the page view stands in the manuscript, `offset` characters on. False after a notice why not. */
-  jump(block: HTMLElement, offset?: number): Promise<boolean>;
-  /** The same for the first text on the page that is shown. */
-  jumpOnPage(): Promise<boolean>;
-  getState(): { busy: boolean; lastPage: number; returnAvailable: boolean };
 }

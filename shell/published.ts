@@ -31,14 +31,10 @@ declare global {
     tintenkateRestoreRibbon?(): Promise<void>;
     /** True once the ribbon is being watched. */
     __tintenkateRibbonGuardInstalled?: boolean;
-    /** The recommended order of the tools. */
-    TintenkateRoadmap?: Roadmap;
 
     // Test modes of the writing sheet, both off unless the author switched them on
     /** While enabled, insertions go through one editor transaction each. Ask `isEnabled` at every insertion. */
     TintenkateEditor2?: TestMode;
-    /** The sheet as one seamless paper, with the printed pages in a view of their own. */
-    TintenkatePaper2?: CleanPaper;
   }
 }
 
@@ -46,17 +42,6 @@ export interface LayoutControls {
   /** 0.9 to 1.8, in tenths. */
   setZoom(zoom: number): void;
   toggleSidebar(): void;
-}
-
-/** A new book, or one that is already written. */
-export type WorkflowPath = 'new' | 'revision';
-
-export interface Roadmap {
-  openChooser(): void;
-  openRoadmap(): void;
-  setPath(path: WorkflowPath): void;
-  /** Null until the author has chosen. */
-  getPath(): WorkflowPath | null;
 }
 
 export interface TestMode {
@@ -73,23 +58,6 @@ export interface TestModeState {
   editorReady: boolean;
   engine: string;
   mode: 'test' | 'standard';
-}
-
-export interface CleanPaper {
-  /** The switch alone; no sheet needs to be live. */
-  isEnabled(): boolean;
-  getState(): CleanPaperState;
-  /** The new state, or false when it can't be switched now; the author has been told why. */
-  setEnabled(on: boolean): CleanPaperState | false;
-  /** Opens the page view. */
-  openPreview(): Promise<void>;
-}
-
-export interface CleanPaperState {
-  enabled: boolean;
-  mode: 'druckseiten' | 'fortlaufend';
-  editorReady: boolean;
-  pageCount: number;
 }
 
 /** `tintenkate.dailyStats`: by UTC day (2025-02-01), the words at its first count and the seconds of writing. */

@@ -42,11 +42,6 @@ declare global {
 
     // Dialogs and tools.
 
-    TintenkateBookLayoutDialog?: { open(): void };
-    /** Breaks, indent and single lines of the selected paragraphs. */
-    TintenkateParagraphControl?: ParagraphControl;
-    /** The contents table as editable paragraphs of the manuscript. */
-    TintenkateTOC?: ContentsTool;
     /** Opens the profiles for print-on-demand services. */
     openPrintProfiles?: () => void;
   }
@@ -163,19 +158,4 @@ export interface BookMatter {
   save(values?: Partial<BookMatterSettings>): BookMatterSettings;
   /** A copy of the record as last loaded or saved. */
   readonly data: BookMatterSettings;
-}
-
-export interface ParagraphControl {
-  install(): void;
-  open(): void;
-  apply(): void;
-  getState(): { ready: boolean; open: boolean };
-}
-
-export interface ContentsTool {
-  open(): void;
-  /** The headings that a table would list now. */
-  headings(): { title: string; level: number }[];
-  insert(): void;
-  update(): void;
 }
