@@ -1,7 +1,7 @@
-import { byId, hide, isShown, setText, show } from '../lib/dom';
-import { toggleFullscreen } from '../lib/fullscreen';
-import { writeText } from '../lib/key-value';
-import { isAnythingOpen } from '../lib/layers';
+import { writeText } from '../lib/store/key-value';
+import { byId, hide, isShown, setText, show } from '../lib/ui/dom';
+import { toggleFullscreen } from '../lib/ui/fullscreen';
+import { isAnythingOpen } from '../lib/ui/layers';
 
 const has = (mark: string) => document.body.classList.contains(mark);
 

@@ -1,9 +1,9 @@
-import { Debounce } from '../lib/clock';
-import { byId, hide, setText, show } from '../lib/dom';
-import { toggleFullscreen } from '../lib/fullscreen';
-import { readText, writeText } from '../lib/key-value';
-import { oncePerFrame } from '../lib/once-per-frame';
+import { Debounce } from '../lib/async/clock';
+import { oncePerFrame } from '../lib/async/once-per-frame';
+import { readText, writeText } from '../lib/store/key-value';
 import { germanNumber } from '../lib/text';
+import { byId, hide, setText, show } from '../lib/ui/dom';
+import { toggleFullscreen } from '../lib/ui/fullscreen';
 import { countDocument, countWords } from '../shell/published';
 import { showWritingView, writingEditor } from './views';
 import { stageBackground, zenMood } from './zen-moods';

@@ -1,4 +1,4 @@
-import { type Clock, realClock } from '../lib/clock';
+import { type Clock, realClock } from '../lib/async/clock';
 
 const DOUBLE_CLICK = 1000;
 

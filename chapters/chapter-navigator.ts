@@ -1,6 +1,6 @@
-import { byId, el, fill } from '../lib/dom';
-import { Drawer } from '../lib/drawer';
 import { germanNumber } from '../lib/text';
+import { byId, el, fill } from '../lib/ui/dom';
+import { Drawer } from '../lib/ui/drawer';
 import { addNewChapter, deleteChapter, duplicateChapter, extractChapters, isInChapterMode, moveChapter } from './chapter-engine';
 import type { ChapterInfo } from './published';
 import { showPosition } from './show-position';

@@ -1,5 +1,5 @@
 import type { SheetNode } from '../core/editor/published';
-import { Pace } from '../lib/pause';
+import { Pace } from '../lib/async/pause';
 import { eachTextBlock, type Hit, openedChapter, positionedText, type Snippet, snippet } from './search-text';
 
 /** Counting ends here: nobody looks through more, and a single letter must not stop the window. */

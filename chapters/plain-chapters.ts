@@ -1,4 +1,4 @@
-import { el } from '../lib/dom';
+import { el } from '../lib/ui/dom';
 import type { ChapterInfo } from './published';
 
 // Chapters of a sheet without editor. Its elements themselves are moved, so nothing of the text can get lost on the way.

@@ -1,5 +1,5 @@
 import type { EditorView, Mark, Schema, SheetNode } from '../core/editor/published';
-import { Pace } from '../lib/pause';
+import { Pace } from '../lib/async/pause';
 import type { Hit } from './search-text';
 
 /**

@@ -1,5 +1,5 @@
-import { byId, isShown } from '../lib/dom';
 import { germanNumber } from '../lib/text';
+import { byId, isShown } from '../lib/ui/dom';
 import { replacePlainHits } from './plain-hits';
 import { replacePlaces } from './replace-places';
 import { currentHit, currentSearch, runSearch, searchTerm, sheetView, showHit } from './search';

@@ -1,9 +1,9 @@
 import type { EditorView } from '../core/editor/published';
-import { Debounce } from '../lib/clock';
-import { byId, el, fill, setText } from '../lib/dom';
-import { Drawer } from '../lib/drawer';
-import { RequestGuard } from '../lib/request-guard';
+import { Debounce } from '../lib/async/clock';
+import { RequestGuard } from '../lib/async/request-guard';
 import { germanNumber } from '../lib/text';
+import { byId, el, fill, setText } from '../lib/ui/dom';
+import { Drawer } from '../lib/ui/drawer';
 import { isInChapterMode } from './chapter-engine';
 import { type Found, type FoundHit, findHits, MOST_VISITED } from './find-hits';
 import { findPlainHits, showPlainHit } from './plain-hits';

@@ -1,5 +1,5 @@
-import { byId, el, hide, show } from '../lib/dom';
-import { openLayer } from '../lib/layers';
+import { byId, el, hide, show } from '../lib/ui/dom';
+import { openLayer } from '../lib/ui/layers';
 import type { SideView } from './published';
 
 /** The panel of each view. What isn't here fills the main area, and the coach keeps the place at the sheet's side. */

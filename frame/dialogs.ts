@@ -1,6 +1,6 @@
-import { byId, hide, setText, show } from '../lib/dom';
-import { keepTabInside, openLayer } from '../lib/layers';
-import { Queue } from '../lib/queue';
+import { Queue } from '../lib/async/queue';
+import { byId, hide, setText, show } from '../lib/ui/dom';
+import { keepTabInside, openLayer } from '../lib/ui/layers';
 
 const FOCUS_DELAY = 50;
 

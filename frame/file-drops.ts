@@ -1,4 +1,4 @@
-import { byId, hide, show } from '../lib/dom';
+import { byId, hide, show } from '../lib/ui/dom';
 
 /** Places that take files themselves. */
 const zones = '#rechercheDrawer,#backupRestoreDropzone,#coverImageDrop';

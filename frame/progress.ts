@@ -1,4 +1,4 @@
-import { byId, el, hide, setText, show } from '../lib/dom';
+import { byId, el, hide, setText, show } from '../lib/ui/dom';
 
 /** Puts the three progress displays on the window. They only show what their callers report. */
 export function installProgressOverlays() {

@@ -1,21 +1,21 @@
 import type { Starts } from '../lib/starts';
 import { installDialogs } from './dialogs';
 import { installFileDrops } from './file-drops';
-import { installFontAtCaret } from './font-at-caret';
-import { installFontLibrary } from './font-library';
-import { installImageEditing } from './image-editing';
-import { installImageInsertion } from './image-insertion';
-import { installInputPipeline } from './input-pipeline';
-import { installInsertTools } from './insert-tools';
-import { installPageMargins } from './page-margins';
+import { installFontAtCaret } from './fonts/at-caret';
+import { installFontLibrary } from './fonts/library';
+import { installInputPipeline } from './input/pipeline';
+import { installPageMargins } from './page-setup/page-margins';
+import { installRunningHeads } from './page-setup/running-heads';
+import { installPlainSheetSelection } from './plain-sheet/selection';
 import { installProgressOverlays } from './progress';
-import { installRibbon, setRibbonOpen } from './ribbon';
-import { installRunningHeads } from './running-heads';
-import { installSerialisation } from './serialisation';
-import { installStartTools } from './start-tools';
-import { installTextInsertion } from './text-insertion';
+import { installImageEditing } from './ribbon/image-editing';
+import { installImageInsertion } from './ribbon/image-insertion';
+import { installInsertTools } from './ribbon/insert-tools';
+import { installRibbon, setRibbonOpen } from './ribbon/ribbon';
+import { installStartTools } from './ribbon/start-tools';
+import { installSerialisation } from './sheet/serialisation';
+import { installTextInsertion } from './sheet/text-insertion';
 import { installWritingSheetHelpers } from './writing-sheet-helpers';
-import { installPlainSheetSelection } from './writing-sheet-selection';
 
 export const starts: Starts = {
   dialogs: installDialogs,

@@ -1,7 +1,7 @@
-import { yieldToBrowser } from '../lib/pause';
-import { currentEd, editors, papers, setActive } from './writing-sheet';
-import { getCaretOffset, restoreCaretOffset, setCaretEnd } from './writing-sheet-caret';
-import { buildContinuousEditorChunked, pageTemplate, renumberPages } from './writing-sheet-plain';
+import { yieldToBrowser } from '../lib/async/pause';
+import { buildContinuousEditorChunked, pageTemplate, renumberPages } from './plain-sheet/build';
+import { getCaretOffset, restoreCaretOffset, setCaretEnd } from './sheet/caret';
+import { currentEd, editors, papers, setActive } from './sheet/elements';
 
 /** Publishes what other rooms need to find their way on the sheet, and to build one without the editor. */
 export function installWritingSheetHelpers() {

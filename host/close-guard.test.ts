@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { TestClock } from '../lib/test-clock';
+import { TestClock } from '../lib/async/test-clock';
 import { makeCloseGuard } from './close-guard';
 import { makeSaveHandshake } from './save-handshake';
 

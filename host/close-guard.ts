@@ -1,4 +1,4 @@
-import { type Clock, realClock } from '../lib/clock';
+import { type Clock, realClock } from '../lib/async/clock';
 import type { SaveOutcome } from './save-handshake';
 
 interface Settings {

@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { expect, test } from 'vitest';
-import { TestClock } from '../lib/test-clock';
+import { TestClock } from '../lib/async/test-clock';
 import { makePathGuard } from './path-guard';
 
 const minute = 60_000;

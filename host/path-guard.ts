@@ -1,5 +1,5 @@
 import path from 'node:path';
-import { type Clock, realClock } from '../lib/clock';
+import { type Clock, realClock } from '../lib/async/clock';
 
 export type Permission = 'read' | 'write';
 

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { type Clock, realClock } from '../lib/clock';
+import { type Clock, realClock } from '../lib/async/clock';
 
 export interface SaveOutcome {
   ok: boolean;

@@ -1,4 +1,4 @@
-import { answerJob } from '../lib/worker-job';
+import { answerJob } from '../lib/async/worker-job';
 import { type ArchiveJob, openNow, packNow } from './archive-now';
 
 answerJob(async (job: ArchiveJob): Promise<{ result: unknown; transfer: Transferable[] }> => {

@@ -1,5 +1,5 @@
 import type { Unzipped } from 'fflate';
-import { runInWorker } from '../lib/worker-job';
+import { runInWorker } from '../lib/async/worker-job';
 import type { ArchiveEntry, ArchiveJob } from './archive-now';
 
 const start = () => new Worker(new URL('./archive-worker.ts', import.meta.url), { type: 'module' });

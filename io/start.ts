@@ -1,7 +1,7 @@
 import type { Starts } from '../lib/starts';
-import { installExports } from './exports-start';
-import { installImport } from './import-start';
-import { installPrinting } from './printing';
+import { installExports } from './export/install';
+import { installImport } from './import/install';
+import { installPrinting } from './print/printing';
 
 export const starts: Starts = {
   import: installImport,

@@ -1,5 +1,5 @@
 import createDOMPurify from 'dompurify';
-import { Pace } from './pause';
+import { Pace } from './async/pause';
 import { escapeXml, safeHref } from './text';
 
 const tags = [

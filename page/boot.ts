@@ -6,16 +6,16 @@ import { starts as editor } from '../core/editor/start';
 import { starts as model } from '../core/model/start';
 import { starts as cover } from '../cover/start';
 import { starts as frame } from '../frame/start';
-import { starts as host } from '../host/page-start';
+import { starts as host } from '../host/page/start';
 import { starts as io } from '../io/start';
-import { openKeyJournal } from '../lib/key-journal';
-import { becomeOnlyWindow } from '../lib/one-window';
+import { openKeyJournal } from '../lib/store/key-journal';
 import { starts as planning } from '../planning/start';
 import { starts as preview } from '../preview/start';
 import { starts as review } from '../review/start';
 import { starts as shell } from '../shell/start';
 import { starts as typesetting } from '../typesetting/start';
 import { starts as works } from '../works/start';
+import { becomeOnlyWindow } from './one-window';
 import { startAll, startOrder } from './start-order';
 
 const rooms = {

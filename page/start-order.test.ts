@@ -18,7 +18,7 @@ test('one module that fails keeps no other from starting', async () => {
 });
 
 test('every start that a room offers stands once in the order, or it would never run', () => {
-  const files = import.meta.glob<string>(['../*/start.ts', '../core/*/start.ts', '../host/page-start.ts'], {
+  const files = import.meta.glob<string>(['../*/start.ts', '../core/*/start.ts', '../host/page/start.ts'], {
     eager: true,
     query: '?raw',
     import: 'default',

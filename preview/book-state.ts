@@ -1,4 +1,4 @@
-import { activeWorkId } from '../lib/key-value';
+import { activeWorkId } from '../lib/store/key-value';
 import { titleAndAuthor } from '../typesetting/published';
 import { fontState } from './ready';
 

@@ -1,5 +1,5 @@
 import type { SheetBlock } from '../core/editor/published';
-import { Pace, yieldToBrowser } from '../lib/pause';
+import { Pace, yieldToBrowser } from '../lib/async/pause';
 import { booksetDefaults } from '../typesetting/published';
 import { areWordsDivided, contentKey, layoutKey, sheetTypography } from './book-state';
 import { loadHyphenation } from './hyphens';

@@ -1,5 +1,5 @@
-import { Debounce } from '../lib/clock';
-import { byId, isShown } from '../lib/dom';
+import { Debounce } from '../lib/async/clock';
+import { byId, isShown } from '../lib/ui/dom';
 import { buildLog, forgetPages, layOutBook } from './build';
 import { drawHeads } from './pages';
 import { preparePagesForExport, refreshOpenPages, showPageView } from './view';

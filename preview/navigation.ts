@@ -1,5 +1,5 @@
-import { byId, el, fill, isShown } from '../lib/dom';
-import { oncePerFrame } from '../lib/once-per-frame';
+import { oncePerFrame } from '../lib/async/once-per-frame';
+import { byId, el, fill, isShown } from '../lib/ui/dom';
 import { previewPages } from './pages';
 import type { PageNavigation } from './published';
 

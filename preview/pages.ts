@@ -1,4 +1,4 @@
-import { el } from '../lib/dom';
+import { el } from '../lib/ui/dom';
 import { type PageFacts, pageHeads, titleAndAuthor } from '../typesetting/published';
 import type { PreviewPage } from './published';
 import type { Piece } from './typesetter';

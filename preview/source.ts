@@ -1,6 +1,6 @@
 import type { SheetBlock } from '../core/editor/published';
 import { joinLists, renderBlocks } from '../core/model/published';
-import { Pace } from '../lib/pause';
+import { Pace } from '../lib/async/pause';
 
 /** The book's text as it stands now. */
 export interface Source {

@@ -1,4 +1,4 @@
-import { el } from '../lib/dom';
+import { el } from '../lib/ui/dom';
 import { cutBlock } from './cut';
 import { linesOf, startOfLine } from './lines';
 import { stayingBlocks, stayingLines } from './page-end';

@@ -1,6 +1,6 @@
-import { byId, el, hide, setText, show } from '../lib/dom';
-import { writeText } from '../lib/key-value';
-import { yieldToBrowser } from '../lib/pause';
+import { yieldToBrowser } from '../lib/async/pause';
+import { writeText } from '../lib/store/key-value';
+import { byId, el, hide, setText, show } from '../lib/ui/dom';
 import { type BuildResult, layOutBook } from './build';
 
 const isOpen = () => document.body.classList.contains('page-preview-mode');

@@ -1,4 +1,4 @@
-export { type Counts, countDocument, countWords } from './count-document';
+export { type Counts, countDocument, countWords } from './statistics/count-document';
 
 declare global {
   interface Window {

@@ -1,17 +1,17 @@
 import { getWorkTitleAndAuthor } from '../frame/published';
 import type { Starts } from '../lib/starts';
-import { installDropGuard } from './drop-guard';
-import { installLayoutControls } from './layout-controls';
-import { installMenuActions } from './menu-actions';
-import { installMenuBar } from './menu-bar';
-import { installQuickNavigator } from './quick-navigator';
-import { installRibbonGuard } from './ribbon-guard';
-import { installStatisticsDialog } from './statistics-dialog';
-import { installThemes } from './themes';
-import { installTypewriter } from './typewriter';
-import { installWordStatistics } from './word-statistics';
-import { installWritingFocus } from './writing-focus';
-import { installWritingTime } from './writing-time';
+import { installQuickNavigator } from './comforts/quick-navigator';
+import { installThemes } from './comforts/themes';
+import { installTypewriter } from './comforts/typewriter';
+import { installDropGuard } from './guards/drop-guard';
+import { installRibbonGuard } from './guards/ribbon-guard';
+import { installWritingFocus } from './guards/writing-focus';
+import { installLayoutControls } from './layout/controls';
+import { installMenuActions } from './menu/actions';
+import { installMenuBar } from './menu/bar';
+import { installStatisticsDialog } from './statistics/dialog';
+import { installWordStatistics } from './statistics/word-statistics';
+import { installWritingTime } from './statistics/writing-time';
 
 export const starts: Starts = {
   'word statistics': installWordStatistics,

@@ -1,5 +1,5 @@
-import { el } from '../lib/dom';
-import { activeWorkId, jsonOr } from '../lib/key-value';
+import { activeWorkId, jsonOr } from '../lib/store/key-value';
+import { el } from '../lib/ui/dom';
 import type { BookMatterSettings } from './published';
 import { loadBookMatter } from './records';
 

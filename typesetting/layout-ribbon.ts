@@ -1,5 +1,5 @@
 import type { PageFormat, PageMargins } from '../frame/published';
-import { byId } from '../lib/dom';
+import { byId } from '../lib/ui/dom';
 import { bookTemplates, marginPresets } from './layout-presets';
 import { markPressed, setHyphens, setIndent } from './text-display';
 

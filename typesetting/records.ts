@@ -1,4 +1,4 @@
-import { activeWorkId, jsonOr, readJson, setAside, storeText } from '../lib/key-value';
+import { activeWorkId, jsonOr, readJson, setAside, storeText } from '../lib/store/key-value';
 import type { BookLayoutSettings, BookMatterSettings, BooksetSettings, PageNumberStyle } from './published';
 import { bookLayoutDefaults, bookMatterDefaults, booksetDefaults } from './record-defaults';
 

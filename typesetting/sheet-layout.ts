@@ -1,5 +1,5 @@
 import type { Orientation, PageFormat } from '../frame/published';
-import { byId, el } from '../lib/dom';
+import { byId, el } from '../lib/ui/dom';
 import { showFormatInRibbon } from './layout-ribbon';
 import { pageLines, pageSize } from './page-geometry';
 

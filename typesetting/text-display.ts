@@ -1,4 +1,4 @@
-import { byId } from '../lib/dom';
+import { byId } from '../lib/ui/dom';
 
 // How paragraphs are set, on the writing sheet and on the book's pages alike. Style properties of the page, so that they hold for
 // paragraphs that are yet to be written and never touch the elements that the editor owns.

@@ -1,5 +1,5 @@
-import { byId } from '../lib/dom';
-import { readText, writeText } from '../lib/key-value';
+import { readText, writeText } from '../lib/store/key-value';
+import { byId } from '../lib/ui/dom';
 import type { WorkRecord } from './published';
 
 /** The settings of the open book that have a control in the window: the control's id is the last part of the key. */

@@ -1,6 +1,6 @@
-import { Debounce } from '../lib/clock';
-import { byId } from '../lib/dom';
-import { activeWorkId } from '../lib/key-value';
+import { Debounce } from '../lib/async/clock';
+import { activeWorkId } from '../lib/store/key-value';
+import { byId } from '../lib/ui/dom';
 import { type HistorySnapshot, HistorySnapshots } from './history-snapshots';
 import { session } from './session';
 

@@ -1,11 +1,11 @@
-import { byId, show } from '../lib/dom';
-import { activeWorkId } from '../lib/key-value';
-import { findWork, loadAllWorks, publishLibrary } from './library';
-import { openCreateWorkModal } from './library-actions';
-import { installLibraryPanel } from './library-panel';
-import { watchOpenWork } from './metadata';
-import { publishSwitch } from './open-work';
-import { initFirstWorkIfEmpty, mayRenew, renewWelcomeWork } from './welcome';
+import { activeWorkId } from '../lib/store/key-value';
+import { byId, show } from '../lib/ui/dom';
+import { findWork, loadAllWorks, publishLibrary } from './library/library';
+import { watchOpenWork } from './library/open-entry';
+import { publishSwitch } from './opening/open-work';
+import { initFirstWorkIfEmpty, mayRenew, renewWelcomeWork } from './opening/welcome-work';
+import { openCreateWorkModal } from './panel/actions';
+import { installLibraryPanel } from './panel/panel';
 
 /** Decides what the author sees first. The only load of the start. */
 async function openFirst() {

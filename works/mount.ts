@@ -1,4 +1,4 @@
-import { byId } from '../lib/dom';
+import { byId } from '../lib/ui/dom';
 import { session } from './session';
 
 /**

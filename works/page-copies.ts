@@ -1,6 +1,6 @@
-import { dbSet, keysStrict, readStrict } from '../lib/indexed-store';
-import { removeKey, writeJson } from '../lib/key-value';
-import type { LongText } from '../lib/long-text';
+import { dbSet, keysStrict, readStrict } from '../lib/store/indexed-store';
+import { removeKey, writeJson } from '../lib/store/key-value';
+import type { LongText } from '../lib/store/long-text';
 import type { RecoveryMirror } from './published';
 
 // The copies of the open book's pages that stand beside its manuscript.

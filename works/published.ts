@@ -3,7 +3,7 @@ import type { Orientation, PageFormat } from '../frame/published';
 import type { ChapterSubplotMap, CodexData, ResearchFile, ResearchItem, Storycard, Subplot, TimelineEvent } from '../planning/published';
 import type { CommentRecord, FeedbackRecord, SnapshotRecord } from '../review/published';
 
-export { projectFile } from './bundle-file';
+export { projectFile } from './backup/bundle-file';
 
 /** The author's works: which one is open, what the sheet holds of it, saving, loading, recovery, chapter mode and backups. */
 declare global {

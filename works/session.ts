@@ -1,4 +1,4 @@
-import { activeWorkId } from '../lib/key-value';
+import { activeWorkId } from '../lib/store/key-value';
 import type { LockHolder, SessionLock, SheetPhase, TintenkateSession } from './published';
 import { type SheetOnPage, sheetOnPage } from './sheet-on-page';
 

@@ -1,5 +1,5 @@
 import type { EditorFacade } from '../core/editor/published';
-import { byId } from '../lib/dom';
+import { byId } from '../lib/ui/dom';
 
 /** What the session needs of the sheet in the page. */
 export interface SheetOnPage {

@@ -1,13 +1,13 @@
 import type { Starts } from '../lib/starts';
-import { installBackupCentre } from './backup-centre';
-import { installChapterMenu, installChapterMode } from './chapter-mode-install';
+import { installBackupCentre } from './backup/centre';
+import { installChapterMenu, installChapterMode } from './chapter-mode/install';
 import { installHistory } from './history';
 import { installWorksLibrary } from './library-start';
-import { installLoad } from './load';
-import { installManualSave } from './manual-save';
-import { installWritingPosition } from './position';
-import { installRecoveryJournal } from './recovery';
-import { installSaveQueue } from './save';
+import { installLoad } from './opening/load';
+import { installWritingPosition } from './position/position';
+import { installRecoveryJournal } from './recovery/recovery';
+import { installManualSave } from './saving/manual-save';
+import { installSaveQueue } from './saving/save';
 import { installSession } from './session';
 export const starts: Starts = {
   session: installSession,

@@ -1,6 +1,6 @@
 import type { Schema } from 'prosemirror-model';
 import { TextSelection } from 'prosemirror-state';
-import { el } from '../../lib/dom';
+import { el } from '../../lib/ui/dom';
 import {
   appendChapter,
   deleteChapterByIndex,

@@ -5,8 +5,8 @@ import { DOMParser, Schema } from 'prosemirror-model';
 import { EditorState, Selection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../lib/clean-html';
-import { el } from '../../lib/dom';
 import { inventBook, type Measure } from '../../lib/measure';
+import { el } from '../../lib/ui/dom';
 import { createPmEditor } from './sheet';
 
 /** The framework with nothing of ours: what this machine can do at best. */

@@ -1,5 +1,5 @@
-import { byId, el } from '../../lib/dom';
-import { activeWorkId, readText, writeText } from '../../lib/key-value';
+import { activeWorkId, readText, writeText } from '../../lib/store/key-value';
+import { byId, el } from '../../lib/ui/dom';
 import type { ChapterInitialSwitch } from './published';
 
 const id = 'tkAutoChapterInitialsSwitch';

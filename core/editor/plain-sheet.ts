@@ -1,5 +1,5 @@
 import { cleanHtml } from '../../lib/clean-html';
-import { el } from '../../lib/dom';
+import { el } from '../../lib/ui/dom';
 import { liveSheet } from './live-sheet';
 
 /** What the bridge can still do while an ordinary editable element stands where the live sheet would be. */

@@ -1,4 +1,4 @@
-import { readJson, removeKey, writeText } from '../../lib/key-value';
+import { readJson, removeKey, writeText } from '../../lib/store/key-value';
 import type { ManuscriptBlock, ManuscriptModel } from './records';
 
 // While a window closes, the indexed store takes nothing large any more; the key-value store does, but has no room for a book. So it

@@ -1,5 +1,5 @@
-import { dbSet } from '../../lib/indexed-store';
-import { activeWorkId } from '../../lib/key-value';
+import { dbSet } from '../../lib/store/indexed-store';
+import { activeWorkId } from '../../lib/store/key-value';
 import { withLastChanges } from './last-changes';
 import type { Manuscript } from './manuscript';
 import type { LoadResult } from './published';

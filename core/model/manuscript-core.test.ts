@@ -2,7 +2,7 @@
 import { IDBFactory, IDBObjectStore } from 'fake-indexeddb';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import 'fake-indexeddb/auto';
-import { dbSet, readStrict } from '../../lib/indexed-store';
+import { dbSet, readStrict } from '../../lib/store/indexed-store';
 import { createManuscriptCore } from './manuscript-core';
 import type { ManuscriptModel } from './records';
 

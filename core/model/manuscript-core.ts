@@ -1,4 +1,4 @@
-import { activeWorkId } from '../../lib/key-value';
+import { activeWorkId } from '../../lib/store/key-value';
 import { readFrontMatter, replaceRange, toLineHeight, withLineHeight, withoutComment } from './change-sections';
 import { countsForBlock } from './count';
 import { keepUnchanged } from './keep-unchanged';

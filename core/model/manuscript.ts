@@ -1,5 +1,5 @@
-import { Debounce } from '../../lib/clock';
-import { activeWorkId } from '../../lib/key-value';
+import { Debounce } from '../../lib/async/clock';
+import { activeWorkId } from '../../lib/store/key-value';
 import { ModelStore } from './persistence';
 import type { ManuscriptBlock, ManuscriptModel } from './records';
 

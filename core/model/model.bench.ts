@@ -1,5 +1,5 @@
-import { dbDelete } from '../../lib/indexed-store';
 import { longestBlock, type Measure } from '../../lib/measure';
+import { dbDelete } from '../../lib/store/indexed-store';
 import { createManuscriptCore } from './manuscript-core';
 import type { ManuscriptBlock } from './records';
 import { renderBlocks } from './write-block';

@@ -1,6 +1,6 @@
-import { readStrict, writeStrict } from '../../lib/indexed-store';
-import { writeJson } from '../../lib/key-value';
-import { Queue } from '../../lib/queue';
+import { Queue } from '../../lib/async/queue';
+import { readStrict, writeStrict } from '../../lib/store/indexed-store';
+import { writeJson } from '../../lib/store/key-value';
 import { dropLastChanges, keepLastChanges } from './last-changes';
 import type { ManuscriptModel } from './records';
 

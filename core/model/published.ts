@@ -1,4 +1,4 @@
-import type { dbDelete, dbGet, dbSet } from '../../lib/indexed-store';
+import type { dbDelete, dbGet, dbSet } from '../../lib/store/indexed-store';
 import type { ManuscriptBlock, ManuscriptModel, ManuscriptSection } from './records';
 
 export { countsForBlock, unicodeWordCount } from './count';

@@ -1,5 +1,5 @@
+import { whenIdle } from '../../lib/async/pause';
 import { parseInert } from '../../lib/clean-html';
-import { whenIdle } from '../../lib/pause';
 import type { NodeProgress, PageProgress } from './published';
 import { BlockReader, blocksFromHtml, isAtom, uniqueIds } from './read-blocks';
 import { RunBuilder } from './read-inline';

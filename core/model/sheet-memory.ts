@@ -1,5 +1,5 @@
+import { whenIdle } from '../../lib/async/pause';
 import { parseInert } from '../../lib/clean-html';
-import { whenIdle } from '../../lib/pause';
 import { countsForBlock } from './count';
 import { keepUnchanged } from './keep-unchanged';
 import { BlockReader, uniqueIds } from './read-blocks';

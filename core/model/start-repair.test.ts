@@ -2,7 +2,7 @@
 import { IDBFactory } from 'fake-indexeddb';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import 'fake-indexeddb/auto';
-import { dbSet, keysStrict, readStrict } from '../../lib/indexed-store';
+import { dbSet, keysStrict, readStrict } from '../../lib/store/indexed-store';
 import { detectCopies } from './detect-copies';
 import type { ManuscriptBlock, ManuscriptModel } from './records';
 import { installStartRepair } from './start-repair';

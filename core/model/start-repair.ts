@@ -1,6 +1,6 @@
-import { askFor, openExisting, storeName } from '../../lib/indexed-store';
-import { activeWorkId, readText, removeKey, writeText } from '../../lib/key-value';
-import { isPictureKey } from '../../lib/stored-pictures';
+import { askFor, openExisting, storeName } from '../../lib/store/indexed-store';
+import { activeWorkId, readText, removeKey, writeText } from '../../lib/store/key-value';
+import { isPictureKey } from '../../lib/store/stored-pictures';
 import { reasonOf } from '../../lib/text';
 import { detectCopies } from './detect-copies';
 import { modelKey } from './persistence';

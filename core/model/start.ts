@@ -1,5 +1,5 @@
-import { dbDelete, dbGet, dbSet } from '../../lib/indexed-store';
 import type { Starts } from '../../lib/starts';
+import { dbDelete, dbGet, dbSet } from '../../lib/store/indexed-store';
 import { createManuscriptCore } from './manuscript-core';
 import { installStartRepair } from './start-repair';
 

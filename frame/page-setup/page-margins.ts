@@ -1,0 +1,127 @@
+import { readJson, storeText } from '../../lib/store/key-value';
+import { byId, hide, interfaceZoom, show } from '../../lib/ui/dom';
+import { openLayer } from '../../lib/ui/layers';
+import type { PageMargins } from '../published';
+
+const key = 'tintenkate.margins';
+const fields = { top: 'marginTop', right: 'marginRight', bottom: 'marginBottom', left: 'marginLeft' } as const;
+const sides = Object.keys(fields) as (keyof PageMargins)[];
+
+const presets: Record<string, PageMargins> = {
+  normal: { top: 18, right: 16, bottom: 18, left: 18 },
+  narrow: { top: 12, right: 12, bottom: 12, left: 12 },
+  wide: { top: 22, right: 25, bottom: 22, left: 25 },
+  book: { top: 18, right: 16, bottom: 18, left: 22 },
+};
+
+let current: PageMargins = { ...presets.normal! };
+
+/** Keeps the book's margins and their menu; the margins of the last session hold from the start. */
+export function installPageMargins() {
+  window.getPageMargins = getPageMargins;
+  window.applyPageMargins = applyPageMargins;
+  const stored = readJson<Partial<PageMargins> | null>(key);
+  applyPageMargins((stored.state === 'found' && stored.value) || {}, false);
+  wireMenu();
+}
+
+/** A copy of the margins in force. */
+export function getPageMargins(): PageMargins {
+  return { ...current };
+}
+
+/**
+ * Changes the given sides everywhere: sheet, page view, menu, and the store unless `save` is false. Throws when the store
+ * refuses; the new margins hold all the same.
+ */
+export function applyPageMargins(margins: Partial<PageMargins>, save = true) {
+  current = withMargins(current, margins);
+  for (const stack of [byId('pagesStack'), byId('pagePreviewStack')]) {
+    for (const side of sides) stack?.style.setProperty(`--page-margin-${side}`, `${current[side]}mm`);
+  }
+  window.updateContinuousWritingSheetLayout?.();
+  window.updateContinuousPageGuides?.();
+  for (const side of sides) {
+    const input = byId<HTMLInputElement>(fields[side]);
+    if (input) input.value = String(current[side]);
+  }
+  if (save) storeText(key, JSON.stringify(current));
+}
+
+/** The record with the given sides put over it. What is no length leaves its side as it was. */
+export function withMargins(base: PageMargins, margins: Partial<Record<keyof PageMargins, unknown>>): PageMargins {
+  const result = { ...base };
+  for (const side of sides) {
+    const value = margins[side];
+    if (typeof value === 'number' && Number.isFinite(value) && value >= 0) result[side] = value;
+  }
+  return result;
+}
+
+/** What the author typed for one side: 5 to 60 mm; nothing, zero or no number keep the side as it is. */
+export function typedMargin(text: string, before: number): number {
+  return Math.min(60, Math.max(5, Number(text.replace(',', '.')) || before));
+}
+
+function wireMenu() {
+  const menu = byId('marginMenu');
+  if (!menu || menu.dataset.wired) return;
+  menu.dataset.wired = 'true';
+  let trigger: HTMLElement | null = null;
+  let leaveLayer: (() => void) | null = null;
+
+  const open = (at: HTMLElement) => {
+    trigger = at;
+    openAt(menu, at);
+    leaveLayer = openLayer({ element: menu, onKey });
+  };
+  const close = () => {
+    leaveLayer?.();
+    leaveLayer = null;
+    hide(menu);
+    trigger?.setAttribute('aria-expanded', 'false');
+  };
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') {
+      close();
+      trigger?.focus();
+    } else if (event.key === 'Enter' && event.target instanceof HTMLInputElement) byId('applyCustomMargins')?.click();
+    else return;
+    event.preventDefault();
+  };
+  const choose = (margins: PageMargins) => {
+    close();
+    try {
+      applyPageMargins(margins);
+    } catch (error) {
+      console.warn('[Tintenkate] Seitenränder nicht gespeichert:', error);
+      window.customAlert?.('Seitenränder', 'Die Ränder gelten, konnten aber nicht gespeichert werden. Der Speicher ist voll.', '⚠️');
+    }
+  };
+
+  // Other rooms may add triggers later, so the page is asked at the click.
+  document.addEventListener('click', event => {
+    const target = event.target as Element;
+    const clicked = target.closest<HTMLElement>('.margins-trigger');
+    if (clicked && menu.hidden) open(clicked);
+    else if (clicked || !menu.contains(target)) close();
+  });
+  menu.addEventListener('click', event => {
+    const preset = (event.target as Element).closest<HTMLElement>('[data-margin-preset]')?.dataset.marginPreset;
+    if (preset && presets[preset]) choose(presets[preset]);
+  });
+  byId('applyCustomMargins')?.addEventListener('click', () => {
+    const typed = { ...current };
+    for (const side of sides) typed[side] = typedMargin(byId<HTMLInputElement>(fields[side])?.value ?? '', current[side]);
+    choose(typed);
+  });
+}
+
+function openAt(menu: HTMLElement, trigger: HTMLElement) {
+  show(menu);
+  trigger.setAttribute('aria-expanded', 'true');
+  const zoom = interfaceZoom();
+  const { left, bottom } = trigger.getBoundingClientRect();
+  menu.style.left = `${Math.max(8, Math.min(left / zoom, innerWidth / zoom - 253))}px`;
+  menu.style.top = `${bottom / zoom + 5}px`;
+}

@@ -1,0 +1,48 @@
+import { activeWorkId, jsonOr } from '../../lib/store/key-value';
+import { WorkRecordStore } from '../../lib/store/work-record';
+import type { HeaderFooterSettings, PageNumberFormat } from '../published';
+
+export const headerFooterDefaults: Readonly<HeaderFooterSettings> = {
+  headerEnabled: false,
+  headerText: '',
+  footerEnabled: false,
+  footerText: '',
+  pageNumEnabled: true,
+  pageNumPosition: 'bottom-center',
+  pageNumFormat: 'num',
+};
+
+const records = new WorkRecordStore<HeaderFooterSettings>('tintenkate.headerFooter', stored => ({
+  ...headerFooterDefaults,
+  ...(stored as Partial<HeaderFooterSettings> | null),
+}));
+
+/** The active work's settings over the defaults; the defaults when they can't be read. */
+export const loadHeaderFooterSettings = () => records.read();
+
+/** Replaces the active work's settings as a whole. Throws when the store refuses. */
+export function saveHeaderFooterSettings(settings: HeaderFooterSettings) {
+  if (!records.change(() => settings)) throw new Error('Kopf- und Fußzeile konnten nicht gespeichert werden.');
+}
+
+/** Title and author of the active work for the running heads. */
+export function getWorkTitleAndAuthor(): { title: string; author: string } {
+  const works = jsonOr<unknown>('tintenkate.works', []);
+  const id = activeWorkId();
+  const work = Array.isArray(works) ? works.find(entry => String(entry?.id) === id) : null;
+  return { title: String(work?.title || 'Mein Roman'), author: String(work?.author || '') };
+}
+
+/** Puts the values in place of {names} of any letter case; a name without a value stays as typed. */
+export function fillPlaceholders(text: string, values: Readonly<Record<string, string | number>>): string {
+  return text.replace(/\{(\p{L}+)\}/gu, (typed, name: string) => {
+    const key = name.toLowerCase();
+    return Object.hasOwn(values, key) ? String(values[key]) : typed;
+  });
+}
+
+/** "3", "Seite 3" or "3 von 12". */
+export function formatPageNumber(format: PageNumberFormat | undefined, page: number | string, total: number | string): string {
+  if (format === 'seite') return `Seite ${page}`;
+  return format === 'von' ? `${page} von ${total}` : String(page);
+}

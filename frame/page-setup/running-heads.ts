@@ -1,0 +1,104 @@
+import { byId, el } from '../../lib/ui/dom';
+import { closeModal, openModal } from '../../lib/ui/modal';
+import type { HeaderFooterSettings, PageNumberFormat, PageNumberPosition } from '../published';
+import {
+  fillPlaceholders,
+  formatPageNumber,
+  getWorkTitleAndAuthor,
+  headerFooterDefaults,
+  loadHeaderFooterSettings,
+  saveHeaderFooterSettings,
+} from './running-heads-record';
+
+/** Running heads, feet and page numbers of the active work, and their dialog. */
+export function installRunningHeads() {
+  Object.assign(window, { loadHeaderFooterSettings, saveHeaderFooterSettings, applyHeaderFooterSettings, getWorkTitleAndAuthor });
+  for (const id of ['headerBtn', 'footerBtn', 'pageNumberBtn']) byId(id)?.addEventListener('click', () => openDialog(id));
+  byId('btnApplyHeaderFooterModal')?.addEventListener('click', applyDialog);
+  // Every opening of a book or chapter builds the page boxes anew.
+  const stack = byId('pagesStack');
+  if (stack) new MutationObserver(applyHeaderFooterSettings).observe(stack, { childList: true });
+}
+
+/** Draws heads, feet and page numbers on every page box of the writing sheet. */
+export function applyHeaderFooterSettings() {
+  const settings = loadHeaderFooterSettings();
+  const { title, author } = getWorkTitleAndAuthor();
+  const papers = window.papers?.() ?? [];
+  papers.forEach((paper, index) => {
+    const page = index + 1;
+    const values = { titel: title, autor: author, seite: page, gesamt: papers.length };
+    draw(paper, 'book-header', settings.headerEnabled, fillPlaceholders(settings.headerText, values));
+    draw(paper, 'book-footer', settings.footerEnabled, fillPlaceholders(settings.footerText, values));
+    const number = draw(paper, 'book-page-number', settings.pageNumEnabled, formatPageNumber(settings.pageNumFormat, page, papers.length));
+    if (settings.pageNumEnabled) number.className = `book-page-number ${settings.pageNumPosition}`;
+  });
+}
+
+function draw(paper: HTMLElement, name: string, shown: boolean, text: string): HTMLElement {
+  let element = [...paper.children].find((child): child is HTMLElement => child.classList.contains(name));
+  if (!element) {
+    element = el('div', { class: name });
+    paper.append(element);
+  }
+  element.hidden = !shown;
+  if (shown) element.textContent = text;
+  return element;
+}
+
+const flags = { headerEnabled: 'hfHeaderEnabled', footerEnabled: 'hfFooterEnabled', pageNumEnabled: 'hfPageNumEnabled' } as const;
+const texts = {
+  headerText: 'hfHeaderText',
+  footerText: 'hfFooterText',
+  pageNumPosition: 'hfPageNumPosition',
+  pageNumFormat: 'hfPageNumFormat',
+} as const;
+const flagNames = Object.keys(flags) as (keyof typeof flags)[];
+const textNames = Object.keys(texts) as (keyof typeof texts)[];
+
+const firstField: Record<string, string> = { headerBtn: 'hfHeaderText', footerBtn: 'hfFooterText', pageNumberBtn: 'hfPageNumPosition' };
+
+function openDialog(button: string) {
+  const modal = byId('headerFooterModal');
+  if (!modal) return;
+  const settings = loadHeaderFooterSettings();
+  for (const name of flagNames) {
+    const box = byId<HTMLInputElement>(flags[name]);
+    if (box) box.checked = settings[name];
+  }
+  for (const name of textNames) {
+    const field = byId<HTMLInputElement | HTMLSelectElement>(texts[name]);
+    if (field) field.value = settings[name];
+  }
+  openModal(modal, { focus: byId(firstField[button]!) });
+}
+
+function applyDialog() {
+  const checked = (id: string) => !!byId<HTMLInputElement>(id)?.checked;
+  const text = (id: string) => byId<HTMLInputElement>(id)?.value ?? '';
+  const settings: HeaderFooterSettings = {
+    headerEnabled: checked(flags.headerEnabled),
+    headerText: text(texts.headerText),
+    footerEnabled: checked(flags.footerEnabled),
+    footerText: text(texts.footerText),
+    pageNumEnabled: checked(flags.pageNumEnabled),
+    pageNumPosition: (text(texts.pageNumPosition) as PageNumberPosition) || headerFooterDefaults.pageNumPosition,
+    pageNumFormat: (text(texts.pageNumFormat) as PageNumberFormat) || headerFooterDefaults.pageNumFormat,
+  };
+  try {
+    saveHeaderFooterSettings(settings);
+  } catch (error) {
+    console.warn('[Tintenkate] Kopf- und Fußzeile nicht gespeichert:', error);
+    window.customAlert?.(
+      'Kopf-, Fußzeile & Seitenzahl',
+      'Der Speicher ist voll. Es wurde nichts geändert, deine Eingaben stehen noch im Dialog.',
+      '⚠️',
+    );
+    return;
+  }
+  applyHeaderFooterSettings();
+  if (document.body.classList.contains('page-preview-mode')) {
+    window.applyPreviewHeaderFooterSettings?.(document.querySelectorAll('#pagePreviewStack .preview-paper').length);
+  }
+  closeModal(byId('headerFooterModal'));
+}

@@ -1,0 +1,114 @@
+import { byId } from '../../lib/ui/dom';
+import { setCaretEnd } from '../sheet/caret';
+import { editors, liveElement } from '../sheet/elements';
+import { renumberPages } from './build';
+import { saveChange } from './tools';
+
+// A long sheet without editor consists of several editable elements, and browsers edit only within one. What reaches over more of
+// them is done here; everything else is left to the browser or to the live editor.
+
+/** Selects the whole sheet; false without one. */
+export function selectAllPages(): boolean {
+  const editor = window.EditorBridge?.getEditor();
+  if (editor && window.EditorKit) {
+    const { tr, doc, selection } = editor.state;
+    const all = new window.EditorKit.AllSelection(doc);
+    if (!selection.eq(all)) editor.view.dispatch(tr.setSelection(all));
+    return true;
+  }
+  const elements = editors();
+  const last = elements.at(-1);
+  if (!last) return false;
+  getSelection()?.setBaseAndExtent(elements[0]!, 0, last, last.childNodes.length);
+  return true;
+}
+
+const editorAround = (node: Node) => {
+  const editor = (node instanceof Element ? node : node.parentElement)?.closest<HTMLElement>('.page-editor');
+  return editor && byId('pagesStack')?.contains(editor) ? editor : null;
+};
+
+/** The selected range with its two editor elements, when it reaches over more than one. */
+function wideSelection() {
+  const selection = getSelection();
+  if (!selection?.rangeCount || selection.isCollapsed || liveElement()) return null;
+  const range = selection.getRangeAt(0);
+  const first = editorAround(range.startContainer);
+  const last = editorAround(range.endContainer);
+  return first && last && first !== last ? { range, first, last } : null;
+}
+
+/** Deletes the selected text, joins what is left of both ends and puts the caret between them. */
+function deleteWide({ range, first, last }: NonNullable<ReturnType<typeof wideSelection>>) {
+  const between = editors();
+  const joint = range.cloneRange();
+  joint.collapse(true);
+  const head = range.cloneRange();
+  head.setEnd(first, first.childNodes.length);
+  const tail = range.cloneRange();
+  tail.setStart(last, 0);
+  head.deleteContents();
+  tail.deleteContents();
+  first.append(...last.childNodes);
+  for (const editor of between.slice(between.indexOf(first) + 1, between.indexOf(last) + 1)) editor.closest('.paper')?.remove();
+  if (!first.textContent!.trim() && !first.querySelector('img')) {
+    const empty = document.createElement('p');
+    empty.append(document.createElement('br'));
+    first.replaceChildren(empty);
+    setCaretEnd(first);
+  } else {
+    first.focus({ preventScroll: true });
+    getSelection()?.collapse(joint.startContainer, joint.startOffset);
+  }
+  window.setActive?.(first);
+  renumberPages();
+}
+
+function changed() {
+  saveChange();
+  window.scheduleLiveWatchers?.();
+}
+
+function onKey(event: KeyboardEvent) {
+  if (event.defaultPrevented || event.isComposing) return;
+  const command = event.ctrlKey || event.metaKey;
+  const key = event.key.toLowerCase();
+  if (command && !event.altKey && key === 'a') {
+    if (!document.activeElement || !editorAround(document.activeElement)) return;
+    event.preventDefault();
+    selectAllPages();
+    return;
+  }
+  const erases = event.key === 'Backspace' || event.key === 'Delete';
+  const writes = !command && !event.altKey && (event.key.length === 1 || event.key === 'Enter');
+  const wide = erases || writes ? wideSelection() : null;
+  if (!wide) return;
+  event.preventDefault();
+  deleteWide(wide);
+  if (event.key === 'Enter') document.execCommand('insertParagraph');
+  else if (writes) document.execCommand('insertText', false, event.key);
+  changed();
+}
+
+/** Cutting and pasting over several elements. What is pasted takes the place of the selection. */
+function onClipboard(event: ClipboardEvent) {
+  const wide = event.defaultPrevented ? null : wideSelection();
+  if (!wide || !event.clipboardData) return;
+  event.preventDefault();
+  if (event.type === 'cut') event.clipboardData.setData('text/plain', String(getSelection()));
+  const text = event.type === 'paste' ? event.clipboardData.getData('text/plain') : '';
+  deleteWide(wide);
+  if (text) document.execCommand('insertText', false, text);
+  changed();
+}
+
+let installed = false;
+
+export function installPlainSheetSelection() {
+  if (installed) return;
+  installed = true;
+  window.selectAllPages = selectAllPages;
+  document.addEventListener('keydown', onKey);
+  document.addEventListener('cut', onClipboard);
+  document.addEventListener('paste', onClipboard);
+}

@@ -1,0 +1,262 @@
+import type { ImageLayout, SheetNode } from '../../core/editor/published';
+import { el, hide, show } from '../../lib/ui/dom';
+import { asUndoStep, liveEditor } from './sheet-tools';
+
+const layouts: [ImageLayout, string][] = [
+  ['block', 'Über dem Text (normal)'],
+  ['left', 'Links – Text rechts'],
+  ['right', 'Rechts – Text links'],
+  ['front', 'Vor dem Text (überlagern)'],
+];
+/** Size of the zone at the lower right corner that drags, in pixels; it reaches a little beyond the edges. */
+const corner = 23;
+const beyond = 4;
+
+interface Drag {
+  startX: number;
+  width: number;
+  textWidth: number;
+}
+
+let active: HTMLImageElement | null = null;
+/** Where the image stood when last looked up. Its element is drawn anew when it changes. */
+let position = -1;
+let drag: Drag | null = null;
+
+const layout = el(
+  'select',
+  { id: 'tkImageLayout', title: 'Bildposition und Textumfluss' },
+  ...layouts.map(([value, label]) => el('option', { value }, label)),
+);
+const slider = el('input', { type: 'range', id: 'tkImageWidth', min: 10, max: 100, step: 5, title: 'Bildgröße in Prozent' });
+const label = el('span', { id: 'tkImageWidthLabel', class: 'tk-image-size' }, '–');
+const step = (id: string, text: string, name: string, points: number) =>
+  el('button', { type: 'button', id, class: 'tk-icon', title: name, onclick: () => commitWidth(shownWidth() + points) }, text);
+const toolbar = el(
+  'div',
+  { id: 'tkImageEditToolbar', class: 'tk-popover', role: 'group', 'aria-label': 'Bild bearbeiten', hidden: true },
+  el('label', { for: 'tkImageLayout' }, 'Bild:'),
+  layout,
+  el('label', { for: 'tkImageWidth' }, 'Größe'),
+  step('tkImageSmaller', '−', 'Bild verkleinern', -10),
+  slider,
+  step('tkImageLarger', '+', 'Bild vergrößern', 10),
+  label,
+  el(
+    'button',
+    {
+      type: 'button',
+      id: 'tkImageClose',
+      class: 'tk-icon tk-image-close',
+      title: 'Bildbearbeitung schließen',
+      'aria-label': 'Schließen',
+      onclick: close,
+    },
+    '✕',
+  ),
+);
+
+/** Layout and width of the pictures in the sheet: a toolbar beside the chosen one, and its lower right corner to drag. */
+export function installImageEditing() {
+  if (toolbar.isConnected) return;
+  document.body.append(toolbar);
+  layout.addEventListener('change', () => applyAttributes({ imageLayout: layout.value }));
+  slider.addEventListener('input', () => preview(slider.valueAsNumber));
+  slider.addEventListener('change', () => commitWidth(slider.valueAsNumber));
+  document.addEventListener('pointerdown', onPointerDown, true);
+  document.addEventListener('mousedown', event => drag && stop(event), true);
+  document.addEventListener('pointermove', onPointerMove, true);
+  document.addEventListener('pointerup', endDrag, true);
+  document.addEventListener('pointercancel', endDrag, true);
+  document.addEventListener('keydown', onKey, true);
+  document.addEventListener('selectionchange', schedulePlacing);
+  window.addEventListener('scroll', schedulePlacing, true);
+  window.addEventListener('resize', schedulePlacing);
+  window.TintenkateBildBearbeiten = {
+    select: element => void select(element),
+    close,
+    status() {
+      const node = activeNode();
+      if (!node) return null;
+      const { src, alt, title, widthPercent, imageLayout } = node.attrs;
+      return { pos: position, src, alt, title, widthPercent, imageLayout };
+    },
+  };
+}
+
+function stop(event: Event) {
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+
+function imageAt(target: EventTarget | Element | null): HTMLImageElement | null {
+  return target instanceof HTMLImageElement && target.matches('.page-editor .editor-image') ? target : null;
+}
+
+function onPointerDown(event: PointerEvent) {
+  if (toolbar.contains(event.target as Node) || drag) return;
+  const image = imageAt(event.target);
+  if (!image) return close();
+  if (event.button !== 0 || !select(image) || !inCorner(image, event)) return;
+  stop(event);
+  drag = { startX: event.clientX, width: image.getBoundingClientRect().width, textWidth: textWidthAround(image) };
+  image.setPointerCapture(event.pointerId);
+  document.body.classList.add('tk-image-dragging');
+}
+
+function onPointerMove(event: PointerEvent) {
+  if (drag) {
+    event.preventDefault();
+    preview(((drag.width + event.clientX - drag.startX) / drag.textWidth) * 100);
+    return;
+  }
+  const image = imageAt(event.target);
+  image?.classList.toggle('tk-image-corner', inCorner(image, event));
+}
+
+/** Whatever way the pointer took, the drag is one change. */
+function endDrag(event: PointerEvent) {
+  if (!drag) return;
+  drag = null;
+  document.body.classList.remove('tk-image-dragging');
+  event.stopPropagation();
+  const width = /^([\d.]+)%$/.exec(active?.style.width ?? '')?.[1];
+  if (width) commitWidth(Number(width));
+}
+
+function onKey(event: KeyboardEvent) {
+  if (event.key !== 'Escape' || toolbar.hidden || drag) return;
+  stop(event);
+  close();
+}
+
+function inCorner(image: HTMLImageElement, { clientX, clientY }: PointerEvent): boolean {
+  const { right, bottom } = image.getBoundingClientRect();
+  return clientX >= right - corner && clientX <= right + beyond && clientY >= bottom - corner && clientY <= bottom + beyond;
+}
+
+/** Width of the text column, to which the image's percentage refers, in pixels of the window. */
+function textWidthAround(image: HTMLImageElement): number {
+  const sheet = image.closest<HTMLElement>('.page-editor')!;
+  const { paddingLeft, paddingRight } = getComputedStyle(sheet);
+  const inner = sheet.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight);
+  return (inner * sheet.getBoundingClientRect().width) / (sheet.offsetWidth || 1) || 1;
+}
+
+/** 10 to 100 per cent, to a tenth. */
+function clampWidth(width: number): number {
+  return Math.min(100, Math.max(10, Math.round(width * 10) / 10));
+}
+
+function select(element: Element | null): boolean {
+  const image = imageAt(element);
+  if (!image || !liveEditor()?.view.dom.contains(image)) return false;
+  unmark();
+  active = image;
+  if (!activeNode()) {
+    active = null;
+    return false;
+  }
+  refresh();
+  return true;
+}
+
+/** The chosen image's node, wherever edits have moved it; null when it has gone. */
+function activeNode(): SheetNode | null {
+  const view = liveEditor()?.view;
+  if (!view || !active) return null;
+  const { doc } = view.state;
+  if (active.parentElement && view.dom.contains(active)) {
+    position = view.posAtDOM(active.parentElement, [...active.parentElement.childNodes].indexOf(active));
+  } else {
+    // Undo and redo draw it anew in the same place.
+    const drawn = position <= doc.content.size ? view.nodeDOM(position) : null;
+    if (!imageAt(drawn as Element)) return null;
+    unmark();
+    active = drawn as HTMLImageElement;
+  }
+  const node = doc.nodeAt(position);
+  return node?.type.name === 'image' ? node : null;
+}
+
+function refresh() {
+  const node = activeNode();
+  if (!node || !active) return close();
+  active.classList.add('tk-image-selected');
+  layout.value = layouts.some(([value]) => value === node.attrs.imageLayout) ? node.attrs.imageLayout : 'block';
+  showWidth(shownWidth());
+  show(toolbar, 'flex');
+  place();
+}
+
+function shownWidth(): number {
+  const node = activeNode();
+  if (!node || !active) return 50;
+  if (node.attrs.widthPercent) return clampWidth(node.attrs.widthPercent);
+  return clampWidth((active.getBoundingClientRect().width / textWidthAround(active)) * 100 || 45);
+}
+
+function showWidth(width: number) {
+  slider.value = String(width);
+  slider.style.setProperty('--tk-value', `${((Number(slider.value) - 10) / 90) * 100}%`);
+  label.textContent = `${Math.round(width)} %`;
+}
+
+/** Changes only the drawing. */
+function preview(width: number) {
+  if (!active) return;
+  const clamped = clampWidth(width);
+  active.style.width = `${clamped}%`;
+  active.style.height = 'auto';
+  showWidth(clamped);
+}
+
+function commitWidth(width: number) {
+  applyAttributes({ widthPercent: clampWidth(width) });
+  requestAnimationFrame(() => window.updateContinuousPageGuides?.());
+}
+
+function applyAttributes(attributes: Record<string, unknown>) {
+  const node = activeNode();
+  const view = liveEditor()?.view;
+  if (!node || !view) return;
+  const changed = Object.entries(attributes).filter(([name, value]) => node.attrs[name] !== value);
+  if (changed.length) {
+    const change = view.state.tr;
+    for (const [name, value] of changed) change.setNodeAttribute(position, name, value);
+    asUndoStep(() => view.dispatch(change));
+  }
+  refresh();
+}
+
+function unmark() {
+  active?.classList.remove('tk-image-selected', 'tk-image-corner');
+}
+
+function close() {
+  if (!active) return;
+  unmark();
+  active = null;
+  position = -1;
+  hide(toolbar);
+}
+
+let placingWaits = false;
+
+function schedulePlacing() {
+  if (!active || placingWaits) return;
+  placingWaits = true;
+  requestAnimationFrame(() => {
+    placingWaits = false;
+    if (!drag && active) refresh();
+  });
+}
+
+function place() {
+  const image = active!.getBoundingClientRect();
+  const { width, height } = toolbar.getBoundingClientRect();
+  const below = image.bottom + 12;
+  const top = below + height > innerHeight - 8 ? image.top - height - 12 : below;
+  toolbar.style.top = `${Math.max(8, top)}px`;
+  toolbar.style.left = `${Math.max(8, Math.min(image.left, innerWidth - width - 8))}px`;
+}

@@ -1,0 +1,88 @@
+import { Fragment } from 'prosemirror-model';
+import { byId, el } from '../../lib/ui/dom';
+import { runPlainCommand } from '../plain-sheet/tools';
+import { insertBlocks } from './insert-blocks';
+import { asUndoStep, holdSheet, liveEditor, sheetHasChanged } from './sheet-tools';
+
+const types = 'image/(png|jpeg|webp|gif|bmp|avif)';
+const largestFile = 15 * 1024 * 1024;
+
+let busy = false;
+
+const inPageView = () => document.body.classList.contains('page-preview-mode');
+
+/** Lets the author choose a picture and puts it into the manuscript. */
+export function installImageInsertion() {
+  const button = byId('insertImageBtn');
+  const input = byId<HTMLInputElement>('imageFileInput');
+  if (!button || !input || input.dataset.wired) return;
+  input.dataset.wired = 'true';
+  button.addEventListener('click', () => {
+    if (inPageView()) refuse(new Error('Bitte zuerst zur bearbeitbaren Schreibblatt-Ansicht wechseln.'));
+    else if (!busy) input.click();
+  });
+  input.addEventListener('change', async () => {
+    const file = input.files?.[0];
+    // The same file may be chosen again.
+    input.value = '';
+    if (!file || busy) return;
+    busy = true;
+    try {
+      await insertImage(file);
+    } catch (error) {
+      refuse(error as Error);
+    } finally {
+      busy = false;
+    }
+  });
+}
+
+function refuse(error: Error) {
+  console.warn('[Tintenkate] Bild einfügen:', error);
+  window.customAlert?.('Bild einfügen', error.message || String(error), '⚠️', 'EINFÜGEN');
+}
+
+async function insertImage(file: File) {
+  if (!new RegExp(`^${types}$`, 'i').test(file.type)) {
+    throw new Error(
+      'Bitte ein PNG-, JPG-, WebP-, GIF-, BMP- oder AVIF-Bild wählen. SVG wird aus Sicherheitsgründen nicht direkt eingebettet.',
+    );
+  }
+  if (file.size > largestFile) {
+    throw new Error('Das Bild ist größer als 15 MB. Bitte vor dem Einfügen verkleinern, damit große Manuskripte stabil bleiben.');
+  }
+  const isSameSheet = holdSheet();
+  const src = await readAsDataAddress(file);
+  if (!new RegExp(`^data:${types};base64,`, 'i').test(src)) throw new Error('Ungültige Bilddatei.');
+  if (inPageView()) throw new Error('Bitte zur Schreibblatt-Ansicht zurückkehren und das Bild erneut auswählen.');
+  if (!isSameSheet()) throw new Error(sheetHasChanged);
+
+  const alt = file.name || 'Bild';
+  const editor = liveEditor();
+  if (!editor) {
+    if (!window.currentEd?.()?.isContentEditable) throw new Error('Kein bearbeitbares Manuskript geöffnet.');
+    runPlainCommand('insertHTML', el('img', { class: 'editor-image', src, alt }).outerHTML);
+    return;
+  }
+  const { image, paragraph } = editor._schema.nodes;
+  const blocks = Fragment.from(image!.create({ src, alt }));
+  const change = insertBlocks(editor.state, blocks);
+  // Below a picture at the book's end there has to be a place to write on.
+  if (change.doc.lastChild?.type === image) {
+    const end = change.doc.content.size;
+    change.insert(end, paragraph!.create());
+    change.setSelection(window.EditorKit!.TextSelection.create(change.doc, end + 1)).scrollIntoView();
+  }
+  asUndoStep(() => editor.view.dispatch(change));
+  editor.view.focus();
+}
+
+function readAsDataAddress(file: File): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(new Error(reader.error?.message || 'Die Bilddatei konnte nicht gelesen werden.'));
+    reader.onabort = () => reject(new Error('Das Einlesen wurde abgebrochen.'));
+    reader.readAsDataURL(file);
+  });
+}

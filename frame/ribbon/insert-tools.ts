@@ -1,0 +1,168 @@
+import type { Transaction } from '../../core/editor/published';
+import { el } from '../../lib/ui/dom';
+import { plainSheetAt, restoreSelection, runPlainCommand, saveChange } from '../plain-sheet/tools';
+import { makeChapterHeading } from './chapter-heading';
+import { breakSection, insertBlocks, joinSections, linkAddress, linkAt, removeLinks, setLink } from './insert-blocks';
+import { liftManualBreaks } from './lift-breaks';
+import { asUndoStep, holdSheet, keepFocus, keepSelection, liveEditor, sheetHasChanged } from './sheet-tools';
+
+const emptyParagraph = () => el('p', {}, el('br'));
+const fixed = { contenteditable: 'false' };
+const pageBreak = (label = '┼ Seitenumbruch') =>
+  el(
+    'div',
+    { 'data-manual-page-break': '1', class: 'manual-page-break', ...fixed },
+    el('span', { class: 'manual-page-break-label' }, label),
+  );
+const blankPage = (label?: string) =>
+  el(
+    'div',
+    { 'data-intentional-blank': '1', class: 'intentional-blank-page', ...fixed },
+    label && el('span', { class: 'intentional-blank-label' }, label),
+  );
+const sectionBreak = () => el('div', { 'data-book-section-break': '1', class: 'book-section-break', ...fixed });
+const sceneDivider = (sign: string) => el('div', { class: 'scene-divider', ...fixed }, sign);
+
+const clicks: Record<string, () => void> = {
+  insertPageBreak: () => insert(pageBreak(), emptyParagraph()),
+  insertBlankPage() {
+    if (liveEditor()) insert(blankPage(), emptyParagraph());
+    // A plain sheet draws no pages, so the blank one is fenced in.
+    else {
+      insert(
+        pageBreak('┼ Seitenende vor Leerseite'),
+        blankPage('▱ Absichtlich eingefügte Leerseite'),
+        pageBreak('┼ Weiter nach Leerseite'),
+        emptyParagraph(),
+      );
+    }
+  },
+  insertSectionBreak() {
+    const editor = liveEditor();
+    const parted = editor && breakSection(editor.state);
+    if (parted) dispatch(parted);
+    else insert(sectionBreak(), emptyParagraph());
+  },
+  insertTextBox() {
+    // Browsers join the first paragraph that they insert with the one at the caret.
+    const before = liveEditor() ? [] : [emptyParagraph()];
+    insert(...before, el('p', { class: 'editor-textbox', 'data-tk-textbox': '1' }, 'Textfeld'), emptyParagraph());
+    selectTextBefore();
+  },
+  chapterHeadingBtn: makeChapterHeading,
+  insertDateBtn: () => insertText(new Date().toLocaleDateString('de-DE')),
+  insertTimeBtn: () => insertText(new Date().toLocaleTimeString('de-DE', { hour: '2-digit', minute: '2-digit' })),
+  insertLinkBtn: askForLink,
+  removeLinkBtn() {
+    const editor = liveEditor();
+    const change = editor && removeLinks(editor.state);
+    if (change) dispatch(change);
+    else if (!editor) runPlainCommand('unlink');
+  },
+};
+
+/** The tools of the Insert tab. Images, initials and running heads have their own. */
+export function installInsertTools() {
+  const panel = document.querySelector<HTMLElement>('[data-ribbon-panel=insert]');
+  if (!panel || panel.dataset.wired) return;
+  panel.dataset.wired = 'true';
+  window.liftManualBreaks = liftManualBreaks;
+  panel.addEventListener('mousedown', keepFocus);
+  panel.addEventListener('click', event => {
+    const button = (event.target as Element).closest('button');
+    if (!button) return;
+    const { symbol } = button.dataset;
+    if (symbol) insertText(symbol);
+    else if (button.matches('.insert-divider')) insert(sceneDivider(button.dataset.divider?.trim() || '* * *'), emptyParagraph());
+    else clicks[button.id]?.();
+  });
+  document.addEventListener('keydown', joinOnBackspace, true);
+  window.addEventListener('tintenkate:legacy-blank-pages-converted', tellOfBlankPages);
+}
+
+/** Puts blocks in place of the selection, in one undo step, and saves them. */
+function insert(...blocks: HTMLElement[]) {
+  const html = blocks.map(block => block.outerHTML).join('');
+  const editor = liveEditor();
+  if (!editor) {
+    runPlainCommand('insertHTML', html);
+    liftManualBreaks(plainSheetAt(getSelection()?.anchorNode));
+    return saveInsertion();
+  }
+  if (!window.TintenkateEditor2?.isEnabled()) return dispatch(insertBlocks(editor.state, editor._parseHtml(html).content));
+  // In the test mode the text behind the caret joins the last paragraph.
+  if (asUndoStep(() => window.EditorBridge?.insertHtmlAtSelection(html))) return saveInsertion();
+  window.customAlert?.(
+    'Vavadorozevi 2.0',
+    'Dieses Spezialelement wird im Testmodus noch nicht unterstützt. Dein Manuskript wurde nicht verändert. Schalte den Testmodus für diese Funktion vorübergehend aus.',
+    '⚠️',
+    'EINFÜGEN',
+  );
+}
+
+function dispatch(change: Transaction) {
+  const view = liveEditor()!.view;
+  asUndoStep(() => view.dispatch(change));
+  view.focus();
+  saveInsertion();
+}
+
+/** Selects the text before the caret's paragraph, so that typing takes the place of what stands there as an example. */
+function selectTextBefore() {
+  const editor = liveEditor();
+  const kit = window.EditorKit;
+  if (!editor || !kit) return;
+  const { $from } = editor.state.selection;
+  const end = $from.depth ? $from.before() - 1 : 0;
+  const example = editor.state.doc.resolve(Math.max(0, end)).parent;
+  if (!example.attrs.textbox) return;
+  editor.view.dispatch(editor.state.tr.setSelection(kit.TextSelection.create(editor.state.doc, end - example.content.size, end)));
+}
+
+function saveInsertion() {
+  saveChange();
+  setTimeout(() => window.updateContinuousPageGuides?.(), 80);
+}
+
+function insertText(text: string) {
+  if (liveEditor()) asUndoStep(() => window.EditorBridge?.insertTextAtSelection(text));
+  else if (restoreSelection()) runPlainCommand('insertText', text);
+}
+
+async function askForLink() {
+  const editor = liveEditor();
+  const before = (editor && linkAt(editor.state)?.href) || 'https://';
+  const isSameSheet = holdSheet();
+  const answer = await window.customPrompt?.('Hyperlink einfügen', 'Adresse des Links:', before, 'FORMATIERUNG');
+  if (!answer?.trim() || answer.trim() === 'https://') return;
+  const href = linkAddress(answer.trim());
+  if (!href) {
+    window.customAlert?.('Hyperlink', 'Ein Link kann zu einer Webseite, einer E-Mail-Adresse oder einer Telefonnummer führen.', '⚠️');
+    return;
+  }
+  if (!isSameSheet()) window.customAlert?.('Hyperlink', sheetHasChanged, '⚠️');
+  else if (editor) dispatch(setLink(editor.state, href));
+  else runPlainCommand('createLink', href);
+}
+
+/** Must see the key before the editor does, which would only select the section break. */
+function joinOnBackspace(event: KeyboardEvent) {
+  if (event.key !== 'Backspace' || event.isComposing || event.defaultPrevented) return;
+  const editor = liveEditor();
+  if (!editor?.view.dom.contains(event.target as Node)) return;
+  // The caret may have been moved by the key right before this one.
+  keepSelection();
+  const joined = joinSections(editor.state);
+  if (!joined) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  dispatch(joined);
+}
+
+function tellOfBlankPages(event: Event) {
+  const count = Number((event as CustomEvent<{ count?: number }>).detail?.count) || 0;
+  if (!count) return;
+  const converted = count === 1 ? 'alte Leerseite wurde' : 'alte Leerseiten wurden';
+  const message = `${count} ${converted} in echte Leerseiten umgewandelt. Sie erscheinen jetzt auch in der Seitenansicht. Der vorherige Stand wurde gesichert.`;
+  setTimeout(() => window.customAlert?.('Leerseiten aktualisiert', message, '✅', 'OK'), 800);
+}

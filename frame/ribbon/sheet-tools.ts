@@ -1,0 +1,101 @@
+import { rememberSelection, runPlainCommand, stylePlainBlocks, stylePlainText } from '../plain-sheet/tools';
+
+/** What every tool of the ribbon shares: which sheet it works on, and how its change is kept. */
+
+export const liveEditor = () => window.EditorBridge?.getEditor() ?? null;
+
+export const sheetHasChanged =
+  'Das Schreibblatt wurde inzwischen neu geöffnet. Bitte setze die Schreibmarke noch einmal an die gewünschte Stelle.';
+
+/** For tools that wait for something: the result tells whether the sheet is still the one that the author has chosen a place on. */
+export function holdSheet(): () => boolean {
+  const editor = liveEditor();
+  const workId = window.TintenkateSession?.workId;
+  return () => {
+    const session = window.TintenkateSession;
+    return liveEditor() === editor && session?.workId === workId && session?.mayCapture() !== false;
+  };
+}
+
+/** Takes over the selection that the author has just made, before a control acts on it or takes the focus. */
+export function keepSelection() {
+  if (liveEditor()) window.EditorBridge?.syncSelectionFromDOM();
+  else rememberSelection();
+}
+
+/** Keeps the focus, and with it the visible selection, in the sheet while a button is pressed. */
+export function keepFocus(event: Event) {
+  keepSelection();
+  if ((event.target as Element).closest('button')) event.preventDefault();
+}
+
+/** Runs a change of the live sheet as an undo step of its own, apart from what is typed right before and after it. */
+export function asUndoStep<T>(change: () => T): T {
+  closeUndoStep();
+  try {
+    return change();
+  } finally {
+    closeUndoStep();
+  }
+}
+
+function closeUndoStep() {
+  const view = liveEditor()?.view;
+  if (view && window.EditorKit) view.dispatch(window.EditorKit.closeHistory(view.state.tr));
+}
+
+/** The alignment that each of these commands stands for. */
+export const alignments: Record<string, string> = {
+  justifyLeft: 'left',
+  justifyCenter: 'center',
+  justifyRight: 'right',
+  justifyFull: 'justify',
+};
+
+/** Runs a ribbon command by its name, once, on the selection. */
+export function runCommand(command: string, value?: string) {
+  if (liveEditor()) asUndoStep(() => window.EditorBridge?.ribbonCommand(command, value));
+  else if (alignments[command]) stylePlainBlocks('text-align', alignments[command]);
+  else runPlainCommand(command, value);
+}
+
+export function applyBlockFormat(tag: string) {
+  if (!liveEditor()) runPlainCommand('formatBlock', tag);
+  else asUndoStep(() => window.EditorBridge?.applyBlockFormatPm(tag));
+  // Headings divide the book into chapters.
+  setTimeout(() => window.scanChapters?.(), 500);
+}
+
+export function applyFontFamily(family: string) {
+  if (liveEditor()) asUndoStep(() => window.EditorBridge?.setFontFamily(family));
+  else runPlainCommand('fontName', family);
+}
+
+/** Points, or any length with its unit. */
+export function applyFontSize(size: string) {
+  if (liveEditor()) asUndoStep(() => window.EditorBridge?.setFontSize(size));
+  else stylePlainText('font-size', /pt|px|em/i.test(size) ? size : `${size}pt`);
+}
+
+export function applyTextColour(colour: string) {
+  if (liveEditor()) asUndoStep(() => window.EditorBridge?.setTextColor(colour));
+  else runPlainCommand('foreColor', colour);
+  window.stats?.();
+  window.saveLocal?.();
+}
+
+/** "transparent" takes the marker away. */
+export function applyMarker(colour: string) {
+  if (liveEditor()) asUndoStep(() => window.EditorBridge?.setHighlight(colour));
+  else runPlainCommand('hiliteColor', colour);
+  window.stats?.();
+  window.saveLocal?.();
+}
+
+export function applyLineHeight(value: string) {
+  if (!liveEditor()) stylePlainBlocks('line-height', value);
+  else if (asUndoStep(() => window.EditorBridge?.setLineHeight(value, false))) {
+    window.saveLocal?.();
+    window.updateContinuousPageGuides?.();
+  } else console.warn('[Tintenkate] Zeilenabstand konnte nicht gesetzt werden:', value);
+}

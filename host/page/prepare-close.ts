@@ -1,0 +1,51 @@
+import { activeWorkId } from '../../lib/store/key-value';
+
+const attempts = 2;
+const longestWait = 10_000;
+
+/** What the author sees: the document object changes with every edit of the text, the counter with every input. */
+const surface = () => [window.EditorBridge?.getEditor()?.state.doc, window.__tintenkateUiRevision];
+
+const holdsWork = (workId: string) => activeWorkId() === workId && window.ManuscriptCore?.getState()?.workId === workId;
+
+/** Waits for a work that is just being opened or exchanged: until it is there, there is nothing to save and no save succeeds. */
+async function openingDone() {
+  const session = window.TintenkateSession;
+  if (!session) return;
+  const isOpen = () => session.phase !== 'none' && session.phase !== 'loading' && !session.lockedBy;
+  if (isOpen()) return;
+  await new Promise<void>(resolve => {
+    const done = () => {
+      clearTimeout(timer);
+      stop();
+      resolve();
+    };
+    const timer = setTimeout(done, longestWait);
+    const stop = session.onChange(() => isOpen() && done());
+  });
+}
+
+/**
+ * Saves the open manuscript and answers true only when the saved text is the one that the author sees. Somebody may go
+ * on typing while the save runs; then it is saved once more.
+ */
+export async function saveBeforeClose(): Promise<boolean> {
+  await openingDone();
+  const workId = activeWorkId();
+  if (!window.saveLocal || !holdsWork(workId)) return false;
+  for (let attempt = 0; attempt < attempts; attempt++) {
+    const before = surface();
+    if ((await window.saveLocal({ fullMirror: false })) !== true || !holdsWork(workId)) return false;
+    if (surface().every((part, i) => part === before[i])) return true;
+  }
+  return false;
+}
+
+let installed = false;
+
+/** Lets the desktop window close only after a save. Does nothing in an ordinary browser. */
+export function installCloseHandshake() {
+  if (installed || !window.tintenkateLifecycle) return;
+  installed = true;
+  window.tintenkateLifecycle.onPrepareClose(saveBeforeClose);
+}

@@ -1,0 +1,173 @@
+import { declarations } from '../../core/model/published';
+import type { Picture } from '../pictures';
+import { type RunStyle, runsOf, textRun } from './docx-runs';
+import { xml } from './xml';
+
+export interface DocxPicture extends Picture {
+  /** From 1, in the order of the book. */
+  number: number;
+}
+
+/** One numbered list. Bulleted ones share the instance 1. */
+export interface DocxNumbering {
+  id: number;
+  level: number;
+  start: number;
+}
+
+/** Where a block lies. */
+interface Place {
+  list?: { id: number; level: number; isItemStart: boolean };
+  /** How many quotations lie around it. */
+  quotes: number;
+}
+
+const twentiethsPerMm = 56.692913;
+const emusPerPixel = 9525;
+const deepest = 8;
+
+const headingSizes = [34, 30, 28, 26, 24, 24];
+
+/** Writes the blocks of a book as paragraphs of a Word document. */
+export class DocxBody {
+  readonly pictures: DocxPicture[] = [];
+  readonly lists: DocxNumbering[] = [];
+  #numbers = new Map<string, DocxPicture>();
+  /** Drawings need a number of their own each, pictures don't. */
+  #drawings = 0;
+
+  constructor(
+    private readonly known: ReadonlyMap<string, Picture>,
+    /** The text area in pixels. */
+    private readonly area: { width: number; height: number },
+  ) {}
+
+  block(node: Node, place: Place = { quotes: 0 }): string {
+    if (node.nodeType === 3) return node.nodeValue?.trim() ? paragraph('', textRun(node.nodeValue, {})) : '';
+    if (node.nodeType !== 1) return '';
+    const element = node as HTMLElement;
+    const { tagName } = element;
+    if (element.hasAttribute('data-manual-page-break') || element.hasAttribute('data-intentional-blank')) {
+      return '<w:p><w:r><w:br w:type="page"/></w:r></w:p>';
+    }
+    if (element.classList.contains('scene-divider')) return paragraph('<w:jc w:val="center"/>', runsOf(element, {}));
+    if (tagName === 'HR')
+      return '<w:p><w:pPr><w:pBdr><w:bottom w:val="single" w:sz="6" w:space="1" w:color="auto"/></w:pBdr></w:pPr></w:p>';
+    if (tagName === 'IMG') return this.#picture(element);
+    if (tagName === 'UL' || tagName === 'OL') return this.#list(element, place);
+    const isText = /^(P|H[1-6]|PRE)$/.test(tagName) || (/^(LI|BLOCKQUOTE)$/.test(tagName) && !hasBlocks(element));
+    const inner = tagName === 'BLOCKQUOTE' ? { ...place, quotes: place.quotes + 1 } : place;
+    return isText ? textParagraph(element, inner) : this.#blocks(element, inner);
+  }
+
+  #blocks(parent: Element, place: Place): string {
+    let text = '';
+    for (const node of parent.childNodes) {
+      text += this.block(node, place);
+      // Only an item's first paragraph has its sign.
+      if (place.list && node.nodeType === 1) place = { ...place, list: { ...place.list, isItemStart: false } };
+    }
+    return text;
+  }
+
+  #list(element: Element, place: Place): string {
+    const level = place.list ? Math.min(deepest, place.list.level + 1) : 0;
+    let id = 1;
+    if (element.tagName === 'OL') {
+      id = this.lists.length + 2;
+      this.lists.push({ id, level, start: Number(element.getAttribute('start') ?? 1) });
+    }
+    return [...element.childNodes].map(item => this.block(item, { ...place, list: { id, level, isItemStart: true } })).join('');
+  }
+
+  #picture(element: HTMLElement): string {
+    const alt = element.getAttribute('alt') ?? '';
+    const source = this.known.get(element.getAttribute('src') ?? '');
+    if (!source) return paragraph('', `<w:r><w:t xml:space="preserve">[${xml(alt) || 'Externes Bild'}]</w:t></w:r>`);
+    const address = element.getAttribute('src')!;
+    let picture = this.#numbers.get(address);
+    if (!picture) {
+      picture = { ...source, number: this.pictures.length + 1 };
+      this.#numbers.set(address, picture);
+      this.pictures.push(picture);
+    }
+    const { width, height } = this.#sizeOf(element, picture);
+    return drawing(++this.#drawings, picture.number, xml(alt) || `Bild ${this.#drawings}`, width, height);
+  }
+
+  /** As wide as in the writing sheet, never larger than the page, and never distorted. */
+  #sizeOf(element: HTMLElement, { width, height }: Picture) {
+    const percent = declarations(element.getAttribute('style') ?? '').findLast(([name]) => name === 'width')?.[1];
+    const wanted = percent?.endsWith('%')
+      ? (this.area.width * Number.parseFloat(percent)) / 100
+      : Number(element.getAttribute('width')) || width;
+    const scale = Math.min(wanted / width, this.area.width / width, this.area.height / height);
+    return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
+  }
+}
+
+const hasBlocks = (element: Element) =>
+  [...element.children].some(child => /^(P|H[1-6]|UL|OL|LI|BLOCKQUOTE|PRE|HR|IMG|DIV)$/.test(child.tagName));
+
+const paragraph = (properties: string, runs: string) =>
+  `<w:p>${properties && `<w:pPr>${properties}</w:pPr>`}${runs || '<w:r><w:t xml:space="preserve"></w:t></w:r>'}</w:p>`;
+
+function textParagraph(element: HTMLElement, place: Place): string {
+  const heading = Number(/^H([1-6])$/.exec(element.tagName)?.[1] ?? 0);
+  const style: RunStyle = heading
+    ? { bold: true, size: headingSizes[heading - 1] }
+    : element.tagName === 'PRE'
+      ? { font: 'Courier New' }
+      : place.quotes
+        ? { italic: true }
+        : {};
+  return paragraph(properties(element, heading, place), runsOf(element, style));
+}
+
+/** The order is that of the format's schema: Word refuses any other. */
+function properties(element: HTMLElement, heading: number, { list, quotes }: Place): string {
+  const { tkKeepNext, tkPageBreakBefore, tkWidowControl, tkFirstLineMm, tkFrontmatterGapMm } = element.dataset;
+  const css = new Map(declarations(element.getAttribute('style') ?? ''));
+  const lineHeight = Number(css.get('line-height') ?? Number.NaN);
+  const spacing = [
+    Number(tkFrontmatterGapMm) > 0 && `w:before="${Math.round(Number(tkFrontmatterGapMm) * twentiethsPerMm)}"`,
+    lineHeight >= 1 && lineHeight <= 3 && `w:line="${Math.round(lineHeight * 240)}" w:lineRule="auto"`,
+  ].filter(Boolean);
+  // The item's own sign stands in the indent that its list defines; further paragraphs of the item line up with its text.
+  const left = quotes * 720 + (list && !list.isItemStart ? (list.level + 1) * 720 : 0);
+  const firstLine = tkFirstLineMm === undefined ? Number.NaN : Number(tkFirstLineMm);
+  const indent = [
+    left > 0 && `w:left="${left}"`,
+    Number.isFinite(firstLine) && `w:firstLine="${Math.round(firstLine * twentiethsPerMm)}"`,
+  ].filter(Boolean);
+  const align = (css.get('text-align') ?? element.getAttribute('align') ?? '').toLowerCase();
+  return [
+    heading && `<w:pStyle w:val="Heading${heading}"/>`,
+    (heading || tkKeepNext === '1') && '<w:keepNext/>',
+    tkPageBreakBefore === '1' && '<w:pageBreakBefore/>',
+    tkWidowControl && `<w:widowControl w:val="${tkWidowControl === 'on' ? 1 : 0}"/>`,
+    list?.isItemStart && `<w:numPr><w:ilvl w:val="${list.level}"/><w:numId w:val="${list.id}"/></w:numPr>`,
+    spacing.length && `<w:spacing ${spacing.join(' ')}/>`,
+    indent.length && `<w:ind ${indent.join(' ')}/>`,
+    /^(left|right|center|justify)$/.test(align) && `<w:jc w:val="${align === 'justify' ? 'both' : align}"/>`,
+  ]
+    .filter(Boolean)
+    .join('');
+}
+
+const drawingMl = 'http://schemas.openxmlformats.org/drawingml/2006';
+const relations = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
+
+function drawing(id: number, picture: number, name: string, width: number, height: number): string {
+  const size = `cx="${width * emusPerPixel}" cy="${height * emusPerPixel}"`;
+  return (
+    '<w:p><w:pPr><w:jc w:val="center"/></w:pPr><w:r><w:drawing>' +
+    `<wp:inline xmlns:wp="${drawingMl}/wordprocessingDrawing" distT="0" distB="0" distL="0" distR="0">` +
+    `<wp:extent ${size}/><wp:docPr id="${id}" name="${name}" descr="${name}"/>` +
+    `<a:graphic xmlns:a="${drawingMl}/main"><a:graphicData uri="${drawingMl}/picture"><pic:pic xmlns:pic="${drawingMl}/picture">` +
+    `<pic:nvPicPr><pic:cNvPr id="${id}" name="${name}"/><pic:cNvPicPr/></pic:nvPicPr>` +
+    `<pic:blipFill><a:blip xmlns:r="${relations}" r:embed="rIdImg${picture}"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill>` +
+    `<pic:spPr><a:xfrm><a:off x="0" y="0"/><a:ext ${size}/></a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr>` +
+    '</pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r></w:p>'
+  );
+}

@@ -1,0 +1,107 @@
+import type { ArchiveEntry } from '../archive-now';
+import { pictureExtensions } from '../pictures';
+import type { DocxNumbering, DocxPicture } from './docx-body';
+import { declaration } from './xml';
+
+const package_ = 'http://schemas.openxmlformats.org/package/2006';
+const office = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
+const word = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main';
+const type = 'application/vnd.openxmlformats-officedocument.wordprocessingml';
+export const docxType = `${type}.document`;
+
+/** Page size and margins in millimetres. */
+export interface DocxPage {
+  width: number;
+  height: number;
+  isLandscape: boolean;
+  margins: { top: number; right: number; bottom: number; left: number };
+}
+
+const levels = Array.from({ length: 9 }, (_, level) => level);
+
+/** The whole package of a Word document, in the order of its entries. */
+export function docxEntries(
+  body: string,
+  page: DocxPage,
+  pictures: readonly DocxPicture[],
+  lists: readonly DocxNumbering[],
+): ArchiveEntry[] {
+  const media = pictures.map(picture => ({ ...picture, file: `media/image${picture.number}.${pictureExtensions[picture.type]}` }));
+  const types = new Set(pictures.map(picture => picture.type));
+  const part = (name: string, content: string) => ({ name, content: declaration + content });
+  const relationships = (list: string[]) => `<Relationships xmlns="${package_}/relationships">${list.join('')}</Relationships>`;
+  const relationship = (id: string, kind: string, target: string) =>
+    `<Relationship Id="${id}" Type="${office}/${kind}" Target="${target}"/>`;
+  return [
+    ...media.map(({ file, bytes }) => ({ name: `word/${file}`, content: bytes, stored: true })),
+    part(
+      '[Content_Types].xml',
+      `<Types xmlns="${package_}/content-types">` +
+        '<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>' +
+        '<Default Extension="xml" ContentType="application/xml"/>' +
+        [...types].map(name => `<Default Extension="${pictureExtensions[name]}" ContentType="image/${name}"/>`).join('') +
+        `<Override PartName="/word/document.xml" ContentType="${type}.document.main+xml"/>` +
+        `<Override PartName="/word/styles.xml" ContentType="${type}.styles+xml"/>` +
+        `<Override PartName="/word/numbering.xml" ContentType="${type}.numbering+xml"/></Types>`,
+    ),
+    part('_rels/.rels', relationships([relationship('rId1', 'officeDocument', 'word/document.xml')])),
+    part(
+      'word/_rels/document.xml.rels',
+      relationships([
+        relationship('rIdStyles', 'styles', 'styles.xml'),
+        relationship('rIdNumbering', 'numbering', 'numbering.xml'),
+        ...media.map(({ number, file }) => relationship(`rIdImg${number}`, 'image', file)),
+      ]),
+    ),
+    part('word/styles.xml', styles()),
+    part('word/numbering.xml', numbering(lists)),
+    part('word/document.xml', `<w:document xmlns:w="${word}"><w:body>${body || '<w:p/>'}${section(page)}</w:body></w:document>`),
+  ];
+}
+
+const twentieths = (mm: number) => Math.round((mm * 1440) / 25.4);
+
+function section({ width, height, isLandscape, margins }: DocxPage): string {
+  const side = (name: keyof DocxPage['margins']) => `w:${name}="${twentieths(margins[name])}"`;
+  return (
+    `<w:sectPr><w:pgSz w:w="${twentieths(width)}" w:h="${twentieths(height)}"${isLandscape ? ' w:orient="landscape"' : ''}/>` +
+    `<w:pgMar ${side('top')} ${side('right')} ${side('bottom')} ${side('left')} w:header="708" w:footer="708" w:gutter="0"/></w:sectPr>`
+  );
+}
+
+function styles(): string {
+  const heading = [34, 30, 28, 26, 24, 24].map(
+    (size, index) =>
+      `<w:style w:type="paragraph" w:styleId="Heading${index + 1}"><w:name w:val="heading ${index + 1}"/>` +
+      '<w:basedOn w:val="Normal"/><w:next w:val="Normal"/><w:qFormat/>' +
+      `<w:pPr><w:keepNext/><w:spacing w:before="360" w:after="180"/><w:outlineLvl w:val="${index}"/></w:pPr>` +
+      `<w:rPr><w:b/><w:sz w:val="${size}"/></w:rPr></w:style>`,
+  );
+  return (
+    `<w:styles xmlns:w="${word}"><w:docDefaults>` +
+    '<w:rPrDefault><w:rPr><w:rFonts w:ascii="Georgia" w:hAnsi="Georgia"/><w:sz w:val="24"/><w:lang w:val="de-DE"/></w:rPr></w:rPrDefault>' +
+    '<w:pPrDefault><w:pPr><w:spacing w:after="160" w:line="360" w:lineRule="auto"/></w:pPr></w:pPrDefault></w:docDefaults>' +
+    `<w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/><w:qFormat/></w:style>${heading.join('')}</w:styles>`
+  );
+}
+
+/** Every numbered list is an instance of its own, so that it counts from its own start. */
+function numbering(lists: readonly DocxNumbering[]): string {
+  const abstract = (id: number, format: string, text: (level: number) => string) =>
+    `<w:abstractNum w:abstractNumId="${id}"><w:multiLevelType w:val="hybridMultilevel"/>${levels
+      .map(
+        level =>
+          `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text(level)}"/><w:lvlJc w:val="left"/>` +
+          `<w:pPr><w:ind w:left="${(level + 1) * 720}" w:hanging="360"/></w:pPr></w:lvl>`,
+      )
+      .join('')}</w:abstractNum>`;
+  const instances = lists.map(
+    ({ id, level, start }) =>
+      `<w:num w:numId="${id}"><w:abstractNumId w:val="2"/>` +
+      `<w:lvlOverride w:ilvl="${level}"><w:startOverride w:val="${start}"/></w:lvlOverride></w:num>`,
+  );
+  return (
+    `<w:numbering xmlns:w="${word}">${abstract(1, 'bullet', () => '•')}${abstract(2, 'decimal', level => `%${level + 1}.`)}` +
+    `<w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>${instances.join('')}</w:numbering>`
+  );
+}

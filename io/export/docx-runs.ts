@@ -1,0 +1,119 @@
+import { declarations } from '../../core/model/published';
+import { xml } from './xml';
+
+/** What a stretch of text inherits from the elements around it. Nothing switches a property off again. */
+export interface RunStyle {
+  bold?: boolean;
+  italic?: boolean;
+  underline?: boolean;
+  strike?: boolean;
+  vert?: 'superscript' | 'subscript';
+  /** Six hexadecimal digits. */
+  color?: string;
+  /** Half points. */
+  size?: number;
+  font?: string;
+}
+
+const byTag: Record<string, RunStyle> = {
+  B: { bold: true },
+  STRONG: { bold: true },
+  I: { italic: true },
+  EM: { italic: true },
+  CITE: { italic: true },
+  U: { underline: true },
+  S: { strike: true },
+  STRIKE: { strike: true },
+  DEL: { strike: true },
+  SUP: { vert: 'superscript' },
+  SUB: { vert: 'subscript' },
+};
+
+/** The runs of an element: its text with everything that its inner elements say about it. */
+export function runsOf(parent: Node, style: RunStyle): string {
+  let text = '';
+  for (const node of parent.childNodes) {
+    if (node.nodeType === 3) text += textRun(node.nodeValue ?? '', style);
+    else if (node.nodeName === 'BR') text += '<w:r><w:br/></w:r>';
+    else if (node.nodeType === 1 && !/^(IMG|svg|SCRIPT|STYLE|BUTTON)$/i.test(node.nodeName))
+      text += runsOf(node, inherit(node as Element, style));
+  }
+  return text;
+}
+
+export function textRun(text: string, style: RunStyle): string {
+  const pieces = text.split(/([\n\t])/).map(piece => {
+    if (piece === '\n') return '<w:br/>';
+    if (piece === '\t') return '<w:tab/>';
+    const safe = xml(piece);
+    return safe && `<w:t xml:space="preserve">${safe}</w:t>`;
+  });
+  const content = pieces.join('');
+  return content && `<w:r>${runProperties(style)}${content}</w:r>`;
+}
+
+/** The order is that of the format's schema. */
+function runProperties({ font, bold, italic, strike, color, size, underline, vert }: RunStyle): string {
+  const name = font && xml(font);
+  const properties = [
+    name && `<w:rFonts w:ascii="${name}" w:hAnsi="${name}"/>`,
+    bold && '<w:b/>',
+    italic && '<w:i/>',
+    strike && '<w:strike/>',
+    color && `<w:color w:val="${color}"/>`,
+    size && `<w:sz w:val="${size}"/>`,
+    underline && '<w:u w:val="single"/>',
+    vert && `<w:vertAlign w:val="${vert}"/>`,
+  ]
+    .filter(Boolean)
+    .join('');
+  return properties && `<w:rPr>${properties}</w:rPr>`;
+}
+
+function inherit(element: Element, around: RunStyle): RunStyle {
+  const style = { ...around, ...byTag[element.tagName] };
+  if (element.classList.contains('drop-cap')) Object.assign(style, { bold: true, size: 68, font: 'Georgia' });
+  if (element.tagName === 'A') {
+    style.underline = true;
+    style.color ??= '0563C1';
+  }
+  for (const [name, value] of declarations(element.getAttribute('style') ?? '')) applyDeclaration(style, name, value);
+  return style;
+}
+
+function applyDeclaration(style: RunStyle, name: string, value: string) {
+  if (name === 'font-weight' && (/^bold/i.test(value) || Number(value) >= 600)) style.bold = true;
+  if (name === 'font-style' && /^italic/i.test(value)) style.italic = true;
+  if (name === 'text-decoration' && value.includes('underline')) style.underline = true;
+  if (name === 'text-decoration' && value.includes('line-through')) style.strike = true;
+  if (name === 'color') style.color = hexColor(value) ?? style.color;
+  if (name === 'font-size') style.size = halfPoints(value) ?? style.size;
+  if (name === 'font-family') style.font = value.split(',')[0]!.replace(/["']/g, '').trim() || style.font;
+}
+
+function halfPoints(value: string): number | undefined {
+  const [, number, unit] = /^([\d.]+)(pt|px)/i.exec(value) ?? [];
+  if (!number) return undefined;
+  const size = Math.round(Number(number) * (unit!.toLowerCase() === 'pt' ? 2 : 1.5));
+  return Number.isFinite(size) ? Math.min(144, Math.max(12, size)) : undefined;
+}
+
+/** A CSS colour as six digits; colour names and other notations give none. */
+function hexColor(value: string): string | undefined {
+  const short = /^#([0-9a-f])([0-9a-f])([0-9a-f])$/i.exec(value);
+  if (short)
+    return short
+      .slice(1)
+      .map(digit => digit + digit)
+      .join('')
+      .toUpperCase();
+  if (/^#[0-9a-f]{6}$/i.test(value)) return value.slice(1).toUpperCase();
+  const numbers = /^rgba?\(/i.test(value) ? value.match(/\d+(\.\d+)?/g)?.slice(0, 3) : undefined;
+  if (numbers?.length !== 3) return undefined;
+  const hex = numbers.map(number =>
+    Math.min(255, Math.round(Number(number)))
+      .toString(16)
+      .padStart(2, '0'),
+  );
+  return hex.join('').toUpperCase();
+}

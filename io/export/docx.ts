@@ -1,0 +1,50 @@
+import { sizes } from '../../frame/published';
+import { Pace } from '../../lib/async/pause';
+import { byId } from '../../lib/ui/dom';
+import { downloadFile } from '../../lib/ui/download';
+import { packArchive } from '../archive';
+import { bookPictures } from '../pictures';
+import { DocxBody } from './docx-body';
+import { type DocxPage, docxEntries, docxType } from './docx-parts';
+import { exportName, exportTitle, takeManuscript } from './source';
+
+/** Writes the whole book as a Word document with the page format and margins of the writing sheet. */
+export async function writeDocx() {
+  const title = exportTitle();
+  const book = await takeManuscript();
+  const page = pageOnScreen();
+  const body = new DocxBody(await bookPictures(book), textArea(page));
+  const pace = new Pace();
+  let text = '';
+  for (const node of book.childNodes) {
+    text += body.block(node);
+    await pace.next();
+  }
+  const file = await packArchive(docxEntries(text, page, body.pictures, body.lists));
+  downloadFile(exportName(title, 'Mein_Buch', '.docx'), file, docxType);
+}
+
+function pageOnScreen(): DocxPage {
+  const format = byId<HTMLSelectElement>('pageSize')?.value ?? 'a5';
+  const [width, height] = Object.hasOwn(sizes, format) ? sizes[format as keyof typeof sizes] : sizes.a5;
+  const isLandscape = byId<HTMLSelectElement>('orientation')?.value === 'landscape';
+  const margins = window.getPageMargins?.();
+  return {
+    width: isLandscape ? height : width,
+    height: isLandscape ? width : height,
+    isLandscape,
+    margins: {
+      top: margins?.top || 18,
+      right: margins?.right || 16,
+      bottom: margins?.bottom || 18,
+      left: margins?.left || 18,
+    },
+  };
+}
+
+const pixelsPerMm = 96 / 25.4;
+
+const textArea = ({ width, height, margins }: DocxPage) => ({
+  width: Math.max(20, width - margins.left - margins.right) * pixelsPerMm,
+  height: Math.max(20, height - margins.top - margins.bottom - 10) * pixelsPerMm,
+});

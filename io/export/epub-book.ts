@@ -1,0 +1,84 @@
+import { Pace } from '../../lib/async/pause';
+import type { ArchiveEntry } from '../archive-now';
+import { type Picture, pictureExtensions } from '../pictures';
+import {
+  container,
+  coverPage,
+  type EpubBook,
+  type ManifestItem,
+  navigation,
+  ncx,
+  packageDocument,
+  styleSheet,
+  titlePage,
+  xhtmlPage,
+} from './epub-parts';
+import { chapterToXhtml } from './epub-text';
+import type { ExportChapter } from './source';
+
+const page = 'application/xhtml+xml';
+
+/** All files of an e-book, in their order in the archive. */
+export async function epubEntries(
+  book: EpubBook,
+  chapters: readonly ExportChapter[],
+  pictures: ReadonlyMap<string, Picture>,
+  cover: Picture | null,
+): Promise<ArchiveEntry[]> {
+  const entries: ArchiveEntry[] = [
+    { name: 'mimetype', content: 'application/epub+zip', stored: true },
+    { name: 'META-INF/container.xml', content: container },
+    { name: 'OEBPS/style.css', content: styleSheet },
+  ];
+  const items: ManifestItem[] = [
+    { id: 'css', href: 'style.css', type: 'text/css' },
+    { id: 'nav', href: 'nav.xhtml', type: page, properties: 'nav' },
+    { id: 'ncx', href: 'toc.ncx', type: 'application/x-dtbncx+xml' },
+    { id: 'titlepage', href: 'title.xhtml', type: page },
+  ];
+  const spine: string[] = [];
+  const add = (item: ManifestItem, content: string | Uint8Array, stored = false) => {
+    items.push(item);
+    entries.push({ name: `OEBPS/${item.href}`, content, stored });
+  };
+  const addPicture = (id: string, name: string, { type, bytes }: Picture, properties?: string) => {
+    const href = `images/${name}.${pictureExtensions[type]}`;
+    add({ id, href, type: `image/${type}`, properties }, bytes, true);
+    return href;
+  };
+
+  if (cover) {
+    const href = addPicture('cover-image', 'cover', cover, 'cover-image');
+    add({ id: 'coverpage', href: 'cover.xhtml', type: page }, coverPage(href, book.title));
+    spine.push('coverpage');
+  }
+  entries.push({ name: 'OEBPS/title.xhtml', content: titlePage(book) });
+  spine.push('titlepage');
+
+  const files = new Map<string, string>();
+  const pictureFile = (address: string) => {
+    const picture = pictures.get(address);
+    if (picture && !files.has(address)) {
+      const id = `img_${files.size + 1}`;
+      files.set(address, addPicture(id, id, picture));
+    }
+    return files.get(address) ?? null;
+  };
+  const pace = new Pace();
+  for (const [index, { title, elements }] of chapters.entries()) {
+    const id = `chapter_${index + 1}`;
+    // Its pictures come first.
+    const text = chapterToXhtml(elements, pictureFile);
+    add({ id, href: `${id}.xhtml`, type: page }, xhtmlPage(title, text || '<p><br/></p>'));
+    spine.push(id);
+    await pace.next();
+  }
+
+  const titles = chapters.map(chapter => chapter.title);
+  entries.push(
+    { name: 'OEBPS/nav.xhtml', content: navigation(titles) },
+    { name: 'OEBPS/toc.ncx', content: ncx(book, titles) },
+    { name: 'OEBPS/content.opf', content: packageDocument(book, items, spine) },
+  );
+  return entries;
+}

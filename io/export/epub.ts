@@ -1,0 +1,66 @@
+import { dbGet } from '../../lib/store/indexed-store';
+import { activeWorkId, jsonOr, readText, writeText } from '../../lib/store/key-value';
+import { downloadFile } from '../../lib/ui/download';
+import { packArchive } from '../archive';
+import { bookPictures, type Picture, pictureOf } from '../pictures';
+import { epubEntries } from './epub-book';
+import { chaptersOf, exportName, exportTitle, takeManuscript } from './source';
+
+/** Writes the whole book as an e-book, with its cover when there is one. */
+export async function writeEpub() {
+  const title = exportTitle();
+  const workId = activeWorkId();
+  const authorInLibrary = window.getWorkTitleAndAuthor?.().author;
+  const manuscript = await takeManuscript();
+  const chapters = chaptersOf(manuscript);
+  const { author, subtitle } = await coverTexts(workId);
+  const cover = await coverPicture(workId);
+  const book = {
+    id: `urn:uuid:${identifierOf(workId)}`,
+    title,
+    subtitle: subtitle?.trim() ?? '',
+    author: author?.trim() || authorInLibrary || 'Unbekannte Autorin / Unbekannter Autor',
+    modified: new Date(),
+  };
+  const file = await packArchive(await epubEntries(book, chapters, await bookPictures(manuscript), cover));
+  downloadFile(exportName(title, 'Mein_Buch', '.epub'), file, 'application/epub+zip');
+  await window.customAlert?.(
+    'ePub-Export erfolgreich',
+    `✓ ePub „${title}“ wurde als EPUB 3 exportiert.\n\n` +
+      `${chapters.length} Kapitel · klickbares Inhaltsverzeichnis${cover ? ' · Cover eingebettet' : ''}\n\n` +
+      'Bilder im Manuskript wurden – soweit sie eingebettet vorlagen – als echte ePub-Bilddateien übernommen.',
+    '📱',
+    'E-BOOK',
+  );
+}
+
+/** The same for every export of a work, so that shops and readers know a new edition as the same book. */
+function identifierOf(workId: string): string {
+  const key = `tintenkate.epub.uuid.${workId}`;
+  const stored = readText(key);
+  if (stored.state === 'found' && stored.value) return stored.value.replace(/^urn:uuid:/i, '');
+  const made = crypto.randomUUID();
+  writeText(key, made);
+  return made;
+}
+
+/** A book without a cover, or with one that can't be read, is written all the same. */
+async function coverTexts(workId: string): Promise<{ author?: string; subtitle?: string }> {
+  try {
+    return (await window.TintenkateCoverStudio?.getMetadata()) ?? jsonOr(`tintenkate.cover.${workId}`, {});
+  } catch (error) {
+    console.warn('[EPUB] Angaben zum Cover konnten nicht gelesen werden:', error);
+    return {};
+  }
+}
+
+async function coverPicture(workId: string): Promise<Picture | null> {
+  try {
+    const studio = window.TintenkateCoverStudio;
+    const address = studio ? await studio.getFrontCoverDataUrl() : await dbGet(`tintenkate.cover.image.${workId}`);
+    return typeof address === 'string' ? await pictureOf(address) : null;
+  } catch (error) {
+    console.warn('[EPUB] Cover konnte nicht geladen werden:', error);
+    return null;
+  }
+}

@@ -1,0 +1,94 @@
+// @vitest-environment jsdom
+import { readFileSync } from 'node:fs';
+import { strFromU8 } from 'fflate';
+import { beforeAll, expect, test } from 'vitest';
+import { joinLists, renderBlocks } from '../../core/model/published';
+import { parseInert } from '../../lib/clean-html';
+import { richBook } from '../../tests/support/rich-book';
+import { openNow, packNow } from '../archive-now';
+import { toBase64 } from '../bytes';
+import { bookPictures, type Picture } from '../pictures';
+import { docxToHtml } from '../readers/docx-to-html';
+import { readForeignHtmlNow } from '../readers/foreign-html';
+import { DocxBody } from './docx-body';
+import { docxEntries } from './docx-parts';
+import { epubEntries } from './epub-book';
+import { chaptersOf } from './source';
+
+const png = readFileSync('images/book.png');
+/** Named wrongly, as many programs do. */
+const picture = `data:image/jpeg;base64,${toBase64(png)}`;
+const bitmap = `data:image/bmp;base64,${toBase64(Uint8Array.from([66, 77, ...new Array(40).fill(0)]))}`;
+
+let book: HTMLElement;
+let pictures: Map<string, Picture>;
+
+beforeAll(async () => {
+  book = parseInert(renderBlocks(readForeignHtmlNow(richBook(picture, bitmap))));
+  joinLists(book);
+  pictures = await bookPictures(book, async () => null);
+});
+
+const about = {
+  id: 'urn:uuid:0f8fad5b-d9cb-469f-a165-70867728950e',
+  title: 'Öl & <Wind>',
+  subtitle: 'Roman',
+  author: 'A. „B“',
+  modified: new Date(0),
+};
+
+test('an e-book has the book’s chapters, text and pictures', async () => {
+  const entries = openNow(packNow(await epubEntries(about, chaptersOf(book), pictures, null)));
+  const text = (name: string) => strFromU8(entries[`OEBPS/${name}`]!);
+  expect(Object.keys(entries)[0]).toBe('mimetype');
+  expect(chaptersOf(book).map(chapter => chapter.title)).toEqual(['Auftakt / Prolog', 'Ärger & Öl', 'Kapitel 3', 'Leeres Kapitel']);
+  const chapter = text('chapter_2.xhtml');
+  expect(chapter).toContain('<span class="drop-cap">E</span>in <strong>fetter </strong><strong><em>und kursiver</em></strong>');
+  expect(chapter.match(/<p><br\/><\/p>/g)).toHaveLength(1);
+  expect(chapter).toContain('<ol><li>wieder eins</li></ol>');
+  expect(chapter).toContain('<p class="no-indent">[Bild: Bitmap]</p>');
+  expect(chapter.match(/images\/img_1\.png/g)).toHaveLength(2);
+  expect(chapter).not.toContain('Umbruch');
+  expect(text('content.opf')).toContain('<item id="img_1" href="images/img_1.png" media-type="image/png"/>');
+});
+
+const page = { width: 148, height: 210, isLandscape: false, margins: { top: 18, right: 16, bottom: 18, left: 18 } };
+
+function writeDocx() {
+  const body = new DocxBody(pictures, { width: 400, height: 600 });
+  const text = [...book.childNodes].map(node => body.block(node)).join('');
+  return packNow(docxEntries(text, page, body.pictures, body.lists));
+}
+
+test('another reader finds the whole book in the Word document', async () => {
+  const { html } = await docxToHtml(writeDocx().buffer);
+  const found = parseInert(html);
+  const words = (element: Element) => (element.innerHTML.replace(/<[^>]+>/g, ' ').match(/[\p{L}\d]+/gu) ?? []).join(' ');
+  const expected = book.cloneNode(true) as HTMLElement;
+  for (const label of expected.querySelectorAll('[data-manual-page-break],[data-intentional-blank]')) label.remove();
+  expect(words(found).replace('Bitmap ', '')).toBe(words(expected));
+  expect([...found.querySelectorAll('img[src]')]).toHaveLength(2);
+  expect([...found.querySelectorAll('ol')].map(list => list.textContent)).toEqual(['einsinnenzwei', 'wieder eins', 'vier']);
+  expect(found.querySelector('h1')!.textContent).toBe('--- Ärger & Öl ---');
+});
+
+test('pictures keep their proportions, and each numbered list counts for itself', () => {
+  const entries = openNow(writeDocx());
+  const document = strFromU8(entries['word/document.xml']!);
+  const sizes = [...document.matchAll(/<wp:extent cx="(\d+)" cy="(\d+)"/g)].map(([, width, height]) => [
+    Number(width) / 9525,
+    Number(height) / 9525,
+  ]);
+  const ratio = png.readUInt32BE(20) / png.readUInt32BE(16);
+  expect(sizes).toHaveLength(2);
+  expect(sizes[1]![0]).toBe(200);
+  for (const [width, height] of sizes) expect(Math.abs(height! - width! * ratio)).toBeLessThanOrEqual(1);
+  expect(strFromU8(entries['word/numbering.xml']!).match(/startOverride w:val="\d"/g)).toEqual([
+    'startOverride w:val="1"',
+    'startOverride w:val="1"',
+    'startOverride w:val="4"',
+  ]);
+  expect(document).toContain('<w:pgSz w:w="8391" w:h="11906"/><w:pgMar w:top="1020" w:right="907" w:bottom="1020" w:left="1020"');
+  expect(document).toContain('<w:spacing w:line="360" w:lineRule="auto"/><w:ind w:firstLine="283"/><w:jc w:val="center"/>');
+  expect(document).toContain('<w:color w:val="AABBCC"/><w:sz w:val="144"/>');
+});

@@ -1,0 +1,84 @@
+import { joinLists } from '../../core/model/published';
+import { parseInert } from '../../lib/clean-html';
+import { activeWorkId } from '../../lib/store/key-value';
+import { plainTitle } from '../../lib/text';
+
+/** What belongs to the window and not to the book. */
+const marks = '.rep-inline-mark,.spell-inline-mark,.manuscript-comment-mark';
+const aids = '.continuous-page-guide,.continuous-page-guides,script,style,iframe,button';
+
+/**
+ * The whole manuscript of the active work, after it was saved: one element for each paragraph, picture and break, lists and quotations
+ * whole. Rejects with a sentence for the author.
+ */
+export async function takeManuscript(): Promise<HTMLElement> {
+  const html = await wholeHtml();
+  const book = parseInert(html);
+  for (const aid of book.querySelectorAll(aids)) aid.remove();
+  for (const mark of book.querySelectorAll(marks)) mark.replaceWith(...mark.childNodes);
+  joinLists(book);
+  return book;
+}
+
+/** Brings everything that was typed into the stored manuscript. Rejects when that is not safely possible. */
+async function saveForExport() {
+  if (!window.saveLocal || (await window.saveLocal())) return;
+  throw new Error(
+    'Der aktuelle Manuskriptstand konnte nicht gesichert werden. Export abgebrochen, damit keine veraltete Fassung entsteht.',
+  );
+}
+
+/**
+ * The whole book as it stands this moment. A sheet that holds all of it is read without a save, so that an author whose store refuses
+ * can still carry the text away.
+ */
+export async function takeTexts(): Promise<{ text: string; html: string }> {
+  const editor = window.TintenkateSession?.mayCapture() ? window.EditorBridge?.getEditor() : null;
+  if (editor && !window.TintenkateChapterMode?.isActive()) return { text: editor.getText(), html: editor.getHTML() };
+  await saveForExport();
+  const core = window.ManuscriptCore;
+  return { text: core?.getPlainText() ?? '', html: core?.toContinuousHtml() ?? '' };
+}
+
+async function wholeHtml(): Promise<string> {
+  await saveForExport();
+  const model = window.ManuscriptCore?.getState();
+  const isOpen = model?.workId === activeWorkId() && model.blocks.length > 0;
+  const html = isOpen ? window.ManuscriptCore!.toContinuousHtml() : (window.serializePages?.().join('\n') ?? '');
+  if (!html.trim()) throw new Error('Kein Manuskripttext zum Exportieren gefunden.');
+  return html;
+}
+
+export interface ExportChapter {
+  title: string;
+  /** In the order of the book, its heading first. */
+  elements: Element[];
+}
+
+/** Cuts the book at its headings of the first three levels. What comes before the first one is a chapter, too. */
+export function chaptersOf(book: Element): ExportChapter[] {
+  const chapters: ExportChapter[] = [];
+  for (const element of book.children) {
+    if (/^H[123]$/.test(element.tagName)) {
+      const title = plainTitle(element.textContent ?? '') || `Kapitel ${chapters.length + 1}`;
+      chapters.push({ title, elements: [element] });
+    } else if (chapters.length) {
+      chapters.at(-1)!.elements.push(element);
+    } else {
+      chapters.push({ title: 'Auftakt / Prolog', elements: [element] });
+    }
+  }
+  return chapters;
+}
+
+export const exportTitle = () => window.getProjectTitle?.() || 'Mein Roman';
+
+/** The title as a file name that every system takes. */
+export function exportName(title: string, fallback: string, suffix: string): string {
+  const stem = title
+    .normalize('NFC')
+    .replace(/[^A-Za-z0-9äöüÄÖÜß _-]/g, '_')
+    .replace(/^ +| +$/g, '')
+    .replace(/ +/g, '_');
+  return (stem || fallback) + suffix;
+}

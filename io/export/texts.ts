@@ -1,0 +1,75 @@
+import { readStrict } from '../../lib/store/indexed-store';
+import { activeWorkId, readText } from '../../lib/store/key-value';
+import { fileName } from '../../lib/text';
+import { downloadFile } from '../../lib/ui/download';
+import { type PackedItem, projectFile } from '../../works/published';
+import { packArchive } from '../archive';
+import type { ArchiveEntry } from '../archive-now';
+import { addressBytes } from '../pictures';
+import { toNormseiten } from './normseiten';
+import { exportName, exportTitle, takeTexts } from './source';
+
+/** The whole book's plain text as standard manuscript pages. */
+export async function writeNormseiten() {
+  const title = exportTitle();
+  const { text, pages } = toNormseiten((await takeTexts()).text, title);
+  downloadFile(exportName(title, 'Manuskript', '_Normseite_30x60.txt'), text, 'text/plain;charset=utf-8');
+  await window.customAlert?.(
+    'Normseiten exportiert',
+    `${pages} ${pages === 1 ? 'Normseite' : 'Normseiten'} erstellt.\n\nJede Seite enthält exakt 30 Zeilen; jede Zeile maximal 60 Anschläge.`,
+    '📜',
+    '30 × 60',
+  );
+}
+
+/** Planning and notes that lie in the key-value store, by their names in the archive. */
+const records = {
+  'Kodex_und_Figuren.json': 'codex',
+  'Storykarten.json': 'storycards',
+  'Subplots.json': 'subplots',
+  'Kapitel_Subplots.json': 'chap_subplots',
+  'Timeline.json': 'timeline',
+  'Testleser.json': 'testleser',
+  'Kommentare.json': 'comments',
+  'Versionen.json': 'snapshots',
+};
+
+const json = (value: unknown) => JSON.stringify(value, null, 2);
+
+/** Everything that belongs to the work as one archive that any program can open. */
+export async function writeProjectArchive() {
+  const title = exportTitle();
+  const { text, html } = await takeTexts();
+  const workId = activeWorkId();
+  const entries: ArchiveEntry[] = [
+    { name: 'Manuskript.txt', content: text },
+    { name: 'Manuskript.html', content: html },
+  ];
+  const project = await window.buildFullBackupBundle?.();
+  const snapshots = await readStrict(`tintenkate.snapshots.${workId}`);
+  for (const [name, key] of Object.entries(records)) {
+    const stored = readText(`tintenkate.${key}.${workId}`);
+    if (key === 'snapshots' && snapshots) entries.push({ name, content: json(snapshots) });
+    else if (stored.state === 'found') entries.push({ name, content: stored.value });
+  }
+  entries.push(...researchEntries(project?.data.research ?? []));
+  if (project) {
+    const file = await projectFile(project);
+    entries.push({ name: 'Projekt_Backup.tintenkate', content: new Uint8Array(await file.arrayBuffer()) });
+  }
+  downloadFile(`${title.replace(/\s+/g, '_')}_Projekt_Komplett.zip`, await packArchive(entries), 'application/zip');
+}
+
+/** The list of the research, and its files as files. */
+function researchEntries(items: readonly PackedItem[]): ArchiveEntry[] {
+  const files: ArchiveEntry[] = [];
+  const list = items.map((item, index) => {
+    const bytes = 'content' in item && item.content ? addressBytes(item.content) : null;
+    if (!('name' in item) || !bytes) return item;
+    const { content, ...rest } = item;
+    const file = `Recherche/${index + 1} ${fileName(item.name, 'Datei')}`;
+    files.push({ name: file, content: bytes, stored: true });
+    return { ...rest, file };
+  });
+  return [{ name: 'Recherche.json', content: json(list) }, ...files];
+}

@@ -1,0 +1,224 @@
+import { sizes } from '../../frame/published';
+import { whenIdle, yieldToBrowser } from '../../lib/async/pause';
+import { cleanBookHtml } from '../../lib/clean-html';
+import { activeWorkId } from '../../lib/store/key-value';
+import { germanNumber } from '../../lib/text';
+import type { ProjectBundle, WorkDataRecord } from '../../works/published';
+import type { ImportEditorStatus } from '../published';
+import { extensionOf, kindOfFile, titleOfFile } from '../readers/file-kind';
+import { decodeText } from '../readers/text';
+import { askAboutLargeManuscript, refocusAfterLoad } from './large-manuscript';
+import { addAndOpenWork } from './new-work';
+import { type Progress, type ReadText, readDocument } from './read-document';
+
+/** From this many words on the author is asked first. */
+const largeWords = 20_000;
+/** Up to this many words the text is checked by itself soon after. */
+const checkedWords = 25_000;
+
+let isRunning = false;
+
+/** Opens a file as a new work. The open book is secured first; whatever fails, it stays as it is. */
+export async function importFile(file: File | null | undefined): Promise<void> {
+  if (!file) return;
+  if (isRunning) {
+    alert('Ein Manuskript wird bereits importiert. Bitte erst diesen Vorgang abschließen lassen.');
+    return;
+  }
+  isRunning = true;
+  const name = file.name || 'Dokument';
+  try {
+    // A refused save has told the author why.
+    if (!(await secureOpenWork())) return;
+    window.showImportProgress?.(`Importiere „${name}“`, 'Lese Datei ein …');
+    await yieldToBrowser();
+    await openFile(file, name);
+  } catch (error) {
+    console.error('[Import]', name, error);
+    window.hideImportProgress?.();
+    alert(`Fehler beim Öffnen von „${name}“: ${error instanceof Error ? error.message : String(error)}`);
+  } finally {
+    window.hideImportProgress?.();
+    isRunning = false;
+  }
+}
+
+async function secureOpenWork(): Promise<boolean> {
+  const session = window.TintenkateSession;
+  await session?.whenFree();
+  // A book that could not be loaded has nothing to save, and its author may want to go on with another one.
+  return !session?.workId || !window.saveLocal || (await window.saveLocal());
+}
+
+async function openFile(file: File, name: string) {
+  const progress: Progress = (percent, step) => window.updateImportProgress?.(percent, step);
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  const kind = kindOfFile(name, bytes);
+  if (!kind) {
+    window.hideImportProgress?.();
+    alert(`Das Format .${extensionOf(name)} wird nicht unterstützt.`);
+  } else if (kind === 'project') {
+    progress(20, 'Lese Projekt-Backup …');
+    await openProject(decodeText(bytes), progress);
+  } else {
+    await openText(await readDocument(kind, bytes, progress), name, progress);
+  }
+}
+
+const newId = () => `work_${Date.now()}`;
+
+async function openText({ pages, words }: ReadText, name: string, progress: Progress) {
+  if (words >= largeWords && !(await mayImportLarge(name, words))) return;
+  const now = Date.now();
+  const work: WorkDataRecord = {
+    id: newId(),
+    title: titleOfFile(name),
+    genre: 'Importiertes Dokument',
+    goal: 50_000,
+    createdAt: now,
+    updatedAt: now,
+    pages,
+    wordCount: words,
+    pageSize: 'a5',
+    orientation: 'portrait',
+    status: 'draft',
+  };
+  progress(85, `Sichere ${germanNumber(words)} Wörter …`);
+  await yieldToBrowser();
+  await openWork(work, progress);
+  if (words <= checkedWords) checkSoon(work.id);
+  await report(name, words);
+}
+
+async function mayImportLarge(name: string, words: number): Promise<boolean> {
+  window.hideImportProgress?.();
+  const isConfirmed = await askAboutLargeManuscript({
+    title: 'Großes Manuskript',
+    message: [
+      `„${name}“ hat ca. ${germanNumber(words)} Wörter.`,
+      'Der Import kann einen Moment dauern. Falls die Tintenkate danach nicht auf Eingaben reagiert, beende sie bitte einmal ' +
+        'vollständig und starte sie neu. Das Manuskript ist dann bereits gespeichert und lässt sich normal bearbeiten.',
+      'Bitte das Werk nicht ein zweites Mal importieren.',
+    ].join('\n\n'),
+    okText: 'Import starten',
+    cancelText: 'Abbrechen',
+  });
+  if (isConfirmed) window.showImportProgress?.(`Importiere „${name}“`, 'Sichere Manuskript …');
+  return isConfirmed;
+}
+
+async function openWork(work: WorkDataRecord, progress: Progress) {
+  window.__tintenkateBulkImportReflow = true;
+  try {
+    progress(90, 'Baue Schreibblatt auf …');
+    await addAndOpenWork(work);
+    progress(100, 'Manuskript vollständig übernommen ✓');
+    await yieldToBrowser();
+    await yieldToBrowser();
+    window.hideImportProgress?.();
+  } finally {
+    window.__tintenkateBulkImportReflow = false;
+  }
+}
+
+function checkSoon(workId: string) {
+  setTimeout(() => {
+    whenIdle(() => {
+      if (activeWorkId() === workId) window.runAllWatchers?.();
+    }, 5000);
+  }, 2000);
+}
+
+async function report(name: string, words: number) {
+  const status = editorStatus();
+  const count = germanNumber(words);
+  if (!status.editorEditierbar || !status.schreibmodusAktiv) {
+    console.warn('[Import]', status);
+    alert(
+      `⚠️ „${name}“ wurde als neues Werk angelegt (${count} Wörter).\n\n` +
+        'Der Schreibeditor konnte nach dem Import nicht als editierbar bestätigt werden.\n\n' +
+        'Bitte das Werk NICHT erneut importieren. Beende die Tintenkate vollständig, starte sie neu und öffne das importierte Buch. ' +
+        'Prüfe danach die Bearbeitung und erstelle ein Backup.',
+    );
+  } else if (words >= largeWords) {
+    await askAboutLargeManuscript({
+      title: 'Import abgeschlossen',
+      message: [
+        `„${name}“ wurde importiert (${count} Wörter).`,
+        'Bei langen Büchern ist zum Bearbeiten zunächst nur ein Kapitel geladen (Kapitelmodus). Das ganze Buch ist gespeichert. ' +
+          'Mit „Gesamtbuch öffnen“ am unteren Rand siehst du alle Seiten.',
+        'Wenn du jetzt nicht tippen kannst, beende die Tintenkate vollständig und starte sie neu.',
+        'Bitte das Werk nicht noch einmal importieren.',
+      ].join('\n\n'),
+      okText: 'Verstanden',
+    });
+    refocusAfterLoad();
+  } else {
+    alert(
+      `✓ „${name}“ erfolgreich als neues Werk angelegt!\n\n` +
+        `${count} Wörter übernommen. Die Druckseiten werden bei Bedarf in der Seitenansicht berechnet.`,
+    );
+  }
+}
+
+/** What the author can do with the writing sheet right now. */
+export function editorStatus(): ImportEditorStatus {
+  const view = window.EditorBridge?.getEditor()?.view;
+  const isInSheet = !!view?.dom.isConnected && !!view.dom.closest('#pagesStack');
+  const dialog = document.getElementById('importProgressModal');
+  return {
+    werkId: activeWorkId(),
+    editorVorhanden: !!view,
+    editorMitSchreibblattVerbunden: isInSheet,
+    editorEditierbar: isInSheet && view.editable && view.dom.isContentEditable,
+    schreibmodusAktiv: document.body.classList.contains('continuous-writing-mode'),
+    fortschrittsdialogSichtbar: !!dialog && !dialog.hidden && getComputedStyle(dialog).display !== 'none',
+  };
+}
+
+const isPages = (value: unknown): value is string[] => Array.isArray(value) && value.every(page => typeof page === 'string');
+
+/** A project file of the program, or the single work that its first versions wrote. */
+async function openProject(text: string, progress: Progress) {
+  let project: Partial<ProjectBundle & WorkDataRecord> | null;
+  try {
+    project = JSON.parse(text.replace(/^\ufeff/, ''));
+  } catch {
+    throw new Error('Die Datei enthält kein gültiges JSON/Tintenkate-Projekt.');
+  }
+  if (project?.work && typeof project.work === 'object' && isPages(project.data?.pages)) {
+    progress(80, 'Stelle vollständiges Projekt wieder her …');
+    if (!window.applyRestoreDirect) throw new Error('Projekte können in diesem Fenster nicht wiederhergestellt werden.');
+    // Checks and cleans everything itself, tells the author how it went, and starts the window anew.
+    await window.applyRestoreDirect(project as ProjectBundle, true);
+  } else if (project?.title && typeof project.title === 'string' && isPages(project.pages)) {
+    progress(80, 'Stelle Buchseiten wieder her …');
+    await openWork(await singleWork(project.title, project.pages, project), progress);
+    alert(`✓ Projekt „${project.title}“ erfolgreich geladen!`);
+  } else {
+    throw new Error('Die Datei ist kein unterstütztes Tintenkate-Projekt.');
+  }
+}
+
+/** Takes from the file only what a work can have. */
+async function singleWork(title: string, pages: readonly string[], file: Partial<WorkDataRecord>): Promise<WorkDataRecord> {
+  const text = (value: unknown, fallback: string) => (typeof value === 'string' && value ? value : fallback);
+  const number = (value: unknown, fallback: number) => (typeof value === 'number' && value > 0 ? value : fallback);
+  const now = Date.now();
+  const clean: string[] = [];
+  for (const page of pages) clean.push(await cleanBookHtml(page));
+  return {
+    id: newId(),
+    title,
+    ...(typeof file.author === 'string' && { author: file.author }),
+    genre: text(file.genre, 'Belletristik'),
+    goal: number(file.goal, 80_000),
+    createdAt: number(file.createdAt, now),
+    updatedAt: now,
+    wordCount: number(file.wordCount, 0),
+    pageSize: file.pageSize && Object.hasOwn(sizes, file.pageSize) ? file.pageSize : 'a5',
+    orientation: file.orientation === 'landscape' ? 'landscape' : 'portrait',
+    status: 'draft',
+    pages: clean.length ? clean : ['<p><br></p>'],
+  };
+}

@@ -1,0 +1,59 @@
+import { el } from '../../lib/ui/dom';
+import { keepTabInside, openLayer } from '../../lib/ui/layers';
+
+interface Question {
+  title: string;
+  message: string;
+  okText?: string;
+  cancelText?: string;
+}
+
+let decline = () => {};
+
+/**
+ * A notice, or with `cancelText` a question. Only its buttons close it: whoever opens a long book should have read it. A question
+ * that another one takes the place of counts as declined.
+ */
+export function askAboutLargeManuscript({ title, message, okText = 'OK', cancelText }: Question): Promise<boolean> {
+  decline();
+  return new Promise(resolve => {
+    const answer = (isConfirmed: boolean) => {
+      leaveLayer();
+      dialog.remove();
+      window.focus();
+      resolve(isConfirmed);
+    };
+    decline = () => answer(false);
+    const confirm = el('button', { type: 'button', class: 'tk-primary', onclick: () => answer(true) }, okText);
+    const dialog = el(
+      'div',
+      { id: 'largeManuscriptDialogV1', class: 'char-modal-backdrop' },
+      el(
+        'div',
+        { class: 'char-modal-card', role: 'dialog', 'aria-modal': 'true', 'aria-label': title },
+        el('header', { class: 'tk-head' }, el('h2', {}, title)),
+        el('p', { class: 'tk-message' }, message),
+        el(
+          'div',
+          { class: 'modal-actions' },
+          cancelText && el('button', { type: 'button', onclick: () => answer(false) }, cancelText),
+          confirm,
+        ),
+      ),
+    );
+    document.body.append(dialog);
+    const leaveLayer = openLayer({ element: dialog, onKey: event => keepTabInside(dialog, event) });
+    confirm.focus();
+  });
+}
+
+/** A long load can leave a window without keyboard; twice, because the system may answer the first time too early. */
+export function refocusAfterLoad() {
+  for (const delay of [50, 400]) {
+    setTimeout(() => {
+      window.desktopAPI?.refocusWindow().catch(() => {});
+      window.focus();
+      window.EditorBridge?.getEditor()?.view.focus();
+    }, delay);
+  }
+}

@@ -1,0 +1,220 @@
+// @vitest-environment jsdom
+import { readFileSync } from 'node:fs';
+import { strToU8 } from 'fflate';
+import { expect, test } from 'vitest';
+import type { ManuscriptBlock } from '../../core/model/published';
+import { openNow, packNow } from '../archive-now';
+import { binaryText } from '../bytes';
+import { docxTextToHtml, tidyConverted } from '../readers/docx';
+import { docxToHtml } from '../readers/docx-to-html';
+import { kindOfFile, titleOfFile } from '../readers/file-kind';
+import { readForeignHtml } from '../readers/foreign-html';
+import { odtToHtml } from '../readers/odt';
+import { rtfToHtml } from '../readers/rtf';
+import { decodeHtml, decodeText, paragraphsOf } from '../readers/text';
+
+const file = (extension: string) => new Uint8Array(readFileSync(`tests/fixtures/documents/moewen.${extension}`));
+const inert = (html: string) => new DOMParser().parseFromString(html, 'text/html');
+
+const read = {
+  async docx() {
+    const { html, pictures } = await docxToHtml(file('docx').buffer);
+    const document = inert(html);
+    tidyConverted(document);
+    return readForeignHtml(document, { exactSpaces: true, pictures });
+  },
+  async odt() {
+    const { html, pictures } = await odtToHtml(openNow(file('odt')));
+    return readForeignHtml(inert(html), { exactSpaces: true, pictures });
+  },
+  rtf: async () => readForeignHtml(inert(rtfToHtml(binaryText(file('rtf')))), { exactSpaces: true }),
+  html: async () => readForeignHtml(inert(decodeHtml(file('html')))),
+};
+
+const plain = ({ type, listType, align, src, runs, pageBreakBefore }: ManuscriptBlock) =>
+  `${type}${listType ? ` ${listType}` : ''}${align ? ` ${align}` : ''}${pageBreakBefore ? ' neue Seite' : ''}: ${src && src.length > 99 ? src.slice(0, 14) : ''}${(
+    runs ?? []
+  )
+    .map(({ text, marks }) => (marks.italic ? `_${text}_` : marks.bold ? `*${text}*` : marks.sup ? `^${text}` : text))
+    .join('')}`;
+
+const book = [
+  'h1: Möwen über Föhr',
+  'paragraph: Sie ging über den Weg und öffnete die _alte Tür_, die nach Öl und *Äpfeln* roch. „Wo warst du?“, fragte Käthe – und schloß das Fenster^[1].',
+  'paragraph: Ein  Absatz mit\tTabulator\nund Zeilenumbruch, x^2 und unterstrichen. Ein Wort fehlt.',
+  'paragraph center: * * *',
+  'paragraph: Nach dem Szenenwechsel kamen die Ost-West-Fahrer mit dem großen Schiffsrumpf, und Überraschungen blieben nicht aus, denn der Hafenmeister zählte jede Kiste zweimal, schrieb jede Zahl in sein schwarzes Heft und vergaß dabei, dass der Wind längst gedreht hatte und die Flut schon an den Pfählen leckte.',
+  'paragraph: ',
+  'paragraph: Auf der Liste stand:',
+  'list-item ol: Brot und Käse',
+  'list-item ol: Größere Stiefel',
+  'paragraph: Und außerdem:',
+  'list-item ul: Seil',
+  'list-item ul: zwölf Meter',
+  'list-item ul: Laterne',
+  'image: data:image/png',
+  'h1 neue Seite: Zweites Kapitel',
+  'h2: Am Südstrand',
+  'paragraph: Neben dem Rahmen steht Fließtext.',
+  'paragraph: Text im Rahmen',
+  'paragraph: Hochwasser',
+  'paragraph: sechs Uhr früh',
+  'paragraph: Zuletzt _schlief_ das Dorf.^[2]',
+  'divider: ',
+  'list-item ol: Im Original heißt es _Luke_.',
+  'list-item ol: Föhrer Friesisch.',
+];
+const withoutFrame = (lines: string[]) => lines.filter(line => line !== 'paragraph: Text im Rahmen');
+
+/** Written by LibreOffice, with a comment and a deletion that is only proposed; neither is text. */
+test('a document of another program comes in whole, in its order and once', async () => {
+  expect((await read.odt()).map(plain)).toEqual(book);
+  // Here the frame stands before its paragraph.
+  const rtf = (await read.rtf()).map(plain);
+  expect(rtf).toHaveLength(book.length);
+  expect(withoutFrame(rtf)).toEqual(withoutFrame(book));
+  const docx = (await read.docx()).map(plain);
+  expect(docx.splice(docx.indexOf('page-break: '), 2)).toEqual(['page-break: ', 'h1: Zweites Kapitel']);
+  expect(docx).toEqual(book.filter(line => !line.includes('Zweites Kapitel')));
+});
+
+test('a web page keeps every word, though not the blanks between its lines', async () => {
+  const words = (lines: string[]) => lines.join(' ').match(/[\p{L}\d]+/gu);
+  const texts = (await read.html()).filter(block => block.runs).map(plain);
+  // This program writes the proposed deletion as text, and a text frame as a picture.
+  const expected = withoutFrame(book)
+    .filter(line => !line.startsWith('image'))
+    .join(' ')
+    .replace('Ein Wort', 'Ein gestrichenes Wort');
+  expect(words(texts)?.filter(word => !/^(paragraph|divider|list|item|ol|ul|\d)$/.test(word))).toEqual(
+    words([expected])?.filter(word => !/^(paragraph|divider|list|item|ol|ul|\d)$/.test(word)),
+  );
+});
+
+test('no word is lost or fused in the corners of an OpenDocument text', async () => {
+  const box = (text: string) => `<draw:frame><draw:text-box><text:p>${text}</text:p></draw:text-box></draw:frame>`;
+  const content = `<office:document-content xmlns:office="o" xmlns:text="t" xmlns:draw="d" xmlns:style="s"><office:body><office:text>
+    <text:section><text:p>A${box('B')}<draw:custom-shape><text:p>C</text:p></draw:custom-shape><text:note><text:note-body><text:p>N${box('M')}</text:p></text:note-body></text:note>D${box('E')}</text:p></text:section>
+    <text:list><text:list-item><text:h text:outline-level="5">F</text:h></text:list-item></text:list>
+    <text:p><text:ruby><text:ruby-base>G</text:ruby-base></text:ruby><text:page-number>7</text:page-number></text:p></office:text></office:body></office:document-content>`;
+  expect((await odtToHtml({ 'content.xml': strToU8(content) })).html).toBe(
+    '<p>A<sup>[1]</sup>D</p><p>B</p><p>C</p><p>E</p><h5>F</h5><p>G7</p><hr><ol><li><p>N</p><p>M</p></li></ol>',
+  );
+  const manifest = strToU8('<manifest:encryption-data/>');
+  await expect(odtToHtml({ 'content.xml': strToU8('x'), 'META-INF/manifest.xml': manifest })).rejects.toThrow('Passwort');
+});
+
+const run = (text: string, properties = '') => `<w:r>${properties && `<w:rPr>${properties}</w:rPr>`}<w:t>${text}</w:t></w:r>`;
+
+function wordFile(body: string, styles = ''): ArrayBuffer {
+  const package_ = 'http://schemas.openxmlformats.org/package/2006';
+  const relation = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument';
+  const spaces = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:m="m"';
+  return packNow([
+    { name: '[Content_Types].xml', content: `<Types xmlns="${package_}/content-types"/>` },
+    {
+      name: '_rels/.rels',
+      content: `<Relationships xmlns="${package_}/relationships"><Relationship Id="r" Type="${relation}" Target="word/document.xml"/></Relationships>`,
+    },
+    { name: 'word/styles.xml', content: `<w:styles ${spaces}>${styles}</w:styles>` },
+    { name: 'word/document.xml', content: `<w:document ${spaces}><w:body>${body}</w:body></w:document>` },
+  ]).buffer;
+}
+
+test('no word is lost in the corners of a Word document', async () => {
+  const body = [
+    `<w:p><w:fldSimple w:instr="AUTHOR">${run('Feld')}</w:fldSimple><w:r><w:t>a</w:t><w:cr/><w:t>b</w:t><w:ptab w:alignment="left"/><w:t>c</w:t></w:r></w:p>`,
+    `<w:p><w:r><w:ruby><w:rt>${run('oben')}</w:rt><w:rubyBase>${run('unten')}</w:rubyBase></w:ruby></w:r><w:bdo w:val="ltr">${run(' quer')}</w:bdo></w:p>`,
+    '<w:p><m:oMath><m:sSup><m:e><m:r><m:rPr/><m:t>x</m:t></m:r></m:e><m:sup><m:r><m:t>2</m:t></m:r></m:sup></m:sSup><m:r><m:t>=1</m:t></m:r></m:oMath></w:p>',
+    `<w:p><w:pPr><w:jc w:val="right"/></w:pPr>${run('rechts')}</w:p>`,
+  ];
+  expect((await docxToHtml(wordFile(body.join('')))).html).toBe(
+    '<p>Felda<br />b\tc</p><p>unten quer</p><p>x<sup>2</sup>=1</p><p class="tk-right">rechts</p>',
+  );
+});
+
+test('what an author’s own styles in Word mean comes along', async () => {
+  const style = (id: string, properties: string) => `<w:style w:styleId="${id}"><w:name w:val="${id}"/>${properties}</w:style>`;
+  const styles = [
+    style('Betont', '<w:rPr><w:i/></w:rPr>'),
+    style('Brief', '<w:pPr><w:jc w:val="right"/></w:pPr><w:rPr><w:i/></w:rPr>'),
+    style('Brieftext', '<w:basedOn w:val="Brief"/>'),
+    style('Kapitelanfang', '<w:pPr><w:outlineLvl w:val="1"/></w:pPr><w:rPr><w:b/></w:rPr>'),
+  ];
+  const paragraph = (id: string, text: string) => `<w:p><w:pPr><w:pStyle w:val="${id}"/></w:pPr>${text}</w:p>`;
+  const body = [
+    paragraph('Kapitelanfang', run('Eins')),
+    `<w:p>${run('sehr', '<w:rStyle w:val="Betont"/>')}${run(' gern', '<w:b/><w:rPrChange><w:rPr><w:i/></w:rPr></w:rPrChange>')}${run('geheim', '<w:vanish/>')}</w:p>`,
+    paragraph('Brieftext', run('Liebe ') + run('Käthe', '<w:rStyle w:val="Betont"/>') + run('!', '<w:i w:val="0"/>')),
+  ];
+  expect((await docxToHtml(wordFile(body.join(''), styles.join('')))).html).toBe(
+    '<h2>Eins</h2><p><i>sehr</i><b> gern</b></p><p class="tk-right"><i>Liebe </i>Käthe!</p>',
+  );
+});
+
+test('of a Word document that the converter refuses the text is left', async () => {
+  const xml = `<w:document xmlns:w="w" xmlns:mc="mc"><w:body>
+    <w:p><w:pPr><w:pStyle w:val="Titel"/></w:pPr><w:r><w:t>A &amp; B</w:t></w:r></w:p>
+    <w:p><w:r><w:rPr><w:b w:val="0"/><w:i/></w:rPr><w:t>kursiv</w:t><w:tab/><w:t>ja</w:t></w:r><w:del><w:r><w:delText>weg</w:delText></w:r></w:del>
+    <mc:AlternateContent><mc:Choice><w:txbxContent><w:p><w:r><w:t>Kasten</w:t></w:r></w:p></w:txbxContent></mc:Choice>
+    <mc:Fallback><w:txbxContent><w:p><w:r><w:t>Kasten</w:t></w:r></w:p></w:txbxContent></mc:Fallback></mc:AlternateContent></w:p></w:body></w:document>`;
+  expect(docxTextToHtml(xml)).toBe('<h1>A &amp; B</h1><p><i>kursiv\tja</i></p><p>Kasten</p>');
+  expect(() => docxTextToHtml('<w:document')).toThrow('beschädigt');
+});
+
+test('a text file has a paragraph in each line when a word processor wrote it', () => {
+  const line = 'Der Wind drehte über dem Deich, und niemand öffnete die Tür, weil die Lampe schon lange brannte und es spät war. '.repeat(
+    2,
+  );
+  const texts = (text: string) => paragraphsOf(text).map(({ runs }) => runs?.[0]?.text ?? '');
+  const lines = Array.from({ length: 20 }, (_, index) => `${index} ${line}`.trim());
+  expect(texts(`Eins\r\n${lines.join('\r\n')}\r\n\r\n\r\nEnde`)).toEqual(['Eins', ...lines, '', 'Ende']);
+  expect(texts('Vers\nVers\n\nVers')).toEqual(['Vers\nVers', 'Vers']);
+});
+
+test('old files keep their umlauts', () => {
+  const windows = Uint8Array.from([0x47, 0x72, 0xf6, 0xdf, 0x65]);
+  expect(decodeText(windows)).toBe('Größe');
+  expect(decodeText(new TextEncoder().encode('\ufeffGröße'))).toBe('Größe');
+  expect(decodeText(Uint8Array.from([0xff, 0xfe, 0xf6, 0]))).toBe('ö');
+  expect(decodeHtml(Uint8Array.from([...new TextEncoder().encode('<meta charset="iso-8859-2">'), 0xb3]))).toMatch(/ł$/);
+  expect(() => decodeText(Uint8Array.from([65, 0, 1, 2]))).toThrow('keinen Text');
+  expect(rtfToHtml("{\\rtf1{\\fonttbl{\\f1\\fnil\\fcharset238 Arial;}}{\\f1 \\'b3}\\'fc\\par}")).toBe('<p>łü</p>');
+  expect(rtfToHtml("{\\rtf1\\ansicpg1250 Cze\\'9c\\u263\\'e6 {\\*\\unbekannt weg}{\\b fett}\\par}")).toBe(
+    '<p>Cześć <strong>fett</strong></p>',
+  );
+  expect(rtfToHtml('{\\rtf1{\\stylesheet{\\s0 Normal;}{\\s3\\sb240\\b heading 2;}}\\pard\\s3 Eins\\par\\pard\\s0 a\\par}')).toBe(
+    '<h2>Eins</h2><p>a</p>',
+  );
+});
+
+test('a novel whose every paragraph names its font does not keep the window waiting for minutes', () => {
+  const sentence = 'Der Nebel kam in jenem Herbst, früher als sonst über die Marsch.';
+  const paragraphs = `\\f0\\fs24 ${sentence}\\par\n`.repeat(40_000);
+  const html = rtfToHtml(`{\\rtf1\\ansi{\\fonttbl\\f0\\froman\\fcharset0 Times-Roman;}\n${paragraphs}}`);
+  expect(html === `<p>${sentence}</p>`.repeat(40_000)).toBe(true);
+});
+
+test.each([
+  ['leer.docx', [], 'leer'],
+  ['alt.doc', [0xd0, 0xcf, 0x11, 0xe0, 1, 1], 'alten Word-Format'],
+  ['geheim.docx', [0xd0, 0xcf, 0x11, 0xe0, ...new TextEncoder().encode([...'EncryptedPackage'].join('\0')), 0], 'Passwort'],
+  ['kaputt.docx', [1, 2, 3], 'beschädigt'],
+  ['kaputt.pdf', [1, 2, 3], 'beschädigt'],
+  ['bilder.txt', [...new TextEncoder().encode('PK\x03\x04')], 'Archiv'],
+])('%s ends in a clear sentence', (name, bytes, sentence) => {
+  expect(() => kindOfFile(name, Uint8Array.from(bytes))).toThrow(sentence);
+});
+
+test('a file is known by what it holds, and a work by its file', () => {
+  const bytes = (text: string) => new TextEncoder().encode(text);
+  expect(kindOfFile('Brief.DOC', bytes('{\\rtf1 a}'))).toBe('rtf');
+  expect(kindOfFile('Brief.doc', bytes('<html><body>a'))).toBe('html');
+  expect(kindOfFile('a.docx', file('odt'))).toBe('odt');
+  expect(kindOfFile('LIESMICH', bytes('a'))).toBe(null);
+  expect(['Roman_Teil-1.final.docx', '.docx', '_.txt'].map(titleOfFile)).toEqual([
+    'Roman Teil 1.final',
+    'Importiertes Werk',
+    'Importiertes Werk',
+  ]);
+});

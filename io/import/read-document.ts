@@ -1,0 +1,91 @@
+import type { ManuscriptBlock } from '../../core/model/published';
+import { Pace } from '../../lib/async/pause';
+import { germanNumber } from '../../lib/text';
+import { openArchive } from '../archive';
+import { binaryText } from '../bytes';
+import type { StartPages } from '../published';
+import { readDocx } from '../readers/docx';
+import type { FileKind } from '../readers/file-kind';
+import { type ForeignHtmlOptions, readForeignHtml } from '../readers/foreign-html';
+import { odtToHtml } from '../readers/odt';
+import { readPdf } from '../readers/pdf';
+import { rtfToHtml } from '../readers/rtf';
+import { decodeHtml, decodeText, paragraphsOf } from '../readers/text';
+import { formattedText, PageCutter, plainText } from './start-pages';
+
+export interface ReadText {
+  pages: StartPages;
+  words: number;
+}
+
+export type Progress = (percent: number, step?: string) => void;
+
+const inert = (html: string) => new DOMParser().parseFromString(html, 'text/html');
+
+/**
+ * Reads the text of a document and cuts it into start pages. Changes nothing. Rejects with a sentence for the author when the file
+ * is damaged, protected, or holds no text.
+ */
+export async function readDocument(
+  kind: Exclude<FileKind, 'project'>,
+  bytes: Uint8Array<ArrayBuffer>,
+  progress: Progress,
+): Promise<ReadText> {
+  const cutter = new PageCutter(kind === 'text' ? plainText : formattedText);
+  const pace = new Pace();
+  for (const block of await readers[kind](bytes, progress)) {
+    cutter.add(block);
+    await pace.next();
+  }
+  const pages = cutter.take();
+  if (!cutter.words && !pages.some(page => page.includes('<img'))) {
+    throw new Error(
+      kind === 'pdf' ? 'Die PDF-Datei enthält keinen Text, vermutlich nur eingescannte Seiten.' : 'Die Datei enthält keinen Text.',
+    );
+  }
+  return { pages, words: cutter.words };
+}
+
+type Reader = (bytes: Uint8Array<ArrayBuffer>, progress: Progress) => Promise<ManuscriptBlock[]>;
+
+const readers: Record<Exclude<FileKind, 'project'>, Reader> = {
+  async docx(bytes, progress) {
+    progress(25, 'Entpacke Word-Dokument …');
+    let percent = 25;
+    const { document, pictures } = await readDocx(bytes, step => progress((percent += 15), step));
+    progress(70, 'Berechne Buchseiten …');
+    return readBlocks(document, progress, { exactSpaces: true, pictures });
+  },
+  async odt(bytes, progress) {
+    progress(25, 'Entpacke ODT-Dokument …');
+    const entries = await openArchive(bytes).catch(() => {
+      throw new Error('Das Dokument ist beschädigt und lässt sich nicht lesen.');
+    });
+    const { html, pictures } = await odtToHtml(entries);
+    progress(70, 'Berechne Buchseiten …');
+    return readBlocks(inert(html), progress, { exactSpaces: true, pictures });
+  },
+  async pdf(bytes, progress) {
+    return readBlocks(inert(await readPdf(bytes, progress)), progress, { exactSpaces: true });
+  },
+  async text(bytes, progress) {
+    progress(30, 'Lese Textdatei …');
+    return paragraphsOf(decodeText(bytes));
+  },
+  async html(bytes, progress) {
+    progress(30, 'Lese Textdatei …');
+    return readBlocks(inert(decodeHtml(bytes)), progress);
+  },
+  async rtf(bytes, progress) {
+    progress(30, 'Lese Textdatei …');
+    return readBlocks(inert(rtfToHtml(binaryText(bytes))), progress, { exactSpaces: true });
+  },
+};
+
+function readBlocks(document: Document, progress: Progress, options: ForeignHtmlOptions = {}) {
+  return readForeignHtml(document, {
+    ...options,
+    progress: (done, all) =>
+      progress(70 + (11 * done) / (all || 1), `Verarbeite Textblock ${germanNumber(done)} von ${germanNumber(all)} …`),
+  });
+}

@@ -1,0 +1,98 @@
+import { yieldToBrowser } from '../../lib/async/pause';
+import { busy } from '../../lib/ui/busy';
+import { byId } from '../../lib/ui/dom';
+import type { PreviewBuildProgress } from '../../preview/published';
+import { askPdfExportSettings, type PdfExportSettings } from './pdf-export-settings';
+import { cleanupPrintRoot, preparePrintRoot, printPage, printRootReady } from './print-root';
+
+/** Asks for the layout, lays the book out behind the progress display and has it written as PDF. */
+export async function exportPdf() {
+  window.closeAllMenus?.();
+  const settings = await askPdfExportSettings();
+  if (settings) await busy(byId<HTMLButtonElement>('menuExportPdf'), '⏳ PDF-Export läuft…', () => write(settings));
+}
+
+async function write(settings: PdfExportSettings) {
+  const before = window.__tkOnPreviewBuildProgress;
+  window.showPdfExportProgress?.(
+    'PDF-Export läuft',
+    'Große Manuskripte brauchen Zeit. Der Balken und der Seitenzähler zeigen den Fortschritt.',
+  );
+  window.updatePdfExportProgress?.(3, 'Einstellungen werden übernommen …', 'Gleich beginnt die Seitenberechnung.');
+  try {
+    await yieldToBrowser();
+    await applySettings(settings);
+    window.updatePdfExportProgress?.(
+      8,
+      'Buchlayout wird vorbereitet …',
+      'Die Seiten werden im Hintergrund berechnet – bitte Fenster nicht schließen.',
+    );
+    window.__tkOnPreviewBuildProgress = showProgress;
+    await window.prepareTintenkatePagesForExport?.();
+
+    const root = preparePrintRoot();
+    const pages = root?.children.length ?? 0;
+    if (!pages) throw new Error('Es gibt keine Buchseiten, die geschrieben werden könnten.');
+    const detail =
+      pages > 150 ? `Schreibe ${pages} Seiten in die PDF-Datei. Das kann noch einen Moment dauern.` : 'Die PDF-Datei wird jetzt erzeugt.';
+    window.updatePdfExportProgress?.(92, `${pages} Seiten – PDF wird geschrieben …`, detail);
+    await printRootReady(root);
+    await yieldToBrowser();
+    if (!window.desktopAPI?.exportPdf) {
+      window.hidePdfExportProgress?.();
+      await printPage();
+      return;
+    }
+    const file = await window.desktopAPI.exportPdf({ defaultPath: `${pdfName(window.getProjectTitle?.() ?? '')}.pdf` });
+    window.hidePdfExportProgress?.();
+    if (file) window.customAlert?.('PDF-Export erfolgreich', `Dein PDF (${pages} Seiten) wurde gespeichert unter:\n\n${file}`, '📑');
+  } catch (error) {
+    console.error('[PDF-Export]', error);
+    window.hidePdfExportProgress?.();
+    window.customAlert?.('Fehler beim Export', error instanceof Error ? error.message : String(error), '❌');
+  } finally {
+    window.__tkOnPreviewBuildProgress = before;
+    window.hidePdfExportProgress?.();
+    cleanupPrintRoot();
+  }
+}
+
+/** Makes the chosen layout the book's own. The font holds for the sheet as it is shown, until the next start. */
+async function applySettings({ pageSize, fontFamily, fontSize, margins }: PdfExportSettings) {
+  const layout = window.TintenkateBookLayout?.load();
+  // Facing pages have margins of their own on the left and right.
+  if (layout?.mirrored && (layout.insideMm !== margins.left || layout.outsideMm !== margins.right)) {
+    window.TintenkateBookLayout?.save({ insideMm: margins.left, outsideMm: margins.right });
+  }
+  try {
+    window.applyPageMargins?.(layout?.mirrored ? { top: margins.top, bottom: margins.bottom } : margins);
+  } catch (error) {
+    // They hold until the next start. A full store must not keep a book from being taken away.
+    console.warn('[PDF-Export] Seitenränder nicht gespeichert:', error);
+  }
+  for (const editor of window.editors?.() ?? []) {
+    if (fontFamily) editor.style.fontFamily = `"${fontFamily}"`;
+    if (Math.abs(Number.parseFloat(getComputedStyle(editor).fontSize) - (fontSize * 96) / 72) > 0.1)
+      editor.style.fontSize = `${fontSize}pt`;
+  }
+  // Saves the new format and lays open pages out in it, which has to end before the export begins.
+  await window.changePageFormat?.(pageSize);
+}
+
+let shown = 0;
+
+function showProgress({ pages, percent, phase }: PreviewBuildProgress) {
+  const now = performance.now();
+  if (phase === 'layout' && now - shown < 180) return;
+  shown = now;
+  const detail =
+    pages > 80
+      ? `Bereits ${pages} Seiten fertig. Bei 300+ Seiten kann das mehrere Minuten dauern – die App arbeitet.`
+      : 'Buchseiten werden im Hintergrund berechnet. Die Schreibansicht bleibt geöffnet.';
+  window.updatePdfExportProgress?.(percent, pages ? `Seite ${pages} wird gesetzt …` : 'Buchlayout wird berechnet …', detail);
+}
+
+/** The title as a file name; signs that a file system might refuse become "_". */
+export function pdfName(title: string): string {
+  return title.replace(/[^\p{L}\p{M}\p{N}\-_ ]/gu, '_').trim() || 'Mein Roman';
+}

@@ -1,0 +1,49 @@
+import { byId, el } from '../../lib/ui/dom';
+
+let isTaken = false;
+
+/** Printing and the PDF export use the same copies of the pages, so neither begins while one of them runs. */
+export async function withPrintRoot(work: () => Promise<void>): Promise<void> {
+  if (isTaken) return;
+  isTaken = true;
+  try {
+    await work();
+  } finally {
+    isTaken = false;
+  }
+}
+
+/** Copies the laid-out pages to where nothing else is printed with them. */
+export function preparePrintRoot(): HTMLElement | null {
+  cleanupPrintRoot();
+  const stack = byId('pagePreviewStack');
+  if (!stack) return null;
+  const root = el('div', { id: 'tintenkatePrintRoot', class: stack.className, style: stack.getAttribute('style'), 'aria-hidden': 'true' });
+  root.style.zoom = '1';
+  root.append(...[...stack.children].filter(page => page.classList.contains('preview-paper')).map(page => page.cloneNode(true)));
+  for (const element of root.querySelectorAll('[contenteditable]')) element.removeAttribute('contenteditable');
+  document.body.append(root);
+  document.body.classList.add('tintenkate-print-isolated');
+  return root;
+}
+
+export function cleanupPrintRoot() {
+  document.body.classList.remove('tintenkate-print-isolated');
+  byId('tintenkatePrintRoot')?.remove();
+}
+
+/** Resolves when the copies can be printed: a picture that is still being decoded would leave a hole. */
+export async function printRootReady(root: HTMLElement | null): Promise<void> {
+  await Promise.allSettled([...(root?.querySelectorAll('img') ?? [])].map(picture => picture.decode()));
+}
+
+/** Opens the window's print dialog and resolves when it is closed. Some windows go on with the page meanwhile. */
+export async function printPage(): Promise<void> {
+  let isOpen = false;
+  const closed = new Promise<void>(resolve => {
+    window.addEventListener('beforeprint', () => (isOpen = true), { once: true });
+    window.addEventListener('afterprint', () => resolve(), { once: true });
+  });
+  window.print();
+  if (isOpen) await closed;
+}

@@ -1,0 +1,114 @@
+import { strFromU8, strToU8, type Unzipped } from 'fflate';
+import mammoth from 'mammoth';
+import { openNow, packNow } from '../archive-now';
+import { standIn, type TextWithPictures } from '../pictures';
+import { applyStyles, DocxStyles } from './docx-styles';
+
+/** How styles of Word become elements; names are compared whatever their capitals. */
+const styleMap = [
+  "p[style-name='Heading 1'] => h1:fresh",
+  "p[style-name='Heading 2'] => h2:fresh",
+  "p[style-name='Heading 3'] => h3:fresh",
+  "p[style-name='Title'] => h1:fresh",
+  "p[style-name='Titel'] => h1:fresh",
+  "p[style-name='Subtitle'] => h2:fresh",
+  "p[style-name='Untertitel'] => h2:fresh",
+  "p[style-name='Quote'] => blockquote:fresh",
+  "p[style-name='Intense Quote'] => blockquote:fresh",
+  'p.tkcenter => p.tk-center:fresh',
+  'p.tkright => p.tk-right:fresh',
+  'b => b',
+  'i => i',
+  'u => u',
+  'strike => s',
+  // The only empty element that may stand inside a paragraph.
+  "br[type='page'] => img.tk-page-break",
+];
+
+interface DocumentElement {
+  type: string;
+  styleId?: string | null;
+  alignment?: string | null;
+  styleName?: string | null;
+  numbering?: unknown;
+  children?: DocumentElement[];
+}
+
+/**
+ * The converter knows headings by the names of their styles, and passes over alignment. Authors' own styles for headings get the usual
+ * names, and plain paragraphs keep their alignment by a style of their own.
+ */
+function nameStyles(element: DocumentElement, styles: DocxStyles) {
+  if (element.type === 'paragraph') {
+    const { styleId, numbering } = element;
+    const level = styles.headingLevel(styleId);
+    const align = element.alignment ?? styles.value(styleId, 'jc') ?? '';
+    if (level) element.styleName = `Heading ${level}`;
+    else if (!numbering && !styles.hasMeaning(styleId) && /^(center|right|end)$/.test(align)) {
+      Object.assign(element, { styleId: align === 'center' ? 'tkcenter' : 'tkright', styleName: null });
+    }
+  }
+  for (const child of element.children ?? []) nameStyles(child, styles);
+}
+
+const shownByBrowsers = /^image\/(png|jpe?g|gif|webp|bmp|avif)$/i;
+
+/** What the converter passes over together with its text, and what it reads in its place. */
+const passedOver: [pattern: RegExp, instead: string][] = [
+  [/<(\/?)w:(?:fldSimple|dir|bdo|rubyBase)\b[^>]*>/g, '<$1w:smartTag>'],
+  [/<w:cr\b[^>]*>/g, '<w:br/>'],
+  [/<w:ptab\b[^>]*>/g, '<w:tab/>'],
+  // How something was formatted before a change.
+  [/<w:([rp]PrChange)\b[\s\S]*?<\/w:\1>/g, ''],
+  [/<m:den>/g, '<m:r><m:t>/</m:t></m:r>'],
+  [/<m:rad>/g, '<m:r><m:t>√</m:t></m:r>'],
+  // The reading above a word, and the layout of formulas: their words and signs stay.
+  [/<w:(rt|rubyPr)>[\s\S]*?<\/w:\1>|<\/?w:ruby>|<\/?m:(?![tr]\b)[^>]*>/g, ''],
+  [/<(\/?)m:([tr])\b[^>]*>/g, '<$1w:$2>'],
+];
+
+/** Raised and lowered parts of formulas, "x²", say so at their text. */
+const raiseFormulas = (xml: string) =>
+  xml.replace(/<m:(su[bp])>[\s\S]*?<\/m:\1>/g, (part, place) =>
+    part.replace(/<m:r\b[^>]*>/g, `$&<w:rPr><w:vertAlign w:val="${place === 'sup' ? 'super' : 'sub'}script"/></w:rPr>`),
+  );
+
+/** The document with everything in it that holds text in a form that the converter reads. */
+function readable(entries: Unzipped, styles: DocxStyles, bytes: ArrayBuffer): ArrayBuffer {
+  let isChanged = false;
+  for (const name of Object.keys(entries).filter(name => /^word\/(document|footnotes|endnotes)\d*\.xml$/.test(name))) {
+    const before = strFromU8(entries[name]!);
+    const after = applyStyles(
+      passedOver.reduce((text, [pattern, instead]) => text.replace(pattern, instead), raiseFormulas(before)),
+      styles,
+    );
+    if (after === before) continue;
+    entries[name] = strToU8(after);
+    isChanged = true;
+  }
+  return isChanged ? packNow(Object.entries(entries).map(([name, content]) => ({ name, content, stored: true }))).buffer : bytes;
+}
+
+/** Makes HTML of a Word document. `step` is told what comes next. */
+export async function docxToHtml(bytes: ArrayBuffer, step: (name: string) => void = () => {}): Promise<TextWithPictures> {
+  step('Lese Word-Dokument …');
+  const entries = openNow(new Uint8Array(bytes));
+  const styles = new DocxStyles(strFromU8(entries['word/styles.xml'] ?? new Uint8Array()));
+  const file = readable(entries, styles, bytes);
+  const pictures: string[] = [];
+  // The converter's builds for the browser and for Node.js ask for different names.
+  const { value } = await mammoth.convertToHtml({ arrayBuffer: file, buffer: file } as { arrayBuffer: ArrayBuffer }, {
+    styleMap,
+    ignoreEmptyParagraphs: false,
+    convertImage: mammoth.images.imgElement(async image => {
+      if (!shownByBrowsers.test(image.contentType)) return { src: '' };
+      return { src: standIn(pictures.push(`data:${image.contentType};base64,${await image.readAsBase64String()}`) - 1) };
+    }),
+    transformDocument(document: DocumentElement) {
+      step('Übertrage Absätze und Formatierungen …');
+      nameStyles(document, styles);
+      return document;
+    },
+  });
+  return { html: value, pictures };
+}

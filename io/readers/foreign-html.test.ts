@@ -1,0 +1,88 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import type { ManuscriptBlock } from '../../core/model/published';
+import { readForeignHtml } from './foreign-html';
+
+const plain = ({ type, listType, mark, align, src, runs }: ManuscriptBlock) =>
+  [
+    type + (listType ? ` ${listType}` : '') + (align ? ` ${align}` : ''),
+    (runs ?? []).map(({ text, marks }) => Object.keys(marks).join('+') + (Object.keys(marks).length ? `(${text})` : text)).join(''),
+    mark ?? src ?? '',
+  ]
+    .filter(Boolean)
+    .join(': ');
+const read = async (html: string, exactSpaces = false) =>
+  (await readForeignHtml(new DOMParser().parseFromString(html, 'text/html'), { exactSpaces })).map(plain);
+
+const picture = 'data:image/png;base64,AA==';
+
+test.each([
+  [
+    'loose text, cells and definitions',
+    'Los <b>ge</b>lassen<p>a</p>und <i>los</i><table><tr><td>x <b>y</b><td>z</table><dl><dt>D<dd>E</dl>',
+    [
+      'paragraph: Los bold(ge)lassen',
+      'paragraph: a',
+      'paragraph: und italic(los)',
+      'paragraph: x bold(y)',
+      'paragraph: z',
+      'paragraph: D',
+      'paragraph: E',
+    ],
+  ],
+  [
+    'pictures, rules and dividers',
+    `<p>a<img src="${picture}">b</p><hr><div class="scene-divider">*</div><img src="${picture}">`,
+    ['paragraph: a', `image: ${picture}`, 'paragraph: b', 'divider', 'scene-divider: *', `image: ${picture}`],
+  ],
+  [
+    'paragraphs with empty lines between them',
+    'Eins<br>\nzwei<br>\n<br>\n<i>drei</i><br><br><br>vier<br><br><div style="text-align:center">a<br><br>b</div><p>c<br><br>d</p>',
+    [
+      'paragraph: Eins\nzwei',
+      'paragraph: italic(drei)',
+      'paragraph: vier',
+      'paragraph center: a',
+      'paragraph center: b',
+      'paragraph: c\n\nd',
+    ],
+  ],
+  ['numbered and other lists', '<ol><li>a<ul><li>b</ul><li>c</ol>', ['list-item ol: a', 'list-item ul: b', 'list-item ol: c']],
+  [
+    'line ends of the file and of the text',
+    '<p>\n  Ein\n  <i>Satz </i> hier<br>\n neu<br></p><p>&nbsp;</p><p></p><pre>a\n b</pre>',
+    ['paragraph: Ein italic(Satz )hier\nneu', 'paragraph', 'pre: a\n b'],
+  ],
+  [
+    'italics by style',
+    '<p><span style="font-style:italic;font-family:X">a</span><b style="font-weight:normal">b</b></p><center>* * *</center>',
+    ['paragraph: italic(a)b', 'paragraph center: * * *'],
+  ],
+  [
+    'lists of Word',
+    `<p class=MsoList style='mso-list:l0 level1'><span style='mso-list:Ignore'>1.<span>&nbsp; </span></span>eins</p><p class=MsoNormal>a</p>`,
+    ['list-item ol: eins', 'paragraph: a'],
+  ],
+  [
+    'notes',
+    '<p>Wort<a href="#n1"><sup>1</sup></a></p><div id="n1"><p><a href="#a1">1</a>Anmerkung</p></div>',
+    ['paragraph: Wortsup(1)', 'paragraph: 1 Anmerkung'],
+  ],
+  [
+    'markup that would act',
+    '<p onclick="x()">a<script>b</script></p><a href="javascript:x()">c</a><img src="https://spion.de/x.png"><p><img src="x.emf" alt="Karte"></p>',
+    ['paragraph: a', 'paragraph: c', 'paragraph: [Bild: Karte]'],
+  ],
+])('nothing of a foreign text is lost: %s', async (_, html, blocks) => {
+  expect(await read(html)).toEqual(blocks);
+});
+
+test('a long text is read in slices, and a wrapper around all of it changes nothing', async () => {
+  const html = Array.from({ length: 900 }, (_, index) => `<p>${index} ${'Wort '.repeat(20)}</p>lose <i>${index}</i>`).join('');
+  const steps: number[] = [];
+  const document = new DOMParser().parseFromString(`<div>${html}</div>`, 'text/html');
+  const blocks = await readForeignHtml(document, { progress: done => steps.push(done) });
+  expect(steps.length).toBeGreaterThan(2);
+  expect(blocks).toHaveLength(1800);
+  expect(plain(blocks[1799]!)).toBe('paragraph: lose italic(899)');
+});

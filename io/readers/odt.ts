@@ -1,0 +1,232 @@
+import { strFromU8 } from 'fflate';
+import { Pace } from '../../lib/async/pause';
+import { escapeXml } from '../../lib/text';
+import { pictureAddress, standIn, type TextWithPictures } from '../pictures';
+import { passwordText } from './file-kind';
+import { Notes } from './notes';
+
+type Entries = Record<string, Uint8Array>;
+
+/** Makes HTML of an OpenDocument text, in the order of the document and every paragraph once. */
+export async function odtToHtml(entries: Entries): Promise<TextWithPictures> {
+  const isEncrypted =
+    !!entries['encrypted-package'] || /encryption-data/.test(strFromU8(entries['META-INF/manifest.xml'] ?? new Uint8Array()));
+  if (isEncrypted) throw new Error(passwordText);
+  const content = entries['content.xml'];
+  if (!content) throw new Error('Im Dokument fehlt der Text.');
+  const document = parse(content);
+  const named = entries['styles.xml'] ? [parse(entries['styles.xml'])] : [];
+  const reader = new OdtReader(entries, new Styles([...named, document]));
+  const text = [...document.getElementsByTagName('*')].find(element => element.localName === 'text' && element.prefix === 'office');
+  if (!text) throw new Error('Das Dokument enthält keinen Text, sondern eine Tabelle oder eine Zeichnung.');
+  const pace = new Pace();
+  let html = '';
+  for (const node of text.children) {
+    html += reader.block(node);
+    await pace.next();
+  }
+  return { html: html + reader.notes.list(), pictures: reader.pictures };
+}
+
+function parse(bytes: Uint8Array): Document {
+  const document = new DOMParser().parseFromString(strFromU8(bytes), 'application/xml');
+  if (document.getElementsByTagName('parsererror').length) throw new Error('Das Dokument ist beschädigt.');
+  return document;
+}
+
+/** By local name: documents are free in their prefixes. */
+function attribute(element: Element, name: string): string {
+  for (const each of element.attributes) if (each.localName === name) return each.value;
+  return '';
+}
+
+interface Look {
+  tags: string[];
+  align: string;
+  breakBefore: boolean;
+  isHidden?: boolean;
+}
+
+/** What styles mean, their ancestors' meaning included. */
+class Styles {
+  #elements = new Map<string, Element>();
+  #looks = new Map<string, Look>();
+  /** Names of the list styles that count, by level. */
+  #numbered = new Set<string>();
+
+  constructor(documents: readonly Document[]) {
+    for (const document of documents) {
+      for (const element of document.getElementsByTagName('*')) {
+        if (element.localName === 'style') this.#elements.set(attribute(element, 'family') + attribute(element, 'name'), element);
+        if (element.localName === 'list-level-style-number' && attribute(element, 'num-format')) {
+          this.#numbered.add(`${attribute(element.parentElement!, 'name')} ${attribute(element, 'level')}`);
+        }
+      }
+    }
+  }
+
+  isNumbered(list: string, level: number): boolean {
+    return this.#numbered.has(`${list} ${level}`);
+  }
+
+  of(family: 'paragraph' | 'text', name: string, depth = 0): Look {
+    const key = family + name;
+    const known = this.#looks.get(key);
+    if (known) return known;
+    const style = this.#elements.get(key);
+    const parent = style && depth < 20 ? attribute(style, 'parent-style-name') : '';
+    const around = parent ? this.of(family, parent, depth + 1) : { tags: [], align: '', breakBefore: false };
+    const property = (name: string) => {
+      for (const child of style?.children ?? []) {
+        const value = /^(text|paragraph)-properties$/.test(child.localName) && attribute(child, name);
+        if (value) return value;
+      }
+      return '';
+    };
+    const says = (tag: string, value: string, yes: RegExp) => (value ? yes.test(value) : around.tags.includes(tag)) && tag;
+    const position = property('text-position');
+    const look: Look = {
+      tags: [
+        says('strong', property('font-weight'), /bold|[6-9]00/),
+        says('em', property('font-style'), /italic|oblique/),
+        says('u', property('text-underline-style'), /^(?!none)/),
+        says('s', property('text-line-through-style'), /^(?!none)/),
+        says('sup', position, /^(super|[1-9])/),
+        says('sub', position, /^(sub|-)/),
+      ].filter(tag => tag !== false),
+      align: property('text-align') || around.align,
+      breakBefore: property('break-before') === 'page',
+      isHidden: property('display') === 'none',
+    };
+    this.#looks.set(key, look);
+    return look;
+  }
+}
+
+/** What is no text of the document: deleted text, comments, and what is only said about them. */
+const passedOver =
+  /^(tracked-changes|annotation|annotation-end|sequence-decls|variable-decls|user-field-decls|forms|title|desc|soft-page-break|bookmark.*|.*-source)$/;
+
+class OdtReader {
+  readonly notes = new Notes();
+  readonly pictures: string[] = [];
+  /** What frames in the present paragraph hold; it follows the paragraph. */
+  #frames = '';
+  #lists: string[] = [];
+
+  constructor(
+    private readonly entries: Entries,
+    private readonly styles: Styles,
+  ) {}
+
+  block(element: Element): string {
+    const name = element.localName;
+    if (name === 'p' || name === 'h') return this.#paragraph(element);
+    if (name === 'list') return this.#list(element);
+    if (name === 'table-cell') return `<td>${this.#blocks(element)}</td>`;
+    if (name === 'table-row') return `<tr>${this.#blocks(element)}</tr>`;
+    if (name === 'table') return `<table>${this.#blocks(element)}</table>`;
+    if (passedOver.test(name) || name === 'covered-table-cell') return '';
+    if (name === 'frame') {
+      const picture = this.#frame(element);
+      return (picture && `<p>${picture}</p>`) + this.#takeFrames();
+    }
+    return this.#blocks(element);
+  }
+
+  #blocks(parent: Element): string {
+    return [...parent.children].map(child => this.block(child)).join('');
+  }
+
+  /** Reads something whose frames have nothing to do with those around it. */
+  #apart(read: () => string): string {
+    const around = this.#takeFrames();
+    const inner = read();
+    this.#frames = around;
+    return inner;
+  }
+
+  #takeFrames(): string {
+    const frames = this.#frames;
+    this.#frames = '';
+    return frames;
+  }
+
+  #paragraph(element: Element): string {
+    const isHeading = element.localName === 'h' || attribute(element, 'outline-level') !== '';
+    const level = Math.min(6, Math.max(1, Number(attribute(element, 'outline-level')) || 1));
+    const look = this.styles.of('paragraph', attribute(element, 'style-name'));
+    const tag = isHeading ? `h${level}` : 'p';
+    // Whether lines are justified is a matter of the book's layout.
+    const align = { center: 'center', end: 'right', right: 'right' }[look.align] ?? '';
+    const attributes = `${align && ` style="text-align:${align}"`}${look.breakBefore ? ' data-tk-page-break-before="1"' : ''}`;
+    const text = this.#inline(element);
+    // A heading is bold anyway, a line that its style makes bold or italic is not.
+    return `<${tag}${attributes}>${isHeading ? text : wrap(text, look.tags)}</${tag}>${this.#takeFrames()}`;
+  }
+
+  #list(element: Element): string {
+    const style = attribute(element, 'style-name') || this.#lists.at(-1) || '';
+    this.#lists.push(style);
+    const tag = this.styles.isNumbered(style, this.#lists.length) ? 'ol' : 'ul';
+    const items = [...element.children]
+      .filter(item => item.localName === 'list-item' || item.localName === 'list-header')
+      .map(item => (/^h$/.test(item.firstElementChild?.localName ?? '') ? this.#blocks(item) : `<li>${this.#blocks(item)}</li>`));
+    this.#lists.pop();
+    // Numbered headings are written as items of a list.
+    return items.some(item => item.startsWith('<li>')) ? `<${tag}>${items.join('')}</${tag}>` : items.join('');
+  }
+
+  #inline(parent: Element): string {
+    let html = '';
+    for (const node of parent.childNodes) {
+      if (node.nodeType === 3) html += escapeXml(node.nodeValue).replace(/[\n\r\t ]+/g, ' ');
+      if (node.nodeType === 1) html += this.#inlineElement(node as Element);
+    }
+    return html;
+  }
+
+  #inlineElement(element: Element): string {
+    const name = element.localName;
+    if (passedOver.test(name)) return '';
+    if (name === 's') return ' '.repeat(Number(attribute(element, 'c')) || 1);
+    if (name === 'tab') return '\t';
+    if (name === 'line-break') return '<br>';
+    if (name === 'span') {
+      const { tags, isHidden } = this.styles.of('text', attribute(element, 'style-name'));
+      return isHidden ? '' : wrap(this.#inline(element), tags);
+    }
+    if (name === 'a') return `<a href="${escapeXml(attribute(element, 'href'))}">${this.#inline(element)}</a>`;
+    if (name === 'note') {
+      const body = [...element.children].find(child => child.localName === 'note-body');
+      return body ? this.notes.add(this.#apart(() => this.#blocks(body))) : '';
+    }
+    if (name === 'frame') return this.#frame(element);
+    if (/^(text-box|p|h|list|table)$/.test(name)) {
+      // Text boxes and shapes have paragraphs of their own.
+      const inner = this.#apart(() => (name === 'text-box' ? this.#blocks(element) : this.block(element)));
+      this.#frames += inner;
+      return '';
+    }
+    // The reading of a ruby, and the text of a field, are text as it stands.
+    return this.#inline(element);
+  }
+
+  /** A frame may hold the same picture several times, for readers that know fewer formats. */
+  #frame(frame: Element): string {
+    const about = [...frame.children].find(child => child.localName === 'title' || child.localName === 'desc')?.textContent;
+    for (const image of frame.children) {
+      if (image.localName !== 'image') continue;
+      const entry = this.entries[attribute(image, 'href').replace(/^\.\//, '')];
+      const inner = [...image.children].find(child => child.localName === 'binary-data')?.textContent?.replace(/\s+/g, '');
+      const address = entry ? pictureAddress(entry) : inner ? `data:image/png;base64,${inner}` : null;
+      if (address) return `<img src="${standIn(this.pictures.push(address) - 1)}" alt="${escapeXml(about)}">`;
+    }
+    const isPicture = [...frame.children].some(child => child.localName === 'image');
+    return isPicture ? `<img alt="${escapeXml(about)}">` : this.#inline(frame);
+  }
+}
+
+function wrap(text: string, tags: readonly string[]): string {
+  return text && tags.reduce((inner, tag) => `<${tag}>${inner}</${tag}>`, text);
+}

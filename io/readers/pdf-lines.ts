@@ -1,0 +1,291 @@
+import { escapeXml } from '../../lib/text';
+
+/** A stretch of text as it stands on a PDF page: `transform` holds its font size and place, y upwards. */
+export interface PdfTextItem {
+  str: string;
+  transform: readonly number[];
+  width?: number;
+  height?: number;
+  fontName?: string;
+}
+
+interface Piece {
+  text: string;
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+  size: number;
+  isBold: boolean;
+}
+
+interface Line {
+  text: string;
+  /** The same with its emphasis. */
+  rich: string;
+  x: number;
+  end: number;
+  y: number;
+  height: number;
+  size: number;
+  isBold: boolean;
+}
+
+/** Emphasis begins and ends at these signs until the text becomes markup. */
+const on = '\ue000';
+const off = '\ue001';
+const plain = (rich: string) => rich.replace(/[\ue000\ue001]/g, '');
+const markup = (rich: string) => escapeXml(rich).replaceAll(on, '<i>').replaceAll(off, '</i>');
+
+const sizeOf = ({ transform, height }: PdfTextItem) => Math.hypot(transform[0] ?? 0, transform[1] ?? 0) || height || 12;
+
+/** The size that most stretches of text have; the largest of several. */
+function bodySizeOf(pages: readonly (readonly PdfTextItem[])[]): number {
+  const counts = new Map<number, number>();
+  for (const item of pages.flat()) {
+    const size = Math.round(sizeOf(item));
+    if (item.str.trim() && size > 5 && size < 90) counts.set(size, (counts.get(size) ?? 0) + 1);
+  }
+  return [...counts].sort(([a, countA], [b, countB]) => countB - countA || b - a)[0]?.[0] ?? 11;
+}
+
+/** Puts the text together again: words, lines, paragraphs and headings, from nothing but places and sizes. */
+export function pdfToHtml(pages: readonly (readonly PdfTextItem[])[]): string {
+  const bodySize = bodySizeOf(pages);
+  const lines = pages.map(items => linesOf(placeInitials(items.filter(item => item.str).map(pieceOf), bodySize)));
+  dropRunningHeads(lines);
+  const text = new Paragraphs(bodySize, lineDistance(lines));
+  for (const page of lines) text.addPage(page);
+  return text.take();
+}
+
+function pieceOf(item: PdfTextItem): Piece {
+  const { str, transform, width = 0, height, fontName = '' } = item;
+  const text = /ital|obli/i.test(fontName) ? plain(str).replace(/\S(.*\S)?/s, `${on}$&${off}`) : plain(str);
+  const size = sizeOf(item);
+  const [x = 0, y = 0] = transform.slice(4);
+  return { text, x, y, width, height: height || size, size, isBold: /bold|black|heavy|demi/i.test(fontName) };
+}
+
+/**
+ * A chapter's initial stands on the last of the lines beside it, but its word begins the first. It comes to its word, and the other
+ * lines begin at the text's edge like all others.
+ */
+function placeInitials(pieces: Piece[], bodySize: number): Piece[] {
+  for (const initial of pieces) {
+    if (initial.size < 1.8 * bodySize || !/^\s*["„“«»‚‘']?\p{L}\s*$/u.test(plain(initial.text))) continue;
+    const top = initial.y + 0.85 * initial.size - 0.6 * bodySize;
+    const beside = pieces.filter(
+      ({ text, size, x, y }) => text.trim() && size < 1.5 * bodySize && x > initial.x && y > initial.y - 0.3 * bodySize && y < top,
+    );
+    const starts = beside.filter(piece => !beside.some(other => Math.abs(other.y - piece.y) < 3 && other.x < piece.x));
+    const first = starts.reduce<Piece | null>((highest, piece) => (highest && highest.y >= piece.y ? highest : piece), null);
+    if (!first || first.x - initial.x > 2 * initial.size) continue;
+    for (const piece of starts) {
+      if (piece === first) continue;
+      piece.width += piece.x - initial.x;
+      piece.x = initial.x;
+    }
+    const { y, height, size } = first;
+    Object.assign(initial, { text: initial.text.trim(), y, height, size, width: first.x - initial.x });
+  }
+  return pieces;
+}
+
+/** How far apart the lines of a paragraph stand: the smallest distance that is common. Manuscripts are often set wide. */
+function lineDistance(pages: readonly (readonly Line[])[]): number {
+  const counts = new Map<number, number>();
+  let all = 0;
+  for (const lines of pages) {
+    for (const [index, line] of lines.entries()) {
+      const before = lines[index - 1];
+      if (!before || before.size !== line.size) continue;
+      const distance = Math.round(before.y - line.y);
+      counts.set(distance, (counts.get(distance) ?? 0) + 1);
+      all++;
+    }
+  }
+  const common = [...counts].filter(([, count]) => count > all / 5).map(([distance]) => distance);
+  return common.length ? Math.min(...common) : 0;
+}
+
+/**
+ * Page numbers and running heads belong to the pages, not to the text. They are first or last lines that count along with the pages, or
+ * come again on the pages nearby; what is said often comes again anywhere.
+ */
+function dropRunningHeads(pages: Line[][]) {
+  for (const place of [0, -1]) {
+    const keys = pages.map((lines, index) => {
+      const text = lines.length > 1 ? lines.at(place)!.text : '';
+      const number = /^\W*(\d+)\W*$/.exec(text)?.[1];
+      if (number) return `${Number(number) - index}`;
+      // A repeated "* * *" is a break between scenes.
+      return /\p{L}/u.test(text) ? text.replace(/\d+/g, '#') : '';
+    });
+    for (const [index, key] of keys.entries()) {
+      const nearby = keys.slice(Math.max(0, index - 4), index + 5).filter(other => other === key);
+      if (key && nearby.length >= 3) pages[index]!.splice(place, 1);
+    }
+  }
+}
+
+/** Rows first, then from left to right: raised signs and uneven lines make any single order contradict itself. */
+function linesOf(pieces: readonly Piece[]): Line[] {
+  const rows: Piece[][] = [];
+  for (const piece of [...pieces].sort((a, b) => b.y - a.y)) {
+    const main = rows.at(-1)?.reduce((tallest, each) => (each.height > tallest.height ? each : tallest));
+    const limit = Math.max(3, 0.55 * Math.max(piece.height, main?.height ?? 0)) || 4;
+    if (main && main.y - piece.y <= limit) rows.at(-1)!.push(piece);
+    else rows.push([piece]);
+  }
+  return rows.flatMap(row => {
+    row.sort((a, b) => a.x - b.x);
+    const words = row.filter(piece => piece.text.trim());
+    if (!words.length) return [];
+    // An initial or a raised sign says nothing about its line.
+    const main = words.reduce((longest, piece) => (piece.text.length > longest.text.length ? piece : longest));
+    const rich = joinSpread(lineText(row));
+    return {
+      text: plain(rich),
+      rich,
+      x: words[0]!.x,
+      end: Math.max(...words.map(piece => piece.x + piece.width)),
+      y: main.y,
+      height: main.height,
+      size: main.size,
+      isBold: words.some(piece => piece.isBold),
+    };
+  });
+}
+
+function lineText(row: readonly Piece[]): string {
+  let text = '';
+  let end = 0;
+  for (const piece of row) {
+    const isApart = piece.x - end > Math.max(3.2, 0.28 * piece.size);
+    text += text && isApart && !/\s$/.test(text) && !/^\s/.test(piece.text) ? ` ${piece.text}` : piece.text;
+    end = piece.x + piece.width;
+  }
+  // The number at the beginning of a note stands close to its first word.
+  return text.replace(/^(\d+)(?=\p{Lu}\p{Ll})/u, '$1 ').replace(/\ue001(\s*)\ue000/g, '$1');
+}
+
+/**
+ * Joins letters that the PDF has set apart: "f ü r", "gl ü cklich", "K a p i t e l". Only a letter that stands alone can be one of
+ * them, so that whole words keep their distance.
+ */
+export function joinSpread(line: string): string {
+  return line
+    .replace(/([a-zäöüß])\s+([äöüßÄÖÜ])\s+([a-zäöüß])/gi, '$1$2$3')
+    .replace(/(?<!\p{L})([a-zäöüß])\s+([äöüß])/giu, '$1$2')
+    .replace(/([a-zäöüß])\s+([äöüß])(?!\p{L})/giu, '$1$2')
+    .replace(/(?<!\p{L})([äöüß])\s+([a-zäöüß])/giu, '$1$2')
+    .replace(/([äöüß])\s+([a-zäöüß])(?!\p{L})/giu, '$1$2')
+    .replace(/(?<![\p{L}\p{N}_])[a-zäöüß](?:\s+[a-zäöüß](?![\p{L}\p{N}_]))+/giu, letters => letters.replace(/\s+/g, ''))
+    .trim();
+}
+
+const bullet = /^[■•●◆▶►▪–\-*]/;
+const step = /^schritt\b\s*\d+:|^\d+[.)]\s/i;
+const numberedHeading = /^\d+\.\s+[a-zäöü\d_][^.!?]*$/i;
+
+interface Edges {
+  left: number;
+  right: number;
+  /** Where first lines of paragraphs begin; null when nothing on the page says so. */
+  indent: number | null;
+}
+
+/** A single indented line means little, several with the text's edge below them show the book's way to begin a paragraph. */
+function usualIndent(lines: readonly Line[], left: number): number | null {
+  const counts = new Map<number, number>();
+  for (const [index, line] of lines.entries()) {
+    const next = lines[index + 1];
+    const isFirst = line.x - left > 0.7 * line.size && next && next.x - left < 1;
+    if (isFirst) counts.set(Math.round(line.x), (counts.get(Math.round(line.x)) ?? 0) + 1);
+  }
+  const [indent, count] = [...counts].sort(([, a], [, b]) => b - a)[0] ?? [0, 0];
+  return count >= 3 ? indent : null;
+}
+
+class Paragraphs {
+  #html = '';
+  #paragraph = '';
+  #before: Line | null = null;
+
+  constructor(
+    private readonly bodySize: number,
+    private readonly lineDistance: number,
+  ) {}
+
+  addPage(lines: readonly Line[]) {
+    this.#before = null;
+    const left = Math.min(...lines.map(line => line.x));
+    const right = Math.max(...lines.map(line => line.end));
+    const edges = { left, right, indent: usualIndent(lines, left) };
+    if (lines[0] && !this.#goesOn(lines[0], edges)) this.#close();
+    for (const line of lines) {
+      if (/^_{3,}$/.test(line.text)) this.#close();
+      else this.#add(line, edges);
+    }
+  }
+
+  /** Whether a page begins in the middle of a paragraph: by its indent when the book has any, else by the sentence. */
+  #goesOn(first: Line, { left, indent }: Edges): boolean {
+    const before = plain(this.#paragraph);
+    if (indent !== null && /\p{L}/u.test(before)) return first.x - left < 1;
+    return !/[.!?…:;"“”«»)\]*]$/.test(before);
+  }
+
+  #add(line: Line, edges: Edges) {
+    const ratio = line.size / this.bodySize;
+    const isNumbered = numberedHeading.test(line.text) && line.text.length < 90;
+    if (ratio >= 1.25 || (line.isBold && (ratio >= 1.12 || isNumbered))) {
+      this.#close();
+      const tag = ratio >= 1.45 || (line.isBold && ratio >= 1.3) ? 'h1' : 'h2';
+      this.#html += `<${tag}>${escapeXml(line.text)}</${tag}>`;
+    } else {
+      if (this.#isApart(line, edges) || bullet.test(line.text) || step.test(line.text)) this.#close();
+      this.#paragraph = joinLine(this.#paragraph, line.rich);
+    }
+    this.#before = line;
+  }
+
+  /** Whether a line begins a paragraph: by the space above it, by its indent, or because its first word had found room before. */
+  #isApart(line: Line, { left, right, indent }: Edges): boolean {
+    const before = this.#before;
+    if (!before) return false;
+    if (before.y - line.y > Math.max(1.55 * (before.height || this.bodySize), 1.3 * this.lineDistance)) return true;
+    if (line.x - left > 0.7 * line.size && (Math.abs(line.x - before.x) > 1 || Math.round(line.x) === indent)) return true;
+    const signWidth = (line.end - line.x) / line.text.length;
+    const firstWord = /^\S+/.exec(line.text)![0].length;
+    return before.end + (firstWord + 1) * signWidth < right - line.size;
+  }
+
+  #close() {
+    if (this.#paragraph.trim()) this.#html += `<p>${markSign(this.#paragraph.trim())}</p>`;
+    this.#paragraph = '';
+  }
+
+  take(): string {
+    this.#close();
+    return this.#html;
+  }
+}
+
+/** A word divided at the line's end becomes whole; a hyphen before a capital is part of it: "Ost-West". */
+function joinLine(paragraph: string, line: string): string {
+  if (!paragraph) return line;
+  const isDivided = /\S[-\u00ad]$/.test(plain(paragraph));
+  const isWhole = isDivided && !/^\p{Lu}/u.test(plain(line));
+  const start = isWhole ? paragraph.replace(/[-\u00ad](\ue001?)$/, '$1') : paragraph;
+  return (start + (isDivided ? '' : ' ') + line).replace(/\ue001(\s*)\ue000/g, '$1');
+}
+
+/** The sign of a list, or the number of a step, stands out. */
+function markSign(paragraph: string): string {
+  const sign = /^■\s*schritt\s*\d+[^:]*:/i.exec(paragraph)?.[0];
+  if (sign) return `<b>${markup(sign)}</b>${markup(paragraph.slice(sign.length))}`;
+  const dot = /^([■•●◆▶►▪])\s*/.exec(paragraph);
+  return dot ? `<b>${dot[1]} </b>${markup(paragraph.slice(dot[0].length))}` : markup(paragraph);
+}

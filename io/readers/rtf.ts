@@ -1,0 +1,355 @@
+import { escapeXml } from '../../lib/text';
+import { pictureAddress } from '../pictures';
+import { Notes } from './notes';
+
+/** What holds inside a group; each group begins with what holds around it. */
+interface State {
+  tags: ReadonlySet<string>;
+  /** Characters that stand for a Unicode sign to older readers, and are passed over. */
+  substitutes: number;
+  /** The font's own character set, when it has one. */
+  charset?: string;
+  target: 'text' | 'nothing' | 'picture' | 'list sign';
+}
+
+/** How the present paragraph is set. */
+interface Paragraph {
+  heading: number;
+  align: string;
+  breakBefore: boolean;
+  /** The depth and kind of the list it is an item of. */
+  list: { level: number; kind: 'ul' | 'ol' } | null;
+}
+
+const plainParagraph: Paragraph = { heading: 0, align: '', breakBefore: false, list: null };
+
+const tagWords: Record<string, string> = {
+  b: 'strong',
+  i: 'em',
+  ul: 'u',
+  strike: 's',
+  super: 'sup',
+  sub: 'sub',
+  deleted: 'deleted',
+  v: 'hidden',
+};
+
+const signs: Record<string, string> = {
+  tab: '\t',
+  emdash: '—',
+  endash: '–',
+  lquote: '‘',
+  rquote: '’',
+  ldblquote: '“',
+  rdblquote: '”',
+  bullet: '•',
+  emspace: '\u2003',
+  enspace: '\u2002',
+  '~': '\u00a0',
+  _: '\u2011',
+  '\\': '\\',
+  '{': '{',
+  '}': '}',
+};
+
+/** Character sets of fonts that are not that of the document. */
+const charsets: Record<string, string> = {
+  161: 'windows-1253',
+  162: 'windows-1254',
+  177: 'windows-1255',
+  178: 'windows-1256',
+  186: 'windows-1257',
+  204: 'windows-1251',
+  238: 'windows-1250',
+};
+
+/** Groups that hold no text of the book. */
+const ignored =
+  /^(fonttbl|colortbl|stylesheet|info|listtable|listoverridetable|revtbl|rsidtbl|generator|header[lrf]?|footer[lrf]?|fldinst|annotation|atn\w*|nonshppict|shprslt|sp|picprop|themedata|datastore|latentstyles|xmlnstbl|pgptbl|ftnsep\w*|aftnsep\w*|ftncn|aftncn|object|objdata|bkmkstart|bkmkend|xe|tc|template|do|pnseclvl|mmathPr|nonesttables|nesttableprops)$/;
+/** Groups that say they may be passed over, but hold text or pictures. */
+const welcome = /^(footnote|shppict|shpinst|shptxt|pict|listtext|pntext)$/;
+
+/** The levels of headings by the numbers of their styles; not every program writes the level at the heading, too. */
+function headingStyles(rtf: string): Map<number, number> {
+  const levels = new Map<number, number>();
+  for (const [, number, name] of rtf.matchAll(/\{\\s(\d+)\\[^{};]*?\s([^\\{};]+);\}/g)) {
+    const level = /^heading (\d)$/i.exec(name!)?.[1] ?? { title: 1, subtitle: 2 }[name!.toLowerCase()];
+    if (level) levels.set(Number(number), Number(level));
+  }
+  return levels;
+}
+
+const token = /([{}])|\\([a-z]+)(-?\d+)? ?|\\'([0-9a-f]{2})|\\(\r\n|[\s\S])|([^{}\\\r\n]+)|[\r\n]+/gi;
+
+/** Makes HTML of a Rich Text document, which is given as text with one character for each byte. */
+export function rtfToHtml(rtf: string): string {
+  if (!/^\s*\{\\rtf/.test(rtf)) throw new Error('Die Datei ist kein RTF-Dokument.');
+  const notes = new Notes();
+  // Every change of the font in the text looks like the beginning of an entry, so the search gives up soon.
+  const fonts = new Map(
+    [...rtf.matchAll(/\\f(\d+)[^;{}]{0,100}?\\fcharset(\d+)/g)].map(([, font, charset]) => [Number(font), charsets[charset!]]),
+  );
+  const reader = new RtfReader(notes, fonts, headingStyles(rtf));
+  token.lastIndex = 0;
+  for (let found = token.exec(rtf); found; found = token.exec(rtf)) {
+    const [, brace, word, number, byte, sign, text] = found;
+    if (word === 'bin') token.lastIndex += Number(number) || 0;
+    else if (brace) reader.brace(brace);
+    else if (word) reader.word(word, number === undefined ? null : Number(number));
+    else if (byte) reader.byte(Number.parseInt(byte, 16));
+    else if (sign) reader.sign(sign);
+    else if (text) reader.bytesOf(text);
+  }
+  return reader.take() + notes.list();
+}
+
+class RtfReader {
+  #html = '';
+  #line = '';
+  #bytes: number[] = [];
+  #skip = 0;
+  #decoder = new TextDecoder('windows-1252');
+  #state: State = { tags: new Set(), substitutes: 1, target: 'text' };
+  #states: State[] = [];
+  #paragraph = plainParagraph;
+  #lists: string[] = [];
+  #picture = '';
+  #listSign = '';
+  /** The group's first word may say that whoever does not know it passes over it. */
+  #isOptional = false;
+  /** Outer texts, while a note or text box is read. */
+  #outer: { depth: number; html: string; line: string; paragraph: Paragraph; lists: string[]; isNote: boolean }[] = [];
+
+  constructor(
+    private readonly notes: Notes,
+    private readonly fonts: ReadonlyMap<number, string | undefined>,
+    private readonly headings: ReadonlyMap<number, number>,
+  ) {}
+
+  brace(brace: string) {
+    this.#flush();
+    this.#skip = 0;
+    this.#isOptional = false;
+    if (brace === '{') {
+      this.#states.push(this.#state);
+      this.#state = { ...this.#state };
+      return;
+    }
+    const { target } = this.#state;
+    this.#state = this.#states.pop() ?? this.#state;
+    if (target === 'picture' && this.#state.target !== 'picture') this.#endPicture();
+    if (target === 'list sign' && this.#state.target !== 'list sign') this.#endListSign();
+    if (this.#outer.at(-1)?.depth === this.#states.length) this.#endInner();
+  }
+
+  word(word: string, value: number | null) {
+    this.#flush();
+    const isOptional = this.#isOptional;
+    this.#isOptional = false;
+    if (this.#state.target === 'nothing') return;
+    if (ignored.test(word) || (isOptional && !welcome.test(word))) {
+      this.#state.target = 'nothing';
+    } else if (word === 'pict') {
+      this.#state.target = 'picture';
+      this.#picture = '';
+    } else if (word === 'listtext' || word === 'pntext') {
+      this.#state.target = 'list sign';
+      this.#listSign = '';
+    } else if (word === 'footnote' || word === 'shptxt') {
+      this.#beginInner(word === 'footnote');
+    } else if (this.#state.target === 'text') {
+      this.#format(word, value);
+    } else if (this.#state.target === 'list sign') {
+      this.#unicode(word, value);
+    }
+  }
+
+  #format(word: string, value: number | null) {
+    if (this.#unicode(word, value)) return;
+    if (signs[word]) return this.#add(signs[word]);
+    const tag = tagWords[word] ?? (/^ul(?!none|c)/.test(word) ? 'u' : undefined);
+    if (tag) return this.#setTag(tag, value !== 0);
+    switch (word) {
+      case 'plain':
+        this.#state.tags = new Set();
+        break;
+      case 'nosupersub':
+        this.#setTag('sup', false);
+        this.#setTag('sub', false);
+        break;
+      case 'ulnone':
+        this.#setTag('u', false);
+        break;
+      case 'pard':
+        this.#paragraph = plainParagraph;
+        break;
+      case 's':
+        this.#paragraph = { ...this.#paragraph, heading: this.headings.get(value ?? 0) ?? 0 };
+        break;
+      case 'outlinelevel':
+        if (value !== null && value < 6) this.#paragraph = { ...this.#paragraph, heading: value + 1 };
+        break;
+      case 'qc':
+      case 'qr':
+      case 'qj':
+      case 'ql':
+        this.#paragraph = { ...this.#paragraph, align: { qc: 'center', qr: 'right', qj: '', ql: '' }[word] };
+        break;
+      case 'pagebb':
+        this.#paragraph = { ...this.#paragraph, breakBefore: true };
+        break;
+      case 'ilvl':
+        if (this.#paragraph.list) this.#paragraph = { ...this.#paragraph, list: { ...this.#paragraph.list, level: value ?? 0 } };
+        break;
+      case 'line':
+        this.#line += '<br>';
+        break;
+      case 'par':
+      case 'sect':
+      case 'cell':
+      case 'nestcell':
+        this.#endParagraph();
+        break;
+      case 'page':
+        this.#line += '<span data-manual-page-break="1"></span>';
+        break;
+      case 'f':
+        this.#state.charset = this.fonts.get(value ?? 0);
+        break;
+      case 'uc':
+        this.#state.substitutes = value ?? 1;
+        break;
+      case 'ansicpg':
+        try {
+          this.#decoder = new TextDecoder(`windows-${value}`);
+        } catch {}
+        break;
+      case 'mac':
+        this.#decoder = new TextDecoder('macintosh');
+    }
+  }
+
+  /** A sign by its Unicode number. What follows for older readers is passed over. */
+  #unicode(word: string, value: number | null): boolean {
+    if (word !== 'u' || value === null) return false;
+    this.#add(String.fromCharCode(value & 0xffff));
+    this.#skip = this.#state.substitutes;
+    return true;
+  }
+
+  #setTag(tag: string, on: boolean) {
+    const tags = new Set(this.#state.tags);
+    if (on) tags.add(tag);
+    else tags.delete(tag);
+    this.#state.tags = tags;
+  }
+
+  byte(value: number) {
+    if (this.#skip) this.#skip--;
+    else this.#bytes.push(value);
+  }
+
+  bytesOf(text: string) {
+    if (this.#state.target === 'picture') {
+      this.#picture += text;
+      return;
+    }
+    for (let index = 0; index < text.length; index++) this.byte(text.charCodeAt(index));
+  }
+
+  sign(sign: string) {
+    if (sign === '*') this.#isOptional = true;
+    else if (/[\r\n]/.test(sign)) this.word('par', null);
+    else if (this.#skip) this.#skip--;
+    else if (signs[sign]) {
+      this.#flush();
+      this.#add(signs[sign]);
+    }
+  }
+
+  #flush() {
+    if (!this.#bytes.length) return;
+    const { charset } = this.#state;
+    const text = (charset ? new TextDecoder(charset) : this.#decoder).decode(Uint8Array.from(this.#bytes));
+    this.#bytes = [];
+    this.#add(text);
+  }
+
+  #add(text: string) {
+    const { target, tags } = this.#state;
+    if (target === 'list sign') this.#listSign += text;
+    if (target !== 'text' || tags.has('deleted') || tags.has('hidden')) return;
+    this.#line += [...tags].reduce((inner, tag) => `<${tag}>${inner}</${tag}>`, escapeXml(text));
+  }
+
+  #endPicture() {
+    const hex = this.#picture.replace(/[^0-9a-f]/gi, '');
+    const bytes = new Uint8Array(hex.length >> 1);
+    for (let index = 0; index < bytes.length; index++) bytes[index] = Number.parseInt(hex.slice(index * 2, index * 2 + 2), 16);
+    if (bytes.length) this.#line += `<img src="${pictureAddress(bytes) ?? ''}">`;
+    this.#picture = '';
+  }
+
+  #endListSign() {
+    if (!this.#listSign.trim()) return;
+    this.#paragraph = { ...this.#paragraph, list: { level: 0, kind: /\d|[a-z][.)]/i.test(this.#listSign) ? 'ol' : 'ul' } };
+  }
+
+  #beginInner(isNote: boolean) {
+    const { length: depth } = this.#states;
+    this.#outer.push({
+      depth: depth - 1,
+      html: this.#html,
+      line: this.#line,
+      paragraph: this.#paragraph,
+      lists: this.#lists,
+      isNote,
+    });
+    Object.assign(this.#state, { tags: new Set(), target: 'text' });
+    this.#html = '';
+    this.#line = '';
+    this.#lists = [];
+    this.#paragraph = plainParagraph;
+  }
+
+  #endInner() {
+    const inner = this.take();
+    const { html, line, paragraph, lists, isNote } = this.#outer.pop()!;
+    this.#html = isNote ? html : html + inner;
+    this.#line = isNote ? line + this.notes.add(inner) : line;
+    this.#paragraph = paragraph;
+    this.#lists = lists;
+  }
+
+  #endParagraph() {
+    this.#flush();
+    const { heading, align, breakBefore, list } = this.#paragraph;
+    const attributes = `${align && ` style="text-align:${align}"`}${breakBefore ? ' data-tk-page-break-before="1"' : ''}`;
+    const tag = heading ? `h${heading}` : 'p';
+    this.#setLists(list && !heading ? list : null);
+    this.#html += list && !heading ? `<li><p${attributes}>${this.#line}</p>` : `<${tag}${attributes}>${this.#line}</${tag}>`;
+    this.#line = '';
+    if (list) this.#paragraph = { ...this.#paragraph, list: null };
+  }
+
+  /** Opens and closes lists until the next item stands at its level. */
+  #setLists(list: Paragraph['list']) {
+    const depth = list ? list.level + 1 : 0;
+    while (this.#lists.length > depth) this.#html += `</${this.#lists.pop()}>`;
+    if (list && this.#lists.length === depth && this.#lists.at(-1) !== list.kind) this.#html += `</${this.#lists.pop()}>`;
+    while (list && this.#lists.length < depth) {
+      this.#lists.push(list.kind);
+      this.#html += `<${list.kind}>`;
+    }
+  }
+
+  /** Everything read so far, and begins anew. */
+  take(): string {
+    this.#flush();
+    if (this.#line) this.#endParagraph();
+    this.#setLists(null);
+    const html = this.#html;
+    this.#html = '';
+    return html;
+  }
+}

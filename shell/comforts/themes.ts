@@ -1,0 +1,39 @@
+import { readText, writeText } from '../../lib/store/key-value';
+
+const themes = ['parchment', 'dark', 'forest', 'coffee', 'rainy', 'inkblue'];
+const bookmarkColours = ['auto', 'rose', 'green', 'parchment', 'forest', 'coffee', 'dark', 'rainy'];
+
+/** The colours of the window and of the silk bookmark, chosen in the view menu. The window always opens in the classic theme. */
+export function installThemes() {
+  for (const option of document.querySelectorAll<HTMLElement>('.theme-opt')) {
+    option.addEventListener('click', () => setAppTheme(option.dataset.theme!));
+  }
+  for (const option of document.querySelectorAll<HTMLElement>('.bookmark-color-opt')) {
+    option.addEventListener('click', () => setBookmarkColor(option.dataset.bookmarkColor!));
+  }
+  setAppTheme('default');
+  const stored = readText('tintenkate.bookmarkColor');
+  setBookmarkColor(stored.state === 'found' ? stored.value : 'rose');
+}
+
+function setAppTheme(name: string) {
+  // An earlier name of the same theme.
+  const theme = name === 'cabinet' ? 'inkblue' : name || 'default';
+  document.body.classList.remove('theme-cabinet', ...themes.map(other => `theme-${other}`));
+  if (themes.includes(theme)) document.body.classList.add(`theme-${theme}`);
+  writeText('tintenkate.theme', theme);
+  for (const option of document.querySelectorAll<HTMLElement>('.theme-opt')) {
+    option.classList.toggle('active-theme', option.dataset.theme === theme);
+  }
+}
+
+function setBookmarkColor(name: string) {
+  const colour = bookmarkColours.includes(name) ? name : 'rose';
+  document.body.dataset.bookmarkColor = colour;
+  writeText('tintenkate.bookmarkColor', colour);
+  for (const option of document.querySelectorAll<HTMLElement>('.bookmark-color-opt')) {
+    const chosen = option.dataset.bookmarkColor === colour;
+    option.classList.toggle('active-bookmark-color', chosen);
+    option.setAttribute('aria-checked', String(chosen));
+  }
+}

@@ -1,0 +1,106 @@
+import { germanNumber } from '../../lib/text';
+import { byId, el, fill } from '../../lib/ui/dom';
+import { openModal } from '../../lib/ui/modal';
+import { dailyTarget, pace, percent, setDailyTarget, streak } from './daily-goal';
+import { currentCounts, stats } from './word-statistics';
+import { formatTimer, readDailyStats, writingDay } from './writing-time';
+
+const MANUSCRIPT_PAGE = 1500;
+const READ_SILENTLY = 220;
+const READ_ALOUD = 130;
+const USUAL_BOOK = 80_000;
+
+/** Lets the author open the statistics from the document strip. */
+export function installStatisticsDialog() {
+  if (window.openStatsDashboard) return;
+  window.openStatsDashboard = openStatsDashboard;
+  byId('docStatsStrip')?.addEventListener('click', event => {
+    event.preventDefault();
+    openStatsDashboard();
+  });
+}
+
+function openStatsDashboard() {
+  const dialog = byId('statsModal');
+  if (!dialog) return;
+  draw();
+  openModal(dialog, { focus: byId('closeStatsModalBtn') });
+}
+
+function draw() {
+  const content = byId('statsModalContent');
+  if (!content) return;
+  const { words, chars } = currentCounts() ?? { words: 0, chars: 0 };
+  const seconds = writingDay.activeSeconds;
+  const today = writingDay.wordsToday(words);
+  const target = dailyTarget();
+  const bookGoal = Number(byId<HTMLInputElement>('goal')?.value) || USUAL_BOOK;
+  const days = streak(readDailyStats() ?? {}, Date.now());
+  const targetField = el('input', { type: 'number', id: 'editDailyTargetInput', step: 100, value: target });
+  const minutes = (wordsPerMinute: number) => `ca. ${Math.ceil(words / wordsPerMinute)} Min.`;
+  fill(
+    content,
+    el(
+      'div',
+      { class: 'tk-card tk-current stats-routine' },
+      el('div', {}, kicker('🔥 SCHREIB-ROUTINE'), el('b', {}, `${days} ${days === 1 ? 'Tag' : 'Tage'} in Folge geschrieben!`)),
+      el('div', {}, kicker('⚡ TEMPO'), el('b', {}, `Ø ${pace(today, seconds)} W. / Std.`)),
+    ),
+    el(
+      'div',
+      { class: 'tk-card' },
+      ...goal(`🎯 Tagesziel heute: +${today} / ${germanNumber(target)} Wörter`, percent(today, target)),
+      el(
+        'div',
+        { class: 'stats-target' },
+        el('label', { for: 'editDailyTargetInput' }, 'Tagesziel anpassen:'),
+        targetField,
+        el('button', { type: 'button', id: 'saveDailyTargetBtn', onclick: () => saveTarget(targetField.value) }, 'Speichern'),
+      ),
+    ),
+    el(
+      'div',
+      { class: 'tk-figures' },
+      figure(germanNumber(words), 'Gesamtwörter'),
+      figure(germanNumber(bookPages(chars)), 'Buchseiten'),
+      figure((chars / MANUSCRIPT_PAGE).toFixed(1), 'Normseiten (1.500 Z.)'),
+      figure(formatTimer(seconds), 'Schreibzeit heute'),
+    ),
+    el(
+      'div',
+      { class: 'tk-card' },
+      ...goal(`🏁 Roman-Gesamtziel: ${germanNumber(words)} / ${germanNumber(bookGoal)} Wörter`, percent(words, bookGoal)),
+    ),
+    el(
+      'p',
+      { class: 'stats-reading' },
+      ...['📖 ', el('b', {}, 'Lesezeit (still):'), ` ${minutes(READ_SILENTLY)}`],
+      ' · ',
+      ...['🎙 ', el('b', {}, 'Vorlesezeit:'), ` ${minutes(READ_ALOUD)}`],
+    ),
+  );
+}
+
+const kicker = (text: string) => el('span', { class: 'tk-kicker' }, text);
+const figure = (value: string, label: string) => el('div', {}, el('div', { class: 'tk-figure' }, value), el('small', {}, label));
+
+function goal(text: string, reached: number) {
+  return [
+    el('div', { class: 'stats-goal' }, el('b', {}, text), el('span', {}, `${reached} %`)),
+    el('div', { class: 'tk-bar' }, el('span', { style: `width:${reached}%` })),
+  ];
+}
+
+/** As last laid out; before that by the lines on the sheet, and for a very long book by its length. */
+function bookPages(chars: number): number {
+  const printed = document.querySelectorAll('#pagePreviewStack .preview-paper').length;
+  const lines = document.querySelectorAll('.continuous-page-guide').length;
+  return printed || (lines && lines + 1) || Math.max(1, Math.ceil(chars / MANUSCRIPT_PAGE));
+}
+
+function saveTarget(value: string) {
+  setDailyTarget(value);
+  stats();
+  draw();
+  byId('saveDailyTargetBtn')?.focus();
+}

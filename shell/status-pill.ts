@@ -1,9 +1,0 @@
-import { byId } from '../lib/dom';
-
-/** Shows at a menu entry whether its feature is on. */
-export function setStatusPill(id: string, on: boolean) {
-  const pill = byId(id);
-  if (!pill) return;
-  pill.textContent = on ? 'An' : 'Aus';
-  pill.classList.toggle('active', on);
-}

@@ -1,0 +1,47 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from '../support/studio';
+
+const titles = (studio: Page) => studio.locator('.chapter-nav-title').allTextContents();
+const press = (studio: Page, row: number, title: string) => studio.locator('.chapter-nav-item').nth(row).getByTitle(title).click();
+
+test.beforeEach(async ({ studio }) => {
+  await studio.evaluate(() => {
+    const html = ['Eins', 'Zwei &lt;b&gt;', 'Drei'].map(title => `<h2>${title}</h2>${`<p>Text von ${title}</p>`.repeat(30)}`).join('');
+    window.EditorBridge!.getEditor()!.commands.setContent(html);
+  });
+  await studio.click('#gotoMenuBtn');
+  await studio.click('#menuGotoChapters');
+});
+
+test('chapters are moved, copied once by a double click and deleted after a question; each is one step back', async ({ studio }) => {
+  expect(await titles(studio)).toEqual(['§ Eins', '§ Zwei <b>', '§ Drei']);
+  await press(studio, 2, 'Kapitel nach oben verschieben');
+  expect(await titles(studio)).toEqual(['§ Eins', '§ Drei', '§ Zwei <b>']);
+  await studio.locator('.chapter-nav-item').nth(0).getByTitle('Kapitel duplizieren').dblclick();
+  expect(await titles(studio)).toEqual(['§ Eins', '§ Eins (Kopie)', '§ Drei', '§ Zwei <b>']);
+  await press(studio, 3, 'Kapitel löschen');
+  await expect(studio.locator('#uConfirmMessage')).toContainText('„Zwei <b>“');
+  await studio.click('#uConfirmBtn');
+  await expect.poll(() => titles(studio)).toEqual(['§ Eins', '§ Eins (Kopie)', '§ Drei']);
+  await studio.keyboard.press('Escape');
+  await expect(studio.locator('body')).not.toHaveClass(/chapter-nav-open/);
+  await studio.evaluate(() => {
+    window.EditorBridge!.getEditor()!.commands.undo();
+    window.scanAllChaptersForNav!();
+  });
+  expect(await titles(studio)).toHaveLength(4);
+});
+
+test('a new chapter gets the typed title; the list leads to a chapter and can be narrowed', async ({ studio }) => {
+  await studio.click('#navAddNewChapterBtn');
+  await expect(studio.locator('#uPromptInput')).toHaveValue('Kapitel 4');
+  await studio.fill('#uPromptInput', 'Vier & <i>mehr</i>');
+  await studio.keyboard.press('Enter');
+  await expect.poll(() => titles(studio)).toContain('§ Vier & <i>mehr</i>');
+  await studio.fill('#chapterNavSearch', 'drei');
+  await expect(studio.locator('.chapter-nav-item:visible')).toHaveCount(1);
+  await studio.click('.chapter-nav-left:visible');
+  await studio.keyboard.type('Kapitel ');
+  const heading = studio.locator('#pagesStack h2', { hasText: 'Kapitel Drei' });
+  await expect(heading).toBeInViewport();
+});

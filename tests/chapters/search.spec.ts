@@ -1,0 +1,88 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from '../support/studio';
+
+const write = (studio: Page, html: string) => studio.evaluate(text => window.EditorBridge!.getEditor()!.commands.setContent(text), html);
+const text = (studio: Page) => studio.evaluate(() => window.EditorBridge!.getEditor()!.getText());
+const count = '#findCountLabel';
+/** For a long book on a busy machine. */
+const patient = { timeout: 30_000 };
+
+async function search(studio: Page, term: string) {
+  await studio.keyboard.press('Control+f');
+  await studio.fill('#findInput', term);
+}
+
+test('a half-bold word is found, and Enter shows hit after hit without touching the text', async ({ studio }) => {
+  await write(studio, '<h2>Eins</h2><p>Die <b>Mar</b>sch, Marschen.</p><h2>Zwei</h2><p>Mar</p><p>sch<br>marsch</p>');
+  const before = await text(studio);
+  await search(studio, 'marsch');
+  await expect(studio.locator(count)).toHaveText('3 Treffer in 2 Kapiteln');
+  await studio.keyboard.press('Enter');
+  await studio.keyboard.press('Enter');
+  await expect(studio.locator('.is-current')).toContainText('Treffer 2');
+  await studio.keyboard.press('Shift+Enter');
+  await expect(studio.locator('.is-current')).toContainText('Treffer 1');
+  expect(await text(studio)).toBe(before);
+  await studio.check('#searchWholeWord');
+  await expect(studio.locator(count)).toHaveText('2 Treffer in 2 Kapiteln');
+  await studio.check('#searchCaseSensitive');
+  await expect(studio.locator(count)).toHaveText('1 Treffer in 1 Kapitel');
+  await studio.fill('#findInput', 'Marsch');
+  await expect(studio.locator('.search-highlight')).toHaveText('Marsch');
+  await studio.click('.search-result-item');
+  await expect(studio.locator('#findReplaceModal')).toBeHidden();
+  expect(await studio.evaluate(() => getSelection()!.toString())).toBe('Marsch');
+});
+
+test('hits are replaced one by one from the shown one on, exactly as typed', async ({ studio }) => {
+  await write(studio, '<p>a1 a2 a3 a4</p>');
+  await search(studio, 'a');
+  await expect(studio.locator(count)).toHaveText('4 Treffer in 1 Kapitel');
+  await studio.keyboard.press('Enter');
+  await studio.keyboard.press('Enter');
+  await studio.fill('#replaceInput', '$&a');
+  await studio.click('#btnReplaceManuscript');
+  await expect(studio.locator('.is-current')).toContainText('a3 a4');
+  await studio.click('#btnReplaceManuscript');
+  await expect.poll(() => text(studio)).toBe('a1 $&a2 $&a3 a4');
+});
+
+test('a book of 300,000 words: searching lets the author type, replacing is one step back', async ({ studio }) => {
+  const paragraph = `<p>${'Der Nebel kam früher als sonst über die <i>Mar</i>sch und legte sich auf Deiche. '.repeat(4)}</p>`;
+  await write(studio, Array.from({ length: 50 }, (_, chapter) => `<h2>Kapitel ${chapter}</h2>${paragraph.repeat(107)}`).join(''));
+  const before = await text(studio);
+  expect(before.split(/\s+/).length).toBeGreaterThan(290_000);
+  await search(studio, 'Dei');
+  await studio.locator('#findInput').pressSequentially('che', { delay: 40 });
+  await expect(studio.locator(count)).toHaveText('Mindestens 10.000 Treffer – bitte Suchbegriff eingrenzen', patient);
+  await studio.click('#btnReplaceAll');
+  await expect(studio.locator('#uAlertMessage')).toContainText('mehr als 10.000 Treffer', patient);
+  await studio.keyboard.press('Enter');
+
+  await write(studio, Array.from({ length: 50 }, (_, chapter) => `<h2>Kapitel ${chapter}</h2>${paragraph.repeat(40)}`).join(''));
+  const smaller = await text(studio);
+  await studio.fill('#findInput', 'Marsch');
+  await studio.fill('#replaceInput', 'Heide');
+  await studio.click('#btnReplaceAll');
+  await expect(studio.locator('#uConfirmMessage')).toHaveText('Wirklich 8.000 Fundstellen von „Marsch“ durch „Heide“ ersetzen?', patient);
+  await studio.click('#uConfirmBtn');
+  await expect(studio.locator('#uAlertMessage')).toHaveText('✓ 8000 Fundstellen wurden im gesamten Werk ersetzt.', patient);
+  await studio.keyboard.press('Enter');
+  expect(await text(studio)).toBe(smaller.replaceAll('Marsch', 'Heide'));
+  await studio.evaluate(() => window.EditorBridge!.getEditor()!.commands.undo());
+  expect(await text(studio)).toBe(smaller);
+});
+
+test('a text that changes while the question is open is not replaced by old places', async ({ studio }) => {
+  await write(studio, '<p>eins zwei eins</p>');
+  await search(studio, 'eins');
+  await studio.click('#btnReplaceAll');
+  await expect(studio.locator('#uConfirmBtn')).toBeVisible();
+  await studio.evaluate(() => window.EditorBridge!.insertTextAtSelection('neu ', { position: 1, focus: false }));
+  await studio.click('#uConfirmBtn');
+  await expect(studio.locator('#uAlertMessage')).toContainText('inzwischen geändert');
+  expect(await text(studio)).toBe('neu eins zwei eins');
+  // The drawer has its keys again.
+  await studio.keyboard.press('Enter');
+  await expect(studio.locator('#btnReplaceAll')).toBeFocused();
+});

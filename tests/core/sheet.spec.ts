@@ -1,0 +1,437 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from '../support/studio';
+
+/** Puts a text on the sheet, with the caret before `|` or with everything between two of them selected. */
+async function write(studio: Page, html: string) {
+  await studio.evaluate(text => {
+    const bridge = window.EditorBridge!;
+    bridge.mountContinuousEditor(document.getElementById('pagesStack'), text);
+    const { view } = bridge.getEditor()!;
+    const { TextSelection } = window.EditorKit!;
+    const marks: number[] = [];
+    view.state.doc.descendants((node, position) => {
+      for (let at = node.text?.indexOf('|') ?? -1; at >= 0; at = node.text!.indexOf('|', at + 1)) marks.push(position + at);
+    });
+    const tr = view.state.tr;
+    for (const position of marks.toReversed()) tr.delete(position, position + 1);
+    if (marks.length) tr.setSelection(TextSelection.create(tr.doc, marks[0]!, marks[1] === undefined ? marks[0]! : marks[1] - 1));
+    view.dispatch(tr.setMeta('addToHistory', false));
+    view.focus();
+  }, html);
+}
+
+const html = (studio: Page) => studio.evaluate(() => window.EditorBridge!.getHTML());
+
+test('signs, lists and headings come out as they are typed', async ({ studio }) => {
+  await write(studio, '<p>|</p>');
+  const type = studio.keyboard.type.bind(studio.keyboard);
+  const enter = () => studio.keyboard.press('Enter');
+  await type('## Anfang');
+  await enter();
+  await type('"Ja" -- so...');
+  await enter();
+  await type('7. eins');
+  await enter();
+  await type('zwei');
+  await enter();
+  await enter();
+  await type('nach');
+  await studio.keyboard.press('Shift+Enter');
+  await studio.keyboard.press('Control+b');
+  await type('der Liste');
+  expect(await html(studio)).toBe(
+    '<h2>Anfang</h2><p><span class="drop-cap">“J</span>a” — so…</p>' +
+      '<ol><li><p>eins</p></li><li><p>zwei</p></li></ol><p>nach<br><strong>der Liste</strong></p>',
+  );
+  // A date is no list: one Backspace takes the list back.
+  await write(studio, '<p>|</p>');
+  await type('3. ');
+  await studio.keyboard.press('Backspace');
+  await type('Mai');
+  expect(await html(studio)).toBe('<p>3. Mai</p>');
+});
+
+test('a new paragraph is set like the one before it, without its page break', async ({ studio }) => {
+  await write(studio, '<p style="text-align: justify; line-height: 1.5" data-tk-page-break-before="1">Ende|</p>');
+  await studio.keyboard.press('Enter');
+  expect(await html(studio)).toBe(
+    '<p data-tk-page-break-before="1" style="text-align: justify; line-height: 1.5">Ende</p><p style="text-align: justify; line-height: 1.5"><br></p>',
+  );
+  await write(studio, '<h2 style="text-align: center" data-tk-page-break-before="1">Eins|Zwei</h2>');
+  await studio.keyboard.press('Enter');
+  expect(await html(studio)).toBe(
+    '<h2 data-tk-page-break-before="1" style="text-align: center">Eins</h2><h2 style="text-align: center">Zwei</h2>',
+  );
+  // Bold goes on in the next paragraph, the font of a heading does not.
+  await write(studio, '<h3><span style="font-size: 24pt">Titel|</span></h3>');
+  await studio.keyboard.press('Enter');
+  await studio.keyboard.type('a');
+  await studio.keyboard.press('Control+b');
+  await studio.keyboard.type('b');
+  await studio.keyboard.press('Enter');
+  await studio.keyboard.type('c');
+  expect(await html(studio)).toContain('</h3><p>a<strong>b</strong></p><p><strong>c</strong></p>');
+});
+
+test('accents, other scripts and corrected words reach the text once', async ({ studio }) => {
+  await write(studio, '<h2>Kapitel</h2><p>Caf|</p>');
+  const keys = await studio.context().newCDPSession(studio);
+  const compose = (text: string) => keys.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+  await compose('´');
+  await compose('é');
+  await keys.send('Input.insertText', { text: 'é' });
+  await compose('に');
+  await compose('にほ');
+  await keys.send('Input.insertText', { text: '日本' });
+  expect(await html(studio)).toContain('>C</span>afé日本</p>');
+});
+
+test('another text on the sheet: undo never brings the old one back, the only chapter comes back', async ({ studio }) => {
+  await write(studio, '<h2>Alt</h2><p>Alter Text|</p>');
+  await studio.keyboard.type('!');
+  await studio.evaluate(() => window.EditorBridge!.setContent('<h1>Neu</h1><p>Neuer Text</p>'));
+  await studio.keyboard.press('Control+z');
+  expect(await html(studio)).toBe('<h1>Neu</h1><p>Neuer Text</p>');
+  expect(await studio.evaluate(() => window.EditorBridge!.deleteChapterByIndex(null, 0))).toBe(true);
+  expect(await html(studio)).toBe('<p><br></p>');
+  await studio.keyboard.press('Control+z');
+  expect(await html(studio)).toBe('<h1>Neu</h1><p>Neuer Text</p>');
+});
+
+test('each change is announced once: typing by itself, commands by the sheet, none after it has gone', async ({ studio }) => {
+  const heard = await studio.evaluate(async () => {
+    const stack = document.getElementById('pagesStack')!;
+    const seen: string[] = [];
+    const listen = (event: Event) => seen.push(event.isTrusted ? 'typed' : 'input');
+    stack.addEventListener('input', listen);
+    const pause = () => new Promise(resolve => setTimeout(resolve, 350));
+    const mount = (name: string) => window.EditorBridge!.mountContinuousEditor(stack, '<p>x</p>', { onChange: () => seen.push(name) });
+    mount('erstes');
+    const bridge = window.EditorBridge!;
+    bridge.insertTextAtSelection('a');
+    bridge.insertTextAtSelection('b');
+    await pause();
+    bridge.setFontFamily('Georgia'); // only for the text typed next
+    await pause();
+    document.execCommand('insertText', false, 'c');
+    await pause();
+    bridge.insertTextAtSelection('nie gemeldet');
+    mount('zweites');
+    await pause();
+    bridge.getEditor()!.commands.setContent('<p>y</p>', false);
+    await pause();
+    bridge.setContent('<p>z</p>');
+    stack.removeEventListener('input', listen);
+    return seen;
+  });
+  expect(heard).toEqual(['erstes', 'input', 'typed', 'erstes', 'zweites', 'input']);
+});
+
+test('ribbon commands do what their names say', async ({ studio }) => {
+  const cases: [before: string, command: string, value: string | null, after: string][] = [
+    ['<p>ein |Wort| hier</p>', 'bold', null, '<p>ein <strong>Wort</strong> hier</p>'],
+    ['<p>ein |Wort| hier</p>', 'fontName', 'Font 2', '<p>ein <span style="font-family: &quot;Font 2&quot;">Wort</span> hier</p>'],
+    ['<p>ein |Wort| hier</p>', 'fontSize', '14', '<p>ein <span style="font-size: 14pt">Wort</span> hier</p>'],
+    ['<h2>Ti|tel</h2>', 'fontSize', '18px', '<h2><span style="font-size: 18px">Titel</span></h2>'],
+    ['<p><span style="color: red">|ro|t</span></p>', 'foreColor', 'inherit', '<p>ro<span style="color: red">t</span></p>'],
+    ['<p>a|b</p>', 'justifyCenter', null, '<p style="text-align: center">ab</p>'],
+    ['<p style="text-align: center">a|b</p>', 'formatBlock', '<H3>', '<h3>ab</h3>'],
+    ['<blockquote><p>a|b</p></blockquote>', 'formatBlock', 'blockquote', '<p>ab</p>'],
+    ['<ol><li>eins</li></ol><p>zw|ei</p>', 'insertOrderedList', null, '<ol><li><p>eins</p></li><li><p>zwei</p></li></ol>'],
+    ['<ul><li>a</li><li>b|</li></ul>', 'indent', null, '<ul><li><p>a</p><ul><li><p>b</p></li></ul></li></ul>'],
+    [
+      '<p>a|b</p>',
+      'sceneDivider',
+      null,
+      '<p>a</p><div class="scene-divider" data-block-type="scene-divider" contenteditable="false">§</div><p>|b</p>',
+    ],
+    [
+      '<p>ab|</p>',
+      'pageBreak',
+      null,
+      '<p>ab</p><div data-manual-page-break="1" class="manual-page-break" contenteditable="false"><br></div><p>|<br></p>',
+    ],
+    ['<p>a|b</p>', 'Bold', null, ''],
+    ['<p>a|b</p>', 'indent', null, ''],
+  ];
+  for (const [before, command, value, after] of cases) {
+    await write(studio, before);
+    expect(await studio.evaluate(([name, given]) => window.EditorBridge!.ribbonCommand(name!, given), [command, value])).toBe(after !== '');
+    expect(await html(studio), command).toBe((after || before).replaceAll('|', ''));
+    // Where the author goes on writing is part of it.
+    if (!after.includes('|')) continue;
+    await studio.evaluate(() => window.EditorBridge!.insertTextAtSelection('|'));
+    expect(await html(studio)).toBe(after.replace('|<br>', '|'));
+  }
+});
+
+test('formatting the whole book is one step back, and what it does not change stays the same object', async ({ studio }) => {
+  await write(studio, '<h2>Eins</h2><p><strong>fett</strong></p><ul><li><p style="text-align: justify">ab</p></li></ul><p>Mit|te</p>');
+  const before = await html(studio);
+  const same = await studio.evaluate(() => {
+    const editor = window.EditorBridge!.getEditor()!;
+    editor.commands.toggleItalic();
+    const first = editor.state.doc.child(2);
+    const caret = editor.state.selection.from;
+    editor._formatAllBlocks({ textAlign: 'justify' }, true);
+    return [editor.state.doc.child(2) === first, editor.state.selection.from === caret, editor.commands.setTextAlign('justify')];
+  });
+  expect(same).toEqual([true, true, true]);
+  expect(await html(studio)).toContain('<h2 style="text-align: justify">Eins</h2>');
+  await studio.keyboard.press('Control+z');
+  expect(await html(studio)).toBe(before);
+  await studio.keyboard.press('Control+a');
+  await studio.keyboard.press('Control+b');
+  await studio.evaluate(() => window.EditorBridge!.applyMark('bold'));
+  expect(await html(studio)).toContain('<strong>Eins</strong>');
+});
+
+test('a selection over several paragraphs is formatted in one step, from its first to its last letter', async ({ studio }) => {
+  await write(studio, '<p>Eins| zwei</p><p><em>drei</em></p><ul><li>vier</li><li>fünf</li></ul><p>sechs |sieben</p>');
+  const before = await html(studio);
+  await studio.keyboard.press('Control+i');
+  await studio.keyboard.press('Control+i');
+  expect(await html(studio)).toBe(
+    '<p>Eins <em>zwei</em></p><p><em>drei</em></p><ul><li><p><em>vier</em></p></li><li><p><em>fünf</em></p></li></ul><p><em>sechs</em> sieben</p>',
+  );
+  await studio.keyboard.press('Control+z');
+  await studio.keyboard.press('Control+z');
+  expect(await html(studio)).toBe(before);
+  expect(await studio.evaluate(() => String(getSelection()))).toMatch(/^ zwei.*sechs $/s);
+});
+
+test('text from other programs comes in clean', async ({ studio }) => {
+  const pasted: [from: string, clipboard: string, sheet: string][] = [
+    [
+      'Word',
+      `<html><head><style>p{color:red}</style></head><body><!--StartFragment--><p class=MsoNormal style='margin:0;font-family:Arial'><b><span
+       style='font-size:12.0pt;color:black'>Fett</span></b><span style='mso-spacerun:yes'>  </span>und
+       normal<o:p></o:p></p><p class=MsoNormal><o:p>&nbsp;</o:p></p><p class=MsoListParagraph style='text-indent:-18pt;mso-list:l0 level1 lfo1'><![if !supportLists]><span
+       style='mso-list:Ignore'>1.<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp; </span></span><![endif]>eins</p><p class=MsoListParagraph style='mso-list:l0 level1 lfo1'><span
+       style='mso-list:Ignore'>2. </span>zwei</p><!--EndFragment--></body></html>`,
+      '<p><strong>Fett</strong> und normal</p><p><br></p><ol><li><p>eins</p></li><li><p>zwei</p></li></ol>',
+    ],
+    [
+      'LibreOffice',
+      '<p align="justify">Block<sup>2</sup></p><p align="center" style="margin-bottom:0cm"><font face="Arial"><font size="4" style="font-size: 14pt"><i>Mitte</i></font></font></p>',
+      '<p>Block<sup>2</sup></p><p style="text-align: center"><em>Mitte</em></p>',
+    ],
+    [
+      'a web page',
+      '<div style="background:#fff"><h3 onclick="x()" style="color:blue">Titel</h3><div>Ein <a href="javascript:x()">Link</a>,<a href="https://a.de">ein\n guter</a></div><script>x()</script><img src="https://spion.de/x.png"><table><tr><td>a</td><td>b</td></tr></table></div>',
+      '<h3>Titel</h3><p>Ein Link,<a href="https://a.de">ein guter</a></p><p>a b</p>',
+    ],
+    [
+      'a letter program that wraps everything in <b>',
+      '<b style="font-weight:normal" id="docs-internal-guid-1"><p><span style="font-weight:700;text-decoration:underline line-through">x</span></p></b>',
+      '<p><strong><u><s>x</s></u></strong></p>',
+    ],
+  ];
+  for (const [from, clipboard, sheet] of pasted) {
+    await write(studio, '<p>|</p>');
+    await studio.evaluate(text => window.EditorBridge!.getEditor()!.view.pasteHTML(text), clipboard);
+    expect(await html(studio), from).toBe(sheet);
+  }
+});
+
+test('text copied from the sheet keeps everything; text put in joins the paragraph there', async ({ studio }) => {
+  const book =
+    '<p style="text-align: center">a <span style="color: red">b</span></p><p data-tk-textbox="1" class="editor-textbox">c</p>' +
+    '<ul><li><p>d</p></li></ul><h2>e</h2>';
+  await write(studio, book);
+  await studio.evaluate(() => {
+    const { view } = window.EditorBridge!.getEditor()!;
+    const copied = view.serializeForClipboard(view.state.doc.slice(0, view.state.doc.content.size)).dom.innerHTML;
+    window.EditorBridge!.setContent('');
+    view.pasteHTML(copied);
+  });
+  expect(await html(studio)).toBe(book);
+
+  // A verse comes with the line break at its end.
+  await write(studio, '<p>eins<br>|zwei</p>');
+  await studio.evaluate(() => {
+    const { view } = window.EditorBridge!.getEditor()!;
+    view.pasteHTML(view.serializeForClipboard(view.state.doc.slice(1, 6, true)).dom.innerHTML);
+  });
+  expect(await html(studio)).toBe('<p>eins<br>eins<br>zwei</p>');
+
+  await write(studio, '<p>vor|nach</p>');
+  const put = (text: string, position?: number) =>
+    studio.evaluate(([given, at]) => window.EditorBridge!.insertHtmlAtSelection(given, { position: at }), [text, position] as const);
+  expect(await put('<p> <b>ein</b> </p>')).toBe(true);
+  expect(await put('<p>1</p><p>2</p>', 99999)).toBe(true);
+  expect(await put('<p><span class="drop-cap">N</span>ein</p>')).toBe(false);
+  expect(await put('  ')).toBe(false);
+  expect(await html(studio)).toBe('<p>vor <strong>ein</strong> nach1</p><p>2</p>');
+});
+
+test('behind a new break or picture the author goes on writing, and neither letter nor picture is lost', async ({ studio }) => {
+  const kinds = () => studio.evaluate(() => window.EditorBridge!.getEditor()!.state.doc.toString());
+  for (const text of ['', 'b']) {
+    await write(studio, `<p>|${text}</p>`);
+    await studio.waitForTimeout(250); // so long the editor takes a caret at the beginning for the browser's doing
+    await studio.evaluate(() => window.EditorBridge!.ribbonCommand('insertPageBreak'));
+    await studio.keyboard.type('xy');
+    expect(await kinds()).toBe(`doc(pageBreak, paragraph("xy${text}"))`);
+  }
+  const picture = '<img src="data:image/png;base64,AA==">';
+  await write(studio, '<p>a|</p>');
+  await studio.evaluate(html => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/html', html);
+    window.EditorBridge!.getElement()!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  }, picture);
+  await studio.keyboard.type('x');
+  await studio.evaluate(html => window.EditorBridge!.insertHtmlAtSelection(html), picture);
+  await studio.keyboard.type('y');
+  expect(await kinds()).toBe('doc(paragraph("a"), image, paragraph("x"), image, paragraph("y"))');
+
+  // What stands behind something deleted is not selected in its place.
+  await write(studio, `<div class="scene-divider">§</div>${picture}`);
+  await studio.evaluate(() => {
+    const { state, dispatch } = window.EditorBridge!.getEditor()!.view;
+    dispatch(state.tr.setSelection(window.EditorKit!.NodeSelection.create(state.doc, 0)));
+  });
+  await studio.keyboard.press('Delete');
+  await studio.keyboard.type('z');
+  expect(await kinds()).toBe('doc(paragraph("z"), image)');
+});
+
+test('chapters move, double and go as a whole', async ({ studio }) => {
+  const book = '<p>Vorab</p><h2>- Eins #</h2><p>a b</p><h4>Unter</h4><h1></h1><ul><li>x</li><li>y</li></ul>';
+  await write(studio, book);
+  const run = (operation: string, ...values: number[]) =>
+    studio.evaluate(
+      ([name, given]) => {
+        const bridge = window.EditorBridge as unknown as Record<string, (...values: unknown[]) => boolean>;
+        const done = bridge[name]!(null, ...given);
+        const { doc } = window.EditorBridge!.getEditor()!.state;
+        const ranges = window.EditorBridge!.findChapterRanges();
+        const list = window.EditorBridge!.getChaptersCompat();
+        const texts = ranges.map(({ from, to }) => doc.textBetween(from, to, ' ').trim());
+        return [
+          done,
+          texts,
+          list.map(({ title, wordCount }) => `${title}: ${wordCount}`),
+          list === window.EditorBridge!.getChaptersCompat(),
+        ];
+      },
+      [operation, values] as const,
+    );
+  const titles = ['Auftakt / Prolog: 1', 'Eins: 6', 'Kapitel 3: 2'];
+  expect(await run('moveChapterByIndex', 2, 1)).toEqual([false, ['Vorab', '- Eins # a b Unter', 'x y'], titles, true]);
+  expect(await run('moveChapterByIndex', 2, -1)).toEqual([
+    true,
+    ['Vorab', 'x y', '- Eins # a b Unter'],
+    ['Auftakt / Prolog: 1', 'Kapitel 2: 2', 'Eins: 6'],
+    true,
+  ]);
+  expect((await run('duplicateChapterByIndex', 2))[1]).toEqual(['Vorab', 'x y', '- Eins # a b Unter', '- Eins # (Kopie) a b Unter']);
+  expect((await run('deleteChapterByIndex', 0))[1]).toEqual(['x y', '- Eins # a b Unter', '- Eins # (Kopie) a b Unter']);
+  await studio.evaluate(() => window.EditorBridge!.appendChapter(null, ' Schluss '));
+  await studio.keyboard.type('Ende');
+  expect(await html(studio)).toMatch(/<h2>Schluss<\/h2><p>(<span class="drop-cap">E<\/span>nde|Ende)<\/p>$/);
+});
+
+test('marks of the analysis move with the text, replace only what they marked and never enter the book', async ({ studio }) => {
+  await write(studio, '<p>Über uns. Das Über-Ich überlegt.</p><p>über|</p>');
+  const result = await studio.evaluate(async () => {
+    const bridge = window.EditorBridge!;
+    const marks = () => [...document.querySelectorAll('.rep-inline-mark, .spell-inline-mark')].map(mark => mark.textContent);
+    const first = document.querySelector('.ProseMirror p')!;
+    bridge.setDiagnosticHighlights('repetition', [{ word: 'über' }], [first]);
+    bridge.setDiagnosticHighlights('spelling', [{ word: 'uns.', correct: 'euch' }]);
+    const drawn = marks();
+    bridge.insertTextAtSelection('Vor ', { position: 1 });
+    const moved = marks();
+    // Everything is in the range, so every block comes anew.
+    bridge.getEditor()!._formatAllBlocks({ textAlign: 'justify' }, true);
+    const formatted = marks();
+    bridge.getEditor()!._formatAllBlocks({ textAlign: null }, true);
+    const mark = document.querySelector('[data-rep-idx="2"]')!;
+    const replaced = bridge.replaceDiagnosticMark(mark, 'Unter');
+    const spelling = document.querySelector('.spell-inline-mark')!;
+    spelling.setAttribute('data-diagnostic-word', 'etwas anderes');
+    const refused = bridge.replaceDiagnosticMark(spelling, 'x');
+    bridge.removeDiagnosticWord('repetition', 'ÜBER');
+    return { drawn, moved, formatted, replaced, refused, left: marks() };
+  });
+  expect(result).toEqual({
+    drawn: ['Über', 'uns.', 'Über'],
+    moved: ['Über', 'uns.', 'Über'],
+    formatted: ['Über', 'uns.', 'Über'],
+    replaced: true,
+    refused: false,
+    left: ['uns.'],
+  });
+  expect(await html(studio)).toBe('<p>Vor Über uns. Das Unter-Ich überlegt.</p><p>über</p>');
+});
+
+test('the initial of a chapter follows its first letter, and undo takes back the typing, not the initial', async ({ studio }) => {
+  await write(studio, '<h2>Eins</h2><p>|</p><h3>Zwei</h3><p>Kein Kapitel</p>');
+  const first = async () => (await html(studio)).split('</h2>')[1]!.split('<h3')[0];
+  await studio.keyboard.type('ich');
+  expect(await first()).toBe('<p><span class="drop-cap">i</span>ch</p>');
+  await studio.keyboard.press('Home');
+  await studio.waitForTimeout(600); // a pause begins a new undo step
+  await studio.keyboard.type('»N');
+  expect(await first()).toBe('<p><span class="drop-cap">»N</span>ich</p>');
+  await studio.keyboard.press('Control+z');
+  expect(await first()).toBe('<p><span class="drop-cap">i</span>ch</p>');
+
+  await studio.click('[data-ribbon-tab=insert]');
+  await studio.click('#tkAutoChapterInitialsSwitch');
+  await expect(studio.locator('#tkAutoChapterInitialsSwitch')).toHaveText('○ Auto-Initiale: Aus');
+  await write(studio, '<h2>Eins</h2><p>|</p>');
+  await studio.keyboard.type('Ohne');
+  expect(await first()).toBe('<p>Ohne</p>');
+  await studio.click('#dropCapBtn');
+  expect(await first()).toBe('<p><span class="drop-cap">O</span>hne</p>');
+  await studio.evaluate(() => window.EditorBridge!.applyBlockFormatPm('h2'));
+  expect(await html(studio)).toBe('<h2>Eins</h2><h2>Ohne</h2>');
+  await write(studio, '<h2>Eins</h2><p>|<span class="drop-cap">O</span>hne</p>');
+  await studio.keyboard.press('Backspace');
+  expect(await html(studio)).toBe('<h2>EinsOhne</h2>');
+});
+
+test('a selection on the sheet outlives a click into the ribbon, a caret left behind does not replace it', async ({ studio }) => {
+  await write(studio, '<p>ein Wort hier|</p>');
+  const result = await studio.evaluate(() => {
+    const bridge = window.EditorBridge!;
+    const { view } = bridge.getEditor()!;
+    document.querySelector<HTMLElement>('[data-ribbon-tab=insert]')!.focus();
+    const ignored = bridge.syncSelectionFromDOM();
+    const text = view.dom.querySelector('p')!.firstChild!;
+    getSelection()!.setBaseAndExtent(text, 4, text, 8);
+    const taken = bridge.syncSelectionFromDOM();
+    document.querySelector<HTMLElement>('[data-ribbon-tab=insert]')!.focus();
+    bridge.setTextColor('red');
+    return { ignored, taken };
+  });
+  expect(result).toEqual({ ignored: false, taken: true });
+  expect(await html(studio)).toBe('<p>ein <span style="color: red">Wort</span> hier</p>');
+});
+
+test('without a live sheet the text in its place still answers, and a sheet that cannot start says so', async ({ studio }) => {
+  const result = await studio.evaluate(() => {
+    const bridge = window.EditorBridge!;
+    const stack = document.getElementById('pagesStack')!;
+    bridge.mountContinuousEditor(stack, '<p>live</p>');
+    stack.innerHTML = '<div class="page-editor" contenteditable="true"><p>schlicht</p></div>';
+    let inputs = 0;
+    stack.addEventListener('input', () => inputs++);
+    const gone = [bridge.getEditor(), bridge.isFallbackBridge(), bridge.getHTML(), bridge.insertTextAtSelection('x')];
+    const plain = [bridge.setContent('<h2>Neu</h2><p>zwei Wörter</p>'), inputs, bridge.getChaptersCompat()];
+    const kit = window.EditorKit;
+    window.EditorKit = undefined;
+    const failed = bridge.mountContinuousEditor(stack, '<p>Buch</p>');
+    window.EditorKit = kit;
+    const sheet = stack.querySelector<HTMLElement>('.page-editor')!;
+    return { gone, plain, failed: [failed, sheet.isContentEditable, sheet.textContent!.split('.')[0]] };
+  });
+  expect(result).toEqual({
+    gone: [null, true, '<p>schlicht</p>', false],
+    plain: [true, 1, [{ title: 'Neu', headingTag: 'h2', wordCount: 3 }]],
+    failed: [null, false, 'Der Schreibeditor konnte nicht gestartet werden'],
+  });
+});

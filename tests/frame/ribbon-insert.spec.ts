@@ -1,0 +1,156 @@
+import { openTab, select, sheetHtml } from '../support/ribbon';
+import { expect, test } from '../support/studio';
+
+const text = '<p>Der Nebel kam.</p><p>Ende.</p>';
+
+test('every insertion stands at the caret and is one undo step', async ({ studio: page }) => {
+  await openTab(page, 'insert', text);
+  const parts = (sign: string) => `<p>Der Nebel</p>${sign}<p> kam.</p><p>Ende.</p>`;
+  const inserted: Record<string, string> = {
+    '#insertPageBreak': parts('┼¶'),
+    '#insertBlankPage': parts('▱¶'),
+    '#insertSectionBreak': parts('§'),
+    '#insertTextBox': parts('<p data-tk-textbox="1" class="editor-textbox">Textfeld</p>¶'),
+    '[data-divider="* * *"]': parts('(* * *)¶'),
+    '[data-divider="— ✦ —"]': parts('(— ✦ —)¶'),
+    '[data-symbol="—"]': '<p>Der Nebel— kam.</p><p>Ende.</p>',
+    '#chapterHeadingBtn': '<h1>Der Nebel kam.</h1><p>Ende.</p>',
+  };
+  for (const [button, result] of Object.entries(inserted)) {
+    await select(page, ' kam');
+    await page.click(button);
+    expect(await sheetHtml(page), button).toBe(result);
+    await page.keyboard.press('Control+z');
+    expect(await sheetHtml(page), button).toBe(text);
+  }
+});
+
+test('Backspace behind a section break joins the two paragraphs again', async ({ studio: page }) => {
+  await openTab(page, 'insert', text);
+  await select(page, ' kam');
+  await page.click('#insertSectionBreak');
+  await page.keyboard.press('Backspace');
+  expect(await sheetHtml(page)).toBe(text);
+  await page.keyboard.type(', dicht,');
+  expect(await sheetHtml(page)).toContain('Der Nebel, dicht, kam.');
+
+  await page.click('#insertSectionBreak');
+  await page.keyboard.type('und');
+  await page.keyboard.press('Home');
+  await page.keyboard.press('Backspace');
+  expect(await sheetHtml(page)).toContain('Der Nebel, dicht,und kam.');
+});
+
+test('a link gets its address from the author, never one that runs code', async ({ studio: page }) => {
+  await openTab(page, 'insert', text);
+  const answer = async (address: string) => {
+    await select(page, 'Nebel', 'Nebel');
+    await page.click('#insertLinkBtn');
+    await expect(page.locator('#uPromptInput')).toBeFocused();
+    await page.keyboard.type(address);
+    await page.keyboard.press('Enter');
+  };
+  await answer('javascript:alert(1)');
+  await page.click('#uAlertOkBtn');
+  expect(await sheetHtml(page)).toBe(text);
+  await answer('www.tintenkate.de');
+  await expect.poll(() => sheetHtml(page)).toContain('<a href="https://www.tintenkate.de">Nebel</a>');
+  await page.click('#removeLinkBtn');
+  expect(await sheetHtml(page)).toBe(text);
+});
+
+/** A picture of 300 by 160 pixels. */
+const picture = (page: import('@playwright/test').Page) =>
+  page.evaluate(() => {
+    const canvas = document.createElement('canvas');
+    canvas.width = 300;
+    canvas.height = 160;
+    canvas.getContext('2d')!.fillRect(0, 0, 300, 160);
+    return canvas.toDataURL('image/png').split(',')[1]!;
+  });
+
+test('a picture is inserted, dragged larger in one undo step, and still there after a restart', async ({ studio: page }) => {
+  await openTab(page, 'insert', text);
+  const buffer = Buffer.from(await picture(page), 'base64');
+  await select(page, 'Ende');
+  await page.keyboard.press('End');
+  await page.setInputFiles('#imageFileInput', { name: 'Deich.png', mimeType: 'image/png', buffer });
+  await expect.poll(() => sheetHtml(page)).toBe('<p>Der Nebel kam.</p><p>Ende.</p>▣¶');
+  await page.keyboard.type('Darunter.');
+
+  const image = page.locator('.page-editor .editor-image');
+  const status = () => page.evaluate(() => window.TintenkateBildBearbeiten!.status());
+  await image.click({ position: { x: 40, y: 40 } });
+  await expect(page.locator('#tkImageEditToolbar')).toBeVisible();
+  expect(await status()).toMatchObject({ alt: 'Deich.png', widthPercent: null, imageLayout: 'block' });
+  await page.selectOption('#tkImageLayout', 'left');
+  const box = (await image.boundingBox())!;
+  await page.mouse.move(box.x + box.width - 4, box.y + box.height - 4);
+  await page.mouse.down();
+  await page.mouse.move(box.x + box.width + 30, box.y + 300, { steps: 6 });
+  const corner = (await image.boundingBox())!;
+  expect(corner.x + corner.width).toBeCloseTo(box.x + box.width + 34, -1);
+  await page.mouse.up();
+  expect((await status())!.widthPercent).toBeGreaterThan(50);
+  await page.keyboard.press('Control+z');
+  await expect.poll(status).toMatchObject({ widthPercent: null, imageLayout: 'left' });
+  await page.click('#tkImageLarger');
+  await page.keyboard.press('Escape');
+  await expect(page.locator('#tkImageEditToolbar')).toBeHidden();
+  await expect(page.locator('.ribbon')).toHaveClass(/ribbon-open/);
+
+  expect(await page.evaluate(() => window.saveLocal!())).toBe(true);
+  await page.reload();
+  await expect(image).toHaveCSS('float', 'left');
+  await expect(page.locator('.page-editor')).toContainText('Darunter.');
+  // The text flows around the picture now; its paragraph must not take the click.
+  await image.click({ position: { x: 20, y: 12 } });
+  expect(await status()).toMatchObject({ alt: 'Deich.png' });
+});
+
+test('a picture that can’t be put in changes nothing and says why', async ({ studio: page }) => {
+  await openTab(page, 'insert', text);
+  for (const [file, reason] of [
+    [
+      { name: 'a.svg', mimeType: 'image/svg+xml', buffer: Buffer.from('<svg/>') },
+      'SVG wird aus Sicherheitsgründen nicht direkt eingebettet',
+    ],
+    [{ name: 'b.png', mimeType: 'image/png', buffer: Buffer.alloc(15 * 1024 * 1024 + 1) }, 'größer als 15 MB'],
+  ] as const) {
+    await page.setInputFiles('#imageFileInput', file);
+    await expect(page.locator('#uAlertMessage')).toContainText(reason);
+    await page.click('#uAlertOkBtn');
+  }
+  // Another book is on its way to the sheet: the picture must get into neither.
+  const lock = await page.evaluateHandle(() => window.TintenkateSession!.acquire('switch'));
+  await page.setInputFiles('#imageFileInput', { name: 'c.png', mimeType: 'image/png', buffer: Buffer.alloc(10) });
+  await expect(page.locator('#uAlertMessage')).toContainText('inzwischen neu geöffnet');
+  await lock.evaluate(held => held.release());
+  expect(await sheetHtml(page)).toBe(text);
+});
+
+test('a chapter heading made in chapter mode divides the whole book at the selected words', async ({ studio: page }) => {
+  const book = '<h1>Eins</h1><p>Am Deich.</p><h1>Zwei</h1><p>Im Haus.</p><p>Am Siel.</p>';
+  await openTab(page, 'insert', book);
+  expect(await page.evaluate(async () => (await window.saveLocal!()) && window.TintenkateChapterMode!.enter(1))).toBe(true);
+  await select(page, 'Am Siel.', 'Am Siel.');
+  await page.click('#chapterHeadingBtn');
+  await expect.poll(() => sheetHtml(page)).toBe(book.replace('<p>Am Siel.</p>', '<h1>Am Siel.</h1>'));
+  expect(await page.evaluate(() => String(getSelection()))).toBe('Am Siel.');
+});
+
+test('margins hold over night, running heads belong to their work', async ({ studio: page }) => {
+  await openTab(page, 'layout', text);
+  await page.click('.margins-trigger');
+  await page.fill('#marginLeft', '70');
+  await page.keyboard.press('Enter');
+  await page.click('[data-ribbon-tab=insert]');
+  await page.click('#headerBtn');
+  await page.check('#hfHeaderEnabled');
+  await page.fill('#hfHeaderText', 'Titel: {TITEL} $& {kapitel}');
+  await page.click('#btnApplyHeaderFooterModal');
+  expect(await page.evaluate(() => window.saveLocal!())).toBe(true);
+  await page.reload();
+  await expect(page.locator('#pagesStack .book-header')).toHaveText(/^Titel: .+ \$& \{kapitel\}$/);
+  expect(await page.evaluate(() => window.getPageMargins!())).toEqual({ top: 18, right: 16, bottom: 18, left: 60 });
+});

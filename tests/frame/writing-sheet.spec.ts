@@ -1,0 +1,129 @@
+import type { Page } from '@playwright/test';
+import { openWork } from '../support/library';
+import { longBook } from '../support/long-book';
+import { expect, openStudio, test } from '../support/studio';
+
+const sheet = (page: Page) => page.locator('#pagesStack .page-editor');
+const save = (page: Page) => page.evaluate(() => window.saveLocal!());
+
+test('text from other rooms goes to the end as a step of its own, and never into a work that is being left', async ({ studio }) => {
+  await sheet(studio).click();
+  await studio.keyboard.press('Control+End');
+  await studio.keyboard.type(' Getippt.');
+  const insert = (text: string) => studio.evaluate(text => window.insertTextIntoManuscript!(text), text);
+  expect([await insert(' \n '), await insert('Kapitel 2\n\nEin <b>Satz</b> & **mehr**')]).toEqual([false, true]);
+  await expect(sheet(studio).locator('h2').last()).toHaveText('--- Kapitel 2 ---');
+  await expect(sheet(studio).locator('p').last()).toHaveText('Ein <b>Satz</b> & mehr');
+  await studio.keyboard.type('!');
+  await expect(sheet(studio)).toContainText('mehr!');
+  await studio.keyboard.press('Control+z');
+  await expect(sheet(studio)).toContainText('& mehr');
+  await expect(sheet(studio)).not.toContainText('mehr!');
+  await studio.click('#undoBtn');
+  await expect(sheet(studio)).not.toContainText('Kapitel 2');
+  await expect(sheet(studio)).toContainText('Getippt.');
+
+  const duringSwitch = await studio.evaluate(async () => {
+    const text = () => window.EditorBridge!.getEditor()!.getText();
+    const lock = await window.TintenkateSession!.acquire('switch');
+    const before = text();
+    const answers = [window.insertTextIntoManuscript!('Zu spät'), window.undo!()];
+    lock.release();
+    return [...answers, text() === before, window.insertTextIntoManuscript!('Wieder da')];
+  });
+  expect(duringSwitch).toEqual([false, false, true, true]);
+});
+
+test('who goes to the end of a text and types there never replaces the picture or page break that it ends with', async ({ studio }) => {
+  await openWork(studio, 'a', '<h2>Eins</h2><p>Text.</p><div class="scene-divider">***</div>');
+  expect(await studio.evaluate(() => window.TintenkateChapterMode!.enter(0))).toBe(true);
+  await studio.keyboard.type('!');
+  await expect(sheet(studio).locator('p').first()).toHaveText('Text.!');
+  await expect(sheet(studio).locator('.scene-divider')).toHaveCount(1);
+});
+
+test('a long sheet without editor is written in, undone, saved, and is the book after a restart', async ({ studio }) => {
+  await openWork(studio, 'lang', '<p>Anfang</p>');
+  const html = `<p onclick="alert(1)">Vorwort <img src="x" onerror="document.title='offen'"></p>${longBook()
+    .slice(0, 400_000)
+    .replace(/<[^>]*$/, '')}`;
+  const built = await studio.evaluate(async html => {
+    document.getElementById('pagesStack')!.replaceChildren();
+    const editors = await window.buildContinuousEditorChunked!(html);
+    window.reattachContinuousPageChrome?.();
+    window.TintenkateSession!.rebuilt();
+    window.captureHistorySnapshot!();
+    return editors.length;
+  }, html);
+  expect(built).toBeGreaterThan(5);
+  expect(await studio.evaluate(() => [document.title, document.querySelectorAll('#pagesStack [onclick], #pagesStack img').length])).toEqual(
+    ['Die Tintenkate', 0],
+  );
+
+  // Backspace at the start of the second element joins it to the first.
+  const second = sheet(studio).nth(1);
+  const joined = await second.locator('h2').first().innerText();
+  await second.locator('h2').first().click();
+  await studio.keyboard.press('Home');
+  await studio.keyboard.press('Backspace');
+  await studio.keyboard.type('§');
+  await expect(sheet(studio).first()).toContainText(`§ ${joined}`);
+  await studio.keyboard.press('Control+z');
+  await studio.keyboard.press('Control+z');
+  await expect(sheet(studio).locator('h2', { hasText: new RegExp(`^${joined}$`) })).toHaveCount(1);
+  await sheet(studio).last().locator('p').last().click();
+  await studio.keyboard.press('Control+End');
+  await studio.keyboard.type(' Ein letztes Wort.');
+  expect(await save(studio)).toBe(true);
+  const text = await studio.evaluate(() => window.ManuscriptCore!.getPlainText());
+  expect([text.slice(0, 7), text.slice(-17), text.length > 350_000]).toEqual(['Vorwort', 'Ein letztes Wort.', true]);
+
+  await openStudio(studio);
+  await expect.poll(() => studio.evaluate(text => window.ManuscriptCore!.getPlainText() === text, text)).toBe(true);
+});
+
+test('everything selected in a sheet of several elements can be written over', async ({ studio }) => {
+  await studio.evaluate(
+    async html => {
+      document.getElementById('pagesStack')!.replaceChildren();
+      await window.buildContinuousEditorChunked!(html);
+      window.TintenkateSession!.rebuilt();
+    },
+    longBook()
+      .slice(0, 200_000)
+      .replace(/<[^>]*$/, ''),
+  );
+  await sheet(studio).first().click();
+  await studio.keyboard.press('Control+a');
+  await studio.keyboard.type('Neu');
+  await expect(sheet(studio)).toHaveCount(1);
+  await expect(sheet(studio)).toHaveText('Neu');
+  expect(await save(studio)).toBe(true);
+  expect(await studio.evaluate(() => window.ManuscriptCore!.getPlainText())).toBe('Neu');
+});
+
+test('an opened work has its caret where the author stopped', async ({ studio }) => {
+  const text = Array.from({ length: 120 }, (_, index) => `<p>Absatz ${index} mit einigen Worten.</p>`).join('');
+  await openWork(studio, 'a', `<h2>Der Sturm</h2>${text}`);
+  await sheet(studio).getByText('Absatz 80 ').click();
+  await studio.keyboard.press('End');
+  await studio.waitForTimeout(500);
+  await openStudio(studio);
+  await expect(studio.locator('#welcomeBackOverlay')).toContainText('Der Sturm');
+  await expect(studio.locator('#lastWritingPositionMarker')).toBeVisible();
+  await studio.keyboard.type(' Weiter.');
+  await expect(sheet(studio)).toContainText('Absatz 80 mit einigen Worten. Weiter.');
+  await expect(studio.locator('#lastWritingPositionMarker')).toHaveCount(0);
+  await expect(sheet(studio).getByText('Absatz 80 ')).toBeInViewport();
+});
+
+test('who writes at once after the start keeps the caret where it is', async ({ studio }) => {
+  await openWork(studio, 'a', '<h2>Der Sturm</h2><p>Anfang.</p><p>Mitte.</p><p>Ende.</p>');
+  await sheet(studio).getByText('Ende.').click();
+  await studio.waitForTimeout(500);
+  await studio.reload();
+  await sheet(studio).getByText('Anfang.').click();
+  await studio.keyboard.press('End');
+  await studio.keyboard.type(' Ein ganzer Satz, ohne dass jemand den Platz verrückt.', { delay: 15 });
+  await expect(sheet(studio)).toContainText('Anfang. Ein ganzer Satz, ohne dass jemand den Platz verrückt.');
+});

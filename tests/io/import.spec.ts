@@ -1,0 +1,205 @@
+import { readFileSync } from 'node:fs';
+import type { Page } from '@playwright/test';
+import { strToU8, zipSync } from 'fflate';
+import { breakStore } from '../support/broken-store';
+import { Desk } from '../support/crash';
+import { typeAtEnd } from '../support/library';
+import { expect, test } from '../support/studio';
+
+const fixture = (name: string) => readFileSync(`tests/fixtures/documents/${name}`);
+
+/** Hands a file to the studio as a drop would, and answers what the author was told. */
+async function importFile(page: Page, name: string, content: Buffer | string): Promise<string> {
+  const messages: string[] = [];
+  const listen = (dialog: { message(): string; accept(): Promise<void> }) => {
+    messages.push(dialog.message());
+    void dialog.accept();
+  };
+  page.on('dialog', listen);
+  await page.evaluate(
+    async ([name, base64]) => {
+      const bytes = Uint8Array.from(atob(base64), sign => sign.charCodeAt(0));
+      await window.handleUniversalImport!(new File([bytes], name));
+    },
+    [name, Buffer.from(content).toString('base64')] as const,
+  );
+  page.off('dialog', listen);
+  return messages.join('\n');
+}
+
+const openText = (page: Page) => page.evaluate(() => window.EditorBridge!.getEditor()!.getText());
+
+const words = (text: string) => text.match(/[\p{L}\p{N}]+/gu) ?? [];
+
+/** What one list has more than another. */
+function surplus(all: readonly string[], known: readonly string[]): string[] {
+  const left = [...known];
+  return all.filter(word => {
+    const index = left.indexOf(word);
+    if (index >= 0) left.splice(index, 1);
+    return index < 0;
+  });
+}
+
+test('documents of other programs become works without a lost or fused word', async ({ studio }) => {
+  test.setTimeout(120_000);
+  // The same text as the program that made the documents writes it; it leaves out the notes and the text in a frame.
+  const expected = words(fixture('moewen.txt').toString().replace('Fenster1', 'Fenster 1'));
+  const further = words('1 2 Im Original heißt es Luke Föhrer Friesisch Text im Rahmen');
+  // The numbers of lists are no text there; a deletion that is only proposed is text for some.
+  const missing: Record<string, string[]> = {
+    docx: ['gestrichenes', '1', '2'],
+    odt: ['gestrichenes', '1', '2'],
+    rtf: ['gestrichenes', '1', '2'],
+  };
+  for (const extension of ['docx', 'odt', 'rtf', 'html', 'pdf']) {
+    const name = `moewen.${extension}`;
+    expect(await importFile(studio, name, fixture(name))).toContain(`✓ „${name}“ erfolgreich als neues Werk angelegt!`);
+    await expect(studio.locator('#pagesStack em').filter({ hasText: /^alte Tür$/ })).toHaveCount(1);
+    const found = words((await openText(studio)).replace('Fenster1', 'Fenster 1'));
+    expect([name, surplus(expected, found), surplus(found, [...expected, ...further])]).toEqual([name, missing[extension] ?? [], []]);
+  }
+});
+
+test('a typeset book gives back its paragraphs, without its page numbers, running heads and divided words', async ({ studio }) => {
+  await importFile(studio, 'satz.pdf', fixture('satz.pdf'));
+  expect((await openText(studio)).split('\n\n')).toEqual(fixture('satz.txt').toString().split('\n'));
+});
+
+test('a file that can’t be read ends in a sentence and changes nothing', async ({ studio }) => {
+  const state = () =>
+    studio.evaluate(async () => {
+      const { localStorage: store } = window;
+      const keys = Object.keys(store).filter(key => /works|activeWorkId|pages/.test(key));
+      return [
+        keys.sort().map(key => [key, key === 'tintenkate.works' ? window.loadAllWorks!().length : store.getItem(key)]),
+        await openText(),
+      ];
+      function openText() {
+        return window.EditorBridge!.getEditor()!.getText();
+      }
+    });
+  await studio.evaluate(() => window.saveLocal!());
+  const before = await state();
+  const docx = fixture('moewen.docx');
+  const pdf = fixture('moewen.pdf');
+  const cases: [name: string, content: Buffer | string, sentence: string][] = [
+    ['halb.docx', docx.subarray(0, 9000), 'beschädigt'],
+    ['halb.odt', fixture('moewen.odt').subarray(0, 9000), 'beschädigt'],
+    ['halb.pdf', pdf.subarray(0, 600), 'beschädigt'],
+    ['geheim.pdf', fixture('geheim.pdf'), 'mit einem Passwort geschützt'],
+    ['leer.txt', '', 'Die Datei ist leer.'],
+    ['blank.txt', ' \n\n ', 'enthält keinen Text'],
+    ['daten.txt', Buffer.from([65, 0, 66, 0]), 'keinen Text'],
+    ['alt.doc', Buffer.from([0xd0, 0xcf, 0x11, 0xe0, 0, 0, 0]), 'alten Word-Format'],
+    ['bild.xyz', 'abc', 'Das Format .xyz wird nicht unterstützt.'],
+    ['projekt.json', '{', 'kein gültiges JSON/Tintenkate-Projekt.'],
+    ['projekt.tintenkate', '{"a":1}', 'kein unterstütztes Tintenkate-Projekt.'],
+  ];
+  for (const [name, content, sentence] of cases) expect(await importFile(studio, name, content)).toContain(sentence);
+  expect(await state()).toEqual(before);
+  await expect(studio.locator('#importProgressModal')).toBeHidden();
+});
+
+test('project files come in without what could act, old ones too', async ({ studio }) => {
+  const page = '<h1>Alt</h1><p onclick="x()">Ein <b>alter</b> Satz.<script>x()</script></p>';
+  expect(await importFile(studio, 'alt.json', JSON.stringify({ title: 'Altes Werk', pages: [page], pageSize: '__proto__' }))).toBe(
+    '✓ Projekt „Altes Werk“ erfolgreich geladen!',
+  );
+  expect(await openText(studio)).toBe('Alt\n\nEin alter Satz.');
+  const [work] = await studio.evaluate(() => window.loadAllWorks!());
+  expect([work!.title, work!.pageSize]).toEqual(['Altes Werk', 'a5']);
+
+  const project = await studio.evaluate(() => window.buildFullBackupBundle!());
+  project.data.pages = [page];
+  const again = studio.waitForEvent('load');
+  void importFile(studio, 'neu.tintenkate', JSON.stringify(project)).catch(() => {});
+  await again;
+  await expect(studio.locator('#pagesStack .page-editor')).toContainText('Ein alter Satz.');
+  expect(await studio.evaluate(() => window.loadAllWorks!()[0]!.title)).toBe('Altes Werk (Wiederhergestellt)');
+});
+
+/** A Word document of so many paragraphs with a hundred words each. */
+function longDocx(paragraphs: number): Buffer {
+  const sentence = 'Der Wind drehte über dem Deich, und niemand öffnete die Tür. '.repeat(9);
+  const body = Array.from({ length: paragraphs }, (_, index) => {
+    const isHeading = index % 60 === 0;
+    const style = isHeading ? '<w:pPr><w:pStyle w:val="Heading1"/></w:pPr>' : '';
+    return `<w:p>${style}<w:r><w:t>${isHeading ? `Kapitel ${index / 60 + 1}` : `${index} ${sentence}`}</w:t></w:r></w:p>`;
+  });
+  const relations = 'http://schemas.openxmlformats.org/package/2006/relationships';
+  const office = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument';
+  return Buffer.from(
+    zipSync({
+      '[Content_Types].xml': strToU8(
+        '<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="xml" ContentType="application/xml"/></Types>',
+      ),
+      '_rels/.rels': strToU8(
+        `<Relationships xmlns="${relations}"><Relationship Id="r1" Type="${office}" Target="word/document.xml"/></Relationships>`,
+      ),
+      'word/document.xml': strToU8(
+        `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${body.join('')}</w:body></w:document>`,
+      ),
+    }),
+  );
+}
+
+test('an import that fails half-way leaves the open book, the library and the author’s last words as they were', async ({ studio }) => {
+  test.setTimeout(120_000);
+  await typeAtEnd(studio, ' Mein letzter Satz.');
+  const state = () => studio.evaluate(() => [window.getActiveWorkId!(), window.loadAllWorks!().map(({ id, title }) => [id, title])]);
+  const before = await state();
+  for (const fault of ['work_data_', 'tintenkate.currentPages', 'tintenkate.manuscriptModel.work_']) {
+    await studio.evaluate(() => window.saveLocal!());
+    await breakStore(studio, { writes: [fault] });
+    expect(await importFile(studio, 'moewen.odt', fixture('moewen.odt'))).toMatch(
+      /Fehler beim Öffnen von „moewen.odt“: Das neue Werk konnte nicht/,
+    );
+    await breakStore(studio, {});
+    expect(await state()).toEqual(before);
+    await typeAtEnd(studio, ' Weiter.');
+    expect(await studio.evaluate(() => window.saveLocal!())).toBe(true);
+  }
+  expect(await openText(studio)).toMatch(/Mein letzter Satz\.( Weiter\.){3}$/);
+});
+
+test('a crash during the import of a long book costs neither book a word', async () => {
+  test.setTimeout(180_000);
+  const desk = new Desk();
+  try {
+    for (const [percent, later] of [
+      [85, 0],
+      [90, 300],
+    ] as const) {
+      const page = await desk.open();
+      // The book first returns to where the author was.
+      await page.waitForTimeout(1500);
+      await typeAtEnd(page, ` Satz ${percent + later}.`);
+      const book = await page.evaluate(() => window.getActiveWorkId!());
+      await page.evaluate(percent => {
+        const show = window.updateImportProgress!;
+        window.updateImportProgress = (now, step) => {
+          show(now, step);
+          if (now >= percent) document.title = 'jetzt';
+        };
+      }, percent);
+      void importFile(page, 'lang.docx', longDocx(3000)).catch(() => {});
+      await page.getByText('Import starten').click({ timeout: 60_000 });
+      await page.waitForFunction(() => document.title === 'jetzt');
+      await page.waitForTimeout(later);
+      await desk.crash();
+      const next = await desk.open();
+      const found = await next.evaluate(async book => {
+        const isOld = window.getActiveWorkId!() === book;
+        const words = window.ManuscriptCore!.getMetrics().words;
+        const isOpen = isOld || (await window.openWorkById!(book));
+        return { isOld, words, isOpen, text: window.ManuscriptCore!.getPlainText() };
+      }, book);
+      expect(found.isOpen && found.text).toContain(`Satz ${percent + later}.`);
+      expect(found.isOld || found.words > 290_000).toBe(true);
+      await desk.crash();
+    }
+  } finally {
+    await desk.clear();
+  }
+});

@@ -1,0 +1,258 @@
+import { execFileSync } from 'node:child_process';
+import path from 'node:path';
+import type { Page } from '@playwright/test';
+import { Desktop } from '../support/desktop';
+import { difficultBook } from '../support/sample-pages';
+import { expect, test } from '../support/studio';
+
+async function write(page: Page, html: string) {
+  await page.waitForFunction(() => window.TintenkateSession?.phase === 'live');
+  await page.evaluate(text => window.EditorBridge!.setContent(text), html);
+}
+
+/** The pages as the author sees them, and what is wrong with them. */
+const readPages = (page: Page) =>
+  page.evaluate(() => {
+    const pages = [...document.querySelectorAll<HTMLElement>('#pagePreviewStack > .preview-paper')];
+    const boxes = pages.map(paper => paper.querySelector<HTMLElement>('.preview-page-editor')!);
+    return {
+      texts: boxes.map(box => box.textContent ?? ''),
+      numbers: pages.map(paper => paper.querySelector('.book-page-number')?.textContent ?? ''),
+      cutOff: boxes.flatMap((box, index) => (box.scrollHeight > box.clientHeight + 1 ? [index + 1] : [])),
+      pictures: boxes.flatMap(box => [...box.querySelectorAll('img')]).filter(picture => picture.clientHeight < 20).length,
+    };
+  });
+
+const bare = (text: string) => text.normalize('NFKC').replace(/[\s\u00ad\u2010-]/g, '');
+
+test('every page of the PDF holds what the page view shows, and together they hold the whole book', async ({ studio }) => {
+  await write(studio, difficultBook());
+  await studio.evaluate(() => {
+    window.TintenkateBookLayout!.save({ mirrored: true, insideMm: 21, outsideMm: 13, gutterMm: 2 });
+    window.TintenkateBookMatter!.save({ titlePageEnabled: true, tocEnabled: true, author: 'Ilse Harmsen' });
+    window.EditorBridge!.getElement()!.style.textAlign = 'justify';
+    document.getElementById('toggleHyphenBtn')!.click();
+    return window.showTintenkatePagePreview!();
+  });
+  const { texts, numbers, cutOff, pictures } = await readPages(studio);
+  expect(cutOff).toEqual([]);
+  expect(pictures).toBe(0);
+  const manuscript = await studio.evaluate(() => {
+    const box = document.createElement('div');
+    box.innerHTML = window.EditorBridge!.getHTML();
+    return box.textContent ?? '';
+  });
+  // The title page and the contents stand before the text, with a blank page that brings it to the right-hand side.
+  const start = numbers.indexOf('1');
+  expect(start % 2).toBe(0);
+  expect(texts.slice(start).join('').replaceAll('\u00ad', '')).toBe(manuscript);
+  const contents = await studio.locator('.v48-toc-line b').allTextContents();
+  expect(contents[0]).toBe('1');
+  expect(new Set(contents).size).toBe(12);
+
+  const expected = await studio.evaluate(async () => {
+    await window.prepareTintenkatePagesForExport!();
+    const root = window.prepareTintenkatePrintRoot!()!;
+    // Markers of lists are drawn, not written, and an initial may be read after its line.
+    for (const list of root.querySelectorAll<HTMLElement>('li')) list.style.listStyleType = 'none';
+    for (const initial of root.querySelectorAll('.drop-cap')) initial.textContent = '';
+    return [...root.children].map(sheet => sheet.textContent ?? '');
+  });
+  const pdf = await studio.pdf({ preferCSSPageSize: true, printBackground: true });
+  const read = execFileSync('pdftotext', ['-raw', '-enc', 'UTF-8', '-', '-'], { input: pdf, maxBuffer: 1e9 });
+  const printed = read.toString().split('\f').slice(0, -1);
+  expect(printed.map(bare)).toEqual(expected.map(bare));
+});
+
+test('an unchanged book is not laid out again, and a change at its end only from there on', async ({ studio }) => {
+  await write(studio, difficultBook());
+  const open = () =>
+    studio.evaluate(async () => {
+      await window.showTintenkatePagePreview!();
+      const first = document.querySelector<HTMLElement>('#pagePreviewStack > .preview-paper')!;
+      const isKept = first.dataset.seen === 'yes';
+      first.dataset.seen = 'yes';
+      const { fullBuilds, cacheHits } = window.TintenkateVorschauLeistung!();
+      window.showTintenkateWritingView!();
+      return { isKept, fullBuilds, cacheHits };
+    });
+  expect(await open()).toEqual({ isKept: false, fullBuilds: 1, cacheHits: 0 });
+  expect(await open()).toEqual({ isKept: true, fullBuilds: 1, cacheHits: 1 });
+  await studio.locator('#pagesStack .page-editor').click();
+  await studio.keyboard.press('Control+End');
+  await studio.keyboard.type('Und dann kam der Morgen.');
+  expect(await open()).toEqual({ isKept: true, fullBuilds: 2, cacheHits: 1 });
+  expect((await readPages(studio)).texts.at(-1)).toContain('Und dann kam der Morgen.');
+  await studio.evaluate(() => window.applyPageMargins!({ top: 30 }));
+  expect(await open()).toEqual({ isKept: false, fullBuilds: 3, cacheHits: 1 });
+});
+
+test('pages can be turned while the book is still being laid out, and the place is kept at every zoom', async ({ studio }) => {
+  await write(studio, difficultBook().repeat(4));
+  const state = () => studio.evaluate(() => window.TintenkatePageNavigation!.getState());
+  await studio.evaluate(() => {
+    window.__tkOnPreviewBuildProgress = ({ pages }) => {
+      // The first pages stand by now; this one does not.
+      if (pages > 30) window.TintenkatePageNavigation!.goToPage(200);
+      if (pages > 30) window.__tkOnPreviewBuildProgress = null;
+    };
+    return window.showTintenkatePagePreview!();
+  });
+  expect(await state()).toMatchObject({ activePage: 200, building: false, pendingPage: 0, chapterCount: 48 });
+  const page = studio.locator('.preview-paper[data-preview-page="200"]');
+  await expect(page).toBeInViewport();
+  await studio.getByLabel('Vergrößerung der Seitenansicht').selectOption('150');
+  await expect(page).toBeInViewport();
+  await studio.getByRole('button', { name: 'Vorherige Druckseite' }).click();
+  await expect(studio.getByLabel('Zur Druckseite springen')).toHaveValue('199');
+  await studio.getByLabel('Zum Kapitelanfang springen').selectOption({ index: 1 });
+  expect((await state()).activePage).toBe(1);
+  await studio.keyboard.press('Escape');
+  await expect(studio.locator('#pagesStack')).toBeVisible();
+});
+
+test('an export writes the whole book although the author goes back to the sheet meanwhile', async ({ studio }) => {
+  await write(studio, difficultBook().repeat(4));
+  const result = await studio.evaluate(async () => {
+    const written: number[] = [];
+    window.desktopAPI = {
+      ...window.desktopAPI,
+      async exportPdf({ defaultPath }: { defaultPath: string }) {
+        written.push(document.querySelectorAll('#tintenkatePrintRoot > .preview-paper').length);
+        return `/home/ilse/${defaultPath}`;
+      },
+    } as NonNullable<typeof window.desktopAPI>;
+    let disturbed = 0;
+    const done = window.exportPdf!();
+    document.querySelector<HTMLFormElement>('#pdfExportSettingsBackdrop form')!.requestSubmit();
+    const timer = setInterval(() => {
+      if (disturbed++ < 2) window.showTintenkateWritingView!();
+    }, 300);
+    await done;
+    clearInterval(timer);
+    const pages = document.querySelectorAll('#pagePreviewStack > .preview-paper').length;
+    return {
+      written,
+      pages,
+      root: !!document.querySelector('#tintenkatePrintRoot'),
+      open: document.body.className.includes('page-preview-mode'),
+    };
+  });
+  expect(result).toEqual({ written: [result.pages], pages: result.pages, root: false, open: false });
+  expect((await readPages(studio)).texts.join('').length).toBeGreaterThan(50_000);
+  await expect(studio.locator('#universalAlertModal')).toContainText('/home/ilse/');
+});
+
+test('an author whose store is full can still take the book away as PDF', async ({ studio }) => {
+  await studio.evaluate(() => {
+    Storage.prototype.setItem = () => {
+      throw new DOMException('Der Speicher ist voll.', 'QuotaExceededError');
+    };
+    window.desktopAPI = { ...window.desktopAPI, exportPdf: async () => '/home/ilse/Buch.pdf' } as NonNullable<typeof window.desktopAPI>;
+    const done = window.exportPdf!();
+    document.querySelector<HTMLFormElement>('#pdfExportSettingsBackdrop form')!.requestSubmit();
+    return done;
+  });
+  await expect(studio.locator('#universalAlertModal')).toContainText('/home/ilse/Buch.pdf');
+});
+
+test('printing leaves the pages alone that are being written as PDF', async ({ studio }) => {
+  const pages = await studio.evaluate(async () => {
+    const copies = () => document.querySelectorAll('#tintenkatePrintRoot > .preview-paper').length;
+    const pages: number[] = [];
+    window.desktopAPI = {
+      ...window.desktopAPI,
+      async exportPdf() {
+        pages.push(copies());
+        document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'p', ctrlKey: true, bubbles: true }));
+        await window.printBook!();
+        pages.push(copies());
+        return null;
+      },
+    } as NonNullable<typeof window.desktopAPI>;
+    const done = window.exportPdf!();
+    document.querySelector<HTMLFormElement>('#pdfExportSettingsBackdrop form')!.requestSubmit();
+    await done;
+    return pages;
+  });
+  expect(pages[0]).toBeGreaterThan(0);
+  expect(pages[1]).toBe(pages[0]);
+});
+
+test('the desktop window writes the pages of the page view into the file that the author chose', async () => {
+  const desktop = await Desktop.open();
+  try {
+    desktop.startProgram();
+    const page = await desktop.page();
+    const file = path.join(desktop.folder, 'Buch.pdf');
+    desktop.replaceProgram('zenity', `[ "$1" = --version ] || printf '%s\\n' '${file}'`);
+    const sentence = 'Der Nebel kam in jenem Herbst früher als sonst über die Marsch. ';
+    await write(
+      page,
+      `<h1>Ebbe</h1>${Array.from({ length: 90 }, (_, index) => `<p>${index} ${sentence.repeat(1 + (index % 9))}</p>`).join('')}`,
+    );
+    await page.evaluate(() => {
+      const done = window.exportPdf!();
+      const form = document.querySelector<HTMLFormElement>('#pdfExportSettingsBackdrop form')!;
+      form.querySelector('select')!.value = 'german_tb';
+      form.requestSubmit();
+      return done;
+    });
+    const printed = execFileSync('pdftotext', ['-raw', '-enc', 'UTF-8', file, '-']).toString().split('\f').slice(0, -1);
+    const { texts, numbers } = await readPages(page);
+    expect(printed.map(bare)).toEqual(texts.map((text, index) => bare(text + numbers[index])));
+    expect(execFileSync('pdfinfo', [file]).toString()).toMatch(/Page size: +35[45][.\d]* x 53[89]/);
+  } finally {
+    await desktop.close();
+  }
+});
+
+test('the Layout tab sets the book, and sheet and page lines follow', async ({ studio }) => {
+  await write(studio, `<h1>Ebbe</h1>${'<p>Der Nebel kam in jenem Herbst früher als sonst über die Marsch.</p>'.repeat(60)}`);
+  const width = () => studio.locator('#pagesStack .paper').evaluate(sheet => Math.round((sheet.clientWidth * 25.4) / 96));
+  await studio.getByRole('button', { name: 'Layout', exact: true }).click();
+  await studio.locator('#layoutPageSize').selectOption('german_tb');
+  expect(await width()).toBe(125);
+  await studio.getByRole('button', { name: 'Normseite' }).click();
+  await expect(studio.locator('#universalAlertModal')).toContainText('Normseite');
+  expect(await width()).toBe(210);
+  expect(await studio.evaluate(() => window.getPageMargins!())).toEqual({ top: 25, right: 25, bottom: 25, left: 25 });
+  await expect(studio.locator('.continuous-page-guide').first()).toHaveAttribute('data-page-label', 'Seite 2');
+});
+
+test('a book has as many pages in a narrow window as in a wide one', async ({ studio }) => {
+  await write(
+    studio,
+    `<h1>Ebbe</h1>${`<p>${'Der Nebel kam in jenem Herbst früher als sonst über die Marsch. '.repeat(12)}</p>`.repeat(14)}`,
+  );
+  const lines = studio.locator('.continuous-page-guide');
+  await expect(lines).toHaveCount(6);
+  await studio.setViewportSize({ width: 1024, height: 700 });
+  await studio.keyboard.press('Control+f');
+  await expect.poll(() => studio.locator('#pagesStack .paper').evaluate(sheet => sheet.clientWidth)).toBeLessThan(400);
+  await studio.waitForTimeout(300);
+  await expect(lines).toHaveCount(6);
+});
+
+test('a word that is longer than a page still ends', async ({ studio }) => {
+  const text = 'Donaudampfschifffahrtsgesellschaftskapitän und Nebelhorn';
+  await write(studio, `<p>Er rief: <span style="font-size: 150pt">${text}</span></p>`);
+  await studio.evaluate(() => window.showTintenkatePagePreview!());
+  const { texts } = await readPages(studio);
+  expect(texts.join('')).toBe(`Er rief: ${text}`);
+  expect(texts.every(Boolean)).toBe(true);
+});
+
+test('margins wider than a small page leave room for words, on the sheet and on its pages', async ({ studio }) => {
+  const text = 'Nebel über dem Deich. '.repeat(40);
+  await write(studio, `<p>${text}</p>`);
+  await studio.evaluate(async () => {
+    await window.changePageFormat!('a6');
+    window.applyPageMargins!({ top: 60, right: 60, bottom: 60, left: 60 });
+  });
+  expect((await studio.locator('#pagesStack .page-editor > p').boundingBox())!.width).toBeGreaterThan(110);
+  await studio.evaluate(() => window.showTintenkatePagePreview!());
+  const { texts } = await readPages(studio);
+  expect(texts.join('')).toBe(text);
+  expect(texts.length).toBeLessThan(40);
+});

@@ -1,0 +1,136 @@
+import { expect, test } from '../support/studio';
+
+const panels = '.menu-dropdown-panel:visible';
+
+test('one menu at a time: it closes by its button, a click beside it, Escape and use, not by a click on a mere hint', async ({
+  studio,
+}) => {
+  await studio.click('#pagesStack .ProseMirror');
+  await studio.click('#fileMenuBtn');
+  await studio.click('#viewMenuBtn');
+  await expect(studio.locator(panels)).toHaveAttribute('id', 'viewDropdownMenu');
+  await studio.click('#viewMenuBtn');
+  await expect(studio.locator(panels)).toHaveCount(0);
+  await expect(studio.locator('#pagesStack .ProseMirror')).toBeFocused();
+
+  await studio.click('#helpMenuBtn');
+  await studio.click('#helpDropdownMenu .menu-entry-info');
+  await expect(studio.locator(panels)).toHaveCount(1);
+  await studio.click('.sidebar .studio-title');
+  await expect(studio.locator(panels)).toHaveCount(0);
+
+  await studio.click('[data-ribbon-tab=insert]');
+  await studio.click('#gotoMenuBtn');
+  await studio.keyboard.press('Escape');
+  await expect(studio.locator(panels)).toHaveCount(0);
+  await expect(studio.locator('.ribbon')).toHaveClass(/ribbon-open/);
+});
+
+test('the arrow keys lead through all menus and their submenus', async ({ studio }) => {
+  await studio.focus('#fileMenuBtn');
+  for (const [key, focused] of [
+    ['ArrowRight', '#viewMenuBtn'],
+    ['ArrowDown', '#menuViewWriting'],
+    ['ArrowUp', '#viewDropdownMenu .submenu-trigger >> nth=-1'],
+    ['ArrowRight', '[data-bookmark-color=auto]'],
+    ['ArrowLeft', '#viewDropdownMenu .submenu-trigger >> nth=-1'],
+    ['ArrowLeft', '#fileMenuBtn'],
+  ] as const) {
+    await studio.keyboard.press(key);
+    await expect(studio.locator(focused)).toBeFocused();
+  }
+  await expect(studio.locator(panels)).toHaveAttribute('id', 'fileDropdownMenu');
+});
+
+test('an entry finds its deed at the moment of use and can’t be chosen while its room is missing', async ({ studio }) => {
+  await studio.evaluate(() => {
+    window.openTensionCurve = undefined;
+  });
+  await studio.click('#extrasMenuBtn');
+  await expect(studio.locator('#menuExtraTension')).toBeDisabled();
+  await studio.keyboard.press('Escape');
+  await studio.evaluate(() => {
+    window.openTensionCurve = () => document.body.setAttribute('data-used', 'ja');
+  });
+  await studio.click('#extrasMenuBtn');
+  await studio.click('#menuExtraTension');
+  await expect(studio.locator('body')).toHaveAttribute('data-used', 'ja');
+  await expect(studio.locator(panels)).toHaveCount(0);
+});
+
+test('theme and bookmark colour are chosen in submenus that no low window cuts off; only the bookmark colour lasts', async ({ studio }) => {
+  await studio.setViewportSize({ width: 1024, height: 700 });
+  await studio.evaluate(() => window.TintenkateLayout!.setZoom(1.8));
+  const choose = async (opener: string, option: string) => {
+    await studio.click('#viewMenuBtn');
+    await studio.locator('.submenu-trigger', { hasText: opener }).hover();
+    const entry = studio.locator(option);
+    const box = (await entry.boundingBox())!;
+    expect(box.x >= 0 && box.y >= 0 && box.x + box.width <= 1024 && box.y + box.height <= 700).toBe(true);
+    await entry.click();
+  };
+  await choose('Lesezeichenfarbe', '.bookmark-color-opt[data-bookmark-color=rainy]');
+  await choose('Design & Stimmung', '.theme-opt[data-theme=inkblue]');
+  await expect(studio.locator('body')).toHaveClass(/theme-inkblue/);
+  await studio.reload();
+  await expect(studio.locator('body')).toHaveAttribute('data-bookmark-color', 'rainy');
+  await expect(studio.locator('body')).not.toHaveClass(/theme-/);
+});
+
+test('the X-ray colours the text without becoming part of it', async ({ studio }) => {
+  const html = await studio.evaluate(() => {
+    const { commands } = window.EditorBridge!.getEditor()!;
+    commands.setContent(`<p>Er sagte: „Komm <strong>mal</strong> her“.</p><p>${'Wort '.repeat(26)}.</p>`);
+    return window.EditorBridge!.getHTML();
+  });
+  const marks = (kind: string) => studio.locator(`.page-editor .xray-${kind}`);
+  await studio.click('#viewMenuBtn');
+  await studio.click('#menuViewXray');
+  expect((await marks('dialog').allTextContents()).join('')).toBe('„Komm mal her“');
+  await expect(marks('filler')).toHaveText('mal');
+  await expect(marks('longsentence')).toHaveAttribute('title', 'Bandwurmsatz: 26 Wörter');
+  await studio.click('.page-editor p >> nth=0');
+  await studio.keyboard.press('End');
+  await studio.keyboard.type(' Ja doch');
+  await expect(marks('filler')).toHaveText(['mal', 'Ja', 'doch']);
+  await studio.click('.xray-legend-bar button');
+  await expect(studio.locator('[class*=xray-]:visible')).toHaveCount(0);
+  expect(await studio.evaluate(() => window.EditorBridge!.getHTML())).toBe(html.replace('her“.', 'her“. Ja doch'));
+});
+
+test('in typewriter mode the written line keeps its height in the window', async ({ studio }) => {
+  await studio.evaluate(() => window.EditorBridge!.getEditor()!.commands.setContent('<p>Zeile</p>'.repeat(120)));
+  await studio.click('#viewMenuBtn');
+  await studio.click('#menuViewTypewriter');
+  const caret = () =>
+    studio.evaluate(() => {
+      const { view } = window.EditorBridge!.getEditor()!;
+      return view.coordsAtPos(view.state.selection.head).top;
+    });
+  await studio.locator('#pagesStack p').nth(60).click();
+  await studio.keyboard.press('End');
+  await studio.waitForTimeout(400);
+  const height = await caret();
+  for (let line = 0; line < 12; line++) await studio.keyboard.press('Enter');
+  await expect.poll(async () => Math.abs((await caret()) - height)).toBeLessThan(36);
+  await studio.click('#viewMenuBtn');
+  await expect(studio.locator('#typewriterStatusPill')).toHaveText('An');
+});
+
+test('who presses a button of the frame while writing goes on writing', async ({ studio }) => {
+  const sheet = studio.locator('#pagesStack .page-editor');
+  await sheet.click();
+  await studio.keyboard.press('Control+End');
+  for (const control of [
+    '#saveBtn',
+    '#lektorNavBtn',
+    '[data-act=bigger]',
+    '[data-ribbon-tab=layout]',
+    '#toggleHyphenBtn',
+    '.kt-sidebar-tab',
+  ]) {
+    await studio.click(control);
+    await studio.keyboard.type('x');
+  }
+  await expect(sheet).toContainText('xxxxxx');
+});

@@ -1,0 +1,174 @@
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { type Browser, chromium, type Page } from '@playwright/test';
+import { chromiumPath } from '../../scripts/chromium.mjs';
+
+const dist = path.resolve(import.meta.dirname, '../../dist');
+
+/** A virtual screen of its own with a window manager, and the desktop program on it with data of its own. */
+export class Desktop {
+  readonly folder = mkdtempSync(path.join(tmpdir(), 'Schreibtisch ä-'));
+  readonly #bin = path.join(this.folder, 'bin');
+  readonly data = path.join(this.folder, 'daten/die-tintenkate');
+  readonly #portFile = path.join(this.data, 'browser/DevToolsActivePort');
+  readonly #children: ChildProcess[] = [];
+  #display = '';
+  #browser: Browser | null = null;
+
+  /** Without a page of its own it shows the studio. */
+  static async open(html?: string) {
+    const desktop = new Desktop();
+    const screen = desktop.#start(
+      'Xvfb',
+      ['-displayfd', '3', '-screen', '0', '1920x1200x24', '-nolisten', 'tcp'],
+      ['ignore', 'ignore', 'ignore', 'pipe'],
+    );
+    desktop.#display = `:${await new Promise(resolve => screen.stdio[3]!.once('data', number => resolve(String(number).trim())))}`;
+    desktop.#start('openbox', []);
+    mkdirSync(path.join(desktop.folder, 'heim'), { recursive: true });
+    mkdirSync(desktop.#bin);
+    // The host speaks with its browser through a pipe; the test needs a way in of its own.
+    writeFileSync(path.join(desktop.folder, 'browser'), `#!/bin/sh\nexec '${chromiumPath()}' --remote-debugging-port=0 "$@"\n`, {
+      mode: 0o755,
+    });
+    if (html !== undefined) {
+      for (const name of readdirSync(dist).filter(name => name.startsWith('host')))
+        cpSync(path.join(dist, name), path.join(desktop.folder, 'programm', name));
+      writeFileSync(path.join(desktop.folder, 'programm/index.html'), html);
+    }
+    return desktop;
+  }
+
+  get environment() {
+    return {
+      ...process.env,
+      PATH: `${this.#bin}:${process.env.PATH}`,
+      DISPLAY: this.#display,
+      WAYLAND_DISPLAY: '',
+      HOME: path.join(this.folder, 'heim'),
+      XDG_CONFIG_HOME: path.dirname(this.data),
+      TINTENKATE_CHROMIUM: path.join(this.folder, 'browser'),
+    };
+  }
+
+  #start(program: string, args: string[], stdio: ('ignore' | 'pipe')[] = ['ignore', 'pipe', 'pipe']) {
+    const child = spawn(program, args, { env: this.environment, stdio });
+    this.#children.push(child);
+    return child;
+  }
+
+  /** Starts the program; `ended` gives its exit code. */
+  startProgram() {
+    const own = path.join(this.folder, 'programm');
+    if (!this.windows().length) rmSync(this.#portFile, { force: true });
+    const child = this.#start(process.execPath, [path.join(existsSync(own) ? own : dist, 'host.mjs')]);
+    let output = '';
+    for (const stream of [child.stdout!, child.stderr!]) stream.on('data', text => (output += text));
+    return { child, output: () => output, ended: new Promise<number | null>(resolve => child.once('exit', resolve)) };
+  }
+
+  /** Puts a shell script in the place of a program of the system. */
+  replaceProgram(name: string, script: string) {
+    writeFileSync(path.join(this.#bin, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  }
+
+  #address() {
+    return `http://127.0.0.1:${readFileSync(this.#portFile, 'utf8').split('\n')[0]}`;
+  }
+
+  /** The addresses of everything that is open in the browser. */
+  async targets(): Promise<string[]> {
+    try {
+      const targets = await (await fetch(`${this.#address()}/json/list`)).json();
+      return targets.map(({ url }: { url: string }) => url);
+    } catch {
+      return []; // not there yet
+    }
+  }
+
+  /** The page in the window. */
+  async page(): Promise<Page> {
+    // Joining before the host has finished would disturb it; its last deed is the frame that watches for the close button.
+    await until(async () => (await this.targets()).includes('http://schliessen.invalid/'));
+    this.#browser = await chromium.connectOverCDP(this.#address());
+    const pages = () => this.#browser!.contexts().flatMap(context => context.pages());
+    const page = await until(async () => {
+      for (const page of pages()) if ((await page.evaluate('location.href')) === 'http://localhost/') return page;
+    });
+    page.on('dialog', () => {}); // the host answers them
+    const watch = await until(() => page.frames().find(frame => frame.url() === 'http://schliessen.invalid/'));
+    await watch.waitForLoadState();
+    return page;
+  }
+
+  /** Runs a tool on this screen and gives its output; what fails gives an empty text. */
+  run(program: string, ...args: string[]): string {
+    try {
+      return execFileSync(program, args, { env: this.environment, stdio: ['ignore', 'pipe', 'ignore'], timeout: 10_000 }).toString();
+    } catch {
+      return '';
+    }
+  }
+
+  /** Brings the window to the front and presses keys in it. */
+  pressInWindow(...keys: string[]) {
+    this.run('xdotool', 'windowactivate', '--sync', this.windows()[0] ?? '', 'key', '--clearmodifiers', ...keys);
+  }
+
+  /** The ids of all windows on the screen. */
+  windows(): string[] {
+    return this.run('wmctrl', '-l')
+      .split('\n')
+      .filter(Boolean)
+      .map(line => line.split(' ')[0]!);
+  }
+
+  /** What the close button in the title bar does. */
+  clickClose() {
+    this.run('wmctrl', '-c', 'Die Tintenkate');
+  }
+
+  /** Waits for a native box or dialog with this title and presses keys in it. */
+  async press(title: string, ...keys: string[]) {
+    const id = await until(() => this.run('xdotool', 'search', '--onlyvisible', '--name', title).trim().split('\n').at(-1));
+    this.run('xdotool', 'windowactivate', '--sync', id);
+    for (const key of keys) this.run('xdotool', 'key', '--clearmodifiers', key);
+    await until(() => !this.run('xdotool', 'search', '--onlyvisible', '--name', title).trim());
+  }
+
+  async close() {
+    await this.#browser?.close().catch(() => {});
+    const browserRuns = this.#browserProcess();
+    for (const child of this.#children.reverse()) {
+      if (child.exitCode !== null || child.signalCode !== null) continue;
+      const ended = new Promise(resolve => child.once('exit', resolve));
+      child.kill('SIGKILL');
+      await ended;
+    }
+    await until(() => !browserRuns()); // it goes on writing after its window has closed
+    await rm(this.folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+  }
+
+  /** Tells whether the browser that holds the profile now is still running. */
+  #browserProcess(): () => boolean {
+    try {
+      const pid = Number(readlinkSync(path.join(this.data, 'browser/SingletonLock')).split('-').at(-1));
+      return () => existsSync(`/proc/${pid}`);
+    } catch {
+      return () => false;
+    }
+  }
+}
+
+/** Waits up to 20 seconds until something is there. */
+export async function until<T>(find: () => T | Promise<T>): Promise<NonNullable<Exclude<T, false | ''>>> {
+  for (const end = Date.now() + 20_000; ; ) {
+    const found = await find();
+    if (found) return found as NonNullable<Exclude<T, false | ''>>;
+    if (Date.now() > end) throw new Error(`Vergeblich gewartet: ${find}`);
+    await new Promise(resolve => setTimeout(resolve, 50));
+  }
+}

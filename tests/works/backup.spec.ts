@@ -1,0 +1,311 @@
+import { readFile } from 'node:fs/promises';
+import type { BrowserContext, Page } from '@playwright/test';
+import { Desk } from '../support/crash';
+import { addWork, typeAtEnd } from '../support/library';
+import { expect, openStudio, serveProgram, test } from '../support/studio';
+
+const sheet = (page: Page) => page.locator('#pagesStack .page-editor');
+
+/** Answers every message box, and collects what they said. */
+function messages(page: Page): string[] {
+  const said: string[] = [];
+  page.on('dialog', dialog => {
+    said.push(dialog.message());
+    void dialog.accept();
+  });
+  return said;
+}
+
+/** Fills every area that belongs to a work, files and a large picture included. */
+async function fillWork(page: Page) {
+  await page.evaluate(async () => {
+    const noise = crypto.getRandomValues(new Uint8Array(60_000));
+    const picture = `data:image/png;base64,${btoa(Array.from({ length: 4 }, () => String.fromCharCode(...noise)).join(''))}`;
+    const text =
+      '<h1>Siel</h1><p>Der <b>Nebel</b> <span data-comment-id="c1">kam</span>.</p>' +
+      `<p><img src="${picture}" alt="Karte" data-image-layout="left" style="width:40%"></p><ul><li>eins<ul><li>zwei</li></ul></li></ul>`;
+    window.ManuscriptCore!.updateFromPages([text], 'import');
+    await window.ManuscriptCore!.persistNow();
+    await window.loadLocal!();
+    const id = window.getActiveWorkId!();
+    const records: Record<string, unknown> = {
+      codex: {
+        chars: [{ id: 'f', name: 'Ilse <Harmsen>' }],
+        worldEntities: [{ id: 'o' }],
+        relations: [{ from: 'f', to: 'o', label: '"' }],
+      },
+      subplots: [{ id: 's', title: 'Strang' }],
+      chap_subplots: { 0: ['s'] },
+      storycards: [{ id: 'k', title: 'Karte' }],
+      timeline: [{ id: 't', year: null }],
+      testleser: [{ id: 'l', text: 'Gut.' }],
+      comments: [{ id: 'c1', text: 'Wirklich?' }],
+    };
+    for (const [name, value] of Object.entries(records)) localStorage.setItem(`tintenkate.${name}.${id}`, JSON.stringify(value));
+    await window.dbSet!(`tintenkate.snapshots.${id}`, [{ id: 'v', title: 'Fassung 1', pages: [text], fullText: 'Der Nebel kam.' }]);
+    const file = new Blob([noise], { type: 'application/pdf' });
+    await window.dbSet!(`tintenkate.research.${id}`, [
+      { id: 'r1', type: 'file', title: 'Akte', name: 'akte.pdf', mime: 'application/pdf', size: file.size, addedAt: 1, blob: file },
+      { id: 'r2', type: 'note', title: 'Notiz', text: 'Watt', addedAt: 2 },
+    ]);
+  });
+}
+
+/** Everything that the stores hold of the open work, files as a sum of their bytes. */
+const storedRecords = (page: Page) =>
+  page.evaluate(async () => {
+    const id = window.getActiveWorkId!();
+    const names = ['codex', 'subplots', 'chap_subplots', 'storycards', 'timeline', 'testleser', 'comments'];
+    const research = (await window.dbGet!(`tintenkate.research.${id}`)) as { blob?: Blob }[];
+    const model = (await window.dbGet!(`tintenkate.manuscriptModel.${id}`)) as { blocks: object[] };
+    const digest = async (blob: Blob) => [...new Uint8Array(await crypto.subtle.digest('SHA-1', await blob.arrayBuffer()))].join();
+    const { title, genre, goal, pageSize, orientation } = window.loadAllWorks!().find(work => work.id === id)!;
+    return {
+      work: { title: title.replace(' (Wiederhergestellt)', ''), genre, goal, pageSize, orientation },
+      planning: names.map(name => JSON.parse(localStorage.getItem(`tintenkate.${name}.${id}`)!)),
+      research: await Promise.all(research.map(async item => ({ ...item, blob: item.blob && [item.blob.type, await digest(item.blob)] }))),
+      versions: await window.dbGet!(`tintenkate.snapshots.${id}`),
+      blocks: model.blocks,
+    };
+  });
+
+async function downloadProject(page: Page) {
+  await page.evaluate(() => window.openBackupSyncDirect!());
+  const [download] = await Promise.all([page.waitForEvent('download'), page.locator('#btnDownloadFullBackup').click()]);
+  await page.locator('#closeBackupModalBtn').click();
+  return { name: download.suggestedFilename(), content: await readFile(await download.path()) };
+}
+
+async function chooseProject(page: Page, content: Buffer | string) {
+  await page.evaluate(() => window.openBackupSyncDirect!('restore'));
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), page.locator('#backupRestoreDropzone').click()]);
+  await chooser.setFiles({ name: 'x.tintenkate', mimeType: 'application/json', buffer: Buffer.from(content) });
+}
+
+async function restartAfter(page: Page, button: string) {
+  await Promise.all([page.waitForEvent('load'), page.locator(button).click()]);
+  await openStudio(page);
+}
+
+async function emptyStudio(context: BrowserContext) {
+  const fresh = await context.browser()!.newContext();
+  await serveProgram(fresh);
+  const page = await fresh.newPage();
+  await openStudio(page);
+  return page;
+}
+
+test('a whole work goes out as a file and comes back on an empty machine, equal in every record', async ({ studio, context }) => {
+  messages(studio);
+  await addWork(studio, { id: 'work_siel', title: 'Licht / Siel', goal: 70000, pageSize: '6x9' });
+  await studio.evaluate(() => window.openWorkById!('work_siel'));
+  await fillWork(studio);
+  const file = await downloadProject(studio);
+  expect(file.name).toBe('Licht _ Siel_Backup.tintenkate');
+
+  const other = await emptyStudio(context);
+  const said = messages(other);
+  await chooseProject(other, file.content);
+  await expect(other.locator('#backupPreviewBox')).toContainText('1 Seiten · 1 Figuren · 1 Schauplätze · 1 Timeline-Events · 2 Notizen');
+  await restartAfter(other, '#btnConfirmRestoreNew');
+  expect(said).toEqual(['✓ Projekt „Licht / Siel (Wiederhergestellt)“ wurde vollständig wiederhergestellt!']);
+  await expect(sheet(other)).toContainText('Der Nebel kam.');
+  expect(await storedRecords(other)).toEqual(await storedRecords(studio));
+  expect(await other.evaluate(() => window.loadAllWorks!().length)).toBe(2);
+  await other.context().close();
+});
+
+test('restoring over the open work keeps what was there in the vault, and its old text does not come back', async ({ studio }) => {
+  const said = messages(studio);
+  await fillWork(studio);
+  await typeAtEnd(studio, ' Alter Stand.');
+  const project = JSON.parse((await downloadProject(studio)).content.toString());
+  const { research } = await storedRecords(studio);
+  await typeAtEnd(studio, ' Neuer Stand.');
+  // As earlier versions wrote it: JSON made nothing of the files.
+  for (const item of project.data.research) if (item.content) Object.assign(item, { content: undefined, blob: {} });
+  await chooseProject(studio, JSON.stringify(project));
+  await restartAfter(studio, '#btnConfirmRestoreOverwrite');
+  await expect(sheet(studio)).toContainText('Alter Stand.');
+  await expect(sheet(studio)).not.toContainText('Neuer Stand.');
+  expect((await storedRecords(studio)).research).toEqual(research);
+  // The welcome work is the author's own now: the next start leaves it alone.
+  await openStudio(studio);
+  await expect(sheet(studio)).toContainText('Alter Stand.');
+
+  await studio.evaluate(() => window.openBackupSyncDirect!('vault'));
+  await restartAfter(studio, '#autoBackupVaultList button');
+  await expect(sheet(studio)).toContainText('Alter Stand. Neuer Stand.');
+  expect(said.filter(message => message.startsWith('✓ Projekt'))).toHaveLength(2);
+});
+
+test('a damaged file and a refused write each end in a sentence, and everything is as it was', async ({ studio }) => {
+  const said = messages(studio);
+  await fillWork(studio);
+  await typeAtEnd(studio, ' Bleibt.');
+  const { content } = await downloadProject(studio);
+  await studio.evaluate(() => window.saveLocal!());
+  const before = await storedRecords(studio);
+  const stores = () =>
+    studio.evaluate(() =>
+      Object.entries(localStorage)
+        .filter(([key]) => /\.(activeWorkId|goal|pages|codex|comments)/.test(key))
+        .sort(),
+    );
+  const entries = await stores();
+
+  await chooseProject(studio, content.subarray(0, 5000));
+  await expect.poll(() => said.at(-1)).toMatch(/^Fehler beim Lesen der Datei: /);
+  await chooseProject(studio, '{"work":1}');
+  await expect.poll(() => said.at(-1)).toBe('Ungültiges Backup-Format. Bitte wähle eine echte .tintenkate-Datei.');
+
+  const project = JSON.parse(content.toString());
+  const damaged = { ...project, data: { ...project.data, timeline: 'kaputt' } };
+  const large = { ...project, data: { ...project.data, storycards: [{ id: 'x', text: 'x'.repeat(6_000_000) }] } };
+  for (const [what, fault, sentence] of [
+    [damaged, '', /beschädigt: die Zeitleiste/],
+    [large, '', /Der Speicher ist voll/],
+    [project, 'tintenkate.manuscriptModel.', /Datenträger/],
+    [project, 'tintenkate.vault.', /als neues Projekt/i],
+  ] as const) {
+    const restored = await studio.evaluate(
+      async ([project, fault]) => {
+        const { put } = IDBObjectStore.prototype;
+        IDBObjectStore.prototype.put = function (value, key) {
+          if (fault && String(key).startsWith(fault)) throw new DOMException('Der Datenträger antwortet nicht.', 'UnknownError');
+          return put.call(this, value, key);
+        };
+        const restored = await window.applyRestoreDirect!(project, false);
+        IDBObjectStore.prototype.put = put;
+        return restored;
+      },
+      [what, fault] as const,
+    );
+    expect(restored).toBe(false);
+    expect(said.at(-1)).toMatch(/^Das Projekt wurde nicht wiederhergestellt, und es wurde nichts verändert\./);
+    expect(said.at(-1)).toMatch(sentence);
+    expect(await storedRecords(studio)).toEqual(before);
+    expect(await stores()).toEqual(entries);
+  }
+  await studio.locator('#closeBackupModalBtn').click();
+  await typeAtEnd(studio, ' Und geht weiter.');
+  expect(await studio.evaluate(() => window.saveLocal!())).toBe(true);
+});
+
+test('the vault keeps the eight latest copies, and says nothing is kept when the store refuses', async ({ studio }) => {
+  const said = messages(studio);
+  await studio.evaluate(() => window.openBackupSyncDirect!('vault'));
+  const keep = studio.locator('#btnCreateAutoBackupNow');
+  for (let copy = 1; copy <= 9; copy++) {
+    await keep.click();
+    await expect.poll(() => said.length).toBe(copy);
+  }
+  await expect(studio.locator('#autoBackupVaultList .tk-row')).toHaveCount(8);
+  const files = () =>
+    studio.evaluate(async () => {
+      const request = indexedDB.open('TintenkateDB');
+      await new Promise(resolve => request.addEventListener('success', resolve));
+      const keys = request.result.transaction('manuscripts').objectStore('manuscripts').getAllKeys();
+      await new Promise(resolve => keys.addEventListener('success', resolve));
+      request.result.close();
+      return keys.result.filter(key => /^tintenkate\.vault\..*\.vault_/.test(String(key))).length;
+    });
+  expect(await files()).toBe(8);
+  await studio.evaluate(() => {
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('Voll', 'QuotaExceededError');
+    };
+  });
+  await keep.click();
+  await expect.poll(() => said.at(-1)).toMatch(/^Die Sicherung wurde nicht abgelegt: /);
+});
+
+test('saving to a file serves the open work alone and goes the next way when one fails', async ({ studio }) => {
+  await addWork(studio, { id: 'work_b', title: 'Nebel' });
+  let downloads = 0;
+  studio.on('download', () => downloads++);
+  await studio.evaluate(() => {
+    const asked: string[] = [];
+    Object.assign(window, {
+      asked,
+      desktopAPI: {
+        showSaveDialog: async ({ defaultPath }: { defaultPath: string }) => {
+          asked.push(defaultPath);
+          return asked.length === 1 ? null : '/x.tintenkate';
+        },
+        writeFile: async () => {
+          throw new Error('Der Datenträger ist schreibgeschützt.');
+        },
+      },
+      showSaveFilePicker: undefined,
+    });
+  });
+  const asked = () => studio.evaluate(() => (window as unknown as { asked: string[] }).asked);
+  await studio.evaluate(() => window.saveWorkAsFile!('work_b'));
+  expect(await asked()).toEqual([]);
+  await studio.evaluate(() => window.saveWorkAsFile!());
+  expect([await asked(), downloads]).toEqual([['Willkommen.tintenkate'], 0]);
+  const [download] = await Promise.all([studio.waitForEvent('download'), studio.evaluate(() => window.saveWorkAsFile!())]);
+  expect(download.suggestedFilename()).toBe('Willkommen.tintenkate');
+});
+
+test('every quarter of an hour the vault takes a copy by itself, but only of something new', async ({ studio }) => {
+  await studio.clock.install();
+  await openStudio(studio);
+  const copies = () =>
+    studio.evaluate(async () => ((await window.dbGet!(`tintenkate.vault.${window.getActiveWorkId!()}`)) as [] | null)?.length ?? 0);
+  const wait = async () => {
+    await studio.clock.runFor('15:01');
+    await studio.clock.runFor(2000);
+  };
+  await typeAtEnd(studio, ' Neu.');
+  await wait();
+  await expect.poll(copies).toBe(1);
+  await wait();
+  expect(await copies()).toBe(1);
+  await typeAtEnd(studio, ' Noch neuer.');
+  await wait();
+  await expect.poll(copies).toBe(2);
+});
+
+for (const moment of ['while a project is being restored', 'right after the message'])
+  test(`a power cut ${moment} never leaves half of it`, async () => {
+    const desk = new Desk();
+    try {
+      let page = await desk.open();
+      const project = await page.evaluate(() => window.buildFullBackupBundle!());
+      project.data.pages = ['<h1>Siel</h1><p>Aus der Datei.</p>'];
+      project.data.timeline = [{ id: 't', title: 'Flut' } as never];
+      const crashed = new Promise<void>(resolve => {
+        page.on('dialog', () => void desk.crash().then(resolve));
+      });
+      if (moment.startsWith('while')) {
+        await page.evaluate(() => {
+          // The text is stored, what goes with it not yet.
+          const { setItem } = Storage.prototype;
+          Storage.prototype.setItem = function (key, value) {
+            if (window.isStored && key.startsWith('tintenkate.codex.')) alert('Jetzt fällt der Strom aus.');
+            setItem.call(this, key, value);
+          };
+          const { put } = IDBObjectStore.prototype;
+          IDBObjectStore.prototype.put = function (value, key) {
+            if (String(key).startsWith('work_data_')) this.transaction.addEventListener('complete', () => (window.isStored = true));
+            return put.call(this, value, key);
+          };
+        });
+      }
+      void page.evaluate(project => window.applyRestoreDirect!(project), project).catch(() => {});
+      await crashed;
+      page = await desk.open();
+      await expect(sheet(page)).toHaveText('SielAus der Datei.');
+      expect(await page.evaluate(() => localStorage.getItem(`tintenkate.timeline.${window.getActiveWorkId!()}`))).toContain('Flut');
+    } finally {
+      await desk.clear();
+    }
+  });
+
+declare global {
+  interface Window {
+    isStored?: boolean;
+  }
+}

@@ -1,0 +1,140 @@
+import type { Page } from '@playwright/test';
+import { openWork } from '../support/library';
+import { longBook } from '../support/long-book';
+import { expect, openStudio, test } from '../support/studio';
+
+const sheet = (page: Page) => page.locator('#pagesStack .page-editor');
+const bookText = (page: Page) => page.evaluate(() => window.ManuscriptCore!.getPlainText());
+const dialogs: string[] = [];
+
+test.beforeEach(async ({ studio }) => {
+  dialogs.length = 0;
+  studio.on('dialog', dialog => {
+    dialogs.push(dialog.message());
+    void dialog.accept();
+  });
+  await openWork(studio, 'lang', longBook());
+});
+test.afterEach(() => expect(dialogs).toEqual([]));
+
+test('a long book opens in its first chapter; the author goes to another one, and to the whole book after a question', async ({
+  studio,
+}) => {
+  const menu = studio.locator('#tintenkateChapterMenu');
+  const banner = studio.locator('#tintenkateChapterBanner');
+  await expect(sheet(studio).locator('h2')).toHaveText('Kapitel 1');
+  await expect(banner).toContainText('Kapitel 1 von 80 geladen');
+  await studio.click('#tintenkateChapterRibbonButton');
+  await menu.locator('select').selectOption({ index: 4 });
+  await expect(sheet(studio).locator('h2')).toHaveText('Kapitel 3');
+  await expect(menu).toBeHidden();
+
+  await openStudio(studio);
+  await expect(sheet(studio).locator('h2')).toHaveText('Kapitel 3');
+  await banner.getByText('Gesamtbuch öffnen').click();
+  await studio.click('#uConfirmCancelBtn');
+  await expect(sheet(studio).locator('h2')).toHaveCount(1);
+  await sheet(studio).getByText('3.20 ').click();
+  await banner.getByText('Gesamtbuch öffnen').click();
+  await studio.click('#uConfirmBtn');
+  await expect(sheet(studio).locator('h2')).toHaveCount(40, { timeout: 30_000 });
+  await expect(banner).toBeHidden();
+  await expect(sheet(studio).getByText(/^3\.20 /)).toBeInViewport();
+});
+
+test('the author goes on where the caret stands when the whole book opens, also below verses', async ({ studio }) => {
+  const verses = Array.from({ length: 60 }, (_, line) => `Vers ${line}`).join('<br>');
+  await openWork(studio, 'verse', `<h2>Eins</h2><p>Kurz.</p><h2>Zwei</h2><p>${verses}</p><p>Hier </p><p>${'Danach. '.repeat(20)}</p>`);
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(1));
+  await sheet(studio).getByText('Hier').click();
+  await studio.keyboard.press('End');
+  await studio.evaluate(() => window.TintenkateChapterMode!.leave());
+  await sheet(studio).focus();
+  await studio.keyboard.type('weiter.');
+  await studio.evaluate(() => window.saveLocal!());
+  expect(await bookText(studio)).toContain('Hier weiter.');
+});
+
+test('sections that are cut, split and retitled for an hour are saved every time, and nothing around them changes', async ({ studio }) => {
+  test.setTimeout(180_000);
+  const result = await studio.evaluate(async () => {
+    const core = window.ManuscriptCore!;
+    const mode = window.TintenkateChapterMode!;
+    const text = 'Und dann kam alles anders, als es im ersten Entwurf gestanden hatte. ';
+    let seed = 11;
+    const random = (size: number) => (seed = (seed * 48_271) % 2_147_483_647) % size;
+    let refused = 0;
+    let lost = 0;
+    for (let round = 0; round < 12; round++) {
+      const sections = mode.chapters();
+      const index = random(sections.length);
+      if (!(await mode.enter(index))) refused++;
+      const { start, end } = sections[index]!;
+      const { blocks } = core.getState()!;
+      const [before, after] = [blocks.slice(0, start), blocks.slice(end)];
+      for (let edit = 0; edit < 25; edit++) {
+        const { view, state, _schema: schema } = window.EditorBridge!.getEditor()!;
+        const { doc, tr } = state;
+        // The first blocks matter most: after them a part may count as the end of the part before it.
+        const at = random(2) ? 0 : random(doc.childCount);
+        let position = 0;
+        for (let child = 0; child < at; child++) position += doc.child(child).nodeSize;
+        const block = doc.child(at);
+        const size = block.content.size;
+        const changes = [
+          () => tr.delete(position, position + block.nodeSize),
+          () => tr.delete(position + 1, position + 1 + random(size + 1)),
+          () => tr.split(position + 1 + random(size + 1)),
+          () => tr.insertText(text.repeat(random(40)), position + 1),
+          () => tr.setNodeMarkup(position, schema.nodes.heading, { level: 1 + random(3) }),
+        ];
+        view.dispatch(changes[random(changes.length)]!());
+        if (!(await window.saveLocal!())) refused++;
+      }
+      const now = core.getState()!.blocks;
+      if (before.some((block, place) => now[place] !== block)) lost++;
+      if (after.some((block, place) => now[now.length - after.length + place] !== block)) lost++;
+    }
+    return { refused, lost };
+  });
+  expect(result).toEqual({ refused: 0, lost: 0 });
+  const text = await bookText(studio);
+  await openStudio(studio);
+  await expect.poll(async () => (await bookText(studio)) === text).toBe(true);
+});
+
+test('every letter typed while sections change is in the book', async ({ studio }) => {
+  const before = (await bookText(studio)).length;
+  await sheet(studio).locator('p').first().click();
+  const typing = studio.keyboard.type('ß'.repeat(200), { delay: 5 });
+  const changes = await studio.evaluate(async () => {
+    const answers = [];
+    for (const index of [3, 9, 4, 1]) answers.push(await window.TintenkateChapterMode!.enter(index));
+    return answers;
+  });
+  await typing;
+  expect(changes).toEqual([true, true, true, true]);
+  expect(await studio.evaluate(() => window.saveLocal!())).toBe(true);
+  const text = await bookText(studio);
+  expect(text.split('ß')).toHaveLength(201);
+  expect(text.length).toBe(before + 200);
+});
+
+test('a chapter that can’t be shown leaves the present one in the sheet, and it goes on being saved', async ({ studio }) => {
+  const entered = await studio.evaluate(async () => {
+    const kit = window.EditorKit!;
+    const { createPmEditor } = kit;
+    kit.createPmEditor = () => {
+      kit.createPmEditor = createPmEditor;
+      throw new Error('kaputt');
+    };
+    return window.TintenkateChapterMode!.enter(9);
+  });
+  expect(entered).toBe(false);
+  expect(dialogs.splice(0)).toEqual([expect.stringContaining('Kapitelmodus: Der Editor des Schreibblatts konnte nicht geladen werden')]);
+  await sheet(studio).locator('h2').click();
+  await studio.keyboard.press('End');
+  await studio.keyboard.type(' und weiter');
+  expect(await studio.evaluate(() => window.saveLocal!())).toBe(true);
+  expect((await bookText(studio)).slice(0, 21)).toBe('Kapitel 1 und weiter\n');
+});

@@ -1,0 +1,45 @@
+import { typeAtEnd } from '../support/library';
+import { expect, openStudio, test } from '../support/studio';
+
+test('what was typed and saved is there again after a restart', async ({ studio }) => {
+  const sheet = studio.locator('#pagesStack .page-editor');
+  await typeAtEnd(studio, ' Draußen roch es nach Regen.');
+  expect(await studio.evaluate(() => window.saveLocal?.())).toBe(true);
+  const text = await sheet.innerText();
+  await openStudio(studio);
+  await expect(sheet).toContainText('Draußen roch es nach Regen.');
+  expect(await sheet.innerText()).toBe(text);
+});
+
+test('Ctrl+S and the save button save, show it, and never show it when the store refused', async ({ studio }) => {
+  const alerts: string[] = [];
+  studio.on('dialog', dialog => {
+    alerts.push(dialog.message());
+    void dialog.accept();
+  });
+  const button = studio.locator('#saveBtn');
+  await typeAtEnd(studio, ' Auf Wunsch gesichert.');
+  await studio.keyboard.press('Control+s');
+  await expect(button).toHaveText('✓');
+  await expect(button).toHaveText('💾');
+  await openStudio(studio);
+  await expect(studio.locator('#pagesStack .page-editor')).toContainText('Auf Wunsch gesichert.');
+
+  await typeAtEnd(studio, ' Nicht gesichert.');
+  await studio.evaluate(() => {
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('voll', 'QuotaExceededError');
+    };
+  });
+  await button.click();
+  await expect.poll(() => alerts).toEqual(['Speichern fehlgeschlagen. Das Dokument bitte vor einem Neustart sichern.']);
+  await expect(button).toHaveText('💾');
+});
+
+test('a new word goal is kept although nothing was written', async ({ studio }) => {
+  await studio.locator('#goal').evaluate((goal: HTMLInputElement) => {
+    goal.value = '12345';
+    window.syncCurrentEditorToActiveWork!();
+  });
+  expect(await studio.evaluate(() => [localStorage.getItem('tintenkate.goal'), window.loadAllWorks!()[0]!.goal])).toEqual(['12345', 12345]);
+});

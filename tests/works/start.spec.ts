@@ -1,0 +1,70 @@
+import type { Page } from '@playwright/test';
+import { addWork, typeAtEnd } from '../support/library';
+import { expect, openStudio, test } from '../support/studio';
+
+const sheet = (page: Page) => page.locator('#pagesStack .page-editor');
+const titles = (page: Page) => page.evaluate(() => window.loadAllWorks!().map(work => work.title));
+
+test('the first start opens the welcome work with its picture, its cover and its planning', async ({ studio }) => {
+  await expect(sheet(studio).locator('h1')).toHaveText('Willkommen in der Tintenkate');
+  expect(
+    await sheet(studio)
+      .locator('img')
+      .evaluate((image: HTMLImageElement) => image.naturalWidth),
+  ).toBeGreaterThan(300);
+  const work = await studio.evaluate(() => window.loadAllWorks!()[0]!);
+  expect(work).toMatchObject({ title: 'Willkommen', pageSize: '6x9', goal: 80000, status: 'done' });
+  expect(await studio.evaluate(async cover => (await fetch(cover!)).status, work.coverImage)).toBe(200);
+  const codex = await studio.evaluate(id => JSON.parse(localStorage.getItem(`tintenkate.codex.${id}`)!), work.id);
+  expect([codex.chars[0].name, codex.worldEntities[0].name]).toEqual(['Marlene Harms', 'Das Haus am Siel']);
+});
+
+test('an untouched welcome work follows the program’s file; what an author has begun in it stays', async ({ studio }) => {
+  const { id } = await studio.evaluate(() => window.loadAllWorks!()[0]!);
+  const content = await studio.evaluate(async () => (await fetch('./startseite.json')).json());
+  const shipped = (text: string) => ({ ...content, data: { ...content.data, pages: [`<h1>${text}</h1>`] } });
+  await studio.route('**/startseite.json', route => route.fulfill({ json: shipped('Neue Fassung') }));
+  await openStudio(studio);
+  await expect(sheet(studio)).toHaveText('Neue Fassung');
+
+  await typeAtEnd(studio, ' und mein Roman');
+  expect(await studio.evaluate(() => window.saveLocal?.())).toBe(true);
+  await studio.route('**/startseite.json', route => route.fulfill({ json: shipped('Noch neuer') }));
+  await openStudio(studio);
+  await expect(sheet(studio)).toHaveText('Neue Fassung und mein Roman');
+
+  // Even with the library gone the manuscript is the author's.
+  await studio.evaluate(() => localStorage.removeItem('tintenkate.works'));
+  await openStudio(studio);
+  await expect(sheet(studio)).toHaveText('Neue Fassung und mein Roman');
+  expect(await studio.evaluate(() => window.getActiveWorkId!())).toBe(id);
+});
+
+test('an author’s own book called “Willkommen” is opened like any other', async ({ studio }) => {
+  await addWork(studio, { id: 'work_eigenes', title: ' WILLKOMMEN ', pages: ['<p>Mein Anfang.</p>'] });
+  await studio.evaluate(() => window.openWorkById!('work_eigenes'));
+  await openStudio(studio);
+  await expect(sheet(studio)).toHaveText('Mein Anfang.');
+  expect(await titles(studio)).toEqual([' WILLKOMMEN ', 'Willkommen']);
+});
+
+test('an unreadable library is put aside, and a missing file of the program still gives a first work', async ({ studio }) => {
+  await studio.route('**/startseite.json', route => route.fulfill({ status: 404 }));
+  await studio.evaluate(() => {
+    localStorage.setItem('tintenkate.works', '[{"id":"work_1","title":"Deichgr');
+    localStorage.removeItem('tintenkate.activeWorkId');
+  });
+  await openStudio(studio);
+  await expect(sheet(studio)).toHaveText('--- Willkommen in der Tintenkate! 👋 ---Schön, dass du da bist.');
+  await expect(studio.locator('#universalAlertModal')).toContainText('Die Liste deiner Werke war nicht lesbar');
+  const aside = await studio.evaluate(() => Object.entries(localStorage).find(([key]) => key.startsWith('tintenkate.works.unlesbar.')));
+  expect(aside?.[1]).toBe('[{"id":"work_1","title":"Deichgr');
+});
+
+test('when the active work has no entry the last changed one opens', async ({ studio }) => {
+  await addWork(studio, { id: 'work_1', title: 'älter', updatedAt: Date.now() + 1000 });
+  await addWork(studio, { id: 'work_2', title: 'neuer', updatedAt: Date.now() + 2000 });
+  await studio.evaluate(() => window.setActiveWorkId!('fort'));
+  await openStudio(studio);
+  await expect(sheet(studio)).toHaveText('neuer');
+});

@@ -1,0 +1,128 @@
+import { type ManuscriptModel, renderBlocks } from '../../core/model/published';
+import { Pace } from '../../lib/async/pause';
+import { readStrict } from '../../lib/store/indexed-store';
+import { activeWorkId, readJson } from '../../lib/store/key-value';
+import type { ResearchItem } from '../../planning/published';
+import type { SnapshotRecord } from '../../review/published';
+import { findWork } from '../library/library';
+import type { PackedItem, ProjectBundle, ProjectData, SessionLock } from '../published';
+
+/** What belongs to a work in the key-value store: the member of the project, and the name of its entry. */
+export const keyAreas = {
+  codex: 'codex',
+  subplots: 'subplots',
+  chapSubplots: 'chap_subplots',
+  storycards: 'storycards',
+  timeline: 'timeline',
+  testleser: 'testleser',
+  comments: 'comments',
+} as const satisfies Partial<Record<keyof ProjectData, string>>;
+
+const notSaved = 'Der aktuelle Manuskriptstand konnte nicht gesichert werden. Export abgebrochen, damit keine veraltete Fassung entsteht.';
+
+/**
+ * Saves, then collects everything that belongs to the active work, in a form that can be written as JSON. Rejects when anything of
+ * it can't be saved or read. Whoever holds the session's lock passes it on.
+ */
+export async function buildFullBackupBundle(lock?: SessionLock): Promise<ProjectBundle> {
+  const workId = activeWorkId();
+  if ((await window.saveLocal?.({ lock })) !== true) throw new Error(notSaved);
+  const model = window.ManuscriptCore?.getState();
+  const isWhole = model?.workId === workId && model.blocks.length > 0;
+  // Taken in this turn: what is typed from now on belongs to the next project file.
+  const pages = isWhole ? null : (window.serializePages?.() ?? []);
+  const work = findWork(workId);
+  const bundle: ProjectBundle = {
+    app: 'Die Tintenkate',
+    version: '2.0',
+    exportedAt: new Date().toISOString(),
+    work: {
+      id: workId,
+      title: work?.title || 'Mein Roman',
+      genre: work?.genre || 'Belletristik',
+      goal: work?.goal || 80000,
+      pageSize: work?.pageSize || 'a5',
+      orientation: work?.orientation || 'portrait',
+    },
+    data: {
+      pages: pages ?? [await htmlOf(model!)],
+      codex: readArea(workId, 'codex', {}),
+      subplots: readArea(workId, 'subplots', []),
+      chapSubplots: readArea(workId, 'chapSubplots', {}),
+      storycards: readArea(workId, 'storycards', []),
+      timeline: readArea(workId, 'timeline', []),
+      testleser: readArea(workId, 'testleser', []),
+      research: await packFiles((await readList<ResearchItem>(`tintenkate.research.${workId}`)) ?? []),
+      comments: readArea(workId, 'comments', []),
+      snapshots: await readVersions(workId),
+    },
+  };
+  if (activeWorkId() !== workId) throw new Error('Inzwischen wurde ein anderes Werk geöffnet.');
+  return bundle;
+}
+
+async function htmlOf({ blocks }: ManuscriptModel): Promise<string> {
+  const pace = new Pace();
+  const parts: string[] = [];
+  for (let start = 0; start < blocks.length; start += 200) {
+    parts.push(renderBlocks(blocks.slice(start, start + 200)));
+    await pace.next();
+  }
+  return parts.join('');
+}
+
+function readArea<Name extends keyof typeof keyAreas>(workId: string, name: Name, empty: ProjectData[Name]): ProjectData[Name] {
+  const key = `tintenkate.${keyAreas[name]}.${workId}`;
+  const read = readJson<ProjectData[Name] | null>(key);
+  if (read.state === 'found') return read.value ?? empty;
+  if (read.state === 'failed') {
+    if (read.text === null) throw new Error('Die Planungsdaten des Werks sind gerade nicht lesbar.');
+    console.warn('[Tintenkate] Nicht lesbar und deshalb nicht in der Projektdatei:', key, read.error);
+  }
+  return empty;
+}
+
+async function readList<T>(key: string): Promise<T[] | null> {
+  const list = await readStrict(key);
+  return Array.isArray(list) && list.length ? list : null;
+}
+
+/** The saved versions; older ones may still stand in the key-value store. */
+async function readVersions(workId: string): Promise<SnapshotRecord[]> {
+  const key = `tintenkate.snapshots.${workId}`;
+  const versions = await readList<SnapshotRecord>(key);
+  if (versions) return versions;
+  const older = readJson<SnapshotRecord[]>(key, Array.isArray as never);
+  return older.state === 'found' ? older.value : [];
+}
+
+/** JSON makes nothing of a file, so its content goes along as a data address. */
+function packFiles(items: readonly ResearchItem[]): Promise<PackedItem[]> {
+  return Promise.all(
+    items.map(async item => {
+      if (!('blob' in item) || !(item.blob instanceof Blob)) return item;
+      const { blob, ...rest } = item;
+      return { ...rest, content: await dataAddress(blob) };
+    }),
+  );
+}
+
+function dataAddress(blob: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(reader.result as string);
+    reader.onerror = () => reject(reader.error ?? new Error('Eine Datei der Recherche ist nicht lesbar.'));
+    reader.readAsDataURL(blob);
+  });
+}
+
+/** The file of a data address; null when it is none. */
+export async function fileOf(address: unknown, mime: string): Promise<Blob | null> {
+  if (typeof address !== 'string' || !address.startsWith('data:')) return null;
+  try {
+    const file = await (await fetch(address)).blob();
+    return file.slice(0, file.size, mime);
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,187 @@
+import { RequestGuard } from '../../lib/async/request-guard';
+import { activeWorkId } from '../../lib/store/key-value';
+import { reasonOf } from '../../lib/text';
+import { busy } from '../../lib/ui/busy';
+import { byId, el, fill, hide, isShown, show } from '../../lib/ui/dom';
+import { downloadFile } from '../../lib/ui/download';
+import { openModal } from '../../lib/ui/modal';
+import { findWork } from '../library/library';
+import type { BackupTab, ProjectBundle } from '../published';
+import { buildFullBackupBundle } from './bundle';
+import { isProject } from './bundle-check';
+import { largestProject, projectFile, projectName } from './bundle-file';
+import { applyRestoreDirect } from './restore';
+import { germanTime, keepInVault, projectIn, readVault, type VaultEntry, watchVault } from './vault';
+
+const dialog = () => byId('backupSyncModal');
+const button = (id: string) => byId<HTMLButtonElement>(id);
+
+export function openBackupSyncDirect(tab: BackupTab = 'export') {
+  const centre = dialog();
+  if (!centre) return;
+  window.closeAllMenus?.();
+  const info = byId('backupCurrentWorkInfo');
+  if (info) info.textContent = `Aktives Werk: „${findWork(activeWorkId())?.title || 'Mein Roman'}“`;
+  showTab(tab);
+  openModal(centre, { focus: centre.querySelector<HTMLElement>('.backup-tab.active') });
+}
+
+function showTab(tab: string) {
+  for (const each of document.querySelectorAll<HTMLElement>('.backup-tab')) {
+    each.classList.toggle('active', each.dataset.backuptab === tab);
+  }
+  for (const panel of document.querySelectorAll<HTMLElement>('.backup-tab-panel')) {
+    if (panel.dataset.backuppanel === tab) show(panel);
+    else hide(panel);
+  }
+  if (tab === 'vault') void renderAutoVaultList();
+}
+
+/** Hands the whole project to the browser's downloads. */
+async function triggerBackupDownload() {
+  await busy(button('btnDownloadFullBackup'), '⏳ Erstelle Backup …', async () => {
+    try {
+      const bundle = await buildFullBackupBundle();
+      downloadFile(`${projectName(bundle.work.title)}_Backup.tintenkate`, await projectFile(bundle));
+      alert(`✓ Vollständiges Backup für „${bundle.work.title}“ erfolgreich gesichert!`);
+    } catch (error) {
+      alert(`Fehler beim Backup: ${reasonOf(error)}`);
+    }
+  });
+}
+
+/** The project that was read last. It stays until another one is read, also when the dialog is closed. */
+let pending: ProjectBundle | null = null;
+const reading = new RequestGuard();
+
+async function readBackupFileDirect(file: File | null | undefined) {
+  if (!file) return;
+  const isLatest = reading.begin();
+  let project: unknown;
+  try {
+    if (file.size > largestProject) throw new Error('Sie ist größer als 300 MB.');
+    project = JSON.parse(await file.text());
+  } catch (error) {
+    alert(`Fehler beim Lesen der Datei: ${reasonOf(error)}`);
+    return;
+  }
+  if (!isLatest()) return;
+  if (!isProject(project)) {
+    alert('Ungültiges Backup-Format. Bitte wähle eine echte .tintenkate-Datei.');
+    return;
+  }
+  pending = project;
+  const lines = byId('backupPreviewLines');
+  if (lines) fill(lines, ...previewOf(project));
+  show(byId('backupPreviewBox'));
+}
+
+function previewOf({ work, data, exportedAt }: ProjectBundle): HTMLElement[] {
+  const count = (list: unknown) => (Array.isArray(list) ? list.length : 0);
+  const saved = new Date(exportedAt);
+  const line = (sign: string, label: string, text: string) => el('p', {}, `${sign} `, el('b', {}, label), ` ${text}`);
+  const contents = [
+    `${count(data.pages)} Seiten`,
+    `${count(data.codex?.chars)} Figuren`,
+    `${count(data.codex?.worldEntities)} Schauplätze`,
+    `${count(data.timeline)} Timeline-Events`,
+    `${count(data.research)} Notizen`,
+  ];
+  return [
+    line('📖', 'Titel:', `„${work.title}“ (${work.genre || 'Belletristik'})`),
+    line('🕒', 'Gesichert am:', Number.isNaN(saved.getTime()) ? 'unbekannt' : germanTime(saved)),
+    line('📊', 'Enthält:', contents.join(' · ')),
+  ];
+}
+
+async function restorePending(asNewWork: boolean) {
+  if (!pending) return;
+  if (!asNewWork && !confirm('Möchtest du das aktuelle Projekt wirklich mit diesem Backup überschreiben?')) return;
+  await applyRestoreDirect(pending, asNewWork);
+}
+
+async function keepNow() {
+  try {
+    await keepInVault();
+    await renderAutoVaultList();
+    alert('✓ Notfall-Schnappsicherung im Tresor abgelegt!');
+  } catch (error) {
+    alert(`Die Sicherung wurde nicht abgelegt: ${reasonOf(error)}`);
+  }
+}
+
+/** Lists the copies of the active work. */
+async function renderAutoVaultList() {
+  const list = byId('autoBackupVaultList');
+  if (!list) return;
+  try {
+    const entries = await readVault();
+    const empty = el('p', { class: 'tk-empty' }, 'Noch keine automatischen Tresor-Sicherungen vorhanden.');
+    fill(list, ...(entries.length ? entries.map(vaultRow) : [empty]));
+  } catch (error) {
+    fill(list, el('p', { class: 'tk-note is-bad' }, `Der Tresor ist gerade nicht lesbar: ${reasonOf(error)}`));
+  }
+}
+
+function vaultRow(entry: VaultEntry): HTMLElement {
+  const pages = entry.pages || entry.bundle?.data?.pages?.length || 1;
+  return el(
+    'div',
+    { class: 'tk-row' },
+    el('div', { class: 'tk-grow' }, '🕒 ', el('b', {}, entry.timeStr), el('small', {}, `${pages} Seiten gesichert`)),
+    el('button', { type: 'button', onclick: () => void restoreFromVault(entry) }, '↺ Einspielen'),
+  );
+}
+
+async function restoreFromVault(entry: VaultEntry) {
+  if (!confirm(`Möchtest du die Tresor-Sicherung vom ${entry.timeStr} wiederherstellen?`)) return;
+  try {
+    const project = await projectIn(entry);
+    if (!isProject(project)) throw new Error('Sie ist beschädigt.');
+    await applyRestoreDirect(project);
+  } catch (error) {
+    alert(`Die Sicherung kann nicht gelesen werden: ${reasonOf(error)}`);
+  }
+}
+
+function watchDropzone(zone: HTMLElement) {
+  const mark = (on: boolean) => (event: DragEvent) => {
+    event.preventDefault();
+    zone.classList.toggle('drag-over', on);
+  };
+  zone.addEventListener('dragover', mark(true));
+  zone.addEventListener('dragleave', mark(false));
+  zone.addEventListener('drop', event => {
+    mark(false)(event);
+    void readBackupFileDirect(event.dataTransfer?.files[0]);
+  });
+}
+
+const actions: [id: string, act: () => unknown][] = [
+  ['btnDownloadFullBackup', triggerBackupDownload],
+  ['backupRestoreDropzone', () => byId('backupFileInput')?.click()],
+  ['btnConfirmRestoreNew', () => restorePending(true)],
+  ['btnConfirmRestoreOverwrite', () => restorePending(false)],
+  ['btnCreateAutoBackupNow', () => busy(button('btnCreateAutoBackupNow'), null, keepNow)],
+];
+
+export function installBackupCentre() {
+  window.openBackupSyncDirect = openBackupSyncDirect;
+  window.buildFullBackupBundle = () => buildFullBackupBundle();
+  window.applyRestoreDirect = applyRestoreDirect;
+  const centre = dialog();
+  if (!centre || centre.dataset.installed) return;
+  centre.dataset.installed = 'true';
+  for (const tab of centre.querySelectorAll<HTMLElement>('.backup-tab'))
+    tab.addEventListener('click', () => showTab(tab.dataset.backuptab!));
+  for (const [id, act] of actions) byId(id)?.addEventListener('click', () => isShown(centre) && act());
+  const input = byId<HTMLInputElement>('backupFileInput');
+  input?.addEventListener('change', () => {
+    const file = input.files?.[0];
+    input.value = '';
+    void readBackupFileDirect(file);
+  });
+  const zone = byId('backupRestoreDropzone');
+  if (zone) watchDropzone(zone);
+  watchVault();
+}

@@ -1,0 +1,167 @@
+import { type ManuscriptModel, runsText } from '../../core/model/published';
+import { yieldToBrowser } from '../../lib/async/pause';
+import { readStrict, writeTogether } from '../../lib/store/indexed-store';
+import { keysAreSafe, notesOf } from '../../lib/store/key-journal';
+import { activeWorkId, readJson, readText, removeKey, writeText } from '../../lib/store/key-value';
+import { reasonOf } from '../../lib/text';
+import type { ResearchItem } from '../../planning/published';
+import { findWork, storedWorks } from '../library/library';
+import { legacyPagesKey, lengthOf, smallBook } from '../page-copies';
+import type { PackedFile, PackedItem, ProjectBundle, SessionLock, WorkDataRecord, WorkRecord } from '../published';
+import { session } from '../session';
+import { fileOf, keyAreas } from './bundle';
+import { checkProject, isProject } from './bundle-check';
+import { keepInVault } from './vault';
+
+/**
+ * Writes a project back, as a new work or over the active one, and starts the window anew with it. First everything is checked and the
+ * present text is safe; then all of it is stored or none. False when it was refused: the author knows why, and nothing has changed.
+ */
+export async function applyRestoreDirect(bundle: ProjectBundle, asNewWork = false): Promise<boolean> {
+  if (!isProject(bundle)) return false;
+  // Leaving saves, and may ask; while it is refused the book in the sheet is not the whole one.
+  if (!asNewWork && window.TintenkateChapterMode?.isActive() && !(await window.TintenkateChapterMode.leave())) return false;
+  const lock = await session.acquire('restore');
+  try {
+    window.showManuscriptLoadingOverlay?.('Projekt wird wiederhergestellt …');
+    await yieldToBrowser();
+    const title = await restore(await checkProject(bundle), asNewWork, lock);
+    window.hideManuscriptLoadingOverlay?.();
+    alert(`✓ Projekt „${title}“ wurde vollständig wiederhergestellt!`);
+  } catch (error) {
+    console.error('[Tintenkate] Wiederherstellung abgebrochen:', error);
+    lock.release();
+    window.hideManuscriptLoadingOverlay?.();
+    alert(`Das Projekt wurde nicht wiederhergestellt, und es wurde nichts verändert. ${reasonOf(error)}`);
+    return false;
+  }
+  // The lock ends with the page: until then nothing may write down what the sheet still shows.
+  location.reload();
+  return true;
+}
+
+async function restore({ work, data }: ProjectBundle, asNewWork: boolean, lock: SessionLock): Promise<string> {
+  const now = Date.now();
+  const id = asNewWork ? `work_${now}` : activeWorkId();
+  if (readJson('tintenkate.works', Array.isArray).state === 'failed') throw new Error('Die Liste deiner Werke ist gerade nicht lesbar.');
+  if (asNewWork) await secureOpenWork(lock);
+  else await keepPresent(lock);
+
+  const earlier = asNewWork ? undefined : findWork(id);
+  const pages = data.pages.length ? data.pages : ['<h2>--- Kapitel 1 ---</h2><p><br></p>'];
+  const model = await modelOf(id, pages);
+  const entry: WorkRecord = {
+    ...earlier,
+    ...work,
+    wordCount: model.blocks.reduce((sum, block) => sum + (runsText(block.runs).match(/\S+/g)?.length ?? 0), 0),
+    id,
+    title: asNewWork ? `${work.title} (Wiederhergestellt)` : work.title,
+    createdAt: earlier?.createdAt ?? now,
+    updatedAt: now,
+    status: earlier?.status ?? 'draft',
+  };
+  delete entry.pages;
+
+  const bulky = new Map<string, unknown>([
+    [`tintenkate.manuscriptModel.${id}`, model],
+    [`work_data_${id}`, { ...entry, pages, isRestored: true } satisfies WorkDataRecord],
+    ['tintenkate.currentPages', pages],
+    [`tintenkate.research.${id}`, await unpackFiles(data.research, asNewWork ? work.id : id)],
+    [`tintenkate.snapshots.${id}`, data.snapshots],
+  ]);
+  const small = new Map<string, string | null>([
+    ...Object.entries(keyAreas).map(
+      ([member, name]) => [`tintenkate.${name}.${id}`, JSON.stringify(data[member as keyof typeof keyAreas])] as const,
+    ),
+    [`tintenkate.snapshots.${id}`, null],
+    [`tintenkate.recovery.${id}`, null],
+    [legacyPagesKey, lengthOf(pages) <= smallBook ? JSON.stringify(pages) : null],
+    ['tintenkate.goal', String(entry.goal)],
+    ['tintenkate.pageSize', entry.pageSize],
+    ['tintenkate.orientation', entry.orientation],
+    ['tintenkate.works', JSON.stringify([entry, ...storedWorks().filter(each => String(each.id) !== id)])],
+    ['tintenkate.activeWorkId', id],
+  ]);
+  await storeAll(bulky, small);
+  await keysAreSafe();
+  return entry.title;
+}
+
+/** What is replaced can be had back from the vault. */
+async function keepPresent(lock: SessionLock) {
+  try {
+    await keepInVault(lock);
+  } catch (error) {
+    console.error('[Tintenkate] Sicherung vor dem Überschreiben:', error);
+    throw new Error(
+      'Der jetzige Stand des Werks konnte vorher nicht im Tresor gesichert werden. Als neues Projekt lässt sich die Datei trotzdem importieren.',
+    );
+  }
+}
+
+async function secureOpenWork(lock: SessionLock) {
+  if (session.holdsText() && (await window.saveLocal?.({ lock })) !== true) {
+    throw new Error('Das offene Buch konnte vorher nicht gespeichert werden.');
+  }
+}
+
+async function modelOf(workId: string, pages: readonly string[]): Promise<ManuscriptModel> {
+  const core = window.ManuscriptCore;
+  if (!core) throw new Error('Das Manuskriptmodell fehlt.');
+  const stored = (await readStrict(`tintenkate.manuscriptModel.${workId}`)) as Partial<ManuscriptModel> | null;
+  const blocks = await core.modelFromPagesAsync(pages);
+  return { version: 1, workId, revision: (Number(stored?.revision) || 0) + 1, updatedAt: Date.now(), reason: 'backup-restore-v56', blocks };
+}
+
+const isFile = (item: PackedItem): item is PackedFile => item.type === 'file' || item.type === 'image';
+
+/** Makes files of their data addresses again. An older project has none; then the file that this machine still has is kept. */
+async function unpackFiles(items: readonly PackedItem[], earlierId: string): Promise<ResearchItem[]> {
+  const stored = await readStrict(`tintenkate.research.${earlierId}`);
+  const earlier: ResearchItem[] = Array.isArray(stored) ? stored : [];
+  return Promise.all(
+    items.map(async (item): Promise<ResearchItem> => {
+      if (!isFile(item)) return item;
+      const { content, ...rest } = item;
+      const same = earlier.find(each => each.id === item.id);
+      const blob = (await fileOf(content, String(item.mime ?? ''))) ?? (same && 'blob' in same ? same.blob : null);
+      if (blob) return { ...rest, blob };
+      const text = `Die Datei „${item.name ?? ''}“ war in der Projektdatei nicht enthalten.`;
+      return { id: item.id, title: item.title, addedAt: item.addedAt, type: 'note', text };
+    }),
+  );
+}
+
+/** Stores everything or, when anything is refused, nothing. */
+async function storeAll(bulky: ReadonlyMap<string, unknown>, small: ReadonlyMap<string, string | null>) {
+  // Small entries can be taken back in the same turn. So whether they fit is known before anything else changes.
+  writeEntries(small)();
+  const earlier = new Map<string, unknown>();
+  for (const key of bulky.keys()) earlier.set(key, await readStrict(key));
+  await writeTogether(bulky, notesOf(small));
+  try {
+    writeEntries(small);
+  } catch (error) {
+    await writeTogether(earlier);
+    throw error;
+  }
+}
+
+/** Writes entries of the key-value store (null removes one). The result puts back what was there; a refusal does so by itself. */
+function writeEntries(entries: ReadonlyMap<string, string | null>): () => void {
+  const earlier = [...entries.keys()].map(key => [key, readText(key)] as const);
+  if (earlier.some(([, text]) => text.state === 'failed')) throw new Error('Der Speicher ist gerade nicht lesbar.');
+  const putBack = () => {
+    // First all room that was taken is given back.
+    for (const [key] of earlier) removeKey(key);
+    for (const [key, text] of earlier) if (text.state === 'found') writeText(key, text.value);
+  };
+  for (const [key, value] of entries) {
+    if (value === null) removeKey(key);
+    else if (!writeText(key, value)) {
+      putBack();
+      throw new Error('Der Speicher ist voll: Das Projekt hat keinen Platz. Der Speicher-Doktor zeigt, was Platz braucht.');
+    }
+  }
+  return putBack;
+}

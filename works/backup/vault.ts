@@ -1,0 +1,86 @@
+import { whenIdle } from '../../lib/async/pause';
+import { dbDelete, dbSet, readStrict } from '../../lib/store/indexed-store';
+import { activeWorkId } from '../../lib/store/key-value';
+import { WorkListStore } from '../../lib/store/work-list';
+import type { ProjectBundle, SessionLock } from '../published';
+import { session } from '../session';
+import { buildFullBackupBundle } from './bundle';
+import { projectFile } from './bundle-file';
+
+/** A copy of a whole project. Its file stands beside the list, so that the list stays small; older entries hold their project. */
+export interface VaultEntry {
+  id: string;
+  title: string;
+  timeStr: string;
+  pages?: number;
+  /** The revision of the manuscript in it. */
+  revision?: number;
+  bundle?: ProjectBundle;
+}
+
+const mostEntries = 8;
+const interval = 15 * 60000;
+
+const isEntry = (value: unknown): value is VaultEntry => typeof (value as VaultEntry | null)?.id === 'string';
+const vault = new WorkListStore('tintenkate.vault', isEntry);
+const fileKey = (workId: string, entry: VaultEntry) => `${vault.key(workId)}.${entry.id}`;
+
+/** Date and time as in 5.3.2026, 18:04:09. */
+export const germanTime = (time: Date) =>
+  `${time.toLocaleDateString('de-DE')}, ${time.toLocaleTimeString('de-DE', { hour: '2-digit', minute: '2-digit', second: '2-digit' })}`;
+
+/** The copies of the active work, newest first. Rejects when the store can't be read. */
+export const readVault = () => vault.read();
+
+/** The project of a copy of the active work; rejects when it can't be read. */
+export async function projectIn(entry: VaultEntry): Promise<unknown> {
+  if (entry.bundle) return entry.bundle;
+  const file = await readStrict(fileKey(activeWorkId(), entry));
+  if (!(file instanceof Blob)) throw new Error('Diese Sicherung ist nicht mehr vorhanden.');
+  return JSON.parse(await file.text());
+}
+
+/** Puts a copy of the active work into its vault; rejects when that did not succeed. The ninth copy pushes the oldest out. */
+export async function keepInVault(lock?: SessionLock): Promise<void> {
+  const bundle = await buildFullBackupBundle(lock);
+  const now = new Date();
+  const { id: workId, title } = bundle.work;
+  const entry: VaultEntry = {
+    id: `vault_${now.getTime()}`,
+    title,
+    timeStr: germanTime(now),
+    pages: bundle.data.pages.length,
+    revision: window.ManuscriptCore?.getState()?.revision,
+  };
+  if (!(await dbSet(fileKey(workId, entry), await projectFile(bundle))))
+    throw new Error('Der Speicher hat die Sicherung nicht angenommen.');
+  let dropped: VaultEntry[] = [];
+  try {
+    await vault.change(list => {
+      dropped = list.slice(mostEntries - 1);
+      return [entry, ...list.slice(0, mostEntries - 1)];
+    }, workId);
+  } catch (error) {
+    await dbDelete(fileKey(workId, entry));
+    throw error;
+  }
+  for (const old of dropped) await dbDelete(fileKey(workId, old));
+}
+
+/** A copy every quarter of an hour, when there is something new in the text and nobody is changing works. */
+async function keepRegularly() {
+  if (!session.mayCapture() || !(await window.saveLocal?.())) return;
+  const revision = window.ManuscriptCore?.getState()?.revision;
+  const [latest] = await readVault();
+  if (latest && latest.revision === revision) return;
+  if (session.mayCapture()) await keepInVault();
+}
+
+let installed = false;
+
+export function watchVault() {
+  if (installed) return;
+  installed = true;
+  const quietly = () => keepRegularly().catch(error => console.warn('[Tintenkate] Automatische Tresor-Sicherung nicht möglich:', error));
+  setInterval(() => whenIdle(quietly, 60000), interval);
+}

@@ -1,0 +1,219 @@
+import type { ManuscriptBlock, ManuscriptCore, ManuscriptModel, ManuscriptSection } from '../../core/model/published';
+import { activeWorkId, readText, writeText } from '../../lib/store/key-value';
+import { reasonOf } from '../../lib/text';
+import { mountSheet } from '../mount';
+import { writeOpenPages } from '../page-copies';
+import type { ChapterMode, SessionLock, TintenkateSession } from '../published';
+import { buildChapterControls, refreshChapterControls } from './menu';
+import { caretInSheet, returnToPlace } from './place';
+import { isLongBook, longBook, sectionAt } from './sections';
+
+const preferenceKey = (workId: string) => `tintenkate.chapterMode.${workId}`;
+const wholeBookPreferred = 'off';
+
+/** The section in the sheet, known by the ids of its first block and of the first block after it. */
+interface Mounted {
+  readonly workId: string;
+  readonly key: string;
+  readonly endKey: string | null;
+}
+
+interface Options {
+  skipSave?: boolean;
+  lock?: SessionLock;
+}
+
+interface Change {
+  /** Begins the message when it fails. */
+  name: string;
+  notSaved: string;
+  /** Asked after the save; false leaves everything as it is. */
+  confirm?(model: ManuscriptCore): Promise<boolean>;
+  /** What to mount, and what chapter mode is then. Throws when that does not exist. */
+  target(model: ManuscriptCore, workId: string): { html: string; mounted: Mounted | null };
+}
+
+/** Holds one section of a long book in the sheet, while only the manuscript model holds the whole. */
+export class ChapterModeController implements ChapterMode {
+  #mounted: Mounted | null = null;
+  /** What the latest `prepareStartup` chose; nothing changes before its mount has worked. */
+  #chosen: Mounted | null = null;
+  #changing = false;
+
+  constructor(
+    private readonly session: Pick<TintenkateSession, 'mayCapture' | 'workId' | 'phase' | 'lockedBy'>,
+    private readonly mount: typeof mountSheet = mountSheet,
+  ) {}
+
+  isActive(): boolean {
+    return this.#mounted !== null && this.#mounted.workId === activeWorkId();
+  }
+
+  activeKey(): string | null {
+    return this.#mounted?.key ?? null;
+  }
+
+  chapters(): readonly ManuscriptSection[] {
+    return window.ManuscriptCore?.listEditingSections() ?? [];
+  }
+
+  prepareStartup(workId: string): string | null {
+    this.#chosen = null;
+    const model = window.ManuscriptCore;
+    const blocks = model?.getState()?.blocks;
+    const stored = readText(preferenceKey(workId));
+    const preferred = stored.state === 'found' ? stored.value : null;
+    if (!model || !blocks || preferred === wholeBookPreferred) return null;
+    const sections = model.listEditingSections();
+    const section = (preferred && sectionAt(sections, blocks, preferred)) || (isLongBook(blocks) && sections[0]);
+    const html = section && model.getEditingSectionHtml(section.index);
+    if (!html) return null;
+    this.#chosen = mountedAs(section, blocks, workId);
+    return html;
+  }
+
+  commitStartup(workId: string) {
+    this.#mounted = this.#chosen?.workId === workId ? this.#chosen : null;
+    if (this.#mounted) writeText(preferenceKey(workId), this.#mounted.key);
+  }
+
+  syncHtml(html: string): ManuscriptModel {
+    const model = window.ManuscriptCore;
+    if (!model || !this.#mounted || !this.isActive()) throw new Error('Kapitelmodus nicht verfügbar');
+    if (String(html ?? '') !== window.EditorBridge?.getEditor()?.getHTML()) {
+      throw new Error('Eine Fremdfunktion möchte im Kapitelmodus andere Daten speichern. Gesamtansicht öffnen.');
+    }
+    const { key, workId, endKey } = this.#mounted;
+    return model.replaceEditingSectionHtml(key, html, workId, endKey);
+  }
+
+  flush(): true {
+    if (!this.isActive()) return true;
+    const editor = window.EditorBridge?.getEditor();
+    if (!editor) throw new Error('Kapiteleditor nicht erreichbar');
+    this.syncHtml(editor.getHTML());
+    return true;
+  }
+
+  async enter(which: string | number = 0, options: Options = {}): Promise<boolean> {
+    const entered = await this.#change(options, {
+      name: 'Kapitelmodus',
+      notSaved: this.isActive() ? 'Kapitel konnte nicht gespeichert werden' : 'Gesamtbuch konnte nicht gespeichert werden',
+      target(model, workId) {
+        const { blocks } = model.getState()!;
+        const sections = model.listEditingSections();
+        const section = typeof which === 'number' ? sections[which] : sectionAt(sections, blocks, which);
+        if (!section) throw new Error('Kapitel nicht gefunden');
+        const html = model.getEditingSectionHtml(section.index);
+        if (html === null) throw new Error('Kapitelinhalt fehlt');
+        return { html, mounted: mountedAs(section, blocks, workId) };
+      },
+    });
+    if (!entered) return false;
+    window.EditorBridge?.focus('end');
+    // The window still stands where the text before was read.
+    scrollTo({ top: 0, behavior: 'instant' });
+    return true;
+  }
+
+  async leave(options: Options = {}): Promise<boolean> {
+    if (!this.isActive()) return true;
+    const key = this.activeKey()!;
+    let caret = 0;
+    const left = await this.#change(options, {
+      name: 'Gesamtbuch',
+      notSaved: 'Kapitel konnte nicht gespeichert werden',
+      confirm: async model => model.getMetrics().chars < longBook || confirmWholeBook(),
+      target(model) {
+        caret = caretInSheet();
+        return { html: model.toContinuousHtml(), mounted: null };
+      },
+    });
+    if (left) returnToPlace(window.ManuscriptCore?.getState()?.blocks ?? [], key, caret);
+    return left;
+  }
+
+  refresh() {
+    refreshChapterControls(this);
+  }
+
+  init() {
+    buildChapterControls(this);
+  }
+
+  /**
+   * Saves, then exchanges what is in the sheet. The author may go on typing until the exchange itself, which happens in one turn:
+   * last words into the manuscript, mount, new state. Until then, and when it fails, the state is the old one.
+   */
+  async #change({ skipSave, lock }: Options, { name, notSaved, confirm, target }: Change): Promise<boolean> {
+    const workId = activeWorkId();
+    const mayGoOn = () => activeWorkId() === workId && this.session.phase !== 'loading' && (!this.session.lockedBy || !!lock);
+    if (this.#changing || !mayGoOn()) return false;
+    this.#changing = true;
+    try {
+      const saved = skipSave || !this.session.workId || (await window.saveLocal?.({ lock }));
+      if (!mayGoOn()) return false;
+      if (!saved) throw new Error(notSaved);
+      const model = window.ManuscriptCore;
+      if (model?.getState()?.workId !== workId) throw new Error('Kein Manuskript geladen');
+      if (confirm && !(await confirm(model))) return false;
+      if (!mayGoOn()) return false;
+      if (!skipSave && this.session.mayCapture(lock)) this.#takeLastWords(model);
+      const { html, mounted } = target(model, workId);
+      this.#exchange(html, mounted, workId);
+      if (!mounted) void writeOpenPages([html]);
+    } catch (error) {
+      console.error('[Kapitelmodus]', error);
+      alert(`${name}: ${reasonOf(error)}`);
+      return false;
+    } finally {
+      this.#changing = false;
+    }
+    writeText(preferenceKey(workId), this.#mounted?.key ?? wholeBookPreferred);
+    window.updateContinuousWritingSheetLayout?.();
+    this.refresh();
+    window.showTintenkateWritingView?.({ focus: false });
+    window.updateUndoRedoButtons?.();
+    return true;
+  }
+
+  #takeLastWords(model: ManuscriptCore) {
+    if (this.isActive()) {
+      this.flush();
+      return;
+    }
+    const editor = window.EditorBridge?.getEditor();
+    if (editor) model.updateFromBlocks(editor.getBlocks(), 'continuous-editor-save');
+    else model.updateFromHtml(window.serializePages?.()[0] ?? '', 'continuous-editor-save');
+  }
+
+  #sheetHtml(): string | undefined {
+    return this.isActive() ? window.EditorBridge?.getEditor()?.getHTML() : window.serializePages?.()[0];
+  }
+
+  #exchange(html: string, mounted: Mounted | null, workId: string) {
+    const before = this.session.workId === workId ? this.#sheetHtml() : undefined;
+    const commit = () => {
+      this.#mounted = mounted;
+    };
+    if (this.mount(html, workId, commit)) return;
+    if (before !== undefined) this.mount(before, workId);
+    throw new Error('Der Editor des Schreibblatts konnte nicht geladen werden. Der Text ist gespeichert.');
+  }
+}
+
+function mountedAs(section: ManuscriptSection, blocks: readonly ManuscriptBlock[], workId: string): Mounted {
+  return { workId, key: section.key, endKey: blocks[section.end]?.id ?? null };
+}
+
+async function confirmWholeBook(): Promise<boolean> {
+  if (!window.customConfirm) {
+    return confirm('Das Laden des gesamten Manuskripts kann die App blockieren. Trotzdem Gesamtbuch öffnen?');
+  }
+  return window.customConfirm(
+    'Großes Manuskript',
+    'Die Gesamtansicht kann bei diesem langen Manuskript den Editor blockieren. Weiterhin kapitelweise bearbeiten?',
+    'Trotzdem Gesamtbuch öffnen',
+    'Im Kapitelmodus bleiben',
+  );
+}

@@ -1,0 +1,34 @@
+import { activeWorkId } from '../../lib/store/key-value';
+import { keepSmallCopy, writeOpenPages } from '../page-copies';
+import { saves } from '../saving/save';
+import { session } from '../session';
+import { ChapterModeController } from './chapter-mode';
+import { ChapterMirror } from './mirror';
+
+const chapterMode = new ChapterModeController(session);
+
+const mirror = new ChapterMirror({
+  isMounted: workId => activeWorkId() === workId && chapterMode.isActive() && session.mayCapture(),
+  flush: () => chapterMode.flush(),
+  persist: () => window.ManuscriptCore?.persistNow() ?? Promise.resolve(false),
+  length: () => window.ManuscriptCore?.getMetrics().chars ?? 0,
+  wholeBook: () => window.ManuscriptCore?.toContinuousHtml() ?? '',
+  async write(workId, html) {
+    if (await writeOpenPages([html])) keepSmallCopy(workId, [html]);
+  },
+});
+
+let installed = false;
+
+export function installChapterMode() {
+  window.TintenkateChapterMode = chapterMode;
+  if (installed) return;
+  installed = true;
+  saves.onConfirmed((workId, wholeBook) => {
+    if (!wholeBook && chapterMode.isActive()) mirror.schedule(workId);
+  });
+}
+
+export function installChapterMenu() {
+  chapterMode.init();
+}

@@ -1,0 +1,74 @@
+import { parseInert } from '../../lib/clean-html';
+import { activeWorkId, readJson, setAside, writeText } from '../../lib/store/key-value';
+import type { WorkRecord } from '../published';
+
+const worksKey = 'tintenkate.works';
+const isLibrary = (value: unknown): value is WorkRecord[] => Array.isArray(value);
+
+/** The stored library in its stored order; an empty one when it can't be read. */
+export function storedWorks(): WorkRecord[] {
+  const read = readJson(worksKey, isLibrary);
+  return read.state === 'found' ? read.value.filter(work => work && typeof work === 'object') : [];
+}
+
+const newestFirst = (works: WorkRecord[]) => works.sort((a, b) => (b.updatedAt || 0) - (a.updatedAt || 0));
+
+export function loadAllWorks(): WorkRecord[] {
+  return newestFirst(storedWorks());
+}
+
+/** Stores the library as it is given. Throws when the store refuses; a stored one that can't be read is put aside first. */
+export function storeWorks(works: readonly WorkRecord[]) {
+  const earlier = readJson(worksKey, isLibrary);
+  const isSafe = earlier.state !== 'failed' || setAside(worksKey, earlier.text);
+  if (!isSafe || !writeText(worksKey, JSON.stringify(works))) throw new Error('Die Bibliothek konnte nicht gespeichert werden.');
+  if (earlier.state === 'failed') void window.customAlert?.('Bibliothek', unreadable, '⚠️', 'BIBLIOTHEK');
+}
+
+const unreadable =
+  'Die Liste deiner Werke war nicht lesbar und wurde beiseitegelegt. Deine Texte sind weiterhin gespeichert: Der Speicher-Doktor ' +
+  'zeigt auch die, die hier fehlen.';
+
+export function saveAllWorks(works: WorkRecord[]) {
+  storeWorks(newestFirst(works));
+  window.renderWorksList?.();
+}
+
+/** Changes one entry of the stored library, whatever else was changed in it meanwhile. False when there is no such entry. */
+export function changeWork(id: string, change: (work: WorkRecord) => void): boolean {
+  const works = loadAllWorks();
+  const work = works.find(each => String(each.id) === String(id));
+  if (!work) return false;
+  change(work);
+  saveAllWorks(works);
+  return true;
+}
+
+export function setActiveWorkId(id: string) {
+  if (!writeText('tintenkate.activeWorkId', String(id))) throw new Error('Das aktive Werk konnte nicht gespeichert werden.');
+}
+
+export function findWork(id: string): WorkRecord | undefined {
+  return loadAllWorks().find(work => String(work.id) === String(id));
+}
+
+/** The words of page HTML. */
+export function countWordsInHtml(pages: unknown): number {
+  if (!Array.isArray(pages)) return 0;
+  // Two blocks are two words, also without a blank between them.
+  const text = parseInert(pages.join(' ').replace(/<(?=\/?(?:p|h[1-6]|li|div|blockquote|pre|br)\b)/gi, ' <')).textContent ?? '';
+  return text.match(/\S+/g)?.length ?? 0;
+}
+
+/** Automatic first works have this title; so may books of the author. */
+export const isWelcomeTitle = (title: unknown, welcome = 'Willkommen') =>
+  String(title ?? '')
+    .trim()
+    .toLocaleLowerCase('de-DE') === welcome.trim().toLocaleLowerCase('de-DE');
+
+export function publishLibrary() {
+  window.getActiveWorkId = activeWorkId;
+  window.setActiveWorkId = setActiveWorkId;
+  window.loadAllWorks = loadAllWorks;
+  window.saveAllWorks = saveAllWorks;
+}

@@ -1,0 +1,106 @@
+import { whenIdle, yieldToBrowser } from '../../lib/async/pause';
+import { activeWorkId, jsonOr } from '../../lib/store/key-value';
+import { byId, el, fill } from '../../lib/ui/dom';
+import { showViewSettings } from '../book-settings';
+import { mountSheet } from '../mount';
+import { asPages, hasManuscript, legacyPagesKey, readOpenPages, smallCopyKey, writeOpenPages } from '../page-copies';
+import type { RecoveryMirror } from '../published';
+import { resolveRecovery } from '../recovery/recovery';
+import { showSaveError } from '../saving/banner';
+import { session } from '../session';
+import { LoadQueue } from './load-queue';
+
+/** Above this many words the first look for repetitions and misspellings would disturb more than it helps. */
+const checkedWords = 25000;
+
+const model = () => {
+  if (!window.ManuscriptCore) throw new Error('Das Manuskriptmodell fehlt.');
+  return window.ManuscriptCore;
+};
+
+export const loads = new LoadQueue({
+  repaired: () => window.TintenkateRepairReady ?? Promise.resolve(),
+  activeWork: activeWorkId,
+  beginLoad: () => session.beginLoad(),
+  seedPages,
+  model: () => window.ManuscriptCore?.getState() ?? null,
+  loadModel: (workId, pages) => model().loadForWork(workId, pages),
+  resolveRecovery,
+  async chooseSection(workId) {
+    const html = window.TintenkateChapterMode?.prepareStartup(workId) ?? null;
+    // Counting a long book and building its sheet are two pieces of work; together they would hold the window.
+    await yieldToBrowser();
+    return html;
+  },
+  wholeBook: () => model().toContinuousHtml(),
+  writePages: writeOpenPages,
+  mount(html, workId) {
+    showViewSettings();
+    window.resetContinuousPageGuideCache?.();
+    mountSheet(html, workId, () => window.TintenkateChapterMode?.commitStartup(workId));
+  },
+  mounted: followUp,
+  showError: showSaveError,
+});
+
+/** The copies of the open book from which its manuscript is built when none is stored, or none that is any good; the best first. */
+async function seedPages(workId: string): Promise<string[] | null> {
+  const pages = (await copyOfPages(workId)) ?? asPages(jsonOr(legacyPagesKey, null));
+  if (pages) return pages;
+  const copy = asPages(jsonOr<Partial<RecoveryMirror> | null>(smallCopyKey(workId), null)?.pages);
+  if (copy) console.info('[Tintenkate] Manuskript aus Recovery-Spiegel geladen.');
+  return copy;
+}
+
+async function copyOfPages(workId: string): Promise<string[] | null> {
+  try {
+    return await readOpenPages();
+  } catch (error) {
+    // Without a manuscript this may be the only text there is, so nothing may take its place.
+    if (await hasManuscript(workId)) return null;
+    throw error;
+  }
+}
+
+/** Brings everything up to date that shows something of the text. Nothing here can undo the load any more. */
+function followUp(workId: string) {
+  const steps = [
+    () => window.showTintenkateWritingView?.({ focus: false }),
+    () => window.scanChapters?.(),
+    () => window.scanAllChaptersForNav?.(),
+    () => window.TintenkateChapterMode?.refresh(),
+    () => window.applySize?.(false),
+    () => window.updateContinuousWritingSheetLayout?.(),
+    () => window.stats?.(),
+    () => window.updateUndoRedoButtons?.(),
+  ];
+  for (const step of steps) {
+    try {
+      step();
+    } catch (error) {
+      console.error('[Tintenkate] Ein Schritt nach dem Laden ist fehlgeschlagen:', error);
+    }
+  }
+  window.dispatchEvent(new CustomEvent('tintenkate:work-changed', { detail: { workId } }));
+  setTimeout(() => {
+    if (activeWorkId() === workId) window.captureHistorySnapshot?.();
+  }, 100);
+  const words = window.ManuscriptCore?.getMetrics().words ?? 0;
+  if (!window.TintenkateChapterMode?.isActive() || words <= checkedWords) whenIdle(() => firstCheck(workId), 2500);
+}
+
+function firstCheck(workId: string) {
+  if (activeWorkId() !== workId || window.__tintenkateBulkImportReflow || !window.runAllWatchers) return;
+  for (const [list, hint] of [
+    ['repetitionBadgesList', 'rep-empty-hint'],
+    ['spellBadgesList', 'spell-empty-hint'],
+  ] as const) {
+    const element = byId(list);
+    if (element) fill(element, el('span', { class: hint }, 'Prüfe Text…'));
+  }
+  window.runAllWatchers();
+}
+
+export function installLoad() {
+  window.loadLocal = options => loads.load(options);
+}

@@ -1,0 +1,99 @@
+import { dbDelete, readStrict } from '../../lib/store/indexed-store';
+import { activeWorkId, readText, removeKey, writeText } from '../../lib/store/key-value';
+import { escapeXml } from '../../lib/text';
+import { fillMissingSettings, storeSettingsOf } from '../book-settings';
+import { changeWork, findWork, setActiveWorkId } from '../library/library';
+import { syncEntry } from '../library/open-entry';
+import { asPages, hasManuscript, legacyPagesKey, readOpenPages, writeLegacyPages, writeOpenPages } from '../page-copies';
+import type { SessionLock, WorkRecord } from '../published';
+import { saves } from '../saving/save';
+import { session } from '../session';
+import { loads } from './load';
+import { WorkSwitch } from './work-switch';
+
+const openedListeners = new Set<(workId: string) => void>();
+
+/**
+ * Calls back shortly after a work was opened, when its sheet stands and is free. Not when whoever opened it goes to a place of its
+ * own.
+ */
+export function onWorkOpened(listener: (workId: string) => void) {
+  openedListeners.add(listener);
+}
+
+const workSwitch = new WorkSwitch({
+  lock: () => session.acquire('switch'),
+  activeWork: activeWorkId,
+  findWork,
+  sheetHoldsText: () => session.holdsText(),
+  save: saveAll,
+  syncEntry,
+  firstPages,
+  rememberOpenBook,
+  writePages: writeOpenPages,
+  activate(work, pages) {
+    setActiveWorkId(work.id);
+    storeSettingsOf(work);
+    writeLegacyPages(pages);
+  },
+  load: pages => loads.load({ pages }),
+  reload(work, pages) {
+    fillMissingSettings(work);
+    return loads.load({ lastPages: pages });
+  },
+  touchEntry(id) {
+    try {
+      changeWork(id, work => {
+        work.updatedAt = Date.now();
+      });
+    } catch (error) {
+      console.error('[Tintenkate] Bibliotheks-Metadaten konnten nicht gespeichert werden:', error);
+    }
+  },
+  warn: message => alert(message),
+  opened(id, onOpened) {
+    window.reflowAll?.();
+    window.scanChapters?.();
+    void window.renderResearchPanel?.();
+    if (onOpened) onOpened();
+    else for (const listener of openedListeners) listener(id);
+  },
+});
+
+/** Some rooms write into the sheet without being asked to wait; what arrived during the save needs one more. */
+async function saveAll(lock: SessionLock): Promise<boolean> {
+  for (let attempt = 0; attempt < 3; attempt++) {
+    if (!(await saves.save({ lock }))) return false;
+    if (!saves.hasNewText()) return true;
+  }
+  return false;
+}
+
+async function firstPages(work: WorkRecord): Promise<readonly string[]> {
+  const record = (await readStrict(`work_data_${work.id}`)) as Partial<WorkRecord> | null;
+  return asPages(record?.pages) ?? asPages(work.pages) ?? [`<h2>--- ${escapeXml(work.title)} ---</h2><p><br></p>`];
+}
+
+const openBookKeys = ['tintenkate.activeWorkId', legacyPagesKey, 'tintenkate.goal', 'tintenkate.pageSize', 'tintenkate.orientation'];
+
+async function rememberOpenBook(): Promise<() => Promise<void>> {
+  const workId = activeWorkId();
+  const texts = openBookKeys.map(key => [key, readText(key)] as const);
+  const isStored = await hasManuscript(workId);
+  const pages = isStored ? null : await readOpenPages();
+  return async () => {
+    for (const [key, text] of texts) {
+      if (text.state === 'found') writeText(key, text.value);
+      else if (text.state === 'missing') removeKey(key);
+    }
+    const core = window.ManuscriptCore;
+    const earlier = isStored && core?.getState()?.workId === workId ? [core.toContinuousHtml()] : pages;
+    const isBack = earlier ? await writeOpenPages(earlier) : await dbDelete('tintenkate.currentPages');
+    if (!isBack) console.error('[Tintenkate] Ruecksetzen des vorherigen Seitenstands fehlgeschlagen.');
+  };
+}
+
+export function publishSwitch() {
+  window.openWorkById = (id, skipSave, onOpened) => workSwitch.open(id, skipSave, onOpened);
+  window.TintenkateWerkwechselDiagnose = () => workSwitch.status();
+}

@@ -1,0 +1,73 @@
+import { el } from '../../lib/ui/dom';
+import { downloadFile } from '../../lib/ui/download';
+import { keepTabInside, openLayer } from '../../lib/ui/layers';
+import type { RecoveryCheckpoint } from '../published';
+
+/**
+ * Asks which text of the book to go on with, before anything of it is shown. There is no way past the question, and no shortcut
+ * reaches the program meanwhile.
+ */
+export function askAboutRecovery(copy: RecoveryCheckpoint): Promise<'restore' | 'saved'> {
+  const time = new Date(copy.capturedAt).toLocaleString('de-DE');
+  return new Promise(resolve => {
+    const choose = (choice: 'restore' | 'saved') => {
+      leaveLayer();
+      overlay.remove();
+      resolve(choice);
+    };
+    const restore = el(
+      'button',
+      { type: 'button', class: 'tk-primary', onclick: () => choose('restore') },
+      'Notfallstand wiederherstellen',
+    );
+    const overlay = el(
+      'div',
+      {
+        id: 'tintenkateRecoveryDecision',
+        class: 'char-modal-backdrop',
+        role: 'dialog',
+        'aria-modal': 'true',
+        'aria-label': 'Notfallstand gefunden',
+      },
+      el(
+        'div',
+        { class: 'char-modal-card' },
+        el('header', { class: 'tk-head' }, el('h2', {}, '🛡️ Neuerer Notfallstand gefunden')),
+        el(
+          'p',
+          { class: 'tk-message' },
+          `Für dieses Buch wurde am ${time} ein möglicherweise neuerer Textstand gesichert. Nichts wird ohne deine Zustimmung ` +
+            'überschrieben. Du entscheidest, welche Fassung weiterverwendet wird.',
+        ),
+        el(
+          'small',
+          {},
+          'Wichtig: Mit „Gespeicherten Stand öffnen“ wird der Notfallstand nicht eingespielt. Du kannst ihn vorher als ' +
+            'JSON-Datei herunterladen.',
+        ),
+        el(
+          'div',
+          { class: 'modal-actions' },
+          restore,
+          el('button', { type: 'button', onclick: () => choose('saved') }, 'Gespeicherten Stand öffnen'),
+          el('button', { type: 'button', onclick: () => download(copy) }, 'Notfallkopie herunterladen (.json)'),
+        ),
+      ),
+    );
+    const leaveLayer = openLayer({
+      element: overlay,
+      level: 2,
+      onKey(event) {
+        keepTabInside(overlay, event);
+        if (event.key === 'Escape' || event.ctrlKey || event.metaKey || event.altKey) event.preventDefault();
+        event.stopImmediatePropagation();
+      },
+    });
+    document.body.append(overlay);
+    restore.focus();
+  });
+}
+
+function download(copy: RecoveryCheckpoint) {
+  downloadFile(`Tintenkate_Notfallstand_${copy.capturedAt}.json`, JSON.stringify(copy), 'application/json;charset=utf-8');
+}

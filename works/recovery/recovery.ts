@@ -1,0 +1,101 @@
+import type { ManuscriptBlock, ManuscriptModel } from '../../core/model/published';
+import { sameContent } from '../../core/model/published';
+import { dbGet, dbSet } from '../../lib/store/indexed-store';
+import { activeWorkId, jsonOr, whenFull, writeJson } from '../../lib/store/key-value';
+import { LongText } from '../../lib/store/long-text';
+import { keepSmallCopy, lengthOf, type Pages, smallBook, writeOpenPages } from '../page-copies';
+import type { RecoveryCheckpoint } from '../published';
+import { saves } from '../saving/save';
+import { session } from '../session';
+import { copyKey, copyToOffer, type Dismissal, dismissalOf, dismissedKey, dropCopiesOfClosedBooks } from './copy';
+import { RecoveryJournal } from './journal';
+import { askAboutRecovery } from './question';
+
+const inChapterMode = () => !!window.TintenkateChapterMode?.isActive();
+
+function sheetPages(): Pages {
+  const editor = window.EditorBridge?.getEditor();
+  const pages = editor ? [new LongText(editor.getBlocks())] : window.serializePages?.();
+  if (!pages) throw new Error('Der Text des Schreibblatts ist nicht erreichbar.');
+  return pages;
+}
+
+const journal = new RecoveryJournal({
+  repairing: () => !!window.TintenkateRepairBusy,
+  activeWork: activeWorkId,
+  chapterMode: inChapterMode,
+  mayCapture: () => session.mayCapture(),
+  isSaved: () => saves.isSaved(),
+  save: () => window.saveLocal?.() ?? Promise.resolve(false),
+  pages: sheetPages,
+  write: copy => dbSet(copyKey(copy.workId), copy),
+  writeSmall: copy => writeJson(copyKey(copy.workId), copy),
+});
+
+/** The copy of a work that is newer than its manuscript and says something else, or null. */
+async function findCopy(workId: string, model: ManuscriptModel | null): Promise<RecoveryCheckpoint | null> {
+  const key = copyKey(workId);
+  const copies = [await dbGet(key), jsonOr<unknown>(key, null)];
+  const copy = copyToOffer(workId, copies, model, jsonOr<Partial<Dismissal> | null>(dismissedKey(workId), null));
+  return copy && !(await saysTheSame(copy, model)) ? copy : null;
+}
+
+async function saysTheSame(copy: RecoveryCheckpoint, model: ManuscriptModel | null): Promise<boolean> {
+  const blocks: readonly ManuscriptBlock[] | undefined = await window.ManuscriptCore?.modelFromPagesAsync(copy.pages);
+  return !!blocks && blocks.length === model?.blocks.length && blocks.every((block, index) => sameContent(block, model.blocks[index]!));
+}
+
+/**
+ * Before a book is mounted: asks the author about a newer recovery copy, if there is one, and restores it if wanted. Rejects when
+ * the restore could not be completed; the copy is then offered again.
+ */
+export async function resolveRecovery(workId: string, model: ManuscriptModel): Promise<boolean> {
+  const copy = await findCopy(workId, model);
+  if (!copy) return false;
+  const restored = (await askAboutRecovery(copy)) === 'restore';
+  if (restored) await restore(copy, model);
+  if (!writeJson(dismissedKey(workId), dismissalOf(copy))) console.warn('[Tintenkate] Recovery-Auswahl nicht gespeichert:', workId);
+  return restored;
+}
+
+async function restore({ workId, pages }: RecoveryCheckpoint, before: ManuscriptModel) {
+  if (inChapterMode()) throw new Error('Recovery: erst Kapitelmodus verlassen');
+  if (before.blocks.length && !(await dbSet(`tintenkate.recovery.beforeRestore.${workId}.${Date.now()}`, before))) {
+    throw new Error('Vorheriger Manuskriptstand konnte nicht gesichert werden. Wiederherstellung abgebrochen.');
+  }
+  window.ManuscriptCore!.updateFromPages(pages, 'crash-recovery-restore');
+  if (!(await window.ManuscriptCore!.persistNow())) {
+    throw new Error('Notfallstand konnte nicht in IndexedDB gespeichert werden.');
+  }
+  if (!(await writeOpenPages(pages))) throw new Error('Notfallstand: Seitenspiegel konnte nicht gespeichert werden.');
+}
+
+/** The page goes away: only what is written in this very turn is sure to arrive. */
+function leaveEmergencyCopy() {
+  if (window.TintenkateRepairBusy || !session.mayCapture() || saves.isSaved()) return;
+  try {
+    window.ManuscriptCore?.syncFromEditor();
+    window.ManuscriptCore?.keepLastChanges();
+    if (inChapterMode() || window.isLongManuscript?.()) return;
+    const pages = sheetPages();
+    if (lengthOf(pages) > smallBook) return;
+    const workId = activeWorkId();
+    const capturedAt = Date.now();
+    keepSmallCopy(workId, pages, capturedAt);
+    writeJson(copyKey(workId), { version: 2, workId, capturedAt, pages: pages.map(String) } satisfies RecoveryCheckpoint);
+  } catch (error) {
+    console.warn('[Tintenkate] Notfallkopie nicht geschrieben:', error);
+  }
+}
+
+export function installRecoveryJournal() {
+  whenFull(dropCopiesOfClosedBooks);
+  window.scheduleRecoveryCheckpoint = long => journal.typed(long);
+  window.TintenkateRecovery = {
+    status: () => ({ ...journal.figures, waitingForCheckpoint: journal.waiting }),
+    check: () => findCopy(activeWorkId(), window.ManuscriptCore?.getState() ?? null),
+    snapshot: () => journal.capture(activeWorkId()),
+  };
+  // The same function again is no second listener.
+  window.addEventListener('pagehide', leaveEmergencyCopy, true);
+}

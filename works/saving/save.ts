@@ -1,0 +1,95 @@
+import { activeWorkId } from '../../lib/store/key-value';
+import { LongText } from '../../lib/store/long-text';
+import { keepViewSettings } from '../book-settings';
+import { keepSmallCopy, writeOpenPages } from '../page-copies';
+import type { SaveOptions } from '../published';
+import { session } from '../session';
+import { clearSaveError, showSaveError } from './banner';
+import { type Capture, SaveQueue } from './queue';
+import { Stability } from './stability';
+
+const stability = new Stability();
+
+export const saves = new SaveQueue(
+  {
+    repairing: () => !!window.TintenkateRepairBusy,
+    mayCapture: lock => session.mayCapture(lock),
+    isForeign: () => session.isForeign(),
+    activeWork: activeWorkId,
+    model: () => window.ManuscriptCore?.getState() ?? null,
+    document: () => window.EditorBridge?.getEditor()?.state.doc ?? null,
+    capture,
+    keepViewSettings,
+    keepSmallCopy,
+    writeModel: () => window.ManuscriptCore?.persistNow() ?? Promise.resolve(false),
+    writePages: writeOpenPages,
+    async bringModelBack(workId) {
+      try {
+        await window.ManuscriptCore?.loadForWork(workId, []);
+        return true;
+      } catch (error) {
+        console.error('[Tintenkate] Das Manuskript des offenen Werks ist weiterhin nicht lesbar:', error);
+        return false;
+      }
+    },
+    cancelAutosave: () => window.cancelScheduledAutosave?.(),
+    showError: showSaveError,
+    clearError: clearSaveError,
+    warn: message =>
+      alert(`Speichern wurde aus Sicherheitsgründen abgebrochen: ${message}\nBitte Text sichern und zur Gesamtansicht wechseln.`),
+  },
+  stability,
+);
+
+function capture(wholeBook: boolean): Capture {
+  const model = window.ManuscriptCore;
+  const chapterMode = window.TintenkateChapterMode;
+  if (!model) throw new Error('Das Manuskriptmodell fehlt.');
+  if (chapterMode?.isActive()) {
+    chapterMode.flush();
+    return { pages: wholeBook ? [model.toContinuousHtml()] : null, intoModel() {} };
+  }
+  const reason = 'continuous-editor-save';
+  const editor = window.EditorBridge?.getEditor();
+  if (editor) {
+    const blocks = editor.getBlocks();
+    return { pages: [new LongText(blocks)], intoModel: () => void model.updateFromBlocks(blocks, reason) };
+  }
+  const pages = window.serializePages?.();
+  if (!pages) throw new Error('Der Text des Schreibblatts ist nicht erreichbar.');
+  return { pages, intoModel: () => void model.updateFromHtml(pages.join(''), reason) };
+}
+
+async function saveLocal(options?: SaveOptions): Promise<boolean> {
+  try {
+    return await saves.save(options);
+  } catch (error) {
+    console.error('[Tintenkate] Speichern unerwartet abgebrochen:', error);
+    showSaveError('Der Text steht weiterhin im Schreibblatt.');
+    return false;
+  }
+}
+
+let installed = false;
+
+export function installSaveQueue() {
+  window.saveLocal = saveLocal;
+  window.saveJobsOutstanding = () => saves.outstanding;
+  window.saveErrorNotice = showSaveError;
+  window.clearSaveErrorNotice = clearSaveError;
+  window.TintenkateStabilitaet = {
+    status: () => stability.status(saves.outstanding),
+    lastStall: () => stability.lastStall(),
+    save: () => saveLocal(),
+  };
+  if (installed) return;
+  installed = true;
+  session.finishBeforeLock(() => saves.settled());
+  stability.watch(
+    () => document.visibilityState === 'visible',
+    () => saves.outstanding,
+  );
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'hidden') void saveLocal();
+  });
+}
