@@ -1,3 +1,6 @@
+export { readList, readObject, replyNumber, replyText, UnreadableReply } from './reply';
+export { AiTool, type Ask, type ToolOutcome, type ToolRun } from './tool';
+
 /** Questions to language models, for every room that has some, and the tools that live by the answers. */
 declare global {
   interface Window {

@@ -1,3 +1,4 @@
+import { publish } from '../lib/publish';
 import { writeText } from '../lib/store/key-value';
 import { byId, hide, isShown, setText, show } from '../lib/ui/dom';
 import { toggleFullscreen } from '../lib/ui/fullscreen';
@@ -15,7 +16,7 @@ export function writingEditor(): HTMLElement | null {
 /** Switches between the writing sheet and the printed pages. The window always opens with the sheet. */
 export function installViews() {
   if (window.showTintenkateWritingView) return;
-  Object.assign(window, { showTintenkateWritingView: showWritingView, updateViewMenuPills });
+  publish({ showTintenkateWritingView: showWritingView, updateViewMenuPills });
   byId('backToWritingBtn')?.addEventListener('click', () => showWritingView());
   document.addEventListener('keydown', onKey);
   document.body.classList.add('continuous-writing-mode');

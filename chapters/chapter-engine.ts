@@ -1,3 +1,5 @@
+import { liveEditor } from '../core/editor/published';
+import { publish } from '../lib/publish';
 import { ChangeGuard } from './chapter-changes';
 import { deletePlainChapter, describePlainChapter, duplicatePlainChapter, movePlainChapter, plainChapters } from './plain-chapters';
 import type { ChapterInfo } from './published';
@@ -5,12 +7,11 @@ import type { ChapterInfo } from './published';
 const guard = new ChangeGuard();
 let isAskingForTitle = false;
 
-const liveEditor = () => window.EditorBridge?.getEditor() ?? null;
 export const isInChapterMode = () => !!window.TintenkateChapterMode?.isActive();
 
 /** Publishes the list of chapters and what can be done with one. */
 export function installChapterEngine() {
-  Object.assign(window, { extractChapters, moveChapter, duplicateChapter, deleteChapter, addNewChapter });
+  publish({ extractChapters, moveChapter, duplicateChapter, deleteChapter, addNewChapter });
 }
 
 /** The chapters of the whole book, read from whatever holds its text at this moment. */

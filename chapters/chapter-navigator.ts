@@ -1,3 +1,4 @@
+import { publish } from '../lib/publish';
 import { germanNumber } from '../lib/text';
 import { byId, el, fill } from '../lib/ui/dom';
 import { Drawer } from '../lib/ui/drawer';
@@ -22,7 +23,7 @@ export function installChapterNavigator() {
   byId('closeChapterNavBtn')?.addEventListener('click', closeChapterDrawer);
   byId('chapterNavSearch')?.addEventListener('input', filter);
   for (const id of ['navAddNewChapterBtn', 'sidebarAddNewChapterBtn']) byId(id)?.addEventListener('click', () => addNewChapter());
-  Object.assign(window, { openChapterDrawer, closeChapterDrawer, scanAllChaptersForNav: drawList });
+  publish({ openChapterDrawer, closeChapterDrawer, scanAllChaptersForNav: drawList });
 }
 
 function openChapterDrawer() {

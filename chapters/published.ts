@@ -1,3 +1,6 @@
+export { eachTextBlock, positionedText } from './search-text';
+export { showPosition } from './show-position';
+
 /** Chapters of the open manuscript, the search through it, and the panels at the sheet's side. */
 declare global {
   interface Window {
@@ -21,6 +24,11 @@ declare global {
 
     // Search and panels.
 
+    /**
+     * Selects a passage of the open book and scrolls to it, in chapter mode after opening its section. Take the passage from
+     * `ManuscriptCore.syncFromEditor()`. Resolves with its positions in the sheet; null when it is gone or the sheet has no editor.
+     */
+    showPassage?: (passage: Passage, view?: PassageView) => Promise<{ from: number; to: number } | null>;
     /** Opens the dialog for searching and replacing, after leaving chapter mode; does nothing when the author stays there. */
     openFindReplace?: () => void;
     /** Shows one panel at the sheet's side and marks its button; a view without a panel shows the coach. */
@@ -28,6 +36,20 @@ declare global {
     /** Shows in the novel panel which model writes for it. */
     updateNovelBadge?: () => void;
   }
+}
+
+/** A stretch of one block of the manuscript, counted in its `runsText`. Without `to` it is a place, without `from` the block's start. */
+export interface Passage {
+  blockId: string;
+  from?: number;
+  to?: number;
+}
+
+export interface PassageView {
+  /** Where in the window it comes to stand; the middle unless said otherwise. */
+  block?: 'start' | 'center';
+  /** False leaves the keyboard where it is. */
+  focus?: boolean;
 }
 
 export interface ChapterInfo {

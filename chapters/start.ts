@@ -1,8 +1,10 @@
+import { publish } from '../lib/publish';
 import type { Starts } from '../lib/starts';
 import { installChapterEngine } from './chapter-engine';
 import { installChapterNavigator } from './chapter-navigator';
 import { installReplace } from './replace';
 import { installSearch } from './search';
+import { showPassage } from './show-passage';
 import { installSidePanels } from './side-panels';
 
 export const starts: Starts = {
@@ -11,6 +13,7 @@ export const starts: Starts = {
     installChapterNavigator();
   },
   search: () => {
+    publish({ showPassage });
     installSearch();
     installReplace();
   },

@@ -1,6 +1,7 @@
 import { Queue } from '../lib/async/queue';
+import { publish } from '../lib/publish';
 import { byId, hide, setText, show } from '../lib/ui/dom';
-import { keepTabInside, openLayer } from '../lib/ui/layers';
+import { keepTabInside, liftAboveModals, openLayer } from '../lib/ui/layers';
 
 const FOCUS_DELAY = 50;
 
@@ -9,7 +10,7 @@ const queue = new Queue();
 
 /** Puts `customAlert`, `customConfirm` and `customPrompt` on the window. */
 export function installDialogs() {
-  Object.assign(window, { customAlert, customConfirm, customPrompt });
+  publish({ customAlert, customConfirm, customPrompt });
 }
 
 /** Shows a notice; resolves when the author has closed it. */
@@ -122,6 +123,7 @@ function answer<T>(backdrop: HTMLElement, refusal: T, dialog: Dialog<T>): Promis
     const leaveLayer = openLayer({ element: backdrop, level: 1, onKey });
     backdrop.addEventListener('pointerdown', onPress);
     backdrop.addEventListener('click', onClick);
+    const putBack = liftAboveModals(backdrop);
     show(backdrop, 'flex');
     const focusTimer = setTimeout(() => {
       const target = byId<HTMLInputElement>(dialog.focus);
@@ -136,6 +138,7 @@ function answer<T>(backdrop: HTMLElement, refusal: T, dialog: Dialog<T>): Promis
       backdrop.removeEventListener('click', onClick);
       const hadFocus = backdrop.contains(document.activeElement);
       hide(backdrop);
+      putBack();
       // Whoever was interrupted while writing types on, and nothing of it may go nowhere.
       if (hadFocus && before instanceof HTMLElement) before.focus({ preventScroll: true });
       resolve(value);

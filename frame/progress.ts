@@ -1,8 +1,9 @@
+import { publish } from '../lib/publish';
 import { byId, el, hide, setText, show } from '../lib/ui/dom';
 
 /** Puts the three progress displays on the window. They only show what their callers report. */
 export function installProgressOverlays() {
-  Object.assign(window, {
+  publish({
     showImportProgress,
     updateImportProgress,
     hideImportProgress,

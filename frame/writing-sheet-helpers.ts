@@ -1,4 +1,5 @@
 import { yieldToBrowser } from '../lib/async/pause';
+import { publish } from '../lib/publish';
 import { buildContinuousEditorChunked, pageTemplate, renumberPages } from './plain-sheet/build';
 import { getCaretOffset, restoreCaretOffset, setCaretEnd } from './sheet/caret';
 import { currentEd, editors, papers, setActive } from './sheet/elements';
@@ -6,7 +7,7 @@ import { currentEd, editors, papers, setActive } from './sheet/elements';
 /** Publishes what other rooms need to find their way on the sheet, and to build one without the editor. */
 export function installWritingSheetHelpers() {
   const nothing = () => {};
-  Object.assign(window, {
+  publish({
     editors,
     papers,
     setActive,

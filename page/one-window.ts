@@ -1,6 +1,6 @@
 import { Debounce } from '../lib/async/clock';
+import { openCard } from '../lib/ui/card';
 import { el } from '../lib/ui/dom';
-import { keepTabInside, openLayer } from '../lib/ui/layers';
 
 const name = 'tintenkate.fenster';
 
@@ -50,26 +50,19 @@ function question(channel: BroadcastChannel): () => void {
     silence.start(4000);
   };
   const goOn = el('button', { type: 'button', class: 'tk-primary', onclick: takeOver }, 'Hier weiterschreiben');
-  const overlay = el(
-    'div',
-    { id: 'tintenkateOtherWindow', class: 'char-modal-backdrop', role: 'dialog', 'aria-modal': 'true', 'aria-label': 'Anderes Fenster' },
-    el(
-      'div',
-      { class: 'char-modal-card' },
-      el('header', { class: 'tk-head' }, el('h2', {}, 'In einem anderen Fenster geöffnet')),
-      message,
-      el('div', { class: 'modal-actions' }, goOn),
-    ),
-  );
+  const close = openCard({
+    id: 'tintenkateOtherWindow',
+    title: 'In einem anderen Fenster geöffnet',
+    label: 'Anderes Fenster',
+    content: [message],
+    actions: [goOn],
+    insists: true,
+  });
   channel.onmessage = ({ data }) => {
     if (data === 'refused') refuse();
   };
-  const leaveLayer = openLayer({ element: overlay, onKey: event => keepTabInside(overlay, event) });
-  document.body.append(overlay);
-  goOn.focus();
   return () => {
     silence.cancel();
-    leaveLayer();
-    overlay.remove();
+    close();
   };
 }

@@ -3,6 +3,8 @@ import { startAll, startOrder } from './start-order';
 
 test('one module that fails keeps no other from starting', async () => {
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const reportError = vi.fn();
+  vi.stubGlobal('reportError', reportError);
   const started: string[] = [];
   startAll(['a', 'absent', 'b', 'c'], {
     c: () => started.push('c'),
@@ -14,6 +16,7 @@ test('one module that fails keeps no other from starting', async () => {
   await new Promise(resolve => setTimeout(resolve));
   expect(started).toEqual(['c']);
   expect(error).toHaveBeenCalledTimes(2);
+  expect(reportError).toHaveBeenCalledTimes(2);
   error.mockRestore();
 });
 

@@ -114,4 +114,5 @@ export function startAll(order: readonly string[], starts: Starts) {
 
 function report(name: string, error: unknown) {
   console.error(`[Tintenkate] „${name}“ konnte nicht starten:`, error);
+  reportError(error);
 }

@@ -1,4 +1,5 @@
 import { Debounce } from '../lib/async/clock';
+import { publish } from '../lib/publish';
 import { byId, isShown } from '../lib/ui/dom';
 import { buildLog, forgetPages, layOutBook } from './build';
 import { drawHeads } from './pages';
@@ -17,7 +18,7 @@ function forgetWhenClosed() {
 
 /** Offers the page view, and laid-out pages for print and export. */
 export function installPagePreview() {
-  Object.assign(window, {
+  publish({
     showTintenkatePagePreview: showPageView,
     refreshPagePreviewAfterLayoutChange: refreshOpenPages,
     buildTintenkatePagePreview: async () => (await layOutBook()).pages,

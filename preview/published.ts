@@ -1,6 +1,8 @@
 /** The book as it will be printed: its pages, the view of them, and the way back from a page into the text. */
 declare global {
   interface Window {
+    /** How many pages the whole book has: those of the page view while they are current, else an estimate. At least 1. */
+    bookPageCount?: () => number;
     // The page view. The body carries `page-preview-mode` exactly while it is open.
 
     /** Saves, opens the page view and lays the book out; resolves when that has ended. Rejects, and stays closed, when saving failed. */

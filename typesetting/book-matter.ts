@@ -1,4 +1,5 @@
 import { activeWorkId, jsonOr } from '../lib/store/key-value';
+import { workKeys } from '../lib/store/stored-keys';
 import { el } from '../lib/ui/dom';
 import type { BookMatterSettings } from './published';
 import { loadBookMatter } from './records';
@@ -11,7 +12,7 @@ export function applyBookMatter(source: HTMLElement | null) {
 /** The author of the parts' own record comes first; the library and the cover may know one too. */
 export function titleAndAuthor(): { title: string; author: string } {
   const { title, author } = window.getWorkTitleAndAuthor?.() ?? { title: '', author: '' };
-  const cover = String(jsonOr<{ author?: unknown }>(`tintenkate.cover.${activeWorkId()}`, {}).author ?? '');
+  const cover = String(jsonOr<{ author?: unknown }>(workKeys.cover.key(activeWorkId()), {}).author ?? '');
   return { title: title.trim() || 'Unbenanntes Werk', author: loadBookMatter().author.trim() || author.trim() || cover.trim() };
 }
 

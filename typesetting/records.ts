@@ -1,4 +1,5 @@
 import { activeWorkId, jsonOr, readJson, setAside, storeText } from '../lib/store/key-value';
+import { workKeys } from '../lib/store/stored-keys';
 import type { BookLayoutSettings, BookMatterSettings, BooksetSettings, PageNumberStyle } from './published';
 import { bookLayoutDefaults, bookMatterDefaults, booksetDefaults } from './record-defaults';
 
@@ -32,7 +33,7 @@ export function changeBookset(values: Partial<BooksetSettings> = {}): BooksetSet
 
 // The book layout of the active work. Nothing is kept in memory, so a switch to another work holds at once.
 
-const bookLayoutKey = () => `tintenkate.booklayout.v2.${activeWorkId()}`;
+const bookLayoutKey = () => workKeys.bookLayout.key(activeWorkId());
 
 /** The active work's layout, every value within its limits. */
 export function readBookLayout(): BookLayoutSettings {
@@ -96,7 +97,7 @@ export function saveBookMatter(values: Partial<BookMatterSettings> = {}): BookMa
   return bookMatter();
 }
 
-const bookMatterKey = (workId: string) => `tintenkate.bookmatter.${workId}.v1`;
+const bookMatterKey = workKeys.bookMatter.key;
 
 /** Throws when the store refuses. Text that can't be read is put aside before it is overwritten. */
 function store(key: string, record: object) {

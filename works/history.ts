@@ -1,4 +1,6 @@
+import { liveEditor } from '../core/editor/published';
 import { Debounce } from '../lib/async/clock';
+import { publish } from '../lib/publish';
 import { activeWorkId } from '../lib/store/key-value';
 import { byId } from '../lib/ui/dom';
 import { type HistorySnapshot, HistorySnapshots } from './history-snapshots';
@@ -9,8 +11,6 @@ import { session } from './session';
 const steps = new HistorySnapshots();
 const soon = new Debounce(captureHistorySnapshot);
 let isApplying = false;
-
-const liveEditor = () => window.EditorBridge?.getEditor() ?? null;
 
 function undo(): boolean | undefined {
   return go('undo');
@@ -108,7 +108,7 @@ function onKey(event: KeyboardEvent) {
 let installed = false;
 
 export function installHistory() {
-  Object.assign(window, {
+  publish({
     undo,
     redo,
     captureHistorySnapshot,

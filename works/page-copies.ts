@@ -1,6 +1,7 @@
 import { dbSet, keysStrict, readStrict } from '../lib/store/indexed-store';
 import { removeKey, writeJson } from '../lib/store/key-value';
 import type { LongText } from '../lib/store/long-text';
+import { workKeys } from '../lib/store/stored-keys';
 import type { RecoveryMirror } from './published';
 
 // The copies of the open book's pages that stand beside its manuscript.
@@ -28,7 +29,7 @@ export function writeOpenPages(pages: Pages): Promise<boolean> {
 
 /** Whether the store holds a manuscript of the work; its pages are copies then, and nothing is lost with them. */
 export async function hasManuscript(workId: string): Promise<boolean> {
-  const key = `tintenkate.manuscriptModel.${workId}`;
+  const key = workKeys.manuscript.key(workId);
   return (await keysStrict(key)).includes(key);
 }
 
@@ -37,7 +38,7 @@ export function asPages(value: unknown): string[] | null {
   return Array.isArray(value) && value.length && value.every(page => typeof page === 'string') ? value : null;
 }
 
-export const smallCopyKey = (workId: string) => `tintenkate.recovery.${workId}`;
+export const smallCopyKey = workKeys.smallCopy.key;
 
 /** Keeps a second copy of a small book, in one go. A larger one leaves the latest small copy in place. */
 export function keepSmallCopy(workId: string, pages: Pages, savedAt = Date.now()) {

@@ -1,9 +1,11 @@
 import { activeWorkId, readText, writeText } from '../../lib/store/key-value';
+import { workKeys } from '../../lib/store/stored-keys';
 import { byId, el } from '../../lib/ui/dom';
+import { nativeAlert } from '../../lib/ui/native-box';
 import type { ChapterInitialSwitch } from './published';
 
 const id = 'tkAutoChapterInitialsSwitch';
-const storeKey = () => `tintenkate.autoChapterInitials.${activeWorkId()}`;
+const storeKey = () => workKeys.initials.key(activeWorkId());
 
 const looks = {
   on: {
@@ -31,7 +33,7 @@ function setAutomaticEnabled(on: boolean): boolean {
   const stored = written && kept.state === 'found' && kept.value === value;
   if (!stored) {
     console.warn('[Tintenkate] Automatische Initialen: Einstellung nicht gespeichert');
-    alert('Die Einstellung konnte nicht gespeichert werden. Bitte den Speicherplatz überprüfen.');
+    void nativeAlert('Die Einstellung konnte nicht gespeichert werden. Bitte den Speicherplatz überprüfen.');
   }
   refresh();
   return stored;

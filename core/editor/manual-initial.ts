@@ -1,3 +1,4 @@
+import { nativeAlert } from '../../lib/ui/native-box';
 import { findChapterInitialRange, initialTarget, setInitial } from './initials';
 import type { ManualInitial } from './published';
 
@@ -9,7 +10,7 @@ function refuse(message: string, reason: string): false {
   lastAction = { ok: false, reason };
   console.warn(tag, message);
   if (window.customAlert) window.customAlert('Schmuckinitiale', message);
-  else alert(`Schmuckinitiale: ${message}`);
+  else void nativeAlert(`Schmuckinitiale: ${message}`);
   return false;
 }
 

@@ -1,10 +1,11 @@
 import { readJson, removeKey, writeText } from '../../lib/store/key-value';
+import { workKeys } from '../../lib/store/stored-keys';
 import type { ManuscriptBlock, ManuscriptModel } from './records';
 
 // While a window closes, the indexed store takes nothing large any more; the key-value store does, but has no room for a book. So it
 // gets the part that has changed since the indexed store took the book, and the next opening puts the two together.
 
-const keyOf = (workId: string) => `tintenkate.manuscriptModel.rest.${workId}`;
+const keyOf = workKeys.lastChanges.key;
 const longest = 180_000;
 
 /** Blocks that the store may lack, and how each revision that it may hold becomes the manuscript with them. */

@@ -1,5 +1,6 @@
 import { dbSet } from '../../lib/store/indexed-store';
 import { activeWorkId } from '../../lib/store/key-value';
+import { workKeys } from '../../lib/store/stored-keys';
 import { withLastChanges } from './last-changes';
 import type { Manuscript } from './manuscript';
 import type { LoadResult } from './published';
@@ -35,7 +36,7 @@ async function takeStored(manuscript: Manuscript, workId: string, stored: Manusc
   const model = withLastChanges(held);
   const count = model.blocks.filter(isLegacyBlank).length;
   const backup = { savedAt: Date.now(), count, model: stored };
-  const isSafe = count > 0 && (await dbSet(`tintenkate.legacyBlankBackup.${workId}`, backup));
+  const isSafe = count > 0 && (await dbSet(workKeys.legacyBlankBackup.key(workId), backup));
   manuscript.store.holds(held);
   Object.assign(manuscript, { state: model, workId, revision: model.revision });
   if (model !== held) manuscript.schedulePersist();

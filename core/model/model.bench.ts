@@ -1,5 +1,6 @@
 import { longestBlock, type Measure } from '../../lib/measure';
 import { dbDelete } from '../../lib/store/indexed-store';
+import { workKeys } from '../../lib/store/stored-keys';
 import { createManuscriptCore } from './manuscript-core';
 import type { ManuscriptBlock } from './records';
 import { renderBlocks } from './write-block';
@@ -51,6 +52,6 @@ export async function measureModel(): Promise<Measure[]> {
     });
     result['Manuskript speichern'] = Math.max(result['Manuskript speichern'], time);
   }
-  await dbDelete(`tintenkate.manuscriptModel.${workId}`);
+  await dbDelete(workKeys.manuscript.key(workId));
   return Object.entries(result).map(([name, value]) => ({ name: `Fenster steht: ${name}`, value, limit: 50, unit: 'ms' }));
 }

@@ -1,10 +1,11 @@
 import { Queue } from '../../lib/async/queue';
 import { readStrict, writeStrict } from '../../lib/store/indexed-store';
 import { writeJson } from '../../lib/store/key-value';
+import { workKeys } from '../../lib/store/stored-keys';
 import { dropLastChanges, keepLastChanges } from './last-changes';
 import type { ManuscriptModel } from './records';
 
-export const modelKey = (workId: string) => `tintenkate.manuscriptModel.${workId}`;
+export const modelKey = workKeys.manuscript.key;
 
 /**
  * Reads and writes manuscripts, strictly one after the other. An older revision never takes the place of a newer one, and

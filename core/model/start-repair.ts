@@ -1,7 +1,9 @@
 import { askFor, openExisting, storeName } from '../../lib/store/indexed-store';
 import { activeWorkId, readText, removeKey, writeText } from '../../lib/store/key-value';
+import { workKeys } from '../../lib/store/stored-keys';
 import { isPictureKey } from '../../lib/store/stored-pictures';
 import { reasonOf } from '../../lib/text';
+import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import { detectCopies } from './detect-copies';
 import { modelKey } from './persistence';
 import type { ManuscriptModel } from './records';
@@ -32,7 +34,7 @@ async function scan() {
   } catch (error) {
     console.error('[Tintenkate Reparatur]', error);
     const text = reasonOf(error);
-    window.alert(`Die Reparatur wurde gestoppt: ${text}\nBitte die Originaldatei oder eine ältere Sicherung verwenden.`);
+    await nativeAlert(`Die Reparatur wurde gestoppt: ${text}\nBitte die Originaldatei oder eine ältere Sicherung verwenden.`);
   } finally {
     database?.close();
     window.TintenkateRepairBusy = false;
@@ -52,7 +54,7 @@ async function scanStore(database: IDBDatabase) {
     if (factor === 1) continue;
     const workId = key.slice(prefix.length);
     const title = works.find(work => String(work.id) === workId)?.title || workId;
-    if (window.confirm(proposal(title, factor, model.blocks.length, length))) {
+    if (await nativeConfirm(proposal(title, factor, model.blocks.length, length))) {
       await repairOne(database, { workId, title, model, length, factor });
       repaired++;
     } else {
@@ -60,7 +62,8 @@ async function scanStore(database: IDBDatabase) {
     }
   }
   if (!declined) writeText(doneKey, '1');
-  if (repaired) window.alert(`${repaired} Werk(e) repariert. Die Sicherungen liegen im Manuskriptspeicher unter tintenkate.repairBackup.`);
+  if (repaired)
+    await nativeAlert(`${repaired} Werk(e) repariert. Die Sicherungen liegen im Manuskriptspeicher unter tintenkate.repairBackup.`);
 }
 
 function proposal(title: string, factor: number, before: number, after: number): string {
@@ -113,10 +116,10 @@ async function repairOne(database: IDBDatabase, finding: Finding) {
   const { workId, title, model, length, factor } = finding;
   const isOpen = workId === activeWorkId();
   const now = Date.now();
-  const dataKey = `work_data_${workId}`;
+  const dataKey = workKeys.firstText.key(workId);
   const workData = (await readWhole(database, dataKey)) as object | undefined;
   const mirror = isOpen ? { 'tintenkate.currentPages': await readWhole(database, 'tintenkate.currentPages') } : {};
-  const localKeys = ['tintenkate.works', `tintenkate.recovery.${workId}`, ...(isOpen ? ['tintenkate.pages'] : [])];
+  const localKeys = ['tintenkate.works', workKeys.smallCopy.key(workId), ...(isOpen ? ['tintenkate.pages'] : [])];
   const backup = {
     version: 1,
     title,
@@ -163,10 +166,10 @@ function repairCopies(workId: string, pages: string[], now: number, isOpen: bool
       return { ...rest, pages, updatedAt: now };
     });
     localStorage.setItem('tintenkate.works', JSON.stringify(works));
-    localStorage.setItem(`tintenkate.recovery.${workId}`, JSON.stringify({ version: 1, savedAt: now, pages }));
+    localStorage.setItem(workKeys.smallCopy.key(workId), JSON.stringify({ version: 1, savedAt: now, pages }));
     if (isOpen) localStorage.setItem('tintenkate.pages', JSON.stringify(pages));
   } catch (error) {
     const text = reasonOf(error);
-    window.alert(`Der Manuskriptspeicher wurde repariert. Einige alte Zwischenspeicher konnten nicht aktualisiert werden: ${text}`);
+    void nativeAlert(`Der Manuskriptspeicher wurde repariert. Einige alte Zwischenspeicher konnten nicht aktualisiert werden: ${text}`);
   }
 }

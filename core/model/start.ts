@@ -1,3 +1,4 @@
+import { publish } from '../../lib/publish';
 import type { Starts } from '../../lib/starts';
 import { dbDelete, dbGet, dbSet } from '../../lib/store/indexed-store';
 import { createManuscriptCore } from './manuscript-core';
@@ -5,7 +6,7 @@ import { installStartRepair } from './start-repair';
 
 export const starts: Starts = {
   'storage repair': installStartRepair,
-  store: () => Object.assign(window, { dbGet, dbSet, dbDelete }),
+  store: () => publish({ dbGet, dbSet, dbDelete }),
   'manuscript model': () => {
     window.ManuscriptCore ??= createManuscriptCore();
   },

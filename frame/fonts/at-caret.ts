@@ -1,8 +1,8 @@
+import { liveEditor } from '../../core/editor/published';
 import { byId, el } from '../../lib/ui/dom';
 import { plainSheetAt } from '../plain-sheet/tools';
 import { watchSelection } from '../ribbon/selection-watch';
 import { formatAtSelection, hasMixedFamilies } from '../ribbon/sheet-format';
-import { liveEditor } from '../ribbon/sheet-tools';
 import { familyKey, firstFamily } from './names';
 
 interface Reading {

@@ -1,5 +1,6 @@
 import { type Clock, Debounce, realClock } from '../../lib/async/clock';
 import { whenIdle } from '../../lib/async/pause';
+import { publish } from '../../lib/publish';
 import { byId } from '../../lib/ui/dom';
 import { onPlainSheetKey } from '../plain-sheet/keys';
 import { editors, liveElement } from '../sheet/elements';
@@ -116,7 +117,7 @@ export function installInputPipeline() {
   };
   window.addEventListener('resize', () => redraw(300));
   document.fonts?.ready.then(() => redraw(50));
-  Object.assign(window, {
+  publish({
     wireEditorOnce: (editor: HTMLElement | null | undefined) => pipeline?.wire(editor),
     isLongManuscript,
     refreshLongManuscriptFlag,

@@ -1,6 +1,6 @@
 import { readJson, storeText } from '../../lib/store/key-value';
-import { byId, hide, interfaceZoom, show } from '../../lib/ui/dom';
-import { openLayer } from '../../lib/ui/layers';
+import { byId } from '../../lib/ui/dom';
+import { closePopover, openPopover } from '../../lib/ui/popover';
 import type { PageMargins } from '../published';
 
 const key = 'tintenkate.margins';
@@ -67,30 +67,14 @@ function wireMenu() {
   const menu = byId('marginMenu');
   if (!menu || menu.dataset.wired) return;
   menu.dataset.wired = 'true';
-  let trigger: HTMLElement | null = null;
-  let leaveLayer: (() => void) | null = null;
 
-  const open = (at: HTMLElement) => {
-    trigger = at;
-    openAt(menu, at);
-    leaveLayer = openLayer({ element: menu, onKey });
-  };
-  const close = () => {
-    leaveLayer?.();
-    leaveLayer = null;
-    hide(menu);
-    trigger?.setAttribute('aria-expanded', 'false');
-  };
   const onKey = (event: KeyboardEvent) => {
-    if (event.key === 'Escape') {
-      close();
-      trigger?.focus();
-    } else if (event.key === 'Enter' && event.target instanceof HTMLInputElement) byId('applyCustomMargins')?.click();
-    else return;
+    if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return;
     event.preventDefault();
+    byId('applyCustomMargins')?.click();
   };
   const choose = (margins: PageMargins) => {
-    close();
+    closePopover(menu);
     try {
       applyPageMargins(margins);
     } catch (error) {
@@ -101,10 +85,9 @@ function wireMenu() {
 
   // Other rooms may add triggers later, so the page is asked at the click.
   document.addEventListener('click', event => {
-    const target = event.target as Element;
-    const clicked = target.closest<HTMLElement>('.margins-trigger');
-    if (clicked && menu.hidden) open(clicked);
-    else if (clicked || !menu.contains(target)) close();
+    const trigger = (event.target as Element).closest<HTMLElement>('.margins-trigger');
+    if (trigger && menu.hidden) openPopover(menu, trigger, { onKey });
+    else if (trigger) closePopover(menu);
   });
   menu.addEventListener('click', event => {
     const preset = (event.target as Element).closest<HTMLElement>('[data-margin-preset]')?.dataset.marginPreset;
@@ -115,13 +98,4 @@ function wireMenu() {
     for (const side of sides) typed[side] = typedMargin(byId<HTMLInputElement>(fields[side])?.value ?? '', current[side]);
     choose(typed);
   });
-}
-
-function openAt(menu: HTMLElement, trigger: HTMLElement) {
-  show(menu);
-  trigger.setAttribute('aria-expanded', 'true');
-  const zoom = interfaceZoom();
-  const { left, bottom } = trigger.getBoundingClientRect();
-  menu.style.left = `${Math.max(8, Math.min(left / zoom, innerWidth / zoom - 253))}px`;
-  menu.style.top = `${bottom / zoom + 5}px`;
 }

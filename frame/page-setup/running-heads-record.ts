@@ -1,5 +1,6 @@
 import { activeWorkId, jsonOr } from '../../lib/store/key-value';
-import { WorkRecordStore } from '../../lib/store/work-record';
+import { workKeys } from '../../lib/store/stored-keys';
+import { isObject, WorkRecordStore } from '../../lib/store/work-record';
 import type { HeaderFooterSettings, PageNumberFormat } from '../published';
 
 export const headerFooterDefaults: Readonly<HeaderFooterSettings> = {
@@ -12,17 +13,18 @@ export const headerFooterDefaults: Readonly<HeaderFooterSettings> = {
   pageNumFormat: 'num',
 };
 
-const records = new WorkRecordStore<HeaderFooterSettings>('tintenkate.headerFooter', stored => ({
-  ...headerFooterDefaults,
-  ...(stored as Partial<HeaderFooterSettings> | null),
-}));
+const records = new WorkRecordStore<HeaderFooterSettings>({
+  key: workKeys.runningHeads.key,
+  isShape: isObject,
+  normalise: stored => ({ ...headerFooterDefaults, ...(stored as Partial<HeaderFooterSettings> | null) }),
+});
 
 /** The active work's settings over the defaults; the defaults when they can't be read. */
-export const loadHeaderFooterSettings = () => records.read();
+export const loadHeaderFooterSettings = () => records.of().read();
 
 /** Replaces the active work's settings as a whole. Throws when the store refuses. */
 export function saveHeaderFooterSettings(settings: HeaderFooterSettings) {
-  if (!records.change(() => settings)) throw new Error('Kopf- und Fußzeile konnten nicht gespeichert werden.');
+  if (!records.of().write(settings)) throw new Error('Kopf- und Fußzeile konnten nicht gespeichert werden.');
 }
 
 /** Title and author of the active work for the running heads. */

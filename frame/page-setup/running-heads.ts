@@ -1,3 +1,4 @@
+import { publish } from '../../lib/publish';
 import { byId, el } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import type { HeaderFooterSettings, PageNumberFormat, PageNumberPosition } from '../published';
@@ -12,7 +13,7 @@ import {
 
 /** Running heads, feet and page numbers of the active work, and their dialog. */
 export function installRunningHeads() {
-  Object.assign(window, { loadHeaderFooterSettings, saveHeaderFooterSettings, applyHeaderFooterSettings, getWorkTitleAndAuthor });
+  publish({ loadHeaderFooterSettings, saveHeaderFooterSettings, applyHeaderFooterSettings, getWorkTitleAndAuthor });
   for (const id of ['headerBtn', 'footerBtn', 'pageNumberBtn']) byId(id)?.addEventListener('click', () => openDialog(id));
   byId('btnApplyHeaderFooterModal')?.addEventListener('click', applyDialog);
   // Every opening of a book or chapter builds the page boxes anew.

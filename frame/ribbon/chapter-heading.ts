@@ -1,5 +1,5 @@
+import { asUndoStep, liveEditor } from '../../core/editor/published';
 import { formatAtSelection } from './sheet-format';
-import { asUndoStep, liveEditor } from './sheet-tools';
 
 let busy = false;
 

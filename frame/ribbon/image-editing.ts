@@ -1,6 +1,7 @@
 import type { ImageLayout, SheetNode } from '../../core/editor/published';
+import { asUndoStep, liveEditor } from '../../core/editor/published';
 import { el, hide, show } from '../../lib/ui/dom';
-import { asUndoStep, liveEditor } from './sheet-tools';
+import { placeBeside } from '../../lib/ui/popover';
 
 const layouts: [ImageLayout, string][] = [
   ['block', 'Über dem Text (normal)'],
@@ -253,10 +254,5 @@ function schedulePlacing() {
 }
 
 function place() {
-  const image = active!.getBoundingClientRect();
-  const { width, height } = toolbar.getBoundingClientRect();
-  const below = image.bottom + 12;
-  const top = below + height > innerHeight - 8 ? image.top - height - 12 : below;
-  toolbar.style.top = `${Math.max(8, top)}px`;
-  toolbar.style.left = `${Math.max(8, Math.min(image.left, innerWidth - width - 8))}px`;
+  placeBeside(toolbar, active!, { gap: 12 });
 }

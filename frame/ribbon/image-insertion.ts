@@ -1,8 +1,9 @@
 import { Fragment } from 'prosemirror-model';
+import { asUndoStep, holdSheet, liveEditor } from '../../core/editor/published';
 import { byId, el } from '../../lib/ui/dom';
 import { runPlainCommand } from '../plain-sheet/tools';
 import { insertBlocks } from './insert-blocks';
-import { asUndoStep, holdSheet, liveEditor, sheetHasChanged } from './sheet-tools';
+import { sheetHasChanged } from './sheet-tools';
 
 const types = 'image/(png|jpeg|webp|gif|bmp|avif)';
 const largestFile = 15 * 1024 * 1024;

@@ -1,10 +1,11 @@
 import type { Transaction } from '../../core/editor/published';
+import { asUndoStep, holdSheet, liveEditor } from '../../core/editor/published';
 import { el } from '../../lib/ui/dom';
 import { plainSheetAt, restoreSelection, runPlainCommand, saveChange } from '../plain-sheet/tools';
 import { makeChapterHeading } from './chapter-heading';
 import { breakSection, insertBlocks, joinSections, linkAddress, linkAt, removeLinks, setLink } from './insert-blocks';
 import { liftManualBreaks } from './lift-breaks';
-import { asUndoStep, holdSheet, keepFocus, keepSelection, liveEditor, sheetHasChanged } from './sheet-tools';
+import { keepFocus, keepSelection, sheetHasChanged } from './sheet-tools';
 
 const emptyParagraph = () => el('p', {}, el('br'));
 const fixed = { contenteditable: 'false' };

@@ -1,3 +1,4 @@
+import { publish } from '../../lib/publish';
 import { byId, el, interfaceZoom, isShown } from '../../lib/ui/dom';
 import { isAnythingOpen } from '../../lib/ui/layers';
 
@@ -25,7 +26,7 @@ export function installRibbon() {
   });
   setTimeout(measureFixedUI, 50);
   setTimeout(positionDocumentStrip, 80);
-  Object.assign(window, { setRibbonOpen, openRibbonTab, measureFixedUI, positionDocumentStrip });
+  publish({ setRibbonOpen, openRibbonTab, measureFixedUI, positionDocumentStrip });
 }
 
 const isOpen = () => !!one('.ribbon')?.classList.contains('ribbon-open');

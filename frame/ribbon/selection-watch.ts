@@ -1,6 +1,6 @@
 import { Mark } from 'prosemirror-model';
+import { liveEditor } from '../../core/editor/published';
 import { byId } from '../../lib/ui/dom';
-import { liveEditor } from './sheet-tools';
 
 type Listener = () => void;
 

@@ -1,21 +1,10 @@
+import { asUndoStep, liveEditor } from '../../core/editor/published';
 import { rememberSelection, runPlainCommand, stylePlainBlocks, stylePlainText } from '../plain-sheet/tools';
 
 /** What every tool of the ribbon shares: which sheet it works on, and how its change is kept. */
 
-export const liveEditor = () => window.EditorBridge?.getEditor() ?? null;
-
 export const sheetHasChanged =
   'Das Schreibblatt wurde inzwischen neu geöffnet. Bitte setze die Schreibmarke noch einmal an die gewünschte Stelle.';
-
-/** For tools that wait for something: the result tells whether the sheet is still the one that the author has chosen a place on. */
-export function holdSheet(): () => boolean {
-  const editor = liveEditor();
-  const workId = window.TintenkateSession?.workId;
-  return () => {
-    const session = window.TintenkateSession;
-    return liveEditor() === editor && session?.workId === workId && session?.mayCapture() !== false;
-  };
-}
 
 /** Takes over the selection that the author has just made, before a control acts on it or takes the focus. */
 export function keepSelection() {
@@ -27,21 +16,6 @@ export function keepSelection() {
 export function keepFocus(event: Event) {
   keepSelection();
   if ((event.target as Element).closest('button')) event.preventDefault();
-}
-
-/** Runs a change of the live sheet as an undo step of its own, apart from what is typed right before and after it. */
-export function asUndoStep<T>(change: () => T): T {
-  closeUndoStep();
-  try {
-    return change();
-  } finally {
-    closeUndoStep();
-  }
-}
-
-function closeUndoStep() {
-  const view = liveEditor()?.view;
-  if (view && window.EditorKit) view.dispatch(window.EditorKit.closeHistory(view.state.tr));
 }
 
 /** The alignment that each of these commands stands for. */

@@ -1,4 +1,5 @@
 import type { EditorFacade } from '../../core/editor/published';
+import { liveEditor } from '../../core/editor/published';
 import { byId } from '../../lib/ui/dom';
 import { plainSheetAt, stylePlainBlocks } from '../plain-sheet/tools';
 import { installColourPalettes } from './colour-palettes';
@@ -14,7 +15,6 @@ import {
   applyTextColour,
   keepFocus,
   keepSelection,
-  liveEditor,
   runCommand,
 } from './sheet-tools';
 

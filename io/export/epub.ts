@@ -1,5 +1,6 @@
 import { dbGet } from '../../lib/store/indexed-store';
 import { activeWorkId, jsonOr, readText, writeText } from '../../lib/store/key-value';
+import { workKeys } from '../../lib/store/stored-keys';
 import { downloadFile } from '../../lib/ui/download';
 import { packArchive } from '../archive';
 import { bookPictures, type Picture, pictureOf } from '../pictures';
@@ -36,7 +37,7 @@ export async function writeEpub() {
 
 /** The same for every export of a work, so that shops and readers know a new edition as the same book. */
 function identifierOf(workId: string): string {
-  const key = `tintenkate.epub.uuid.${workId}`;
+  const key = workKeys.epubId.key(workId);
   const stored = readText(key);
   if (stored.state === 'found' && stored.value) return stored.value.replace(/^urn:uuid:/i, '');
   const made = crypto.randomUUID();
@@ -47,7 +48,7 @@ function identifierOf(workId: string): string {
 /** A book without a cover, or with one that can't be read, is written all the same. */
 async function coverTexts(workId: string): Promise<{ author?: string; subtitle?: string }> {
   try {
-    return (await window.TintenkateCoverStudio?.getMetadata()) ?? jsonOr(`tintenkate.cover.${workId}`, {});
+    return (await window.TintenkateCoverStudio?.getMetadata()) ?? jsonOr(workKeys.cover.key(workId), {});
   } catch (error) {
     console.warn('[EPUB] Angaben zum Cover konnten nicht gelesen werden:', error);
     return {};
@@ -57,7 +58,7 @@ async function coverTexts(workId: string): Promise<{ author?: string; subtitle?:
 async function coverPicture(workId: string): Promise<Picture | null> {
   try {
     const studio = window.TintenkateCoverStudio;
-    const address = studio ? await studio.getFrontCoverDataUrl() : await dbGet(`tintenkate.cover.image.${workId}`);
+    const address = studio ? await studio.getFrontCoverDataUrl() : await dbGet(workKeys.coverPicture.key(workId));
     return typeof address === 'string' ? await pictureOf(address) : null;
   } catch (error) {
     console.warn('[EPUB] Cover konnte nicht geladen werden:', error);

@@ -1,5 +1,6 @@
 import { busy } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
+import { nativeAlert } from '../../lib/ui/native-box';
 import { writeDocx } from './docx';
 import { writeEpub } from './epub';
 import { writeNormseiten, writeProjectArchive } from './texts';
@@ -25,7 +26,7 @@ function offer(
           console.error(`[Export] ${failure}:`, error);
           const message = intro + (error instanceof Error ? error.message : String(error));
           if (window.customAlert) await window.customAlert(failure, message, '❌', kicker);
-          else alert(`${failure}: ${message}`);
+          else await nativeAlert(`${failure}: ${message}`);
         }
       });
     } finally {

@@ -1,5 +1,6 @@
 import { readStrict } from '../../lib/store/indexed-store';
 import { activeWorkId, readText } from '../../lib/store/key-value';
+import { allWorkKeys } from '../../lib/store/stored-keys';
 import { fileName } from '../../lib/text';
 import { downloadFile } from '../../lib/ui/download';
 import { type PackedItem, projectFile } from '../../works/published';
@@ -22,18 +23,6 @@ export async function writeNormseiten() {
   );
 }
 
-/** Planning and notes that lie in the key-value store, by their names in the archive. */
-const records = {
-  'Kodex_und_Figuren.json': 'codex',
-  'Storykarten.json': 'storycards',
-  'Subplots.json': 'subplots',
-  'Kapitel_Subplots.json': 'chap_subplots',
-  'Timeline.json': 'timeline',
-  'Testleser.json': 'testleser',
-  'Kommentare.json': 'comments',
-  'Versionen.json': 'snapshots',
-};
-
 const json = (value: unknown) => JSON.stringify(value, null, 2);
 
 /** Everything that belongs to the work as one archive that any program can open. */
@@ -46,11 +35,12 @@ export async function writeProjectArchive() {
     { name: 'Manuskript.html', content: html },
   ];
   const project = await window.buildFullBackupBundle?.();
-  const snapshots = await readStrict(`tintenkate.snapshots.${workId}`);
-  for (const [name, key] of Object.entries(records)) {
-    const stored = readText(`tintenkate.${key}.${workId}`);
-    if (key === 'snapshots' && snapshots) entries.push({ name, content: json(snapshots) });
-    else if (stored.state === 'found') entries.push({ name, content: stored.value });
+  for (const { archive: name, key, store } of allWorkKeys) {
+    if (!name) continue;
+    const bulky = store === 'key-value' ? null : await readStrict(key(workId));
+    const small = readText(key(workId));
+    if (bulky) entries.push({ name, content: json(bulky) });
+    else if (small.state === 'found') entries.push({ name, content: small.value });
   }
   entries.push(...researchEntries(project?.data.research ?? []));
   if (project) {

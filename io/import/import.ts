@@ -3,6 +3,7 @@ import { whenIdle, yieldToBrowser } from '../../lib/async/pause';
 import { cleanBookHtml } from '../../lib/clean-html';
 import { activeWorkId } from '../../lib/store/key-value';
 import { germanNumber } from '../../lib/text';
+import { nativeAlert } from '../../lib/ui/native-box';
 import type { ProjectBundle, WorkDataRecord } from '../../works/published';
 import type { ImportEditorStatus } from '../published';
 import { extensionOf, kindOfFile, titleOfFile } from '../readers/file-kind';
@@ -22,7 +23,7 @@ let isRunning = false;
 export async function importFile(file: File | null | undefined): Promise<void> {
   if (!file) return;
   if (isRunning) {
-    alert('Ein Manuskript wird bereits importiert. Bitte erst diesen Vorgang abschließen lassen.');
+    await nativeAlert('Ein Manuskript wird bereits importiert. Bitte erst diesen Vorgang abschließen lassen.');
     return;
   }
   isRunning = true;
@@ -36,7 +37,7 @@ export async function importFile(file: File | null | undefined): Promise<void> {
   } catch (error) {
     console.error('[Import]', name, error);
     window.hideImportProgress?.();
-    alert(`Fehler beim Öffnen von „${name}“: ${error instanceof Error ? error.message : String(error)}`);
+    await nativeAlert(`Fehler beim Öffnen von „${name}“: ${error instanceof Error ? error.message : String(error)}`);
   } finally {
     window.hideImportProgress?.();
     isRunning = false;
@@ -56,7 +57,7 @@ async function openFile(file: File, name: string) {
   const kind = kindOfFile(name, bytes);
   if (!kind) {
     window.hideImportProgress?.();
-    alert(`Das Format .${extensionOf(name)} wird nicht unterstützt.`);
+    await nativeAlert(`Das Format .${extensionOf(name)} wird nicht unterstützt.`);
   } else if (kind === 'project') {
     progress(20, 'Lese Projekt-Backup …');
     await openProject(decodeText(bytes), progress);
@@ -134,7 +135,7 @@ async function report(name: string, words: number) {
   const count = germanNumber(words);
   if (!status.editorEditierbar || !status.schreibmodusAktiv) {
     console.warn('[Import]', status);
-    alert(
+    await nativeAlert(
       `⚠️ „${name}“ wurde als neues Werk angelegt (${count} Wörter).\n\n` +
         'Der Schreibeditor konnte nach dem Import nicht als editierbar bestätigt werden.\n\n' +
         'Bitte das Werk NICHT erneut importieren. Beende die Tintenkate vollständig, starte sie neu und öffne das importierte Buch. ' +
@@ -154,7 +155,7 @@ async function report(name: string, words: number) {
     });
     refocusAfterLoad();
   } else {
-    alert(
+    await nativeAlert(
       `✓ „${name}“ erfolgreich als neues Werk angelegt!\n\n` +
         `${count} Wörter übernommen. Die Druckseiten werden bei Bedarf in der Seitenansicht berechnet.`,
     );
@@ -194,7 +195,7 @@ async function openProject(text: string, progress: Progress) {
   } else if (project?.title && typeof project.title === 'string' && isPages(project.pages)) {
     progress(80, 'Stelle Buchseiten wieder her …');
     await openWork(await singleWork(project.title, project.pages, project), progress);
-    alert(`✓ Projekt „${project.title}“ erfolgreich geladen!`);
+    await nativeAlert(`✓ Projekt „${project.title}“ erfolgreich geladen!`);
   } else {
     throw new Error('Die Datei ist kein unterstütztes Tintenkate-Projekt.');
   }

@@ -1,5 +1,5 @@
+import { openCard } from '../../lib/ui/card';
 import { el } from '../../lib/ui/dom';
-import { keepTabInside, openLayer } from '../../lib/ui/layers';
 
 interface Question {
   title: string;
@@ -18,32 +18,20 @@ export function askAboutLargeManuscript({ title, message, okText = 'OK', cancelT
   decline();
   return new Promise(resolve => {
     const answer = (isConfirmed: boolean) => {
-      leaveLayer();
-      dialog.remove();
+      close();
       window.focus();
       resolve(isConfirmed);
     };
     decline = () => answer(false);
     const confirm = el('button', { type: 'button', class: 'tk-primary', onclick: () => answer(true) }, okText);
-    const dialog = el(
-      'div',
-      { id: 'largeManuscriptDialogV1', class: 'char-modal-backdrop' },
-      el(
-        'div',
-        { class: 'char-modal-card', role: 'dialog', 'aria-modal': 'true', 'aria-label': title },
-        el('header', { class: 'tk-head' }, el('h2', {}, title)),
-        el('p', { class: 'tk-message' }, message),
-        el(
-          'div',
-          { class: 'modal-actions' },
-          cancelText && el('button', { type: 'button', onclick: () => answer(false) }, cancelText),
-          confirm,
-        ),
-      ),
-    );
-    document.body.append(dialog);
-    const leaveLayer = openLayer({ element: dialog, onKey: event => keepTabInside(dialog, event) });
-    confirm.focus();
+    const close = openCard({
+      id: 'largeManuscriptDialogV1',
+      title,
+      content: [el('p', { class: 'tk-message' }, message)],
+      actions: [cancelText && el('button', { type: 'button', onclick: () => answer(false) }, cancelText), confirm],
+      focus: confirm,
+      insists: true,
+    });
   });
 }
 

@@ -1,5 +1,6 @@
 import { dbDelete, dbSet } from '../../lib/store/indexed-store';
 import { readJson } from '../../lib/store/key-value';
+import { workKeys } from '../../lib/store/stored-keys';
 import type { WorkDataRecord, WorkRecord } from '../../works/published';
 
 /**
@@ -14,20 +15,20 @@ export async function addAndOpenWork(work: WorkDataRecord): Promise<void> {
     if (readJson('tintenkate.works', Array.isArray).state === 'failed') {
       throw new Error('Die Liste deiner Werke ist gerade nicht lesbar. Es wurde nichts verändert; starte die Tintenkate bitte neu.');
     }
-    if (!(await dbSet(`work_data_${id}`, work))) {
+    if (!(await dbSet(workKeys.firstText.key(id), work))) {
       throw new Error('Das neue Werk konnte nicht in der Datenbank gesichert werden (Speicherplatz prüfen).');
     }
     changeLibrary(works => [{ id, ...entry }, ...works]);
   } catch (error) {
-    await dbDelete(`work_data_${id}`);
+    await dbDelete(workKeys.firstText.key(id));
     throw error;
   } finally {
     lock?.release();
   }
   if (await window.openWorkById?.(id).catch(() => false)) return;
   changeLibrary(works => works.filter(work => work.id !== id));
-  await dbDelete(`work_data_${id}`);
-  await dbDelete(`tintenkate.manuscriptModel.${id}`);
+  await dbDelete(workKeys.firstText.key(id));
+  await dbDelete(workKeys.manuscript.key(id));
   throw new Error('Das neue Werk konnte nicht geöffnet werden. Dein bisheriges Buch ist unverändert.');
 }
 

@@ -1,6 +1,6 @@
 import type { PageFormat, PageMargins } from '../../frame/published';
+import { openCard } from '../../lib/ui/card';
 import { byId, el } from '../../lib/ui/dom';
-import { closeModal, openModal } from '../../lib/ui/modal';
 
 export interface PdfExportSettings {
   pageSize: PageFormat;
@@ -69,26 +69,12 @@ export function askPdfExportSettings(): Promise<PdfExportSettings | null> {
 
   return new Promise(resolve => {
     let answer: PdfExportSettings | null = null;
-    const backdrop = el(
-      'div',
-      {
-        id: 'pdfExportSettingsBackdrop',
-        class: 'char-modal-backdrop',
-        role: 'dialog',
-        'aria-modal': 'true',
-        'aria-labelledby': 'pdfExportSettingsTitle',
-        hidden: true,
-      },
-      el(
-        'form',
-        { class: 'char-modal-card', onsubmit: submit },
-        el(
-          'header',
-          { class: 'tk-head' },
-          el('span', { class: 'char-modal-kicker' }, 'PDF-EXPORT'),
-          el('button', { type: 'button', class: 'tk-icon', 'aria-label': 'Schließen', 'data-close': true }, '✕'),
-          el('h2', { id: 'pdfExportSettingsTitle' }, '📑 Layout für PDF festlegen'),
-        ),
+    const close = openCard({
+      id: 'pdfExportSettingsBackdrop',
+      kicker: 'PDF-EXPORT',
+      title: '📑 Layout für PDF festlegen',
+      closeButton: true,
+      content: [
         el('p', { class: 'tk-message' }, 'Lege das Layout für das PDF fest.'),
         field('Papier-/Buchformat', format),
         field('Schriftart', font),
@@ -102,16 +88,16 @@ export function askPdfExportSettings(): Promise<PdfExportSettings | null> {
           field('Unten', margins.bottom),
           field(mirrored ? 'Innen' : 'Links', margins.left),
         ),
-        el(
-          'div',
-          { class: 'modal-actions' },
-          el('button', { type: 'button', 'data-close': true }, 'Abbrechen'),
-          el('button', { type: 'submit', class: 'tk-primary' }, 'PDF erstellen'),
-        ),
-      ),
-    );
-    function submit(event: Event) {
-      event.preventDefault();
+      ],
+      actions: [
+        el('button', { type: 'button', 'data-close': true }, 'Abbrechen'),
+        el('button', { type: 'submit', class: 'tk-primary' }, 'PDF erstellen'),
+      ],
+      focus: format,
+      onSubmit: submit,
+      onClose: () => resolve(answer),
+    });
+    function submit() {
       answer = {
         pageSize: format.value as PageFormat,
         fontFamily: font.value === now.fontFamily ? null : font.value,
@@ -123,16 +109,8 @@ export function askPdfExportSettings(): Promise<PdfExportSettings | null> {
           left: marginFrom(margins.left.value),
         },
       };
-      closeModal(backdrop);
+      close();
     }
-    document.body.append(backdrop);
-    openModal(backdrop, {
-      focus: format,
-      onClose() {
-        backdrop.remove();
-        resolve(answer);
-      },
-    });
   });
 }
 

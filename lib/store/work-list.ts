@@ -1,46 +1,67 @@
 import { KeyedQueue } from '../async/queue';
 import { dbSet, readStrict } from './indexed-store';
 import { activeWorkId } from './key-value';
+import { RefusalNotice } from './refusals';
 
-const changes = new KeyedQueue();
+interface ListKind<T> {
+  /** The key for a work's id; take it from `storedKeys`. */
+  key: (workId: string) => string;
+  /** What is no item gets put aside before the list is written without it. */
+  isItem: (value: unknown) => value is T;
+  /** Names it in the notice about refused writes; see `RefusalNotice`. */
+  what?: string;
+}
 
-/**
- * One list for each work, in the indexed store under the name and the work's id. Changes to one list wait for each other;
- * a list that can't be read is never replaced.
- */
+/** The list of one work. It stays that work's, whichever is opened later. */
+export interface WorkListHandle<T> {
+  readonly workId: string;
+  /** Whether its work is still the open one. Ask after every wait, before showing anything. */
+  isActive(): boolean;
+  /** The list after all changes asked for so far. Rejects when the store can't be read: an empty list means that there is none. */
+  read(): Promise<T[]>;
+  /**
+   * Reads the list, changes it and writes it back. Resolves with the new list once the store has confirmed it; rejects when the
+   * reading or the writing failed, and then the stored list is what it was.
+   */
+  change(change: (list: T[]) => T[]): Promise<T[]>;
+}
+
+/** Shared by all stores, so that two rooms may write the same list. */
+const turns = new KeyedQueue();
+
+/** One list for each work, in IndexedDB. Changes to one list wait for each other; a list that can't be read is never replaced. */
 export class WorkListStore<T> {
-  constructor(
-    private readonly name: string,
-    private readonly isItem: (value: unknown) => value is T,
-  ) {}
+  readonly #notice: RefusalNotice;
 
-  key(workId = activeWorkId()): string {
-    return `${this.name}.${workId}`;
+  constructor(private readonly kind: ListKind<T>) {
+    this.#notice = new RefusalNotice(kind.what);
   }
 
-  /** The work's list. Rejects when the store can't be read: an empty list means that there is none. */
-  async read(workId = activeWorkId()): Promise<T[]> {
-    return this.#itemsOf(await readStrict(this.key(workId)));
+  /** The list of this work, by default of the one that is open now. Take it when the work begins, not when it is written. */
+  of(workId = activeWorkId()): WorkListHandle<T> {
+    const key = this.kind.key(workId);
+    return {
+      workId,
+      isActive: () => activeWorkId() === workId,
+      read: () => turns.add(key, async () => this.#itemsOf(await readStrict(key))),
+      change: change => turns.add(key, () => this.#change(key, change)),
+    };
   }
 
   #itemsOf(stored: unknown): T[] {
-    return Array.isArray(stored) ? stored.filter(this.isItem) : [];
+    return Array.isArray(stored) ? stored.filter(this.kind.isItem) : [];
   }
 
-  /**
-   * Reads the list, changes it and writes it back. Resolves with the new list once the store has confirmed it; rejects when the
-   * reading or the writing failed, and then the stored list is what it was. What is no item of the list is put aside first.
-   */
-  change(change: (list: T[]) => T[], workId = activeWorkId()): Promise<T[]> {
-    const key = this.key(workId);
-    return changes.add(key, async () => {
-      const stored = await readStrict(key);
-      const items = this.#itemsOf(stored);
-      const isReadable = stored === null || (Array.isArray(stored) && items.length === stored.length);
-      const list = change(items);
-      if (!(isReadable || (await dbSet(`${key}.unlesbar.${Date.now()}`, stored))) || !(await dbSet(key, list)))
-        throw new Error('Der Speicher hat die Änderung nicht angenommen.');
-      return list;
+  async #change(key: string, change: (list: T[]) => T[]): Promise<T[]> {
+    const stored = await readStrict(key).catch(error => {
+      this.#notice.after(false);
+      throw error;
     });
+    const items = this.#itemsOf(stored);
+    const isReadable = stored === null || (Array.isArray(stored) && items.length === stored.length);
+    const list = change(items);
+    const isStored = (isReadable || (await dbSet(`${key}.unlesbar.${Date.now()}`, stored))) && (await dbSet(key, list));
+    if (!this.#notice.after(isStored)) throw new Error('Der Speicher hat die Änderung nicht angenommen.');
+    return list;
   }
 }

@@ -1,30 +1,63 @@
-import { activeWorkId, type Read, readJson, setAside, writeJson } from './key-value';
+import { activeWorkId, readJson, setAside, writeJson } from './key-value';
+import { RefusalNotice } from './refusals';
 
-/**
- * One record of settings for each work, in the key-value store under the name and the work's id.
- * The key is fixed once per operation; text that can't be read is put aside before it is overwritten.
- */
-export class WorkRecordStore<T extends object> {
-  constructor(
-    private readonly name: string,
-    /** Makes a complete record of whatever was stored; unknown members should pass through. */
-    private readonly normalise: (stored: unknown) => T,
-  ) {}
+interface RecordKind<T> {
+  /** The key for a work's id; take it from `storedKeys`. */
+  key: (workId: string) => string;
+  /** Whether stored JSON is such a record at all. What is not gets put aside before it is overwritten. */
+  isShape: (stored: unknown) => boolean;
+  /** Makes a complete record of what passed the check, or of null when there is none. Unknown members should pass through. */
+  normalise: (stored: unknown) => T;
+  /** Names it in the notice about refused writes; see `RefusalNotice`. */
+  what?: string;
+}
 
-  key(workId = activeWorkId()): string {
-    return `${this.name}.${workId}`;
+/** The record of one work. It stays that work's, whichever is opened later. */
+export interface WorkRecordHandle<T> {
+  readonly workId: string;
+  /** Whether its work is still the open one. Ask after every wait, before showing anything. */
+  isActive(): boolean;
+  /** Whether anything is stored, readable or not. */
+  exists(): boolean;
+  read(): T;
+  /** Replaces the stored record; false when the store refused, and then nothing has changed. */
+  write(record: T): boolean;
+  /** Reads, changes and writes in one turn; answers like `write`. */
+  change(change: (record: T) => T): boolean;
+}
+
+/** For `isShape`: JSON that is an object and no list. */
+export const isObject = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && !!value && !Array.isArray(value);
+
+/** One JSON value for each work, in `localStorage`. What can't be read is put aside before it is overwritten. */
+export class WorkRecordStore<T> {
+  readonly #notice: RefusalNotice;
+
+  constructor(private readonly kind: RecordKind<T>) {
+    this.#notice = new RefusalNotice(kind.what);
   }
 
-  read(workId = activeWorkId()): T {
-    const read: Read<unknown> = readJson(this.key(workId));
-    return this.normalise(read.state === 'found' ? read.value : null);
-  }
-
-  /** Changes the stored record; false when the store refused, and then nothing has changed. */
-  change(change: (record: T) => T, workId = activeWorkId()): boolean {
-    const key = this.key(workId);
-    const read = readJson(key);
-    if (read.state === 'failed' && !setAside(key, read.text)) return false;
-    return writeJson(key, change(this.normalise(read.state === 'found' ? read.value : null)));
+  /** The record of this work, by default of the one that is open now. Take it when the work begins, not when it is written. */
+  of(workId = activeWorkId()): WorkRecordHandle<T> {
+    const { isShape, normalise } = this.kind;
+    const key = this.kind.key(workId);
+    const stored = () => readJson(key, (value): value is unknown => value === null || isShape(value));
+    const change = (change: (record: T) => T) => {
+      const before = stored();
+      // Without its text there is no telling what would be overwritten.
+      if (before.state === 'failed' && (before.text === null || !setAside(key, before.text))) return this.#notice.after(false);
+      return this.#notice.after(writeJson(key, change(normalise(before.state === 'found' ? before.value : null))));
+    };
+    return {
+      workId,
+      isActive: () => activeWorkId() === workId,
+      exists: () => stored().state !== 'missing',
+      read() {
+        const read = stored();
+        return normalise(read.state === 'found' ? read.value : null);
+      },
+      write: record => change(() => record),
+      change,
+    };
   }
 }

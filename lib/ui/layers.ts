@@ -1,7 +1,7 @@
-import { isShown } from './dom';
+import { el, isShown } from './dom';
 
 /** Something that lies over the page and takes the keys while nothing newer lies over it. */
-interface Layer {
+export interface Layer {
   element: HTMLElement;
   /** A higher one stays on top of what is opened after it: 1 for questions to the author, 2 for the one about rescued text. */
   level?: 1 | 2;
@@ -46,6 +46,23 @@ function passKey(event: KeyboardEvent) {
   top.onKey(event);
   // Nothing below may answer the same key: Escape closes one thing at a time.
   if (event.defaultPrevented) event.stopImmediatePropagation();
+}
+
+/**
+ * A modal `<dialog>` lies above everything in the page and makes it inert. While one is open, this moves the element into one of its
+ * own, above that. The result puts it back.
+ */
+export function liftAboveModals(element: HTMLElement): () => void {
+  const modals = [...document.querySelectorAll('dialog[open]')].filter(dialog => dialog.matches(':modal'));
+  if (modals.every(dialog => dialog.contains(element))) return () => {};
+  const lift = el('dialog', { class: 'tk-lift', role: 'none', oncancel: (event: Event) => event.preventDefault() });
+  element.replaceWith(lift);
+  lift.append(element);
+  lift.showModal();
+  return () => {
+    lift.close();
+    lift.replaceWith(element);
+  };
 }
 
 /** Keeps the Tab key inside an element that covers the rest of the page. */

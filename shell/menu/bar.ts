@@ -1,4 +1,5 @@
 import { interfaceZoom, isShown } from '../../lib/ui/dom';
+import { placeBeside } from '../../lib/ui/popover';
 
 const panels = () => document.querySelectorAll<HTMLElement>('.menu-dropdown-panel');
 const isOpen = (panel: HTMLElement) => !panel.hidden && panel.classList.contains('show-menu');
@@ -117,12 +118,5 @@ function placeSubmenu(wrapper: HTMLElement) {
   const submenu = wrapper.querySelector<HTMLElement>('.menu-submenu-panel');
   if (!submenu) return;
   const zoom = interfaceZoom();
-  const opener = wrapper.getBoundingClientRect();
-  const { width, height } = submenu.getBoundingClientRect();
-  const margin = 6;
-  const right = opener.right - 4 * zoom;
-  const left = right + width + margin <= innerWidth ? right : Math.max(margin, opener.left + 4 * zoom - width);
-  const top = Math.max(margin, Math.min(opener.top - 7 * zoom, innerHeight - height - margin));
-  submenu.style.left = `${left / zoom}px`;
-  submenu.style.top = `${top / zoom}px`;
+  placeBeside(submenu, wrapper, { side: 'right', gap: -4 * zoom, shift: -7 * zoom });
 }

@@ -1,5 +1,6 @@
 import type { SheetNode } from '../../core/editor/published';
 import { countsForBlock } from '../../core/model/published';
+import { publish } from '../../lib/publish';
 import { activeWorkId } from '../../lib/store/key-value';
 import { germanNumber } from '../../lib/text';
 import { byId, setText } from '../../lib/ui/dom';
@@ -94,5 +95,5 @@ export function stats() {
 }
 
 export function installWordStatistics() {
-  Object.assign(window, { fullText, countWords, stats });
+  publish({ fullText, countWords, stats });
 }

@@ -2,21 +2,11 @@ import { type ManuscriptModel, renderBlocks } from '../../core/model/published';
 import { Pace } from '../../lib/async/pause';
 import { readStrict } from '../../lib/store/indexed-store';
 import { activeWorkId, readJson } from '../../lib/store/key-value';
+import { type WorkKey, workKeys } from '../../lib/store/stored-keys';
 import type { ResearchItem } from '../../planning/published';
 import type { SnapshotRecord } from '../../review/published';
 import { findWork } from '../library/library';
 import type { PackedItem, ProjectBundle, ProjectData, SessionLock } from '../published';
-
-/** What belongs to a work in the key-value store: the member of the project, and the name of its entry. */
-export const keyAreas = {
-  codex: 'codex',
-  subplots: 'subplots',
-  chapSubplots: 'chap_subplots',
-  storycards: 'storycards',
-  timeline: 'timeline',
-  testleser: 'testleser',
-  comments: 'comments',
-} as const satisfies Partial<Record<keyof ProjectData, string>>;
 
 const notSaved = 'Der aktuelle Manuskriptstand konnte nicht gesichert werden. Export abgebrochen, damit keine veraltete Fassung entsteht.';
 
@@ -46,14 +36,14 @@ export async function buildFullBackupBundle(lock?: SessionLock): Promise<Project
     },
     data: {
       pages: pages ?? [await htmlOf(model!)],
-      codex: readArea(workId, 'codex', {}),
-      subplots: readArea(workId, 'subplots', []),
-      chapSubplots: readArea(workId, 'chapSubplots', {}),
-      storycards: readArea(workId, 'storycards', []),
-      timeline: readArea(workId, 'timeline', []),
-      testleser: readArea(workId, 'testleser', []),
-      research: await packFiles((await readList<ResearchItem>(`tintenkate.research.${workId}`)) ?? []),
-      comments: readArea(workId, 'comments', []),
+      codex: readArea(workId, workKeys.codex, {}),
+      subplots: readArea(workId, workKeys.subplots, []),
+      chapSubplots: readArea(workId, workKeys.chapterSubplots, {}),
+      storycards: readArea(workId, workKeys.storycards, []),
+      timeline: readArea(workId, workKeys.timeline, []),
+      testleser: readArea(workId, workKeys.testReaders, []),
+      research: await packFiles((await readList<ResearchItem>(workKeys.research.key(workId))) ?? []),
+      comments: readArea(workId, workKeys.comments, []),
       snapshots: await readVersions(workId),
     },
   };
@@ -71,8 +61,12 @@ async function htmlOf({ blocks }: ManuscriptModel): Promise<string> {
   return parts.join('');
 }
 
-function readArea<Name extends keyof typeof keyAreas>(workId: string, name: Name, empty: ProjectData[Name]): ProjectData[Name] {
-  const key = `tintenkate.${keyAreas[name]}.${workId}`;
+function readArea<Name extends keyof ProjectData>(
+  workId: string,
+  line: WorkKey & { project: Name },
+  empty: ProjectData[Name],
+): ProjectData[Name] {
+  const key = line.key(workId);
   const read = readJson<ProjectData[Name] | null>(key);
   if (read.state === 'found') return read.value ?? empty;
   if (read.state === 'failed') {
@@ -89,7 +83,7 @@ async function readList<T>(key: string): Promise<T[] | null> {
 
 /** The saved versions; older ones may still stand in the key-value store. */
 async function readVersions(workId: string): Promise<SnapshotRecord[]> {
-  const key = `tintenkate.snapshots.${workId}`;
+  const key = workKeys.versions.key(workId);
   const versions = await readList<SnapshotRecord>(key);
   if (versions) return versions;
   const older = readJson<SnapshotRecord[]>(key, Array.isArray as never);

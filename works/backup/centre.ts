@@ -2,9 +2,11 @@ import { RequestGuard } from '../../lib/async/request-guard';
 import { activeWorkId } from '../../lib/store/key-value';
 import { reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
-import { byId, el, fill, hide, isShown, show } from '../../lib/ui/dom';
+import { byId, el, fill, isShown, show } from '../../lib/ui/dom';
 import { downloadFile } from '../../lib/ui/download';
 import { openModal } from '../../lib/ui/modal';
+import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
+import { type Choice, tabs } from '../../lib/ui/tabs';
 import { findWork } from '../library/library';
 import type { BackupTab, ProjectBundle } from '../published';
 import { buildFullBackupBundle } from './bundle';
@@ -16,25 +18,16 @@ import { germanTime, keepInVault, projectIn, readVault, type VaultEntry, watchVa
 const dialog = () => byId('backupSyncModal');
 const button = (id: string) => byId<HTMLButtonElement>(id);
 
+let shownTab: Choice<BackupTab> | undefined;
+
 export function openBackupSyncDirect(tab: BackupTab = 'export') {
   const centre = dialog();
   if (!centre) return;
   window.closeAllMenus?.();
   const info = byId('backupCurrentWorkInfo');
   if (info) info.textContent = `Aktives Werk: „${findWork(activeWorkId())?.title || 'Mein Roman'}“`;
-  showTab(tab);
+  shownTab?.choose(tab);
   openModal(centre, { focus: centre.querySelector<HTMLElement>('.backup-tab.active') });
-}
-
-function showTab(tab: string) {
-  for (const each of document.querySelectorAll<HTMLElement>('.backup-tab')) {
-    each.classList.toggle('active', each.dataset.backuptab === tab);
-  }
-  for (const panel of document.querySelectorAll<HTMLElement>('.backup-tab-panel')) {
-    if (panel.dataset.backuppanel === tab) show(panel);
-    else hide(panel);
-  }
-  if (tab === 'vault') void renderAutoVaultList();
 }
 
 /** Hands the whole project to the browser's downloads. */
@@ -43,9 +36,9 @@ async function triggerBackupDownload() {
     try {
       const bundle = await buildFullBackupBundle();
       downloadFile(`${projectName(bundle.work.title)}_Backup.tintenkate`, await projectFile(bundle));
-      alert(`✓ Vollständiges Backup für „${bundle.work.title}“ erfolgreich gesichert!`);
+      await nativeAlert(`✓ Vollständiges Backup für „${bundle.work.title}“ erfolgreich gesichert!`);
     } catch (error) {
-      alert(`Fehler beim Backup: ${reasonOf(error)}`);
+      await nativeAlert(`Fehler beim Backup: ${reasonOf(error)}`);
     }
   });
 }
@@ -62,12 +55,12 @@ async function readBackupFileDirect(file: File | null | undefined) {
     if (file.size > largestProject) throw new Error('Sie ist größer als 300 MB.');
     project = JSON.parse(await file.text());
   } catch (error) {
-    alert(`Fehler beim Lesen der Datei: ${reasonOf(error)}`);
+    await nativeAlert(`Fehler beim Lesen der Datei: ${reasonOf(error)}`);
     return;
   }
   if (!isLatest()) return;
   if (!isProject(project)) {
-    alert('Ungültiges Backup-Format. Bitte wähle eine echte .tintenkate-Datei.');
+    await nativeAlert('Ungültiges Backup-Format. Bitte wähle eine echte .tintenkate-Datei.');
     return;
   }
   pending = project;
@@ -96,7 +89,7 @@ function previewOf({ work, data, exportedAt }: ProjectBundle): HTMLElement[] {
 
 async function restorePending(asNewWork: boolean) {
   if (!pending) return;
-  if (!asNewWork && !confirm('Möchtest du das aktuelle Projekt wirklich mit diesem Backup überschreiben?')) return;
+  if (!asNewWork && !(await nativeConfirm('Möchtest du das aktuelle Projekt wirklich mit diesem Backup überschreiben?'))) return;
   await applyRestoreDirect(pending, asNewWork);
 }
 
@@ -104,9 +97,9 @@ async function keepNow() {
   try {
     await keepInVault();
     await renderAutoVaultList();
-    alert('✓ Notfall-Schnappsicherung im Tresor abgelegt!');
+    await nativeAlert('✓ Notfall-Schnappsicherung im Tresor abgelegt!');
   } catch (error) {
-    alert(`Die Sicherung wurde nicht abgelegt: ${reasonOf(error)}`);
+    await nativeAlert(`Die Sicherung wurde nicht abgelegt: ${reasonOf(error)}`);
   }
 }
 
@@ -134,13 +127,13 @@ function vaultRow(entry: VaultEntry): HTMLElement {
 }
 
 async function restoreFromVault(entry: VaultEntry) {
-  if (!confirm(`Möchtest du die Tresor-Sicherung vom ${entry.timeStr} wiederherstellen?`)) return;
+  if (!(await nativeConfirm(`Möchtest du die Tresor-Sicherung vom ${entry.timeStr} wiederherstellen?`))) return;
   try {
     const project = await projectIn(entry);
     if (!isProject(project)) throw new Error('Sie ist beschädigt.');
     await applyRestoreDirect(project);
   } catch (error) {
-    alert(`Die Sicherung kann nicht gelesen werden: ${reasonOf(error)}`);
+    await nativeAlert(`Die Sicherung kann nicht gelesen werden: ${reasonOf(error)}`);
   }
 }
 
@@ -172,8 +165,11 @@ export function installBackupCentre() {
   const centre = dialog();
   if (!centre || centre.dataset.installed) return;
   centre.dataset.installed = 'true';
-  for (const tab of centre.querySelectorAll<HTMLElement>('.backup-tab'))
-    tab.addEventListener('click', () => showTab(tab.dataset.backuptab!));
+  shownTab = tabs<BackupTab>(centre.querySelector('.backup-tab')!.parentElement!, {
+    attribute: 'data-backuptab',
+    panel: tab => centre.querySelector(`[data-backuppanel="${tab}"]`),
+    onChoose: tab => tab === 'vault' && renderAutoVaultList(),
+  });
   for (const [id, act] of actions) byId(id)?.addEventListener('click', () => isShown(centre) && act());
   const input = byId<HTMLInputElement>('backupFileInput');
   input?.addEventListener('change', () => {

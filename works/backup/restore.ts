@@ -3,13 +3,15 @@ import { yieldToBrowser } from '../../lib/async/pause';
 import { readStrict, writeTogether } from '../../lib/store/indexed-store';
 import { keysAreSafe, notesOf } from '../../lib/store/key-journal';
 import { activeWorkId, readJson, readText, removeKey, writeText } from '../../lib/store/key-value';
+import { projectRecords, workKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
+import { nativeAlert } from '../../lib/ui/native-box';
 import type { ResearchItem } from '../../planning/published';
 import { findWork, storedWorks } from '../library/library';
 import { legacyPagesKey, lengthOf, smallBook } from '../page-copies';
-import type { PackedFile, PackedItem, ProjectBundle, SessionLock, WorkDataRecord, WorkRecord } from '../published';
+import type { PackedFile, PackedItem, ProjectBundle, ProjectData, SessionLock, WorkDataRecord, WorkRecord } from '../published';
 import { session } from '../session';
-import { fileOf, keyAreas } from './bundle';
+import { fileOf } from './bundle';
 import { checkProject, isProject } from './bundle-check';
 import { keepInVault } from './vault';
 
@@ -27,12 +29,12 @@ export async function applyRestoreDirect(bundle: ProjectBundle, asNewWork = fals
     await yieldToBrowser();
     const title = await restore(await checkProject(bundle), asNewWork, lock);
     window.hideManuscriptLoadingOverlay?.();
-    alert(`✓ Projekt „${title}“ wurde vollständig wiederhergestellt!`);
+    await nativeAlert(`✓ Projekt „${title}“ wurde vollständig wiederhergestellt!`);
   } catch (error) {
     console.error('[Tintenkate] Wiederherstellung abgebrochen:', error);
     lock.release();
     window.hideManuscriptLoadingOverlay?.();
-    alert(`Das Projekt wurde nicht wiederhergestellt, und es wurde nichts verändert. ${reasonOf(error)}`);
+    await nativeAlert(`Das Projekt wurde nicht wiederhergestellt, und es wurde nichts verändert. ${reasonOf(error)}`);
     return false;
   }
   // The lock ends with the page: until then nothing may write down what the sheet still shows.
@@ -63,18 +65,16 @@ async function restore({ work, data }: ProjectBundle, asNewWork: boolean, lock: 
   delete entry.pages;
 
   const bulky = new Map<string, unknown>([
-    [`tintenkate.manuscriptModel.${id}`, model],
-    [`work_data_${id}`, { ...entry, pages, isRestored: true } satisfies WorkDataRecord],
+    [workKeys.manuscript.key(id), model],
+    [workKeys.firstText.key(id), { ...entry, pages, isRestored: true } satisfies WorkDataRecord],
     ['tintenkate.currentPages', pages],
-    [`tintenkate.research.${id}`, await unpackFiles(data.research, asNewWork ? work.id : id)],
-    [`tintenkate.snapshots.${id}`, data.snapshots],
+    [workKeys.research.key(id), await unpackFiles(data.research, asNewWork ? work.id : id)],
+    [workKeys.versions.key(id), data.snapshots],
   ]);
   const small = new Map<string, string | null>([
-    ...Object.entries(keyAreas).map(
-      ([member, name]) => [`tintenkate.${name}.${id}`, JSON.stringify(data[member as keyof typeof keyAreas])] as const,
-    ),
-    [`tintenkate.snapshots.${id}`, null],
-    [`tintenkate.recovery.${id}`, null],
+    ...projectRecords.map(({ key, project }) => [key(id), JSON.stringify(data[project as keyof ProjectData]) ?? null] as const),
+    [workKeys.versions.key(id), null],
+    [workKeys.smallCopy.key(id), null],
     [legacyPagesKey, lengthOf(pages) <= smallBook ? JSON.stringify(pages) : null],
     ['tintenkate.goal', String(entry.goal)],
     ['tintenkate.pageSize', entry.pageSize],
@@ -108,7 +108,7 @@ async function secureOpenWork(lock: SessionLock) {
 async function modelOf(workId: string, pages: readonly string[]): Promise<ManuscriptModel> {
   const core = window.ManuscriptCore;
   if (!core) throw new Error('Das Manuskriptmodell fehlt.');
-  const stored = (await readStrict(`tintenkate.manuscriptModel.${workId}`)) as Partial<ManuscriptModel> | null;
+  const stored = (await readStrict(workKeys.manuscript.key(workId))) as Partial<ManuscriptModel> | null;
   const blocks = await core.modelFromPagesAsync(pages);
   return { version: 1, workId, revision: (Number(stored?.revision) || 0) + 1, updatedAt: Date.now(), reason: 'backup-restore-v56', blocks };
 }
@@ -117,7 +117,7 @@ const isFile = (item: PackedItem): item is PackedFile => item.type === 'file' ||
 
 /** Makes files of their data addresses again. An older project has none; then the file that this machine still has is kept. */
 async function unpackFiles(items: readonly PackedItem[], earlierId: string): Promise<ResearchItem[]> {
-  const stored = await readStrict(`tintenkate.research.${earlierId}`);
+  const stored = await readStrict(workKeys.research.key(earlierId));
   const earlier: ResearchItem[] = Array.isArray(stored) ? stored : [];
   return Promise.all(
     items.map(async (item): Promise<ResearchItem> => {

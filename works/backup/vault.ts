@@ -1,6 +1,7 @@
 import { whenIdle } from '../../lib/async/pause';
 import { dbDelete, dbSet, readStrict } from '../../lib/store/indexed-store';
 import { activeWorkId } from '../../lib/store/key-value';
+import { workKeys } from '../../lib/store/stored-keys';
 import { WorkListStore } from '../../lib/store/work-list';
 import type { ProjectBundle, SessionLock } from '../published';
 import { session } from '../session';
@@ -22,15 +23,15 @@ const mostEntries = 8;
 const interval = 15 * 60000;
 
 const isEntry = (value: unknown): value is VaultEntry => typeof (value as VaultEntry | null)?.id === 'string';
-const vault = new WorkListStore('tintenkate.vault', isEntry);
-const fileKey = (workId: string, entry: VaultEntry) => `${vault.key(workId)}.${entry.id}`;
+const vault = new WorkListStore({ key: workKeys.vault.key, isItem: isEntry });
+const fileKey = (workId: string, entry: VaultEntry) => `${workKeys.vault.key(workId)}.${entry.id}`;
 
 /** Date and time as in 5.3.2026, 18:04:09. */
 export const germanTime = (time: Date) =>
   `${time.toLocaleDateString('de-DE')}, ${time.toLocaleTimeString('de-DE', { hour: '2-digit', minute: '2-digit', second: '2-digit' })}`;
 
 /** The copies of the active work, newest first. Rejects when the store can't be read. */
-export const readVault = () => vault.read();
+export const readVault = () => vault.of().read();
 
 /** The project of a copy of the active work; rejects when it can't be read. */
 export async function projectIn(entry: VaultEntry): Promise<unknown> {
@@ -56,10 +57,10 @@ export async function keepInVault(lock?: SessionLock): Promise<void> {
     throw new Error('Der Speicher hat die Sicherung nicht angenommen.');
   let dropped: VaultEntry[] = [];
   try {
-    await vault.change(list => {
+    await vault.of(workId).change(list => {
       dropped = list.slice(mostEntries - 1);
       return [entry, ...list.slice(0, mostEntries - 1)];
-    }, workId);
+    });
   } catch (error) {
     await dbDelete(fileKey(workId, entry));
     throw error;

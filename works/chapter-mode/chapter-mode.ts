@@ -1,6 +1,8 @@
 import type { ManuscriptBlock, ManuscriptCore, ManuscriptModel, ManuscriptSection } from '../../core/model/published';
 import { activeWorkId, readText, writeText } from '../../lib/store/key-value';
+import { workKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
+import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import { mountSheet } from '../mount';
 import { writeOpenPages } from '../page-copies';
 import type { ChapterMode, SessionLock, TintenkateSession } from '../published';
@@ -8,7 +10,7 @@ import { buildChapterControls, refreshChapterControls } from './menu';
 import { caretInSheet, returnToPlace } from './place';
 import { isLongBook, longBook, sectionAt } from './sections';
 
-const preferenceKey = (workId: string) => `tintenkate.chapterMode.${workId}`;
+const preferenceKey = workKeys.chapterMode.key;
 const wholeBookPreferred = 'off';
 
 /** The section in the sheet, known by the ids of its first block and of the first block after it. */
@@ -164,7 +166,7 @@ export class ChapterModeController implements ChapterMode {
       if (!mounted) void writeOpenPages([html]);
     } catch (error) {
       console.error('[Kapitelmodus]', error);
-      alert(`${name}: ${reasonOf(error)}`);
+      void nativeAlert(`${name}: ${reasonOf(error)}`);
       return false;
     } finally {
       this.#changing = false;
@@ -208,7 +210,7 @@ function mountedAs(section: ManuscriptSection, blocks: readonly ManuscriptBlock[
 
 async function confirmWholeBook(): Promise<boolean> {
   if (!window.customConfirm) {
-    return confirm('Das Laden des gesamten Manuskripts kann die App blockieren. Trotzdem Gesamtbuch öffnen?');
+    return nativeConfirm('Das Laden des gesamten Manuskripts kann die App blockieren. Trotzdem Gesamtbuch öffnen?');
   }
   return window.customConfirm(
     'Großes Manuskript',

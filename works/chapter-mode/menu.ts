@@ -1,8 +1,8 @@
 import type { ManuscriptSection } from '../../core/model/published';
 import { germanNumber } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
-import { byId, el, fill, hide, interfaceZoom, show } from '../../lib/ui/dom';
-import { openLayer } from '../../lib/ui/layers';
+import { byId, el, fill } from '../../lib/ui/dom';
+import { closePopover, openPopover } from '../../lib/ui/popover';
 import type { ChapterMode } from '../published';
 import { buildChapterBanner, refreshChapterBanner } from './banner';
 import { sectionAt, sectionTitle } from './sections';
@@ -14,8 +14,6 @@ const ids = {
   picker: 'tintenkateChapterPicker',
   navigator: 'tintenkateOpenChapterNavigator',
 };
-const width = 318;
-const edge = 12;
 
 /** The section that is in the sheet; undefined for the whole book. */
 function current(mode: ChapterMode): ManuscriptSection | undefined {
@@ -57,39 +55,14 @@ export function buildChapterControls(mode: ChapterMode) {
     navigator,
     el('small', { class: 'tintenkate-chapter-hint' }),
   );
-  let leaveLayer = () => {};
 
   function open() {
     mode.refresh();
-    show(menu, 'grid');
-    trigger.setAttribute('aria-expanded', 'true');
-    leaveLayer = openLayer({ element: menu, onKey });
-    place();
+    openPopover(menu, trigger, { display: 'grid' });
   }
 
   function close() {
-    leaveLayer();
-    hide(menu);
-    trigger.setAttribute('aria-expanded', 'false');
-  }
-
-  function onKey(event: KeyboardEvent) {
-    if (event.key !== 'Escape') return;
-    event.preventDefault();
-    close();
-    trigger.focus({ preventScroll: true });
-  }
-
-  /** Below its tab, but always inside the window. */
-  function place() {
-    if (menu.hidden) return;
-    const zoom = interfaceZoom();
-    const { left, bottom } = trigger.getBoundingClientRect();
-    const right = innerWidth / zoom - edge;
-    const own = Math.min(width, right - edge);
-    menu.style.width = `${own}px`;
-    menu.style.left = `${Math.max(edge, Math.min(left / zoom, right - own))}px`;
-    menu.style.top = `${Math.max(0, Math.min(bottom / zoom + 5, innerHeight / zoom - menu.offsetHeight - edge))}px`;
+    closePopover(menu);
   }
 
   async function toggleMode() {
@@ -108,11 +81,6 @@ export function buildChapterControls(mode: ChapterMode) {
 
   layoutTab.after(trigger);
   document.body.append(menu);
-  document.addEventListener('pointerdown', ({ target }) => {
-    if (!menu.hidden && !menu.contains(target as Node) && !trigger.contains(target as Node)) close();
-  });
-  window.addEventListener('resize', place);
-  window.addEventListener('scroll', place, { capture: true, passive: true });
   buildChapterBanner(mode, () => trigger.click());
   mode.refresh();
 }

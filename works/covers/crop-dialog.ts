@@ -1,6 +1,6 @@
+import { openCard } from '../../lib/ui/card';
 import { el } from '../../lib/ui/dom';
 import { dragBy } from '../../lib/ui/drag';
-import { openModal } from '../../lib/ui/modal';
 import { type Crop, keepCovered, partShown, placeOf } from './crop';
 
 const cover = { width: 600, height: 900 };
@@ -57,37 +57,24 @@ export function openCoverCropModal(image: HTMLImageElement, resolve: (cover: str
   });
 
   const button = (text: string, onclick: () => void, cls?: string) => el('button', { type: 'button', class: cls, onclick }, text);
-  const backdrop = el(
-    'div',
-    { id: 'coverCropModal', class: 'char-modal-backdrop', role: 'dialog', 'aria-modal': 'true', 'aria-label': 'Cover-Ausschnitt wählen' },
-    el(
-      'div',
-      { class: 'char-modal-card' },
-      el(
-        'header',
-        { class: 'tk-head' },
-        el('span', { class: 'char-modal-kicker' }, 'BIBLIOTHEK'),
-        el('button', { type: 'button', class: 'tk-icon', title: 'Schließen', 'data-close': true }, '×'),
-        el('h2', {}, 'Cover-Ausschnitt wählen'),
-      ),
+  const close = openCard({
+    id: 'coverCropModal',
+    kicker: 'BIBLIOTHEK',
+    title: 'Cover-Ausschnitt wählen',
+    closeButton: true,
+    content: [
       el('p', { class: 'tk-message' }, 'Verschiebe das Bild mit der Maus und passe den Ausschnitt mit dem Zoomregler an.'),
       stage,
       el('div', { class: 'cover-crop-zoom' }, el('span', {}, '−'), slider, el('span', {}, '+')),
-      el(
-        'div',
-        { class: 'modal-actions' },
-        button('Zurücksetzen', reset, 'tk-quiet cover-crop-reset'),
-        el('button', { type: 'button', 'data-close': true }, 'Abbrechen'),
-        button('✓ Cover übernehmen', take, 'tk-primary'),
-      ),
-    ),
-  );
-  document.body.append(backdrop);
-  const close = openModal(backdrop, {
+    ],
+    actions: [
+      button('Zurücksetzen', reset, 'tk-quiet cover-crop-reset'),
+      el('button', { type: 'button', 'data-close': true }, 'Abbrechen'),
+      button('✓ Cover übernehmen', take, 'tk-primary'),
+    ],
     focus: slider,
     onClose() {
       closeEarlier = null;
-      backdrop.remove();
       if ('cover' in result) resolve(result.cover);
       else reject(result.error);
     },

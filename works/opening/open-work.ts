@@ -1,6 +1,8 @@
 import { dbDelete, readStrict } from '../../lib/store/indexed-store';
 import { activeWorkId, readText, removeKey, writeText } from '../../lib/store/key-value';
+import { workKeys } from '../../lib/store/stored-keys';
 import { escapeXml } from '../../lib/text';
+import { nativeAlert } from '../../lib/ui/native-box';
 import { fillMissingSettings, storeSettingsOf } from '../book-settings';
 import { changeWork, findWork, setActiveWorkId } from '../library/library';
 import { syncEntry } from '../library/open-entry';
@@ -50,7 +52,7 @@ const workSwitch = new WorkSwitch({
       console.error('[Tintenkate] Bibliotheks-Metadaten konnten nicht gespeichert werden:', error);
     }
   },
-  warn: message => alert(message),
+  warn: message => void nativeAlert(message),
   opened(id, onOpened) {
     window.reflowAll?.();
     window.scanChapters?.();
@@ -70,7 +72,7 @@ async function saveAll(lock: SessionLock): Promise<boolean> {
 }
 
 async function firstPages(work: WorkRecord): Promise<readonly string[]> {
-  const record = (await readStrict(`work_data_${work.id}`)) as Partial<WorkRecord> | null;
+  const record = (await readStrict(workKeys.firstText.key(work.id))) as Partial<WorkRecord> | null;
   return asPages(record?.pages) ?? asPages(work.pages) ?? [`<h2>--- ${escapeXml(work.title)} ---</h2><p><br></p>`];
 }
 

@@ -1,7 +1,7 @@
 import { hasLastChanges, type ManuscriptBlock, type ManuscriptModel, sameContent } from '../../core/model/published';
 import { dbSet, readStrict } from '../../lib/store/indexed-store';
 import { readText, writeJson } from '../../lib/store/key-value';
-import { keyAreas } from '../backup/bundle';
+import { projectRecords, workKeys } from '../../lib/store/stored-keys';
 import { storeSettingsOf } from '../book-settings';
 import { isWelcomeTitle, loadAllWorks, setActiveWorkId, storeWorks } from '../library/library';
 import { asPages, writeLegacyPages, writeOpenPages } from '../page-copies';
@@ -11,11 +11,10 @@ import { loads } from './load';
 import { readStartContent, type StartContent } from './start-content';
 
 /** The parts of a project that lie beside its text, and the names of their entries. */
-const areas = { ...keyAreas, snapshots: 'snapshots' } as const;
 
 const areasOf = ({ work, data }: StartContent) =>
-  Object.entries(areas)
-    .map(([member, name]) => ({ key: `tintenkate.${name}.${work.id}`, value: data[member as keyof typeof areas] }))
+  [...projectRecords, workKeys.versions]
+    .map(({ key, project }) => ({ key: key(work.id), value: data[project as keyof typeof data] }))
     .filter(({ value }) => value !== undefined);
 
 /** Whether the program has made this entry by itself. Only such entries may ever be renewed or taken away. */
@@ -24,10 +23,10 @@ const isAutomatic = (work: WorkRecord, welcomeId: string) =>
 
 /** Whether a work still says what it said when it came, so that nothing of the author is in it. Rejects when that can't be read. */
 async function isUntouched(work: WorkRecord): Promise<boolean> {
-  const model = (await readStrict(`tintenkate.manuscriptModel.${work.id}`)) as ManuscriptModel | null;
+  const model = (await readStrict(workKeys.manuscript.key(work.id))) as ManuscriptModel | null;
   if (!model) return true;
   if (hasLastChanges(work.id)) return false;
-  const record = (await readStrict(`work_data_${work.id}`)) as Partial<WorkDataRecord> | null;
+  const record = (await readStrict(workKeys.firstText.key(work.id))) as Partial<WorkDataRecord> | null;
   if (record?.isRestored) return false;
   const pages = asPages(record?.pages) ?? asPages(work.pages);
   return !!pages && sameText(model.blocks, await window.ManuscriptCore!.modelFromPagesAsync(pages));
@@ -90,8 +89,8 @@ async function openWelcomeWork(deletedId?: string): Promise<boolean> {
 
 async function renew(content: StartContent) {
   const { work, pages, data } = content;
-  await dbSet(`work_data_${work.id}`, work);
-  if (data.research) await dbSet(`tintenkate.research.${work.id}`, data.research);
+  await dbSet(workKeys.firstText.key(work.id), work);
+  if (data.research) await dbSet(workKeys.research.key(work.id), data.research);
   for (const { key, value } of areasOf(content)) writeJson(key, value);
   await renewManuscript(work.id, pages);
 }

@@ -1,10 +1,12 @@
 import { dbDelete } from '../../lib/store/indexed-store';
 import { activeWorkId, removeKey } from '../../lib/store/key-value';
+import { allWorkKeys } from '../../lib/store/stored-keys';
 import { escapeXml } from '../../lib/text';
 import { busy, markDone } from '../../lib/ui/busy';
+import { openCard } from '../../lib/ui/card';
 import { byId, el } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
-import { keyAreas } from '../backup/bundle';
+import { nativeConfirm } from '../../lib/ui/native-box';
 import { dropCover } from '../covers/covers';
 import { changeWork, findWork, loadAllWorks, saveAllWorks } from '../library/library';
 import { syncEntry } from '../library/open-entry';
@@ -96,39 +98,19 @@ function openRenameWorkModal(currentTitle: string): Promise<string | null> {
     let title: string | null = null;
     const input = el('input', { id: 'renameWorkTitleInput', type: 'text', maxlength: 160, autocomplete: 'off', 'aria-label': 'Titel' });
     input.value = currentTitle;
-    const take = () => {
-      title = input.value.trim();
-      close();
-    };
-    const backdrop = el(
-      'div',
-      { class: 'char-modal-backdrop', role: 'dialog', 'aria-modal': 'true', 'aria-label': 'Werk umbenennen' },
-      el(
-        'div',
-        { class: 'char-modal-card' },
-        el('header', { class: 'tk-head' }, el('span', { class: 'char-modal-kicker' }, kicker), el('h2', {}, 'Werk umbenennen')),
-        el('p', { class: 'tk-message' }, 'Gib deinem Werk einen neuen Titel.'),
-        input,
-        el(
-          'div',
-          { class: 'modal-actions' },
-          el('button', { type: 'button', id: 'renameWorkCancelBtn', 'data-close': true }, 'Abbrechen'),
-          el('button', { type: 'button', id: 'renameWorkConfirmBtn', class: 'tk-primary', onclick: take }, '✓ Übernehmen'),
-        ),
-      ),
-    );
-    backdrop.addEventListener('keydown', event => {
-      if (event.key !== 'Enter' || event.shiftKey || event.isComposing || event.target instanceof HTMLButtonElement) return;
-      event.preventDefault();
-      take();
-    });
-    document.body.append(backdrop);
-    const close = openModal(backdrop, {
-      focus: input,
-      onClose() {
-        backdrop.remove();
-        resolve(title);
+    const close = openCard({
+      kicker,
+      title: 'Werk umbenennen',
+      content: [el('p', { class: 'tk-message' }, 'Gib deinem Werk einen neuen Titel.'), input],
+      actions: [
+        el('button', { type: 'button', id: 'renameWorkCancelBtn', 'data-close': true }, 'Abbrechen'),
+        el('button', { type: 'submit', id: 'renameWorkConfirmBtn', class: 'tk-primary' }, '✓ Übernehmen'),
+      ],
+      onSubmit() {
+        title = input.value.trim();
+        close();
       },
+      onClose: () => resolve(title),
     });
     input.select();
   });
@@ -150,19 +132,18 @@ export async function renameWork(id: string) {
 
 // Taking a work away.
 
-const areas = [...Object.values(keyAreas), 'snapshots', 'lastPosition', 'recovery'];
-
 /** What belongs to a work and to nothing else. Its manuscript stays: the storage doctor can bring it back. */
 async function removeDataOf({ id, coverImage }: WorkRecord) {
-  for (const area of areas) removeKey(`tintenkate.${area}.${id}`);
-  await dbDelete(`tintenkate.snapshots.${id}`);
-  await dbDelete(`work_data_${id}`);
+  for (const { key, store, deleted } of allWorkKeys) {
+    if (deleted && store !== 'indexed') removeKey(key(id));
+    if (deleted && store !== 'key-value') await dbDelete(key(id));
+  }
   await dropCover(coverImage);
 }
 
 async function mayDelete({ title }: WorkRecord): Promise<boolean> {
   const ask = window.customConfirm;
-  if (!ask) return confirm(`Möchtest du „${title}“ wirklich unwiderruflich löschen?`);
+  if (!ask) return nativeConfirm(`Möchtest du „${title}“ wirklich unwiderruflich löschen?`);
   const question = `Möchtest du „${title}“ wirklich unwiderruflich aus deiner Bibliothek löschen?`;
   return ask('Werk löschen', question, '🗑️ Unwiderruflich löschen', 'Abbrechen', true, kicker);
 }

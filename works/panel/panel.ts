@@ -1,5 +1,6 @@
 import { activeWorkId } from '../../lib/store/key-value';
 import { byId, el, fill } from '../../lib/ui/dom';
+import { type Choice, filterPills } from '../../lib/ui/tabs';
 import { moveCoversOut } from '../covers/covers';
 import { loadAllWorks } from '../library/library';
 import { showTotal, wordsOf } from '../library/total';
@@ -9,7 +10,7 @@ import { listenToLibrary } from './clicks';
 import { chooseWorks, formatTimeAgo, type StatusFilter } from './figures';
 import { closeActionsMenu } from './menu';
 
-let filter: StatusFilter = 'all';
+let filter: Choice<StatusFilter> | undefined;
 
 /** The elements of all books in the library, also of those that the search leaves out. */
 const drawn = new Map<string, { says: string; element: HTMLElement }>();
@@ -38,7 +39,7 @@ export function renderWorksList() {
   for (const id of drawn.keys()) if (!ids.has(id)) drawn.delete(id);
 
   const active = activeWorkId();
-  const chosen = chooseWorks(works, byId<HTMLInputElement>('worksSearchInput')?.value ?? '', filter);
+  const chosen = chooseWorks(works, byId<HTMLInputElement>('worksSearchInput')?.value ?? '', filter?.value ?? 'all');
   if (!chosen.length) return fill(list, emptyState());
   const hero = chosen.find(work => String(work.id) === active);
   const others = chosen.filter(work => work !== hero);
@@ -62,12 +63,6 @@ const emptyState = () =>
     el('span', {}, 'Ändere die Suche oder den Statusfilter.'),
   );
 
-function chooseFilter(pill: HTMLElement) {
-  filter = (pill.dataset.workfilter as StatusFilter | undefined) ?? 'all';
-  for (const each of document.querySelectorAll<HTMLElement>('.work-filter-pill')) each.classList.toggle('active', each === pill);
-  renderWorksList();
-}
-
 let installed = false;
 
 /** Publishes the panel and makes it answer. It draws when the library starts. */
@@ -77,6 +72,7 @@ export function installLibraryPanel() {
   installed = true;
   listenToLibrary();
   byId('worksSearchInput')?.addEventListener('input', renderWorksList);
-  for (const pill of document.querySelectorAll<HTMLElement>('.work-filter-pill')) pill.addEventListener('click', () => chooseFilter(pill));
+  const pills = byId('worksStatusFilterRow');
+  if (pills) filter = filterPills(pills, { attribute: 'data-workfilter', onChoose: renderWorksList });
   void moveCoversOut().then(haveMoved => haveMoved && renderWorksList());
 }

@@ -1,5 +1,6 @@
 import { Debounce } from '../../lib/async/clock';
 import { activeWorkId, readJson, writeJson } from '../../lib/store/key-value';
+import { workKeys } from '../../lib/store/stored-keys';
 import { plainTitle } from '../../lib/text';
 import { isAnythingOpen } from '../../lib/ui/layers';
 import { textBefore, textPlaceAt } from '../../lib/ui/text-place';
@@ -18,7 +19,7 @@ interface WritingPosition {
   savedAt: number;
 }
 
-const positionKey = (workId: string) => `tintenkate.lastPosition.${workId}`;
+const positionKey = workKeys.lastPosition.key;
 const isPosition = (value: unknown): value is WritingPosition => typeof value === 'object' && value !== null;
 
 /** The work in which the caret was moved last; what is stored later belongs to it and to no other. */

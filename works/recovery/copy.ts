@@ -1,5 +1,6 @@
 import type { ManuscriptModel } from '../../core/model/published';
 import { activeWorkId, removeKey } from '../../lib/store/key-value';
+import { workKeys } from '../../lib/store/stored-keys';
 import { lengthOf, smallCopyKey } from '../page-copies';
 import type { RecoveryCheckpoint } from '../published';
 
@@ -7,8 +8,8 @@ import type { RecoveryCheckpoint } from '../published';
 export const longestCopy = 4000000;
 const mostPages = 10000;
 
-export const copyKey = (workId: string) => `tintenkate.recovery.v2.${workId}`;
-export const dismissedKey = (workId: string) => `tintenkate.recovery.dismissed.v2.${workId}`;
+export const copyKey = workKeys.checkpoint.key;
+export const dismissedKey = workKeys.dismissedCheckpoint.key;
 
 /** What the key-value store can spare, the least useful first: small copies, which only an open book reads, then recovery copies. */
 const spare = [/^tintenkate\.recovery\.(?!v2\.|dismissed\.)/, /^tintenkate\.recovery\.v2\./];

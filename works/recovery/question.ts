@@ -1,6 +1,6 @@
+import { openCard } from '../../lib/ui/card';
 import { el } from '../../lib/ui/dom';
 import { downloadFile } from '../../lib/ui/download';
-import { keepTabInside, openLayer } from '../../lib/ui/layers';
 import type { RecoveryCheckpoint } from '../published';
 
 /**
@@ -11,8 +11,7 @@ export function askAboutRecovery(copy: RecoveryCheckpoint): Promise<'restore' | 
   const time = new Date(copy.capturedAt).toLocaleString('de-DE');
   return new Promise(resolve => {
     const choose = (choice: 'restore' | 'saved') => {
-      leaveLayer();
-      overlay.remove();
+      close();
       resolve(choice);
     };
     const restore = el(
@@ -20,19 +19,11 @@ export function askAboutRecovery(copy: RecoveryCheckpoint): Promise<'restore' | 
       { type: 'button', class: 'tk-primary', onclick: () => choose('restore') },
       'Notfallstand wiederherstellen',
     );
-    const overlay = el(
-      'div',
-      {
-        id: 'tintenkateRecoveryDecision',
-        class: 'char-modal-backdrop',
-        role: 'dialog',
-        'aria-modal': 'true',
-        'aria-label': 'Notfallstand gefunden',
-      },
-      el(
-        'div',
-        { class: 'char-modal-card' },
-        el('header', { class: 'tk-head' }, el('h2', {}, '🛡️ Neuerer Notfallstand gefunden')),
+    const close = openCard({
+      id: 'tintenkateRecoveryDecision',
+      title: '🛡️ Neuerer Notfallstand gefunden',
+      label: 'Notfallstand gefunden',
+      content: [
         el(
           'p',
           { class: 'tk-message' },
@@ -45,26 +36,19 @@ export function askAboutRecovery(copy: RecoveryCheckpoint): Promise<'restore' | 
           'Wichtig: Mit „Gespeicherten Stand öffnen“ wird der Notfallstand nicht eingespielt. Du kannst ihn vorher als ' +
             'JSON-Datei herunterladen.',
         ),
-        el(
-          'div',
-          { class: 'modal-actions' },
-          restore,
-          el('button', { type: 'button', onclick: () => choose('saved') }, 'Gespeicherten Stand öffnen'),
-          el('button', { type: 'button', onclick: () => download(copy) }, 'Notfallkopie herunterladen (.json)'),
-        ),
-      ),
-    );
-    const leaveLayer = openLayer({
-      element: overlay,
+      ],
+      actions: [
+        restore,
+        el('button', { type: 'button', onclick: () => choose('saved') }, 'Gespeicherten Stand öffnen'),
+        el('button', { type: 'button', onclick: () => download(copy) }, 'Notfallkopie herunterladen (.json)'),
+      ],
+      insists: true,
       level: 2,
       onKey(event) {
-        keepTabInside(overlay, event);
-        if (event.key === 'Escape' || event.ctrlKey || event.metaKey || event.altKey) event.preventDefault();
+        if (event.ctrlKey || event.metaKey || event.altKey) event.preventDefault();
         event.stopImmediatePropagation();
       },
     });
-    document.body.append(overlay);
-    restore.focus();
   });
 }
 

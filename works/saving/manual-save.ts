@@ -2,6 +2,7 @@ import { activeWorkId } from '../../lib/store/key-value';
 import { reasonOf } from '../../lib/text';
 import { markDone } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
+import { nativeAlert } from '../../lib/ui/native-box';
 import { refreshProjectFile, saveWorkAsFile } from '../backup/save-as';
 import { changeWork } from '../library/library';
 import { syncEntry } from '../library/open-entry';
@@ -10,7 +11,7 @@ import { session } from '../session';
 /** Saves on the author's word, and brings library and project file up to date with it. */
 async function smartSave(showFeedback = true): Promise<boolean> {
   const tell = (message: string) => {
-    if (showFeedback) alert(message);
+    if (showFeedback) void nativeAlert(message);
     return false;
   };
   // While another work is being opened nothing has failed; there is just nothing to save yet.
@@ -39,7 +40,7 @@ async function onSaveClick() {
   if (isSaved) {
     markDone(button, '✓', 900);
     setTimeout(() => button?.classList.remove('doc-saved'), 900);
-  } else alert('Speichern fehlgeschlagen. Das Dokument bitte vor einem Neustart sichern.');
+  } else void nativeAlert('Speichern fehlgeschlagen. Das Dokument bitte vor einem Neustart sichern.');
 }
 
 function onKey(event: KeyboardEvent) {

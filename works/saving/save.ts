@@ -1,5 +1,6 @@
 import { activeWorkId } from '../../lib/store/key-value';
 import { LongText } from '../../lib/store/long-text';
+import { nativeAlert } from '../../lib/ui/native-box';
 import { keepViewSettings } from '../book-settings';
 import { keepSmallCopy, writeOpenPages } from '../page-copies';
 import type { SaveOptions } from '../published';
@@ -36,7 +37,9 @@ export const saves = new SaveQueue(
     showError: showSaveError,
     clearError: clearSaveError,
     warn: message =>
-      alert(`Speichern wurde aus Sicherheitsgründen abgebrochen: ${message}\nBitte Text sichern und zur Gesamtansicht wechseln.`),
+      void nativeAlert(
+        `Speichern wurde aus Sicherheitsgründen abgebrochen: ${message}\nBitte Text sichern und zur Gesamtansicht wechseln.`,
+      ),
   },
   stability,
 );

@@ -1,0 +1,146 @@
+/** What is known of a stored key. */
+interface Entry {
+  /** The key itself, or what it begins with. */
+  name: string;
+  /** `localStorage`, IndexedDB, or the latter with an older form in the former. */
+  store: 'key-value' | 'indexed' | 'both';
+  /** What it holds, in the author's words. */
+  holds: string;
+  /** Further keys continue it behind a full stop: one for each copy, picture, chapter or month. */
+  family?: true;
+}
+
+/** A key that every work has for itself: the name, the work's id, and perhaps a suffix. */
+export interface WorkKey extends Entry {
+  suffix?: string;
+  /** The member of a project file's `data` that carries it. */
+  project?: string;
+  /** Its file in the project archive. */
+  archive?: string;
+  /** Whether it goes when the work is deleted. All else stays, for the storage doctor to find. */
+  deleted?: true;
+  key(workId: string): string;
+}
+
+function perWork<const More extends Partial<WorkKey>>(name: string, store: Entry['store'], holds: string, more?: More) {
+  const key = (workId: string) => `${name}${workId}${more?.suffix ?? ''}`;
+  return { name, store, holds, key, ...more } as WorkKey & More;
+}
+
+const once = (name: string, store: Entry['store'], holds: string, more?: Pick<Entry, 'family'>): Entry => ({ name, store, holds, ...more });
+
+const family = true;
+const deleted = true;
+
+/** Every key that belongs to one work. Project file, archive, deletion and the storage doctor go by this table. */
+export const workKeys = {
+  // The text and its copies.
+  manuscript: perWork('tintenkate.manuscriptModel.', 'indexed', 'Manuskript'),
+  lastChanges: perWork('tintenkate.manuscriptModel.rest.', 'key-value', 'Letzte Änderungen vor dem Schließen'),
+  firstText: perWork('work_data_', 'indexed', 'Text beim Anlegen des Werks', { deleted }),
+  smallCopy: perWork('tintenkate.recovery.', 'key-value', 'Notfallkopie', { deleted }),
+  checkpoint: perWork('tintenkate.recovery.v2.', 'both', 'Notfallstand'),
+  dismissedCheckpoint: perWork('tintenkate.recovery.dismissed.v2.', 'key-value', 'Abgelehnter Notfallstand'),
+  beforeRecovery: perWork('tintenkate.recovery.beforeRestore.', 'indexed', 'Stand vor einer Wiederherstellung', { family }),
+  legacyBlankBackup: perWork('tintenkate.legacyBlankBackup.', 'indexed', 'Stand vor der Umwandlung alter Leerseiten'),
+  vault: perWork('tintenkate.vault.', 'indexed', 'Tresor', { family }),
+
+  // Library and sheet.
+  libraryCover: perWork('tintenkate.workCover.', 'indexed', 'Cover in der Bibliothek', { family }),
+  lastPosition: perWork('tintenkate.lastPosition.', 'key-value', 'Letzte Schreibstelle', { deleted }),
+  chapterMode: perWork('tintenkate.chapterMode.', 'key-value', 'Kapitelmodus'),
+  initials: perWork('tintenkate.autoChapterInitials.', 'key-value', 'Automatische Initialen'),
+  epubId: perWork('tintenkate.epub.uuid.', 'key-value', 'Kennung des E-Books'),
+
+  // Chapters.
+
+  // Typesetting.
+  runningHeads: perWork('tintenkate.headerFooter.', 'key-value', 'Kopf- und Fußzeile'),
+  bookLayout: perWork('tintenkate.booklayout.v2.', 'key-value', 'Buchlayout'),
+  bookMatter: perWork('tintenkate.bookmatter.', 'key-value', 'Titelei und Nachspann', { suffix: '.v1' }),
+
+  // Planning.
+  codex: perWork('tintenkate.codex.', 'key-value', 'Figuren und Welt', { project: 'codex', archive: 'Kodex_und_Figuren.json', deleted }),
+  storycards: perWork('tintenkate.storycards.', 'key-value', 'Storykarten', {
+    project: 'storycards',
+    archive: 'Storykarten.json',
+    deleted,
+  }),
+  subplots: perWork('tintenkate.subplots.', 'key-value', 'Handlungsstränge', { project: 'subplots', archive: 'Subplots.json', deleted }),
+  chapterSubplots: perWork('tintenkate.chap_subplots.', 'key-value', 'Handlungsstränge der Kapitel', {
+    project: 'chapSubplots',
+    archive: 'Kapitel_Subplots.json',
+    deleted,
+  }),
+  timeline: perWork('tintenkate.timeline.', 'key-value', 'Zeitleiste', { project: 'timeline', archive: 'Timeline.json', deleted }),
+  research: perWork('tintenkate.research.', 'indexed', 'Recherche', { project: 'research' }),
+
+  // Review.
+  testReaders: perWork('tintenkate.testleser.', 'key-value', 'Testleser', { project: 'testleser', archive: 'Testleser.json', deleted }),
+  comments: perWork('tintenkate.comments.', 'key-value', 'Kommentare', { project: 'comments', archive: 'Kommentare.json', deleted }),
+  versions: perWork('tintenkate.snapshots.', 'both', 'Versionen', { project: 'snapshots', archive: 'Versionen.json', deleted }),
+
+  // Analysis.
+
+  // Cover.
+  cover: perWork('tintenkate.cover.', 'key-value', 'Coverentwurf'),
+  coverPicture: perWork('tintenkate.cover.image.', 'indexed', 'Bild des Coverentwurfs'),
+
+  // Shell.
+} satisfies Record<string, WorkKey>;
+
+/** Every key that the studio has once, for all works. */
+export const studioKeys = {
+  // Library and the open book.
+  works: once('tintenkate.works', 'key-value', 'Bibliothek'),
+  activeWork: once('tintenkate.activeWorkId', 'key-value', 'Offenes Werk'),
+  activeManuscript: once('tintenkate.manuscriptModel.active', 'key-value', 'Stand des offenen Manuskripts'),
+  currentPages: once('tintenkate.currentPages', 'indexed', 'Kopie des offenen Buchs'),
+  legacyPages: once('tintenkate.pages', 'key-value', 'Kleine Kopie des offenen Buchs'),
+  goal: once('tintenkate.goal', 'key-value', 'Wortziel'),
+  pageSize: once('tintenkate.pageSize', 'key-value', 'Seitenformat'),
+  orientation: once('tintenkate.orientation', 'key-value', 'Ausrichtung'),
+  chapterBanner: once('tintenkate.chapterBannerPos', 'key-value', 'Platz des Kapitelhinweises'),
+
+  // The stores' own.
+  journal: once('tintenkate.journal', 'indexed', 'Absturzschutz der Einstellungen', { family }),
+  journalStamp: once('tintenkate.journalStamp', 'key-value', 'Stand des Absturzschutzes'),
+  repairDone: once('tintenkate.repairScanDone.v1', 'key-value', 'Startprüfung'),
+  repairBackup: once('tintenkate.repairBackup', 'indexed', 'Stand vor einer Reparatur', { family }),
+  lastStall: once('tintenkate.stabilitaet.lastStall', 'key-value', 'Letztes Stocken'),
+
+  // Chapters.
+
+  // Typesetting.
+  margins: once('tintenkate.margins', 'key-value', 'Seitenränder'),
+  bookset: once('tintenkate.bookset.v1', 'key-value', 'Buchsatz'),
+
+  // Language models.
+
+  // Planning.
+
+  // Analysis.
+
+  // Cover.
+
+  // Shell.
+  layout: once('tintenkate.layout', 'key-value', 'Anordnung des Fensters'),
+  theme: once('tintenkate.theme', 'key-value', 'Farbthema'),
+  bookmarkColour: once('tintenkate.bookmarkColor', 'key-value', 'Farbe des Lesezeichens'),
+  typewriter: once('tintenkate.typewriter', 'key-value', 'Schreibmaschinen-Modus'),
+  dailyTarget: once('tintenkate.dailyTarget', 'key-value', 'Tagesziel'),
+  dailyStats: once('tintenkate.dailyStats', 'key-value', 'Schreibtage'),
+
+  // Views and sound.
+  view: once('tintenkate.editorView', 'key-value', 'Ansicht'),
+  zenZoom: once('tintenkate.zenZoom', 'key-value', 'Zoom im Zen-Modus'),
+  zenMood: once('tintenkate.zenBg', 'key-value', 'Stimmung im Zen-Modus'),
+} satisfies Record<string, Entry>;
+
+/** The lines of `workKeys` as a list. */
+export const allWorkKeys: readonly WorkKey[] = Object.values(workKeys);
+
+/** What a project file carries of `localStorage`. */
+export const projectRecords = allWorkKeys.filter(
+  (line): line is WorkKey & { project: string } => !!line.project && line.store === 'key-value',
+);

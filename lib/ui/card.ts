@@ -1,0 +1,54 @@
+import { type Child, el } from './dom';
+import { type ModalOptions, openModal } from './modal';
+
+interface Card extends ModalOptions {
+  id?: string;
+  /** A further class for the card. */
+  class?: string;
+  kicker?: string;
+  title: string;
+  /** Its name for screen readers, when that is not the title. */
+  label?: string;
+  /** Gives its head a ✕. */
+  closeButton?: boolean;
+  content: Child[];
+  /** The buttons at its foot. One with `data-close` closes it. */
+  actions: Child[];
+  /** Makes the card a form: Enter in a field and a button of type "submit" call this. */
+  onSubmit?: () => void;
+}
+
+/** Builds a dialog, opens it like `openModal` and takes it out of the page when it closes. Returns the closer. */
+export function openCard({ id, class: className, kicker, title, label, closeButton, content, actions, onSubmit, ...options }: Card) {
+  const submit = (event: Event) => {
+    event.preventDefault();
+    onSubmit?.();
+  };
+  const card = el(
+    onSubmit ? 'form' : 'div',
+    { class: className ? `char-modal-card ${className}` : 'char-modal-card', onsubmit: submit },
+    el(
+      'header',
+      { class: 'tk-head' },
+      kicker && el('span', { class: 'char-modal-kicker' }, kicker),
+      closeButton &&
+        el('button', { type: 'button', class: 'tk-icon', title: 'Schließen', 'aria-label': 'Schließen', 'data-close': true }, '✕'),
+      el('h2', {}, title),
+    ),
+    ...content,
+    el('div', { class: 'modal-actions' }, ...actions),
+  );
+  const backdrop = el(
+    'div',
+    { id, class: 'char-modal-backdrop', role: 'dialog', 'aria-modal': 'true', 'aria-label': label ?? title },
+    card,
+  );
+  document.body.append(backdrop);
+  return openModal(backdrop, {
+    ...options,
+    onClose() {
+      backdrop.remove();
+      options.onClose?.();
+    },
+  });
+}
