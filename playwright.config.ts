@@ -5,8 +5,9 @@ export default defineConfig({
   testDir: 'tests',
   outputDir: 'test-results',
   fullyParallel: true,
-  workers: process.env.CI ? 6 : 3,
-  retries: process.env.CI ? 1 : 0,
+  workers: '75%',
+  // A journey that fails now and then has found a race, in the program or in itself.
+  retries: 0,
   timeout: 60_000,
   reporter: process.env.CI ? 'line' : 'list',
   use: {

@@ -1,3 +1,5 @@
+import { workKeys } from './store/stored-keys';
+
 /** One figure of `npm run bench`: a time against the best that the same machine can do, or milliseconds. */
 export interface Measure {
   name: string;
@@ -45,4 +47,24 @@ export function inventBook(characters: number): string {
     length += parts.at(-1)!.length;
   }
   return parts.join('');
+}
+
+export const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));
+
+/** Adds a work with this text to the library and opens it as an author would: a long one in chapter mode, unless `whole` is set. */
+export async function openBook(html: string, { id = 'messung', whole = false } = {}) {
+  const work = {
+    id,
+    title: 'Messung',
+    genre: 'Roman',
+    goal: 0,
+    createdAt: 1,
+    updatedAt: 1,
+    pageSize: 'a5',
+    orientation: 'portrait',
+  } as const;
+  await window.dbSet!(workKeys.firstText.key(id), { ...work, pages: [html] });
+  window.saveAllWorks!([...window.loadAllWorks!(), work]);
+  if (whole) localStorage.setItem(workKeys.chapterMode.key(id), 'off');
+  if (!(await window.openWorkById!(id))) throw new Error('Das Buch ließ sich nicht öffnen.');
 }

@@ -1,9 +1,12 @@
-import { measureEditor } from '../core/editor/editor.bench';
-import { measureModel } from '../core/model/model.bench';
 import type { Measure } from '../lib/measure';
-import { measurePreview } from '../preview/preview.bench';
 
 export { inventBook } from '../lib/measure';
 
-/** What `npm run bench` measures, each in a fresh studio. */
-export const measures: Record<string, () => Promise<Measure[]>> = { measureEditor, measureModel, measurePreview };
+const files = import.meta.glob<Record<string, () => Promise<Measure[]>>>(['../**/*.bench.ts', '!../node_modules/**'], { eager: true });
+
+/** What `npm run bench` measures, each in a fresh studio: every function `measure…` that a `.bench.ts` file exports. */
+export const measures = Object.fromEntries(
+  Object.values(files)
+    .flatMap(Object.entries)
+    .filter(([name]) => name.startsWith('measure')),
+);

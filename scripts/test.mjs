@@ -39,10 +39,25 @@ function check(name, script, args, env = {}) {
 /** The one line that sums up both runners. */
 function closing() {
   const units = read(unit);
-  const { stats } = read(journeys);
+  const { stats, suites = [] } = read(journeys);
   const passed = (units.numPassedTests ?? 0) + (stats ? stats.expected + stats.flaky : 0);
   const failed = (units.numFailedTests ?? 0) + (stats?.unexpected ?? 0);
-  console.log(`\n${passed} passed, ${failed} failed`);
+  const skippedUnits = (units.testResults ?? [])
+    .flatMap(file => file.assertionResults)
+    .filter(({ status }) => /skipped|pending|todo/.test(status));
+  const skipped = [...skippedUnits.map(({ fullName }) => fullName), ...suites.flatMap(skippedIn)];
+  for (const name of skipped) console.log(`Übersprungen: ${name}`);
+  console.log(`\n${passed} passed, ${failed} failed, ${skipped.length} skipped`);
+}
+
+/** The journeys of a file that did not run, each with its reason. */
+function skippedIn({ specs = [], suites = [] }) {
+  const own = specs.flatMap(({ title, tests }) =>
+    tests
+      .filter(({ status }) => status === 'skipped')
+      .map(({ annotations }) => [title, annotations[0]?.description].filter(Boolean).join(' – ')),
+  );
+  return [...own, ...suites.flatMap(skippedIn)];
 }
 
 function read(file) {

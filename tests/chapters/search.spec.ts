@@ -1,4 +1,6 @@
 import type { Page } from '@playwright/test';
+import { openWork } from '../support/library';
+import { longBook } from '../support/long-book';
 import { expect, test } from '../support/studio';
 
 const write = (studio: Page, html: string) => studio.evaluate(text => window.EditorBridge!.getEditor()!.commands.setContent(text), html);
@@ -85,4 +87,14 @@ test('a text that changes while the question is open is not replaced by old plac
   // The drawer has its keys again.
   await studio.keyboard.press('Enter');
   await expect(studio.locator('#btnReplaceAll')).toBeFocused();
+});
+
+test('a passage of another chapter is opened and selected, also among equal paragraphs and inside a list', async ({ studio }) => {
+  await openWork(studio, 'lang', `${longBook()}<h2>Schluss</h2><p>Ja, <b>so</b> war es.</p><hr><ul><li><p>Ja, so war es.</p></li></ul>`);
+  const shown = await studio.evaluate(async () => {
+    const place = await window.showPassage!({ blockId: window.ManuscriptCore!.syncFromEditor()!.blocks.at(-1)!.id, from: 4, to: 10 });
+    const { doc, selection } = window.EditorBridge!.getEditor()!.state;
+    return [doc.textBetween(selection.from, selection.to), selection.$from.depth, place?.from === selection.from];
+  });
+  expect(shown).toEqual(['so war', 3, true]);
 });

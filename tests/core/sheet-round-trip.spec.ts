@@ -165,12 +165,3 @@ test('a book stays whole through a thousand edits, each stored in the manuscript
   });
   expect(broken).toBeNull();
 });
-
-test('a text of nothing but lines opens without making the author wait', async ({ studio }) => {
-  const duration = await studio.evaluate(() => {
-    const started = performance.now();
-    window.EditorBridge!.setContent(`<p>${'Der Nebel kam<br>'.repeat(20_000)}Ende</p>`);
-    return performance.now() - started;
-  });
-  expect(duration).toBeLessThan(8000);
-});

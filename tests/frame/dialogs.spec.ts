@@ -91,3 +91,15 @@ test('no shortcut opens anything behind a question', async ({ studio }) => {
   await studio.keyboard.press('Control+f');
   await expect(studio.locator('#findInput')).toBeFocused();
 });
+
+test('a question can be answered while a modal dialog is open, and Escape closes only the question', async ({ studio }) => {
+  await studio.evaluate(() => document.body.appendChild(Object.assign(document.createElement('dialog'), { id: 'below' })).showModal());
+  const confirmed = studio.evaluate(() => window.customConfirm!('Frage', 'Weiter?'));
+  await studio.locator('#uConfirmBtn').click();
+  expect(await confirmed).toBe(true);
+  const declined = studio.evaluate(() => window.customConfirm!('Frage', 'Weiter?'));
+  await expect(studio.locator('#uConfirmCancelBtn')).toBeFocused();
+  await studio.keyboard.press('Escape');
+  expect(await declined).toBe(false);
+  await expect(studio.locator('#below')).toBeVisible();
+});

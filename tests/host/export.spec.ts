@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
-import { expect, test } from '@playwright/test';
 import { Desktop, until } from '../support/desktop';
+import { expect, test } from '../support/studio';
 
 /** Writes a file in a worker and offers it, as the exports do. */
 const html = `<!doctype html><title>Die Tintenkate</title><script>

@@ -1,9 +1,9 @@
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { expect, test } from '@playwright/test';
 import { sizes } from '../../frame/page-setup/page-formats';
 import { Desktop } from '../support/desktop';
+import { expect, test } from '../support/studio';
 
 let desktop: Desktop;
 test.beforeEach(async () => {
@@ -32,13 +32,9 @@ test('a book goes where the native dialog says, whole', async () => {
   await desktop.press('Werk speichern', 'Return');
   expect(await chosen).toBe(`${file}.tintenkate`);
 
-  // Longer than any single message may be.
-  const length = await page.evaluate(async target => {
-    const text = 'Größe, Weite, Licht. '.repeat(3_000_000);
-    await window.desktopAPI!.writeFile(target, text);
-    return text.length;
-  }, `${file}.tintenkate`);
-  expect(readFileSync(`${file}.tintenkate`, 'utf8')).toHaveLength(length);
+  const text = 'Größe, Weite, Licht.';
+  await page.evaluate(([target, text]) => window.desktopAPI!.writeFile(target, text), [`${file}.tintenkate`, text] as const);
+  expect(readFileSync(`${file}.tintenkate`, 'utf8')).toBe(text);
 
   const opened = page.evaluate(
     defaultPath => window.desktopAPI!.showOpenDialog({ title: 'Werk öffnen', defaultPath }),
@@ -46,11 +42,26 @@ test('a book goes where the native dialog says, whole', async () => {
   );
   await desktop.press('Werk öffnen', 'Return');
   expect(await opened).toEqual({ canceled: false, filePaths: [`${file}.tintenkate`] });
-  expect(await page.evaluate(async target => (await window.desktopAPI!.readFile(target)).length, `${file}.tintenkate`)).toBe(length);
+  expect(await page.evaluate(target => window.desktopAPI!.readFile(target), `${file}.tintenkate`)).toBe(text);
 
   const cancelled = page.evaluate(() => window.desktopAPI!.showSaveDialog({ title: 'Werk speichern' }));
   await desktop.press('Werk speichern', 'Escape');
   expect(await cancelled).toBeNull();
+});
+
+test('a book that is longer than any single message may be goes to its file and comes back', async () => {
+  test.setTimeout(400_000);
+  const page = await desktop.page();
+  const file = path.join(desktop.folder, 'Lang.tintenkate');
+  willChoose(file);
+  const length = await page.evaluate(async () => {
+    const text = 'Größe, Weite, Licht. '.repeat(3_000_000);
+    await window.desktopAPI!.writeFile((await window.desktopAPI!.showSaveDialog())!, text);
+    return text.length;
+  });
+  expect(readFileSync(file, 'utf8').length).toBe(length);
+  expect(await page.evaluate(() => window.desktopAPI!.showOpenDialog())).toEqual({ canceled: false, filePaths: [file] });
+  expect(await page.evaluate(async target => (await window.desktopAPI!.readFile(target)).length, file)).toBe(length);
 });
 
 test('a full disk leaves the earlier book as it was', async () => {

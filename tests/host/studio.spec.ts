@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
-import { expect, test } from '@playwright/test';
 import { Desktop } from '../support/desktop';
+import { expect, test } from '../support/studio';
 
 test('a sentence typed right before the close button is there at the next start, with the fonts that came along', async () => {
   const desktop = await Desktop.open();

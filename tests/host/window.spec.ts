@@ -2,8 +2,8 @@ import { existsSync, readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
-import { expect, test } from '@playwright/test';
 import { Desktop, until } from '../support/desktop';
+import { expect, test } from '../support/studio';
 
 const html = `<!doctype html><html lang="de"><title>Die Tintenkate</title>
 <p><a id="inside" href="https://fremd.example/">Link</a> <a id="outside" target="_blank" href="https://fremd.example/?a=1&b=$(touch%20x)">Link</a></p>

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { type Browser, chromium, type Page } from '@playwright/test';
 import { chromiumPath } from '../../scripts/chromium.mjs';
+import { failOnPageErrors } from './studio';
 
 const dist = path.resolve(import.meta.dirname, '../../dist');
 
@@ -98,6 +99,7 @@ export class Desktop {
     const page = await until(async () => {
       for (const page of pages()) if ((await page.evaluate('location.href')) === 'http://localhost/') return page;
     });
+    await failOnPageErrors(page.context());
     page.on('dialog', () => {}); // the host answers them
     const watch = await until(() => page.frames().find(frame => frame.url() === 'http://schliessen.invalid/'));
     await watch.waitForLoadState();

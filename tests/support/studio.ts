@@ -18,6 +18,7 @@ const types: Record<string, string> = {
 
 /** Serves the built program at the address that the desktop window uses, without opening a port. */
 export async function serveProgram(context: BrowserContext) {
+  await failOnPageErrors(context);
   await context.route('http://localhost/**', async route => {
     const name = decodeURIComponent(new URL(route.request().url()).pathname);
     const file = path.join(program, name === '/' ? 'index.html' : name);
@@ -39,15 +40,32 @@ export async function openStudio(page: Page) {
   });
 }
 
-/** A test with the studio open on an empty profile. An error that nobody caught fails it. */
-export const test = base.extend<{ studio: Page }>({
+/** The errors that nobody caught, of every page of the running test. */
+const pageErrors: string[] = [];
+
+const note = (error: Error) => pageErrors.push(String(error.stack ?? error));
+
+/** Makes the running test fail when a page of this browser throws, or has thrown, an error that nobody catches. */
+export async function failOnPageErrors(context: BrowserContext) {
+  context.on('weberror', thrown => note(thrown.error()));
+  for (const page of context.pages()) for (const error of await page.pageErrors()) note(error);
+}
+
+/** Every journey's `test`. With `studio` it has the studio open on an empty profile. An error that nobody caught fails it. */
+export const test = base.extend<{ studio: Page; noPageErrors: undefined }>({
+  noPageErrors: [
+    // biome-ignore lint/correctness/noEmptyPattern: the runner reads from this pattern which fixtures are needed
+    async ({}, use) => {
+      pageErrors.length = 0;
+      await use(undefined);
+      expect(pageErrors).toEqual([]);
+    },
+    { auto: true },
+  ],
   studio: async ({ context, page }, use) => {
-    const errors: string[] = [];
-    page.on('pageerror', error => errors.push(String(error.stack ?? error)));
     await serveProgram(context);
     await openStudio(page);
     await use(page);
-    expect(errors).toEqual([]);
   },
 });
 

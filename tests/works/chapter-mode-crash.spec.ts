@@ -1,7 +1,8 @@
-import { expect, type Page, test } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { Desk } from '../support/crash';
 import { openWork } from '../support/library';
 import { longBook } from '../support/long-book';
+import { expect, test } from '../support/studio';
 
 const letters = (page: Page) =>
   page.evaluate(() => (window.TintenkateSession?.phase === 'live' ? window.ManuscriptCore!.getPlainText().split('ß').length - 1 : 0));

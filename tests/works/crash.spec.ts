@@ -1,6 +1,7 @@
-import { expect, type Page, test } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { Desk } from '../support/crash';
 import { addWork, typeAtEnd } from '../support/library';
+import { expect, test } from '../support/studio';
 
 // Each crash costs another start of the browser.
 test.describe.configure({ timeout: 150_000 });
