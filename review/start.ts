@@ -1,3 +1,6 @@
 import type { Starts } from '../lib/starts';
+import { installQualityCore } from './quality/install';
 
-export const starts: Starts = {};
+export const starts: Starts = {
+  'quality core': installQualityCore,
+};
