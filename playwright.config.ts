@@ -1,5 +1,5 @@
 import { defineConfig } from '@playwright/test';
-import { chromiumPath } from './scripts/chromium.mjs';
+import { launchOptions } from './scripts/chromium.mjs';
 
 export default defineConfig({
   testDir: 'tests',
@@ -14,6 +14,6 @@ export default defineConfig({
     viewport: { width: 1600, height: 1050 },
     locale: 'de-DE',
     timezoneId: 'Europe/Berlin',
-    launchOptions: { executablePath: chromiumPath() ?? undefined },
+    launchOptions: launchOptions(),
   },
 });

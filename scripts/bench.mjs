@@ -2,7 +2,7 @@
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { build } from './build.mjs';
-import { chromiumPath } from './chromium.mjs';
+import { launchOptions } from './chromium.mjs';
 import { root, run, setup } from './setup.mjs';
 
 setup();
@@ -10,7 +10,7 @@ build();
 run('node_modules/vite/bin/vite.js', ['build', '--config', 'vite.bench.config.ts', '--logLevel', 'warn']);
 
 const { chromium } = await import('@playwright/test');
-const browser = await chromium.launch({ executablePath: chromiumPath() });
+const browser = await chromium.launch(launchOptions());
 const only = process.argv[2];
 let over = 0;
 for (const name of await inStudio(page => page.evaluate(async () => Object.keys((await import('/bench.js')).measures)))) {

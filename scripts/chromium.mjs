@@ -36,3 +36,28 @@ function isExecutable(file) {
     return false;
   }
 }
+
+/** Chromium prepares these pages of its address bar for every window, also for one without, and that costs seconds of processor time. */
+export const addressBarFeatures = ['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup', 'WebUIOmniboxFullPopup', 'PreloadTopChromeWebUI'];
+
+// Only the last `--disable-features` counts, so what the test runner relies on has to be named again.
+const disturbingFeatures = [
+  'AvoidUnnecessaryBeforeUnloadCheckSync',
+  'AvoidCorsURLLoaderRestartOnRedirect',
+  'DestroyProfileOnBrowserClose',
+  'HttpsUpgrades',
+  'HttpsFirstBalancedModeAutoEnable',
+  'LensOverlay',
+  'MediaRouter',
+  'NetworkTimeServiceQuerying',
+  'OptimizationHints',
+  'PaintHolding',
+  'SuppressFullscreenFromUnfocusedView',
+  'ThirdPartyStoragePartitioning',
+  'Translate',
+];
+
+/** How journeys and the bench start their browser. */
+export function launchOptions() {
+  return { executablePath: chromiumPath() ?? undefined, args: [`--disable-features=${[...addressBarFeatures, ...disturbingFeatures]}`] };
+}

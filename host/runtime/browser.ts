@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
-import { chromiumPath } from '../../scripts/chromium.mjs';
+import { addressBarFeatures, chromiumPath } from '../../scripts/chromium.mjs';
 import { type BrowserEvent, openPipe, type Pipe } from './pipe';
 
 export interface Browser extends Pipe {
@@ -22,7 +22,7 @@ const switches = [
   '--disable-sync',
   '--disable-quic',
   '--hide-crash-restore-bubble',
-  '--disable-features=BackForwardCache', // there is one page, and nothing to go back to
+  `--disable-features=BackForwardCache,${addressBarFeatures}`, // there is one page, and nothing to go back to
   '--password-store=basic',
   '--enable-speech-dispatcher',
   '--test-type', // keeps warnings about switches out of the window

@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { chromium, type Page } from '@playwright/test';
-import { chromiumPath } from '../../scripts/chromium.mjs';
+import { launchOptions } from '../../scripts/chromium.mjs';
 import { openStudio, serveProgram } from './studio';
 
 /** The studio on a profile of its own, whose browser can be ended as a power cut would end it. */
@@ -12,7 +12,7 @@ export class Desk {
 
   async open(): Promise<Page> {
     const context = await chromium.launchPersistentContext(this.#profile, {
-      executablePath: chromiumPath() ?? undefined,
+      ...launchOptions(),
       locale: 'de-DE',
       viewport: { width: 1600, height: 1050 },
     });
