@@ -89,6 +89,7 @@ export const startOrder = [
   // Opens the active work; nothing before it may load one.
   'works library',
   'planning',
+  'lektor desk',
   'review',
   'audio studio',
   'chat drawer',

@@ -15,13 +15,25 @@ declare global {
     /** Opens the saved versions, to compare with and to go back to. */
     openVersionsModal?(): Promise<void>;
 
+    // The result dialog that editing and plot tools share
     /**
-     * Shows a text in the result dialog that editing and plot tools share, as plain text. Only a `ready` answer can be
-     * taken into the manuscript; leave it out for "please wait" and for errors.
+     * Shows a text in it, as plain text. Only a finished answer can be taken into the manuscript, by the dialog's own button, and
+     * only into the work that it was made for: the open one, unless `workId` names the one in which the request began.
      */
-    showDramaResult?(title: string, content: string, ready?: boolean): void;
+    showDramaResult?(title: string, content: string, state?: ResultState, workId?: string): void;
+    /** Hides it, as when the answer that it waits for was dropped. */
+    closeDramaResult?(): void;
+
+    /**
+     * Asks the model of the task "lektor" after every earlier request of the desk, and again while its server is busy. Resolves
+     * with the trimmed answer; rejects with a message that can be shown, also for an empty one.
+     */
+    callLektorAi?(prompt: string, systemPrompt: string): Promise<string>;
   }
 }
+
+/** True for a finished answer, "waiting" for a placeholder with its turning ring, "failed" for an error, false for any other remark. */
+export type ResultState = boolean | 'waiting' | 'failed';
 
 /** Pure functions: the same arguments give the same answer, and no argument is changed. */
 export interface LektorQuality {
