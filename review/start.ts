@@ -1,13 +1,8 @@
-import { publish } from '../lib/publish';
 import type { Starts } from '../lib/starts';
-import { callAi } from './desk/ai-queue';
-import { closeLektorModal, installResultDialog, showDramaResult } from './desk/result-dialog';
+import { installLektorDesk } from './desk/install';
 import { installQualityCore } from './quality/install';
 
 export const starts: Starts = {
   'quality core': installQualityCore,
-  'lektor desk': () => {
-    publish({ showDramaResult, closeDramaResult: closeLektorModal, callLektorAi: callAi });
-    installResultDialog();
-  },
+  'lektor desk': installLektorDesk,
 };
