@@ -1,5 +1,6 @@
 import { activeWorkId, jsonOr, readJson, setAside, storeText } from '../lib/store/key-value';
 import { workKeys } from '../lib/store/stored-keys';
+import { overDefaults } from '../lib/store/work-record';
 import type { BookLayoutSettings, BookMatterSettings, BooksetSettings, PageNumberStyle } from './published';
 import { bookLayoutDefaults, bookMatterDefaults, booksetDefaults } from './record-defaults';
 
@@ -50,7 +51,7 @@ const numberStyles: readonly unknown[] = ['inherit', 'num', 'seite', 'von', 'rom
 
 /** Makes a complete record of whatever was stored. */
 export function normaliseBookLayout(stored: unknown): BookLayoutSettings {
-  const record = { ...bookLayoutDefaults, ...(isRecord(stored) ? stored : {}) };
+  const record = overDefaults(bookLayoutDefaults, stored);
   const millimetres = (name: 'insideMm' | 'outsideMm' | 'gutterMm') => {
     const value = Number(record[name]);
     return Number.isFinite(value) ? Math.min(50, Math.max(0, value)) : bookLayoutDefaults[name];
@@ -79,7 +80,7 @@ export function bookMatter(): BookMatterSettings {
 export function loadBookMatter(): BookMatterSettings {
   const workId = activeWorkId();
   const read = readJson(bookMatterKey(workId), isRecord);
-  matter = { workId, record: { ...bookMatterDefaults, ...(read.state === 'found' ? read.value : {}) } };
+  matter = { workId, record: overDefaults(bookMatterDefaults, read.state === 'found' && read.value) };
   return bookMatter();
 }
 

@@ -212,7 +212,7 @@ export interface ProjectBundle {
   /** ISO 8601. */
   exportedAt: string;
   note?: string;
-  work: Pick<WorkRecord, 'id' | 'title' | 'genre' | 'goal' | 'pageSize' | 'orientation'>;
+  work: Pick<WorkRecord, 'id' | 'title' | 'genre' | 'goal' | 'pageSize' | 'orientation' | 'author' | 'coverImage'>;
   data: ProjectData;
   libraryEntry?: WorkRecord;
 }
@@ -230,6 +230,8 @@ export interface ProjectData {
   research: PackedItem[];
   comments: CommentRecord[];
   snapshots: SnapshotRecord[];
+  /** One for every further line of `workKeys` that names a member; older files lack them. */
+  [further: string]: unknown;
 }
 
 /** A research item as it stands in a project file: `content` is the whole file as a data address. Older files have none. */

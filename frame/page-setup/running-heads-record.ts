@@ -1,6 +1,6 @@
 import { activeWorkId, jsonOr } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
-import { isObject, WorkRecordStore } from '../../lib/store/work-record';
+import { isObject, overDefaults, WorkRecordStore } from '../../lib/store/work-record';
 import type { HeaderFooterSettings, PageNumberFormat } from '../published';
 
 export const headerFooterDefaults: Readonly<HeaderFooterSettings> = {
@@ -16,7 +16,7 @@ export const headerFooterDefaults: Readonly<HeaderFooterSettings> = {
 const records = new WorkRecordStore<HeaderFooterSettings>({
   key: workKeys.runningHeads.key,
   isShape: isObject,
-  normalise: stored => ({ ...headerFooterDefaults, ...(stored as Partial<HeaderFooterSettings> | null) }),
+  normalise: stored => overDefaults(headerFooterDefaults, stored),
 });
 
 /** The active work's settings over the defaults; the defaults when they can't be read. */

@@ -81,6 +81,9 @@ export function removeKey(key: string) {
   } catch {}
 }
 
+/** All keys of the key-value store that begin with the given text. Throws when the store can't be read. */
+export const textKeys = (prefix = '') => Object.keys(localStorage).filter(key => key.startsWith(prefix));
+
 /** The id of the open work, read at each call. */
 export function activeWorkId(): string {
   const read = readText('tintenkate.activeWorkId');

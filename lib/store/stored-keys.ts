@@ -13,8 +13,13 @@ interface Entry {
 /** A key that every work has for itself: the name, the work's id, and perhaps a suffix. */
 export interface WorkKey extends Entry {
   suffix?: string;
-  /** The member of a project file's `data` that carries it. */
+  /**
+   * The member of a project file's `data` that carries it, and with it the vault and the archive. Naming one is all it takes: for
+   * either store, JSON or plain text, Blobs and a family. What comes back may stem from a foreign file, so check it when you read it.
+   */
   project?: string;
+  /** A project file whose member fails this is refused as damaged. JSON comes parsed, plain text as it is. */
+  isShape?: (member: unknown) => boolean;
   /** Its file in the project archive. */
   archive?: string;
   /** Whether it goes when the work is deleted. All else stays, for the storage doctor to find. */
@@ -31,6 +36,7 @@ const once = (name: string, store: Entry['store'], holds: string, more?: Pick<En
 
 const family = true;
 const deleted = true;
+const isText = (member: unknown) => typeof member === 'string';
 
 /** Every key that belongs to one work. Project file, archive, deletion and the storage doctor go by this table. */
 export const workKeys = {
@@ -49,15 +55,15 @@ export const workKeys = {
   libraryCover: perWork('tintenkate.workCover.', 'indexed', 'Cover in der Bibliothek', { family }),
   lastPosition: perWork('tintenkate.lastPosition.', 'key-value', 'Letzte Schreibstelle', { deleted }),
   chapterMode: perWork('tintenkate.chapterMode.', 'key-value', 'Kapitelmodus'),
-  initials: perWork('tintenkate.autoChapterInitials.', 'key-value', 'Automatische Initialen'),
-  epubId: perWork('tintenkate.epub.uuid.', 'key-value', 'Kennung des E-Books'),
+  initials: perWork('tintenkate.autoChapterInitials.', 'key-value', 'Automatische Initialen', { project: 'autoInitials', isShape: isText }),
+  epubId: perWork('tintenkate.epub.uuid.', 'key-value', 'Kennung des E-Books', { project: 'epubId', isShape: isText }),
 
   // Chapters.
 
   // Typesetting.
-  runningHeads: perWork('tintenkate.headerFooter.', 'key-value', 'Kopf- und Fußzeile'),
-  bookLayout: perWork('tintenkate.booklayout.v2.', 'key-value', 'Buchlayout'),
-  bookMatter: perWork('tintenkate.bookmatter.', 'key-value', 'Titelei und Nachspann', { suffix: '.v1' }),
+  runningHeads: perWork('tintenkate.headerFooter.', 'key-value', 'Kopf- und Fußzeile', { project: 'headerFooter' }),
+  bookLayout: perWork('tintenkate.booklayout.v2.', 'key-value', 'Buchlayout', { project: 'bookLayout' }),
+  bookMatter: perWork('tintenkate.bookmatter.', 'key-value', 'Titelei und Nachspann', { suffix: '.v1', project: 'bookMatter' }),
 
   // Planning.
   codex: perWork('tintenkate.codex.', 'key-value', 'Figuren und Welt', { project: 'codex', archive: 'Kodex_und_Figuren.json', deleted }),
@@ -83,8 +89,8 @@ export const workKeys = {
   // Analysis.
 
   // Cover.
-  cover: perWork('tintenkate.cover.', 'key-value', 'Coverentwurf'),
-  coverPicture: perWork('tintenkate.cover.image.', 'indexed', 'Bild des Coverentwurfs'),
+  cover: perWork('tintenkate.cover.', 'key-value', 'Coverentwurf', { project: 'cover' }),
+  coverPicture: perWork('tintenkate.cover.image.', 'indexed', 'Bild des Coverentwurfs', { project: 'coverImage', isShape: isText }),
 
   // Shell.
 } satisfies Record<string, WorkKey>;

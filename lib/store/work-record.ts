@@ -29,6 +29,13 @@ export interface WorkRecordHandle<T> {
 /** For `isShape`: JSON that is an object and no list. */
 export const isObject = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && !!value && !Array.isArray(value);
 
+/** For `normalise`: the stored members over the defaults. Where the default is text, only text takes its place. */
+export function overDefaults<T extends object>(defaults: T, stored: unknown): T {
+  const members = Object.entries(isObject(stored) ? stored : {});
+  const fitting = members.filter(([name, value]) => typeof value === 'string' || typeof Reflect.get(defaults, name) !== 'string');
+  return { ...defaults, ...Object.fromEntries(fitting) };
+}
+
 /** One JSON value for each work, in `localStorage`. What can't be read is put aside before it is overwritten. */
 export class WorkRecordStore<T> {
   readonly #notice: RefusalNotice;

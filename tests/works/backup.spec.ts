@@ -42,6 +42,14 @@ async function fillWork(page: Page) {
       comments: [{ id: 'c1', text: 'Wirklich?' }],
     };
     for (const [name, value] of Object.entries(records)) localStorage.setItem(`tintenkate.${name}.${id}`, JSON.stringify(value));
+    window.TintenkateBookMatter!.save({ dedicationEnabled: true, dedicationText: 'Für Ilse', author: 'Hanne Siel' });
+    localStorage.setItem(`tintenkate.autoChapterInitials.${id}`, 'off');
+    localStorage.setItem(`tintenkate.headerFooter.${id}`, '{"headerEnabled":true,"headerText":"Am Siel"}');
+    await window.dbSet!(`tintenkate.cover.image.${id}`, picture);
+    await window.dbSet!(`tintenkate.workCover.${id}.1`, picture);
+    window.saveAllWorks!(
+      window.loadAllWorks!().map(work => (work.id === id ? { ...work, coverImage: `tintenkate.workCover.${id}.1` } : work)),
+    );
     await window.dbSet!(`tintenkate.snapshots.${id}`, [{ id: 'v', title: 'Fassung 1', pages: [text], fullText: 'Der Nebel kam.' }]);
     const file = new Blob([noise], { type: 'application/pdf' });
     await window.dbSet!(`tintenkate.research.${id}`, [
@@ -59,11 +67,15 @@ const storedRecords = (page: Page) =>
     const research = (await window.dbGet!(`tintenkate.research.${id}`)) as { blob?: Blob }[];
     const model = (await window.dbGet!(`tintenkate.manuscriptModel.${id}`)) as { blocks: object[] };
     const digest = async (blob: Blob) => [...new Uint8Array(await crypto.subtle.digest('SHA-1', await blob.arrayBuffer()))].join();
-    const { title, genre, goal, pageSize, orientation } = window.loadAllWorks!().find(work => work.id === id)!;
+    const { title, genre, goal, pageSize, orientation, coverImage } = window.loadAllWorks!().find(work => work.id === id)!;
     return {
       work: { title: title.replace(' (Wiederhergestellt)', ''), genre, goal, pageSize, orientation },
       planning: names.map(name => JSON.parse(localStorage.getItem(`tintenkate.${name}.${id}`)!)),
       research: await Promise.all(research.map(async item => ({ ...item, blob: item.blob && [item.blob.type, await digest(item.blob)] }))),
+      settings: [`bookmatter.${id}.v1`, `autoChapterInitials.${id}`, `headerFooter.${id}`].map(key =>
+        localStorage.getItem(`tintenkate.${key}`),
+      ),
+      covers: [await window.dbGet!(`tintenkate.cover.image.${id}`), await window.dbGet!(coverImage!)],
       versions: await window.dbGet!(`tintenkate.snapshots.${id}`),
       blocks: model.blocks,
     };
@@ -111,6 +123,8 @@ test('a whole work goes out as a file and comes back on an empty machine, equal 
   expect(said).toEqual(['✓ Projekt „Licht / Siel (Wiederhergestellt)“ wurde vollständig wiederhergestellt!']);
   await expect(sheet(other)).toContainText('Der Nebel kam.');
   expect(await storedRecords(other)).toEqual(await storedRecords(studio));
+  await expect(other.locator('#tkAutoChapterInitialsSwitch')).toContainText('Aus');
+  expect(await other.evaluate(() => window.TintenkateBookMatter!.load().dedicationText)).toBe('Für Ilse');
   expect(await other.evaluate(() => window.loadAllWorks!().length)).toBe(2);
   await other.context().close();
 });

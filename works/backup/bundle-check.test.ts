@@ -32,6 +32,8 @@ test('what is damaged is refused by its name, what is missing gets its usual val
     [{ pages: [1] }, 'das Manuskript'],
     [{ timeline: {} }, 'die Zeitleiste'],
     [{ codex: { chars: 'x' } }, 'der Kodex'],
+    [{ autoInitials: {} }, '„Automatische Initialen“'],
+    [{ bookMatter: JSON.parse(`${'['.repeat(99)}${']'.repeat(99)}`) }, '„Titelei und Nachspann“'],
     [{ comments: [null] }, 'die Kommentare'],
     [{ snapshots: [{ pages: 'x' }] }, 'eine gespeicherte Fassung'],
   ] as const) {

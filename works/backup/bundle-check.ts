@@ -1,6 +1,8 @@
 import { sizes } from '../../frame/published';
 import { cleanBookHtml } from '../../lib/clean-html';
+import { isPicture } from '../covers/covers';
 import type { PackedItem, ProjectBundle, ProjectData } from '../published';
+import { furtherLines, isSound } from './further-records';
 
 // A project file may come from anywhere. What is read from it is text, numbers and lists of records, or it is refused.
 
@@ -63,6 +65,12 @@ function researchItem(item: PackedItem): PackedItem {
   return { id: item.id, title: item.title, addedAt: item.addedAt, type: 'note', text: String(item.url ?? '') };
 }
 
+function furtherMembers(data: ProjectData): Members {
+  const lines = furtherLines.filter(line => data[line.project] !== undefined);
+  for (const line of lines) if (!isSound(line, data[line.project])) damaged(`„${line.holds}“`);
+  return Object.fromEntries(lines.map(({ project }) => [project, data[project]]));
+}
+
 /** The project with everything checked and every text cleaned. Rejects with a sentence for the author when something is damaged. */
 export async function checkProject({ work, data, ...rest }: ProjectBundle): Promise<ProjectBundle> {
   const goal = isMissing(work.goal) ? 80000 : Number(work.goal);
@@ -75,6 +83,8 @@ export async function checkProject({ work, data, ...rest }: ProjectBundle): Prom
       goal: Number.isFinite(goal) ? goal : 80000,
       pageSize: Object.hasOwn(sizes, work.pageSize) ? work.pageSize : 'a5',
       orientation: work.orientation === 'landscape' ? 'landscape' : 'portrait',
+      ...(!isMissing(work.author) && { author: name(work.author, 'der Autorenname') }),
+      ...(typeof work.coverImage === 'string' && isPicture(work.coverImage) && { coverImage: work.coverImage }),
     },
     data: {
       pages: texts(data.pages, 'das Manuskript'),
@@ -87,6 +97,7 @@ export async function checkProject({ work, data, ...rest }: ProjectBundle): Prom
       research: list<PackedItem>(data.research, 'die Recherche').map(researchItem),
       comments: list(data.comments, 'die Kommentare'),
       snapshots: list(data.snapshots, 'die gespeicherten Fassungen'),
+      ...furtherMembers(data),
     },
   };
   // Cleaning takes time; it begins when the rest is known to be sound.

@@ -5,8 +5,11 @@ import { activeWorkId, readJson } from '../../lib/store/key-value';
 import { type WorkKey, workKeys } from '../../lib/store/stored-keys';
 import type { ResearchItem } from '../../planning/published';
 import type { SnapshotRecord } from '../../review/published';
+import { pictureOfCover } from '../covers/covers';
 import { findWork } from '../library/library';
 import type { PackedItem, ProjectBundle, ProjectData, SessionLock } from '../published';
+import { dataAddress } from './data-address';
+import { readFurther } from './further-records';
 
 const notSaved = 'Der aktuelle Manuskriptstand konnte nicht gesichert werden. Export abgebrochen, damit keine veraltete Fassung entsteht.';
 
@@ -33,6 +36,8 @@ export async function buildFullBackupBundle(lock?: SessionLock): Promise<Project
       goal: work?.goal || 80000,
       pageSize: work?.pageSize || 'a5',
       orientation: work?.orientation || 'portrait',
+      author: work?.author || undefined,
+      coverImage: (await pictureOfCover(work?.coverImage)) ?? undefined,
     },
     data: {
       pages: pages ?? [await htmlOf(model!)],
@@ -45,6 +50,7 @@ export async function buildFullBackupBundle(lock?: SessionLock): Promise<Project
       research: await packFiles((await readList<ResearchItem>(workKeys.research.key(workId))) ?? []),
       comments: readArea(workId, workKeys.comments, []),
       snapshots: await readVersions(workId),
+      ...(await readFurther(workId)),
     },
   };
   if (activeWorkId() !== workId) throw new Error('Inzwischen wurde ein anderes Werk geöffnet.');
@@ -99,24 +105,4 @@ function packFiles(items: readonly ResearchItem[]): Promise<PackedItem[]> {
       return { ...rest, content: await dataAddress(blob) };
     }),
   );
-}
-
-function dataAddress(blob: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(reader.result as string);
-    reader.onerror = () => reject(reader.error ?? new Error('Eine Datei der Recherche ist nicht lesbar.'));
-    reader.readAsDataURL(blob);
-  });
-}
-
-/** The file of a data address; null when it is none. */
-export async function fileOf(address: unknown, mime: string): Promise<Blob | null> {
-  if (typeof address !== 'string' || !address.startsWith('data:')) return null;
-  try {
-    const file = await (await fetch(address)).blob();
-    return file.slice(0, file.size, mime);
-  } catch {
-    return null;
-  }
 }

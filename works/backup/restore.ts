@@ -7,12 +7,14 @@ import { projectRecords, workKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
 import { nativeAlert } from '../../lib/ui/native-box';
 import type { ResearchItem } from '../../planning/published';
+import { hasCover, newCoverKey } from '../covers/covers';
 import { findWork, storedWorks } from '../library/library';
 import { legacyPagesKey, lengthOf, smallBook } from '../page-copies';
-import type { PackedFile, PackedItem, ProjectBundle, ProjectData, SessionLock, WorkDataRecord, WorkRecord } from '../published';
+import type { PackedFile, PackedItem, ProjectBundle, SessionLock, WorkDataRecord, WorkRecord } from '../published';
 import { session } from '../session';
-import { fileOf } from './bundle';
 import { checkProject, isProject } from './bundle-check';
+import { fileOf } from './data-address';
+import { furtherEntries, isFixedMember } from './further-records';
 import { keepInVault } from './vault';
 
 /**
@@ -52,9 +54,10 @@ async function restore({ work, data }: ProjectBundle, asNewWork: boolean, lock: 
   const earlier = asNewWork ? undefined : findWork(id);
   const pages = data.pages.length ? data.pages : ['<h2>--- Kapitel 1 ---</h2><p><br></p>'];
   const model = await modelOf(id, pages);
+  const { coverImage, ...described } = work;
   const entry: WorkRecord = {
     ...earlier,
-    ...work,
+    ...described,
     wordCount: model.blocks.reduce((sum, block) => sum + (runsText(block.runs).match(/\S+/g)?.length ?? 0), 0),
     id,
     title: asNewWork ? `${work.title} (Wiederhergestellt)` : work.title,
@@ -64,7 +67,14 @@ async function restore({ work, data }: ProjectBundle, asNewWork: boolean, lock: 
   };
   delete entry.pages;
 
+  const further = await furtherEntries(id, data);
+  // A cover that the work has stays.
+  if (coverImage && !hasCover(entry)) {
+    entry.coverImage = newCoverKey(id, now);
+    further.bulky.set(entry.coverImage, coverImage);
+  }
   const bulky = new Map<string, unknown>([
+    ...further.bulky,
     [workKeys.manuscript.key(id), model],
     [workKeys.firstText.key(id), { ...entry, pages, isRestored: true } satisfies WorkDataRecord],
     ['tintenkate.currentPages', pages],
@@ -72,7 +82,10 @@ async function restore({ work, data }: ProjectBundle, asNewWork: boolean, lock: 
     [workKeys.versions.key(id), data.snapshots],
   ]);
   const small = new Map<string, string | null>([
-    ...projectRecords.map(({ key, project }) => [key(id), JSON.stringify(data[project as keyof ProjectData]) ?? null] as const),
+    ...further.small,
+    ...projectRecords
+      .filter(line => isFixedMember(line.project))
+      .map(({ key, project }) => [key(id), JSON.stringify(data[project])] as const),
     [workKeys.versions.key(id), null],
     [workKeys.smallCopy.key(id), null],
     [legacyPagesKey, lengthOf(pages) <= smallBook ? JSON.stringify(pages) : null],

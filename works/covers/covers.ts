@@ -1,4 +1,4 @@
-import { dbDelete, dbGet, dbSet } from '../../lib/store/indexed-store';
+import { dbDelete, dbGet, dbSet, readStrict } from '../../lib/store/indexed-store';
 import { el } from '../../lib/ui/dom';
 import { loadAllWorks, storedWorks, storeWorks } from '../library/library';
 import type { WorkRecord } from '../published';
@@ -30,7 +30,13 @@ function getWorkCoverLetter(work: Pick<WorkRecord, 'title'>): string {
 }
 
 /** Pictures of the program itself and data addresses. Anything else in a library is no picture. */
-const isPicture = (cover: string) => /^data:image\//i.test(cover) || /^(\.\/)?images\/[\w.-]+$/.test(cover);
+export const isPicture = (cover: string) => /^data:image\//i.test(cover) || /^(\.\/)?images\/[\w.-]+$/.test(cover);
+
+/** The picture that a library entry names, null when it has none. Rejects when the store can't be read. */
+export async function pictureOfCover(cover: unknown): Promise<string | null> {
+  const picture = typeof cover === 'string' && cover.startsWith(pictureStart) ? await readStrict(cover) : cover;
+  return typeof picture === 'string' && isPicture(picture) ? picture : null;
+}
 
 /** Whether the author has chosen a cover for it, or it came with one. */
 export const hasCover = ({ coverImage }: Pick<WorkRecord, 'coverImage'>) =>
