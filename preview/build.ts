@@ -36,6 +36,15 @@ export function forgetPages() {
   window.TintenkatePageNavigation?.afterBuild();
 }
 
+/** How many pages stand, when they are still those of the book as it is now; else null. */
+export function currentPageCount(): number | null {
+  const stack = document.getElementById('pagePreviewStack');
+  return stack && isUpToDate(stack, sheetTypography(), contentKey()) ? previewPages().length : null;
+}
+
+const isUpToDate = (stack: HTMLElement, typography: string, content: string) =>
+  !!built && window.lastPreviewCacheKey === content && built.layout === layoutKey(stack, typography, built.families);
+
 /** Between two slices the window can draw and take input. An export has the window for itself and waits less often. */
 const slice = () => (window.__tkPreviewFastExport ? 250 : 40);
 
@@ -61,7 +70,7 @@ export async function layOutBook(): Promise<BuildResult> {
   const typography = sheetTypography();
   const content = contentKey();
   if (!window.lastPreviewCacheKey) built = null;
-  if (built && window.lastPreviewCacheKey === content && built.layout === layoutKey(stack, typography, built.families)) {
+  if (isUpToDate(stack, typography, content)) {
     log.cacheHits++;
     report({ pages: previewPages().length, blocks: 1, totalBlocks: 1, phase: 'cache' });
     return finish('Cache (kein Neusatz)');

@@ -2,6 +2,7 @@ import { Debounce } from '../lib/async/clock';
 import { publish } from '../lib/publish';
 import { byId, isShown } from '../lib/ui/dom';
 import { buildLog, forgetPages, layOutBook } from './build';
+import { bookPageCount } from './page-count';
 import { drawHeads } from './pages';
 import { preparePagesForExport, refreshOpenPages, showPageView } from './view';
 
@@ -19,13 +20,14 @@ function forgetWhenClosed() {
 /** Offers the page view, and laid-out pages for print and export. */
 export function installPagePreview() {
   publish({
+    bookPageCount,
     showTintenkatePagePreview: showPageView,
     refreshPagePreviewAfterLayoutChange: refreshOpenPages,
     buildTintenkatePagePreview: async () => (await layOutBook()).pages,
     prepareTintenkatePagesForExport: preparePagesForExport,
     applyPreviewHeaderFooterSettings: drawHeads,
     TintenkateVorschauLeistung: buildLog,
-  } satisfies Partial<Window>);
+  });
   window.addEventListener('tintenkate:work-changed', forgetPages);
   forgetWhenClosed();
 }

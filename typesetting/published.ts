@@ -1,6 +1,7 @@
 import type { HeaderFooterSettings, Orientation, PageFormat } from '../frame/published';
 
 export { titleAndAuthor } from './book-matter';
+export { pageSize } from './page-geometry';
 export { type PageFacts, pageHeads } from './page-heads';
 export { bookLayoutDefaults, bookMatterDefaults, booksetDefaults } from './record-defaults';
 

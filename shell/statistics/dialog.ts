@@ -62,7 +62,7 @@ function draw() {
       'div',
       { class: 'tk-figures' },
       figure(germanNumber(words), 'Gesamtwörter'),
-      figure(germanNumber(bookPages(chars)), 'Buchseiten'),
+      figure(germanNumber(window.bookPageCount?.() ?? 1), 'Buchseiten'),
       figure((chars / MANUSCRIPT_PAGE).toFixed(1), 'Normseiten (1.500 Z.)'),
       figure(formatTimer(seconds), 'Schreibzeit heute'),
     ),
@@ -89,13 +89,6 @@ function goal(text: string, reached: number) {
     el('div', { class: 'stats-goal' }, el('b', {}, text), el('span', {}, `${reached} %`)),
     el('div', { class: 'tk-bar' }, el('span', { style: `width:${reached}%` })),
   ];
-}
-
-/** As last laid out; before that by the lines on the sheet, and for a very long book by its length. */
-function bookPages(chars: number): number {
-  const printed = document.querySelectorAll('#pagePreviewStack .preview-paper').length;
-  const lines = document.querySelectorAll('.continuous-page-guide').length;
-  return printed || (lines && lines + 1) || Math.max(1, Math.ceil(chars / MANUSCRIPT_PAGE));
 }
 
 function saveTarget(value: string) {

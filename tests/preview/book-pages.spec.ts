@@ -2,8 +2,10 @@ import { execFileSync } from 'node:child_process';
 import path from 'node:path';
 import type { Page } from '@playwright/test';
 import { Desktop } from '../support/desktop';
+import { openWork } from '../support/library';
+import { longBook } from '../support/long-book';
 import { difficultBook } from '../support/sample-pages';
-import { expect, test } from '../support/studio';
+import { expect, letTimePass, test } from '../support/studio';
 
 async function write(page: Page, html: string) {
   await page.waitForFunction(() => window.TintenkateSession?.phase === 'live');
@@ -230,7 +232,7 @@ test('a book has as many pages in a narrow window as in a wide one', async ({ st
   await studio.setViewportSize({ width: 1024, height: 700 });
   await studio.keyboard.press('Control+f');
   await expect.poll(() => studio.locator('#pagesStack .paper').evaluate(sheet => sheet.clientWidth)).toBeLessThan(400);
-  await studio.waitForTimeout(300);
+  await letTimePass(studio, 300);
   await expect(lines).toHaveCount(6);
 });
 
@@ -255,4 +257,15 @@ test('margins wider than a small page leave room for words, on the sheet and on 
   const { texts } = await readPages(studio);
   expect(texts.join('')).toBe(text);
   expect(texts.length).toBeLessThan(40);
+});
+
+test('the book’s page count is near the truth before the pages stand, also in chapter mode, and exact afterwards', async ({ studio }) => {
+  await openWork(studio, 'lang', longBook().split('<h2>Kapitel 7<')[0]!);
+  const { estimate, exact, pages } = await studio.evaluate(async () => {
+    const estimate = window.bookPageCount!();
+    await window.showTintenkatePagePreview!();
+    return { estimate, exact: window.bookPageCount!(), pages: document.querySelectorAll('.preview-paper').length };
+  });
+  expect(exact).toBe(pages);
+  expect(Math.abs(estimate / pages - 1)).toBeLessThan(0.15);
 });

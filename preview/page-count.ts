@@ -1,0 +1,74 @@
+import { type ManuscriptBlock, runsText } from '../core/model/published';
+import { booksetDefaults, pageSize } from '../typesetting/published';
+import { areWordsDivided } from './book-state';
+import { currentPageCount } from './build';
+
+const PIXELS_PER_MM = 96 / 25.4;
+
+/** A page, measured in the lines and characters of the book's own type. */
+interface PageRoom {
+  lines: number;
+  charactersPerLine: number;
+  /** What the gap after a paragraph and the space above a chapter take. */
+  gapLines: number;
+  chapterTopLines: number;
+  chapterNewPage: boolean;
+}
+
+function estimatePages(blocks: readonly ManuscriptBlock[], room: PageRoom): number {
+  let pages = 0;
+  let lines = 0;
+  const endPage = () => {
+    pages += Math.ceil(lines / room.lines);
+    lines = 0;
+  };
+  for (const { type, runs, pageBreakBefore } of blocks) {
+    const isChapter = type === 'h1' || type === 'h2' || type === 'h3';
+    if (pageBreakBefore || type === 'page-break' || type === 'blank-page' || (isChapter && room.chapterNewPage)) endPage();
+    if (type === 'blank-page') pages++;
+    else if (type === 'image') lines += room.lines / 2;
+    else if (isChapter) lines += room.chapterTopLines + 2;
+    else if (type !== 'page-break') {
+      lines += room.gapLines;
+      for (const line of runsText(runs).split('\n')) lines += Math.max(1, Math.ceil(line.length / room.charactersPerLine));
+    }
+  }
+  endPage();
+  return Math.max(1, pages);
+}
+
+const sample = 'Am anderen Morgen, als die Sonne schon über dem See stand, ging sie noch einmal hinunter und sah sich nach ihm um. ';
+
+function pageRoom(sheet: HTMLElement): PageRoom {
+  const choice = (id: string) => (document.getElementById(id) as HTMLSelectElement | null)?.value;
+  const { width, height } = pageSize(choice('pageSize'), choice('orientation'));
+  const margins = window.getPageMargins?.() ?? { top: 18, right: 16, bottom: 18, left: 18 };
+  const layout = window.TintenkateBookLayout?.load();
+  const sides = layout?.mirrored ? layout.insideMm + layout.gutterMm + layout.outsideMm : margins.left + margins.right;
+  const rules = window.TintenkateBookset?.settings ?? booksetDefaults;
+  const { fontSize, fontFamily, lineHeight } = getComputedStyle(sheet);
+  const line = Number.parseFloat(lineHeight) || 1.3 * Number.parseFloat(fontSize);
+  const paragraph = sheet.querySelector(':scope > p');
+  const gap = paragraph ? Number.parseFloat(getComputedStyle(paragraph).marginBottom) || 0 : 0;
+  const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;
+  canvas.font = `${fontSize} ${fontFamily}`;
+  const character = canvas.measureText(sample).width / sample.length;
+  // A line ends before the word that does not fit any more, a page before a lone line.
+  const unused = areWordsDivided() ? 1 : 2.5;
+  return {
+    lines: Math.max(1, (Math.max(30, height - margins.top - margins.bottom) * PIXELS_PER_MM) / line - 0.6),
+    charactersPerLine: Math.max(1, (Math.max(30, width - sides) * PIXELS_PER_MM) / character - unused),
+    gapLines: gap / line,
+    chapterTopLines: (rules.chapterTopSpaceMm * PIXELS_PER_MM) / line,
+    chapterNewPage: rules.chapterNewPage,
+  };
+}
+
+/** The pages of the page view while they are current, else an estimate from the whole manuscript, also in chapter mode. */
+export function bookPageCount(): number {
+  const laidOut = currentPageCount();
+  if (laidOut) return laidOut;
+  const sheet = window.EditorBridge?.getElement();
+  const blocks = window.ManuscriptCore?.getState()?.blocks;
+  return sheet && blocks ? estimatePages(blocks, pageRoom(sheet)) : 1;
+}
