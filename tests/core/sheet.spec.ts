@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, test } from '../support/studio';
+import { expect, letTimePass, test } from '../support/studio';
 
 /** Puts a text on the sheet, with the caret before `|` or with everything between two of them selected. */
 async function write(studio: Page, html: string) {
@@ -105,16 +105,19 @@ test('each change is announced once: typing by itself, commands by the sheet, no
     const listen = (event: Event) => seen.push(event.isTrusted ? 'typed' : 'input');
     stack.addEventListener('input', listen);
     const pause = () => new Promise(resolve => setTimeout(resolve, 350));
+    const heard = async (count: number) => {
+      while (seen.length < count) await pause();
+    };
     const mount = (name: string) => window.EditorBridge!.mountContinuousEditor(stack, '<p>x</p>', { onChange: () => seen.push(name) });
     mount('erstes');
     const bridge = window.EditorBridge!;
     bridge.insertTextAtSelection('a');
     bridge.insertTextAtSelection('b');
-    await pause();
+    await heard(2);
     bridge.setFontFamily('Georgia'); // only for the text typed next
     await pause();
     document.execCommand('insertText', false, 'c');
-    await pause();
+    await heard(4);
     bridge.insertTextAtSelection('nie gemeldet');
     mount('zweites');
     await pause();
@@ -269,7 +272,7 @@ test('behind a new break or picture the author goes on writing, and neither lett
   const kinds = () => studio.evaluate(() => window.EditorBridge!.getEditor()!.state.doc.toString());
   for (const text of ['', 'b']) {
     await write(studio, `<p>|${text}</p>`);
-    await studio.waitForTimeout(250); // so long the editor takes a caret at the beginning for the browser's doing
+    await letTimePass(studio, 250); // so long the editor takes a caret at the beginning for the browser's doing
     await studio.evaluate(() => window.EditorBridge!.ribbonCommand('insertPageBreak'));
     await studio.keyboard.type('xy');
     expect(await kinds()).toBe(`doc(pageBreak, paragraph("xy${text}"))`);
@@ -373,7 +376,7 @@ test('the initial of a chapter follows its first letter, and undo takes back the
   await studio.keyboard.type('ich');
   expect(await first()).toBe('<p><span class="drop-cap">i</span>ch</p>');
   await studio.keyboard.press('Home');
-  await studio.waitForTimeout(600); // a pause begins a new undo step
+  await letTimePass(studio, 600); // a pause begins a new undo step
   await studio.keyboard.type('»N');
   expect(await first()).toBe('<p><span class="drop-cap">»N</span>ich</p>');
   await studio.keyboard.press('Control+z');

@@ -8,7 +8,6 @@ test('the sidebar is as wide as before when zen mode has ended', async ({ studio
   await studio.evaluate(() => window.dispatchEvent(new Event('resize')));
   await studio.click('#closeZen');
   await expect(studio.locator('.sidebar')).toBeVisible();
-  await studio.waitForTimeout(400);
-  expect(await width()).toBe(before);
-  expect(await studio.locator('.document-strip').evaluate(strip => strip.getBoundingClientRect().left)).toBe(before);
+  await expect.poll(width).toBe(before);
+  await expect.poll(() => studio.locator('.document-strip').evaluate(strip => strip.getBoundingClientRect().left)).toBe(before);
 });

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { openWork } from '../support/library';
 import { longBook } from '../support/long-book';
-import { expect, openStudio, test } from '../support/studio';
+import { expect, letTimePass, openStudio, test } from '../support/studio';
 
 const sheet = (page: Page) => page.locator('#pagesStack .page-editor');
 const save = (page: Page) => page.evaluate(() => window.saveLocal!());
@@ -107,7 +107,7 @@ test('an opened work has its caret where the author stopped', async ({ studio })
   await openWork(studio, 'a', `<h2>Der Sturm</h2>${text}`);
   await sheet(studio).getByText('Absatz 80 ').click();
   await studio.keyboard.press('End');
-  await studio.waitForTimeout(500);
+  await letTimePass(studio, 500);
   await openStudio(studio);
   await expect(studio.locator('#welcomeBackOverlay')).toContainText('Der Sturm');
   await expect(studio.locator('#lastWritingPositionMarker')).toBeVisible();
@@ -120,7 +120,7 @@ test('an opened work has its caret where the author stopped', async ({ studio })
 test('who writes at once after the start keeps the caret where it is', async ({ studio }) => {
   await openWork(studio, 'a', '<h2>Der Sturm</h2><p>Anfang.</p><p>Mitte.</p><p>Ende.</p>');
   await sheet(studio).getByText('Ende.').click();
-  await studio.waitForTimeout(500);
+  await letTimePass(studio, 500);
   await studio.reload();
   await sheet(studio).getByText('Anfang.').click();
   await studio.keyboard.press('End');

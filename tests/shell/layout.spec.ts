@@ -1,4 +1,4 @@
-import { expect, test } from '../support/studio';
+import { expect, letTimePass, test } from '../support/studio';
 
 const edges = (selector: string) => {
   const { left, top, right, bottom } = document.querySelector(selector)!.getBoundingClientRect();
@@ -13,7 +13,7 @@ for (const [width, height] of [
     await studio.setViewportSize({ width, height });
     for (let zoom = 0.9; zoom < 1.85; zoom += 0.1) {
       await studio.evaluate(factor => window.TintenkateLayout!.setZoom(factor), zoom);
-      await studio.waitForTimeout(400);
+      await letTimePass(studio, 400);
       const [top, ribbon, strip, side, paper, panel] = await Promise.all(
         ['.topbar', '.ribbon', '.document-strip', '.sidebar', '#pagesStack .paper', '.right-panel'].map(selector =>
           studio.evaluate(edges, selector),

@@ -1,4 +1,4 @@
-import { expect, test } from '../support/studio';
+import { expect, letTimePass, test } from '../support/studio';
 
 const panels = '.menu-dropdown-panel:visible';
 
@@ -109,7 +109,7 @@ test('in typewriter mode the written line keeps its height in the window', async
     });
   await studio.locator('#pagesStack p').nth(60).click();
   await studio.keyboard.press('End');
-  await studio.waitForTimeout(400);
+  await letTimePass(studio, 400);
   const height = await caret();
   for (let line = 0; line < 12; line++) await studio.keyboard.press('Enter');
   await expect.poll(async () => Math.abs((await caret()) - height)).toBeLessThan(36);

@@ -40,6 +40,15 @@ export async function openStudio(page: Page) {
   });
 }
 
+/** Resolves after every timer that the page has set for this long or less, however busy the machine is. */
+export function letTimePass(page: Page, milliseconds: number): Promise<void> {
+  return page.evaluate(async milliseconds => {
+    // Events of the last input, `selectionchange` among them, may still be on their way.
+    await new Promise(requestAnimationFrame);
+    await new Promise(resolve => setTimeout(resolve, milliseconds));
+  }, milliseconds);
+}
+
 /** The errors that nobody caught, of every page of the running test. */
 const pageErrors: string[] = [];
 
