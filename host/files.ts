@@ -32,26 +32,44 @@ export function writable(data: unknown): Uint8Array | string {
   return data;
 }
 
-/**
- * Replaces the target in one step, after everything has safely reached the disk. Whatever goes wrong, the earlier file
- * stays as it was and nothing half-written remains. A link goes on leading to its file, which is the one that is replaced.
- */
-export async function replaceFile(chosen: string, data: string | Uint8Array | AsyncIterable<Uint8Array>) {
+/** A file that is being written beside its target. */
+export interface Draft {
+  append(data: string | Uint8Array | AsyncIterable<Uint8Array>): Promise<void>;
+  /** Replaces the target in one step, after everything has safely reached the disk. */
+  finish(): Promise<void>;
+  /** Leaves nothing behind; harmless after `finish`. Never rejects. */
+  discard(): Promise<void>;
+}
+
+/** Begins the next version of a file. A link goes on leading to its file, which is the one that is replaced. */
+export async function beginDraft(chosen: string): Promise<Draft> {
   const target = await realpath(chosen).catch(() => chosen);
   const earlier = await stat(target).catch(() => null);
   const temporary = path.join(path.dirname(target), `.tintenkate-${randomUUID()}.tmp`);
   const file = await open(temporary, 'wx');
-  try {
-    try {
-      if (earlier?.isFile()) await file.chmod(earlier.mode & 0o777).catch(() => {}); // not every file system has permissions
-      await writeFile(file, data);
+  if (earlier?.isFile()) await file.chmod(earlier.mode & 0o777).catch(() => {}); // not every file system has permissions
+  return {
+    append: data => writeFile(file, data),
+    async finish() {
       await file.sync();
-    } finally {
       await file.close();
-    }
-    await rename(temporary, target);
+      await rename(temporary, target);
+    },
+    async discard() {
+      await file.close().catch(() => {});
+      await rm(temporary, { force: true }).catch(() => {});
+    },
+  };
+}
+
+/** Replaces a file as a whole. Whatever goes wrong, the earlier file stays as it was and nothing half-written remains. */
+export async function replaceFile(chosen: string, data: string | Uint8Array | AsyncIterable<Uint8Array>) {
+  const draft = await beginDraft(chosen);
+  try {
+    await draft.append(data);
+    await draft.finish();
   } finally {
-    await rm(temporary, { force: true }).catch(() => {});
+    await draft.discard();
   }
 }
 

@@ -1,5 +1,6 @@
 import path from 'node:path';
 import { makeCloseGuard } from './close-guard';
+import { makeDrafts } from './drafts';
 import { fontLibrary } from './fonts';
 import { germanMessage } from './german-errors';
 import { hostBridge } from './host-bridge';
@@ -25,8 +26,9 @@ export async function createMainWindow(programFolder: string, dataFolder: string
     return window;
   };
   const guard = makePathGuard();
+  const drafts = makeDrafts();
   const fonts = fontLibrary({ projekt: path.join(programFolder, 'fonts'), eigene: path.join(dataFolder, 'fonts') }, openWithSystem);
-  const requests = hostRequests({ window: theWindow, programFolder, guard, fonts });
+  const requests = hostRequests({ window: theWindow, programFolder, guard, drafts, fonts });
   const handshake = makeSaveHandshake({ send: (_, requestId) => theWindow().push('prepareClose', { requestId }) });
   const closing = makeCloseGuard({
     save: () => handshake.request(theWindow().id),
@@ -53,6 +55,7 @@ export async function createMainWindow(programFolder: string, dataFolder: string
     },
     closeRequested: () => void opening.then(() => closing.closeRequested()),
     loaded() {
+      void drafts.discardAll();
       if (loadedBefore) return;
       loadedBefore = true;
       opening.then(opened => opened.push('desktopSetup.onFinished')).catch(error => console.warn('[Tintenkate]', germanMessage(error)));
@@ -66,5 +69,5 @@ export async function createMainWindow(programFolder: string, dataFolder: string
     handshake.cancelOwner(id);
     guard.revoke(id);
   });
-  return { gone, show: () => theWindow().focus(), requestClose: () => void closing.closeRequested() };
+  return { gone: gone.then(drafts.discardAll), show: () => theWindow().focus(), requestClose: () => void closing.closeRequested() };
 }

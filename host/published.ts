@@ -57,6 +57,14 @@ export interface DesktopAPI {
   showOpenDialog(options?: DialogOptions): Promise<OpenDialogResult>;
   /** Replaces the file as a whole or leaves it untouched. Needs a path from `showSaveDialog`; at most 300 MiB. */
   writeFile(filePath: string, data: string | Uint8Array): Promise<true>;
+  /** Begins a file of any size beside its target and gives its id. Needs a path from `showSaveDialog`. Rooms use `downloadFile`. */
+  beginFile(filePath: string): Promise<number>;
+  /** Adds bytes to a file that was begun. When that fails, the file is discarded. */
+  appendFile(id: number, bytes: Uint8Array): Promise<true>;
+  /** Puts the file in its target's place, in one step. */
+  finishFile(id: number): Promise<true>;
+  /** Takes away what was written so far; the target stays as it was. */
+  discardFile(id: number): Promise<true>;
   /** The file as UTF-8 text. Needs a path from `showOpenDialog`; at most 100 MiB. */
   readFile(filePath: string): Promise<string>;
   /** Asks for a file name, then prints the page as it is now at the page size of its print styles. The path, or null when cancelled. */

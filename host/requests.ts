@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
+import type { Drafts } from './drafts';
 import { readText, replaceFile, validDialogOptions, writable } from './files';
 import type { fontLibrary } from './fonts';
 import { germanMessage } from './german-errors';
@@ -19,10 +20,11 @@ interface Settings {
   window(): StudioWindow;
   programFolder: string;
   guard: PathGuard;
+  drafts: Drafts;
   fonts: ReturnType<typeof fontLibrary>;
 }
 
-export function hostRequests({ window, programFolder, guard, fonts }: Settings): HostRequests {
+export function hostRequests({ window, programFolder, guard, drafts, fonts }: Settings): HostRequests {
   async function exportPdf(options: unknown) {
     const { defaultPath } = validDialogOptions(options);
     const filters = [{ name: 'PDF Dokument', extensions: ['pdf'] }];
@@ -53,6 +55,10 @@ export function hostRequests({ window, programFolder, guard, fonts }: Settings):
         await replaceFile(file, writable(data));
         return true;
       },
+      beginFile: filePath => drafts.begin(guard.requireGrant(window().id, filePath, 'write')),
+      appendFile: drafts.append,
+      finishFile: drafts.finish,
+      discardFile: drafts.discard,
       readFile: async filePath => readText(guard.requireGrant(window().id, filePath, 'read')),
       exportPdf,
       readStartseite: () =>

@@ -21,7 +21,7 @@ export async function writeDocx() {
     await pace.next();
   }
   const file = await packArchive(docxEntries(text, page, body.pictures, body.lists));
-  downloadFile(exportName(title, 'Mein_Buch', '.docx'), file, docxType);
+  await downloadFile(exportName(title, 'Mein_Buch', '.docx'), file, docxType);
 }
 
 function pageOnScreen(): DocxPage {

@@ -24,7 +24,7 @@ export async function writeEpub() {
     modified: new Date(),
   };
   const file = await packArchive(await epubEntries(book, chapters, await bookPictures(manuscript), cover));
-  downloadFile(exportName(title, 'Mein_Buch', '.epub'), file, 'application/epub+zip');
+  if (!(await downloadFile(exportName(title, 'Mein_Buch', '.epub'), file, 'application/epub+zip'))) return;
   await window.customAlert?.(
     'ePub-Export erfolgreich',
     `✓ ePub „${title}“ wurde als EPUB 3 exportiert.\n\n` +

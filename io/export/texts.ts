@@ -14,7 +14,7 @@ import { exportName, exportTitle, takeTexts } from './source';
 export async function writeNormseiten() {
   const title = exportTitle();
   const { text, pages } = toNormseiten((await takeTexts()).text, title);
-  downloadFile(exportName(title, 'Manuskript', '_Normseite_30x60.txt'), text, 'text/plain;charset=utf-8');
+  if (!(await downloadFile(exportName(title, 'Manuskript', '_Normseite_30x60.txt'), text, 'text/plain;charset=utf-8'))) return;
   await window.customAlert?.(
     'Normseiten exportiert',
     `${pages} ${pages === 1 ? 'Normseite' : 'Normseiten'} erstellt.\n\nJede Seite enthält exakt 30 Zeilen; jede Zeile maximal 60 Anschläge.`,
@@ -47,7 +47,7 @@ export async function writeProjectArchive() {
     const file = await projectFile(project);
     entries.push({ name: 'Projekt_Backup.tintenkate', content: new Uint8Array(await file.arrayBuffer()) });
   }
-  downloadFile(`${title.replace(/\s+/g, '_')}_Projekt_Komplett.zip`, await packArchive(entries), 'application/zip');
+  await downloadFile(`${title.replace(/\s+/g, '_')}_Projekt_Komplett.zip`, await packArchive(entries), 'application/zip');
 }
 
 /** The list of the research, and its files as files. */

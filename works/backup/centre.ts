@@ -30,12 +30,12 @@ export function openBackupSyncDirect(tab: BackupTab = 'export') {
   openModal(centre, { focus: centre.querySelector<HTMLElement>('.backup-tab.active') });
 }
 
-/** Hands the whole project to the browser's downloads. */
+/** Gives the author the whole project as a file. */
 async function triggerBackupDownload() {
   await busy(button('btnDownloadFullBackup'), '⏳ Erstelle Backup …', async () => {
     try {
       const bundle = await buildFullBackupBundle();
-      downloadFile(`${projectName(bundle.work.title)}_Backup.tintenkate`, await projectFile(bundle));
+      if (!(await downloadFile(`${projectName(bundle.work.title)}_Backup.tintenkate`, await projectFile(bundle)))) return;
       await nativeAlert(`✓ Vollständiges Backup für „${bundle.work.title}“ erfolgreich gesichert!`);
     } catch (error) {
       await nativeAlert(`Fehler beim Backup: ${reasonOf(error)}`);

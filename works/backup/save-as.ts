@@ -38,6 +38,11 @@ export async function refreshProjectFile() {
 
 const wasCancelled = (error: unknown) => error instanceof DOMException && error.name === 'AbortError';
 
+function tellNotSaved(error: unknown) {
+  console.error('[Tintenkate] Speichern unter:', error);
+  void window.customAlert?.('Nicht gespeichert', `Es wurde keine Datei geschrieben. ${reasonOf(error)}`, '⚠️', 'BIBLIOTHEK');
+}
+
 /**
  * Writes the open work to a file of the author's choice: through the program, else through the page, else as a download. Does nothing
  * for another work: its text is not here.
@@ -51,9 +56,7 @@ export async function saveWorkAsFile(id = activeWorkId()) {
   try {
     project = await projectFile(await buildFullBackupBundle());
   } catch (error) {
-    console.error('[Tintenkate] Speichern unter:', error);
-    void window.customAlert?.('Nicht gespeichert', `Es wurde keine Datei geschrieben. ${reasonOf(error)}`, '⚠️', 'BIBLIOTHEK');
-    return;
+    return tellNotSaved(error);
   }
   const done = (path = '') =>
     void window.customAlert?.('Werk gespeichert', `„${title}“ wurde erfolgreich gespeichert.${path && `\n\n${path}`}`, '✓', 'BIBLIOTHEK');
@@ -91,5 +94,5 @@ export async function saveWorkAsFile(id = activeWorkId()) {
       console.warn('[Tintenkate] Speichern unter über die Seite nicht möglich:', error);
     }
   }
-  downloadFile(name, project);
+  await downloadFile(name, project).catch(tellNotSaved);
 }

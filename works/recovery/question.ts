@@ -1,6 +1,8 @@
+import { reasonOf } from '../../lib/text';
 import { openCard } from '../../lib/ui/card';
 import { el } from '../../lib/ui/dom';
 import { downloadFile } from '../../lib/ui/download';
+import { nativeAlert } from '../../lib/ui/native-box';
 import type { RecoveryCheckpoint } from '../published';
 
 /**
@@ -52,6 +54,10 @@ export function askAboutRecovery(copy: RecoveryCheckpoint): Promise<'restore' | 
   });
 }
 
-function download(copy: RecoveryCheckpoint) {
-  downloadFile(`Tintenkate_Notfallstand_${copy.capturedAt}.json`, JSON.stringify(copy), 'application/json;charset=utf-8');
+async function download(copy: RecoveryCheckpoint) {
+  try {
+    await downloadFile(`Tintenkate_Notfallstand_${copy.capturedAt}.json`, JSON.stringify(copy), 'application/json;charset=utf-8');
+  } catch (error) {
+    await nativeAlert(`Die Notfallkopie wurde nicht gespeichert: ${reasonOf(error)}`);
+  }
 }
