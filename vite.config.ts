@@ -3,6 +3,7 @@ import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build, createLogger } from 'vite';
 import { defineConfig, type Plugin } from 'vitest/config';
+import { contentPolicy } from './lib/node/content-policy.ts';
 import { spellOut } from './scripts/spell-out.mjs';
 
 const root = fileURLToPath(new URL('.', import.meta.url));
@@ -12,6 +13,13 @@ function joinMarkup(): Plugin {
   const join = (text: string): string =>
     text.replace(/<!-- #(\S+) -->/g, (_, file: string) => join(readFileSync(resolve(root, file), 'utf8').trimEnd()));
   return { name: 'join-markup', transformIndexHtml: { order: 'pre', handler: join } };
+}
+
+/** Writes the Content-Security-Policy into the page, ahead of everything that loads. */
+function guardPage(): Plugin {
+  const charset = '<meta charset="utf-8">';
+  const policy = `<meta http-equiv="Content-Security-Policy" content="${contentPolicy}">`;
+  return { name: 'guard-page', apply: 'build', transformIndexHtml: page => page.replace(charset, `${charset}\n${policy}`) };
 }
 
 /** Copies what ships as files beside the page: authors' fonts, interface fonts, pictures, the welcome work. */
@@ -60,9 +68,16 @@ export default defineConfig({
   root: resolve(root, 'page'),
   cacheDir: resolve(root, '.cache/vite'),
   publicDir: false,
-  plugins: [joinMarkup(), shipFiles(), hostPrograms()],
+  plugins: [joinMarkup(), guardPage(), shipFiles(), hostPrograms()],
   css: { postcss: { plugins: [spellOutSelectors] } },
-  build: { outDir: resolve(root, 'dist'), emptyOutDir: true, target: 'es2023', chunkSizeWarningLimit: 4000 },
+  build: {
+    outDir: resolve(root, 'dist'),
+    emptyOutDir: true,
+    target: 'es2023',
+    chunkSizeWarningLimit: 4000,
+    // A small worklet would become a data: URL, which the page may not run.
+    assetsInlineLimit: file => (/\.[mc]?[jt]s$/.test(file) ? false : undefined),
+  },
   test: {
     root,
     include: ['**/*.test.ts'],

@@ -1,6 +1,7 @@
 import { createReadStream } from 'node:fs';
 import type { IncomingMessage, RequestListener, ServerResponse } from 'node:http';
 import path from 'node:path';
+import { contentPolicy } from '../lib/node/content-policy';
 import { programFile } from '../lib/program-files';
 
 /** Answers the page's requests. `programFolder` holds the page; `settingsFile` lies in it and is never given away. */
@@ -36,7 +37,7 @@ function staticFile(response: ServerResponse, programFolder: string, settingsFil
   const content = createReadStream(found.file);
   content.once('error', () => (response.headersSent ? response.destroy() : answer(response, 404, { error: 'not found' })));
   content.once('open', () => {
-    response.writeHead(200, { 'Content-Type': found.type, 'Content-Length': found.size });
+    response.writeHead(200, { 'Content-Type': found.type, 'Content-Length': found.size, 'Content-Security-Policy': contentPolicy });
     content.pipe(response);
   });
   response.once('close', () => content.destroy());

@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { contentPolicy, watchOrigin } from '../../lib/node/content-policy';
 import { programFile } from '../../lib/program-files';
 import { startBrowser } from './browser';
 import { warnInBrowser } from './dialogs/browser-box';
@@ -17,7 +18,6 @@ const isOwn = (url: string) => url.startsWith(`${origin}/`);
 const home = `${origin}/`;
 
 /** The small frame that reports a wish to close even while the page hangs. */
-const watchOrigin = 'http://schliessen.invalid';
 const watchAddress = `${watchOrigin}/`;
 const watchPage = `<!doctype html><script>addEventListener('beforeunload', () => schliessen(''))</script>`;
 
@@ -158,6 +158,7 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     const reply = (method: string, fields: object) => browser.send(method, { requestId, ...fields }, from).catch(() => {});
     const answer = (responseCode: number, type = 'text/plain', body: Buffer | string = '') => {
       const responseHeaders = [{ name: 'Content-Type', value: type }];
+      if (type.includes('javascript')) responseHeaders.push({ name: 'Content-Security-Policy', value: contentPolicy });
       return reply('Fetch.fulfillRequest', { responseCode, responseHeaders, body: Buffer.from(body).toString('base64') });
     };
     if (url === watchAddress) return answer(200, 'text/html', watchPage);

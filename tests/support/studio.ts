@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { type BrowserContext, test as base, expect, type Page } from '@playwright/test';
+import { contentPolicy } from '../../lib/node/content-policy';
 
 const program = path.resolve(import.meta.dirname, '../../dist');
 const types: Record<string, string> = {
@@ -16,14 +17,18 @@ const types: Record<string, string> = {
   '.svg': 'image/svg+xml',
 };
 
-/** Serves the built program at the address that the desktop window uses, without opening a port. */
+/**
+ * Serves the built program at the address that the desktop window uses, without opening a port. Its Content-Security-Policy forbids
+ * eval, so `waitForFunction` takes a function here, never a text.
+ */
 export async function serveProgram(context: BrowserContext) {
   await failOnPageErrors(context);
   await context.route('http://localhost/**', async route => {
     const name = decodeURIComponent(new URL(route.request().url()).pathname);
     const file = path.join(program, name === '/' ? 'index.html' : name);
     try {
-      await route.fulfill({ body: await readFile(file), contentType: types[path.extname(file)] ?? 'application/octet-stream' });
+      const contentType = types[path.extname(file)] ?? 'application/octet-stream';
+      await route.fulfill({ body: await readFile(file), contentType, headers: { 'Content-Security-Policy': contentPolicy } });
     } catch {
       await route.fulfill({ status: 404, body: 'Nicht gefunden' });
     }

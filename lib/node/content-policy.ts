@@ -1,0 +1,29 @@
+/** The frame through which the desktop window hears of a wish to close while its page hangs. No such site exists. */
+export const watchOrigin = 'http://schliessen.invalid';
+
+const own = "'self'";
+const made = 'data: blob:';
+
+const allowed = {
+  'default-src': "'none'",
+  'script-src': own,
+  'worker-src': own,
+  // A book's formatting stands in style attributes.
+  'style-src': `${own} 'unsafe-inline'`,
+  'img-src': `${own} ${made}`,
+  'media-src': `${own} ${made}`,
+  'font-src': `${own} ${made}`,
+  'connect-src': `${own} ${made} http://127.0.0.1:*`,
+  'frame-src': watchOrigin,
+  'base-uri': "'none'",
+  'form-action': "'none'",
+};
+
+/**
+ * The Content-Security-Policy: nothing runs or loads but the program's own files and what the page has made itself, and no
+ * connection leaves this machine. The build writes it into the page, from where the page's own windows inherit it. A worker
+ * inherits nothing, so whoever serves the program's files sends it as a header too.
+ */
+export const contentPolicy = Object.entries(allowed)
+  .map(rule => rule.join(' '))
+  .join('; ');
