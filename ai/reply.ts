@@ -1,4 +1,5 @@
 /** Reads what a model sent when it was asked for JSON. A reply is foreign input: unreadable is an error, never "nothing found". */
+import { type Found, jsonIn } from './reply-json';
 
 /** The reply holds nothing of the wanted shape. Its message can be shown. */
 export class UnreadableReply extends Error {
@@ -7,38 +8,58 @@ export class UnreadableReply extends Error {
   }
 }
 
-function jsonIn(reply: string): unknown {
-  const stretch = /[[{].*[\]}]/s.exec(reply.replace(/<think>.*?<\/think>/gs, ''))?.[0];
-  try {
-    return JSON.parse(stretch ?? '');
-  } catch {
-    throw new UnreadableReply();
-  }
-}
-
 const isFields = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && !!value && !Array.isArray(value);
+
+/** The answer itself is longer than an example of the format or a footnote beside it. */
+const longestFirst = (found: Found[]) => found.toSorted((a, b) => b.length - a.length);
+
+/** The value itself and what it merely wraps: `[{…}]`, `{"ergebnis": {…}}`. */
+function unwrapped(value: unknown): unknown[] {
+  const members = typeof value === 'object' && value ? Object.values(value) : [];
+  return members.length === 1 ? [value, ...unwrapped(members[0])] : [value];
+}
 
 /** The object in a reply, as `shape` makes it; `shape` answers null for one that is not what was asked for. Throws `UnreadableReply`. */
 export function readObject<T>(reply: string, shape: (fields: Record<string, unknown>) => T | null): T {
-  const value = jsonIn(reply);
-  const result = isFields(value) ? shape(value) : null;
-  if (result === null) throw new UnreadableReply();
-  return result;
+  const found = jsonIn(reply);
+  if (found.some(({ isCut }) => isCut)) throw new UnreadableReply();
+  for (const fields of longestFirst(found).flatMap(({ value }) => unwrapped(value).filter(isFields))) {
+    const result = shape(fields);
+    if (result !== null) return result;
+  }
+  throw new UnreadableReply();
+}
+
+/** The value when it is a list, else the lists that it holds. */
+function listsIn(value: unknown): unknown[][] {
+  if (Array.isArray(value)) return [value];
+  return isFields(value) && !value.error ? Object.values(value).flatMap(listsIn) : [];
+}
+
+function saysNothingFound({ value, isCut }: Found): boolean {
+  const lists = listsIn(value);
+  return !isCut && lists.length > 0 && lists.every(list => !list.length);
 }
 
 /**
  * The list in a reply, also one that is wrapped in an object or is a single entry. Entries for which `entry` answers null are left
- * out. Empty only when the model sent an empty list; throws `UnreadableReply` when nothing of it can be used.
+ * out, and so is one that breaks off. Empty only when the model sent an empty list; throws `UnreadableReply` when nothing of it can
+ * be used.
  */
 export function readList<T>(reply: string, entry: (value: unknown) => T | null): T[] {
-  const value = jsonIn(reply);
-  const single = isFields(value) ? entry(value) : null;
-  if (single !== null) return [single];
-  const list = isFields(value) ? Object.values(value).find(Array.isArray) : value;
-  if (!Array.isArray(list)) throw new UnreadableReply();
-  const entries = list.map(entry).filter(each => each !== null);
-  if (list.length && !entries.length) throw new UnreadableReply();
-  return entries;
+  const usable = (values: unknown[]) => values.map(value => entry(value)).filter(each => each !== null);
+  const isLoose = (value: unknown) => isFields(value) && !(Object.keys(value).length === 1 && listsIn(value).length);
+  const found = jsonIn(reply);
+  for (const { value } of longestFirst(found)) {
+    // Entries without a list around them may be several, one below the other.
+    if (isLoose(value) && entry(value) !== null) return usable(found.map(each => each.value).filter(isLoose));
+    const entries = listsIn(value)
+      .map(usable)
+      .find(list => list.length);
+    if (entries) return entries;
+  }
+  if (found.every(saysNothingFound) && found.some(({ endsLine }) => endsLine)) return [];
+  throw new UnreadableReply();
 }
 
 /** A member of a reply as trimmed text: numbers are written out, lists joined by ", ", anything else is empty. */

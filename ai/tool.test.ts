@@ -1,0 +1,80 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, it, vi } from 'vitest';
+import { AiTool, type ToolRun } from './tool';
+
+/** The questions that have reached the model, each waiting for its answer. */
+let asked: { resolve(reply: string): void; reject(error: Error): void }[];
+const question = (number: number) => vi.waitFor(() => asked[number] ?? expect.unreachable());
+
+beforeEach(() => {
+  asked = [];
+  localStorage.setItem('tintenkate.activeWorkId', 'erstes');
+  window.callAiTask = () => new Promise((resolve, reject) => asked.push({ resolve, reject }));
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+});
+
+const aRun = (more: Partial<ToolRun<string>> = {}) =>
+  ({
+    ask: ask => ask('chat', 'Frage'),
+    show: vi.fn(),
+    fail: vi.fn(),
+    drop: vi.fn(),
+    ...more,
+  }) satisfies ToolRun<string>;
+
+it('a second click asks nothing, and the button is itself again after a failure', async () => {
+  const button = Object.assign(document.createElement('button'), { textContent: 'Fragen' });
+  const [tool, run] = [new AiTool(), aRun({ button, busyText: 'Denkt nach …' })];
+  const first = tool.run(run);
+  const waiting = await question(0);
+  expect([button.disabled, button.textContent]).toEqual([true, 'Denkt nach …']);
+  expect(await tool.run(run)).toBe('declined');
+  waiting.reject(new Error('Nicht erreichbar.'));
+  expect(await first).toBe('failed');
+  expect(run.fail).toHaveBeenCalledExactlyOnceWith('Nicht erreichbar.', expect.any(Error));
+  expect([asked.length, button.disabled, button.textContent]).toEqual([1, false, 'Fragen']);
+});
+
+it('a late answer neither replaces the newer one nor takes its waiting sign away', async () => {
+  const [tool, older, newer] = [new AiTool(), aRun(), aRun()];
+  const outcomes = Promise.all([tool.run(older), tool.run(newer)]);
+  (await question(1)).resolve('neu');
+  (await question(0)).resolve('alt');
+  expect(await outcomes).toEqual(['dropped', 'shown']);
+  expect(newer.show).toHaveBeenCalledExactlyOnceWith('neu');
+  expect(older.show).not.toHaveBeenCalled();
+  expect(older.drop).not.toHaveBeenCalled();
+});
+
+it.each([
+  ['another work is open', () => localStorage.setItem('tintenkate.activeWorkId', 'zweites')],
+  ['its dialog was closed', (tool: AiTool) => tool.cancel()],
+])('a chain of questions ends in silence when %s', async (_, change) => {
+  const tool = new AiTool();
+  const run = aRun({ ask: async ask => (await ask('lektor', 'Kapitel 1')) + (await ask('lektor', 'Kapitel 2')) });
+  const outcome = tool.run(run);
+  const first = await question(0);
+  change(tool);
+  first.resolve('gut');
+  expect([await outcome, asked.length]).toEqual(['dropped', 1]);
+  expect(run.drop).toHaveBeenCalledOnce();
+  expect(run.show).not.toHaveBeenCalled();
+  expect(run.fail).not.toHaveBeenCalled();
+});
+
+it('nothing is sent when the check says no, or the work changes while it asks the author', async () => {
+  const switching = async () => {
+    localStorage.setItem('tintenkate.activeWorkId', 'zweites');
+    return true;
+  };
+  for (const check of [() => false, switching]) expect(await new AiTool().run(aRun({ check }))).toBe('declined');
+  expect(asked).toEqual([]);
+});
+
+it('a result that could not be stored is a failure, told by a notice', async () => {
+  window.customAlert = vi.fn();
+  const outcome = new AiTool().run(aRun({ show: () => Promise.reject(new Error('Speicher voll.')), fail: undefined }));
+  (await question(0)).resolve('gut');
+  expect(await outcome).toBe('failed');
+  expect(window.customAlert).toHaveBeenCalledWith('Fehler', 'Speicher voll.', '⚠️', 'KI');
+});
