@@ -1,0 +1,23 @@
+import { existsSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import { OLLAMA_PORT } from '../lib/ollama';
+
+/** The settings of a build: every address outside the program stands here. An empty address means that this build has no such service. */
+const settings = {
+  /** The maker's relay to the online models, an HTTPS address. Its host is named when the author is asked for consent. */
+  TK_GEMINI_URL: '',
+  /** The chat proxy of development runs, an HTTPS address. */
+  OPENAI_PROXY_URL: '',
+  /** Where Ollama's installer and archives are, under `/download/`; `/download/mac` is the page for macOS. */
+  OLLAMA_SITE_URL: 'https://ollama.com',
+  /** Where the host starts and looks for the local model server. The page knows only the usual port, so only tests move it. */
+  OLLAMA_PORT: OLLAMA_PORT as number,
+};
+
+export type BuildSettings = typeof settings;
+
+/** The settings above. A file `build-settings.json` in the program folder replaces those that it names, without a new build. */
+export function buildSettings(programFolder: string): BuildSettings {
+  const file = path.join(programFolder, 'build-settings.json');
+  return { ...settings, ...(existsSync(file) && JSON.parse(readFileSync(file, 'utf8'))) };
+}
