@@ -1,21 +1,37 @@
 /** What the author knows about the story beside its text: characters, world, plot, research and series. */
 declare global {
   interface Window {
+    // The plans of the active work. Each is read anew at every call and is complete whatever was stored: every member of its type
+    // is there, texts are texts. A work that has stored nothing has the examples that its panels show. Only read them.
+
+    getCodex?(): CodexData;
     /**
      * The characters, places and relations of the active work as text for a prompt; empty when there are none. Longer
      * texts are cut at `maxLength` (3000 unless given) and end with " …".
      */
     getWorldCodexContext?(maxLength?: number): string;
-
-    // Plot strands
-    /** The strands of the active work, in the order of their creation. The panel edits this very list: only read it. */
+    /** The events in the order of their creation. */
+    getTimeline?(): readonly TimelineEvent[];
+    /** The strands in the order of their creation. A colour is always "#rrggbb". */
     getCurrentSubplots?(): readonly Subplot[];
-    /** Which strands run in which chapter, read anew at every call. */
+    /**
+     * For each of so many chapters, by position: the ids of its strands, also those that old versions stored, and the "#rrggbb" of
+     * its row in a list of chapters. Marks stay at their positions when chapters move.
+     */
+    getChapterStrands?(chapters: number): { ids: string[]; color: string }[];
+    /** The marks as they are stored. */
     getChapterSubplotsMap?(): ChapterSubplotMap;
-    /** Stores the map for the active work and has gaps and chapter list drawn again. */
-    saveChapterSubplotsMap?(map: ChapterSubplotMap): void;
+    /** Stores the map and has gaps and chapter list drawn again. False when the store refused or the work is being switched. */
+    saveChapterSubplotsMap?(map: ChapterSubplotMap): boolean;
 
-    /** Draws the research drawer anew from the store. Call it after adding an item or after a change of the work. */
+    // Research.
+
+    /**
+     * Puts a note at the front of a work's research (the active one's unless given) and has the drawer drawn. It gets an id when it
+     * brings none, or one that is taken. True once the store has confirmed it; false when not, and the author has been told. Never rejects.
+     */
+    addResearchNote?(note: NewResearchItem<ResearchNote>, workId?: string): Promise<boolean>;
+    /** Draws the research drawer anew from the store, while it is open. */
     renderResearchPanel?(): Promise<void>;
 
     /** Series of works and the search through all their texts. */
@@ -124,6 +140,9 @@ export interface TimelineEvent {
 // Research: `tintenkate.research.` and the work's id in the indexed store, a list with the newest item first.
 
 export type ResearchItem = ResearchNote | ResearchLink | ResearchSource | ResearchFile;
+
+/** An item before it is stored. */
+export type NewResearchItem<Item = ResearchItem> = Item extends unknown ? Omit<Item, 'id' | 'addedAt'> & { id?: string } : never;
 
 interface ResearchEntry {
   /** Unique within the list. */

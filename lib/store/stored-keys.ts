@@ -80,6 +80,7 @@ export const workKeys = {
   }),
   timeline: perWork('tintenkate.timeline.', 'key-value', 'Zeitleiste', { project: 'timeline', archive: 'Timeline.json', deleted }),
   research: perWork('tintenkate.research.', 'indexed', 'Recherche', { project: 'research' }),
+  universeIndex: perWork('tintenkate.universeIndex.', 'indexed', 'Suchindex des Universums'),
 
   // Review.
   testReaders: perWork('tintenkate.testleser.', 'key-value', 'Testleser', { project: 'testleser', archive: 'Testleser.json', deleted }),
@@ -124,6 +125,10 @@ export const studioKeys = {
   // Language models.
 
   // Planning.
+  universes: once('tintenkate.universes.v1', 'key-value', 'Universen und Reihen'),
+  boardDock: once('tintenkate.denkbrettDockPos', 'key-value', 'Platz des Denkbretts'),
+  storycardsDock: once('tintenkate.storycardsDockPos', 'key-value', 'Platz der Storykarten'),
+  legacyChapterStrand: once('tintenkate.chap_sp', 'key-value', 'Handlungsstrang eines Kapitels (alt)', { family }),
 
   // Analysis.
 

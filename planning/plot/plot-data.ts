@@ -1,0 +1,72 @@
+import { readText } from '../../lib/store/key-value';
+import { studioKeys, workKeys } from '../../lib/store/stored-keys';
+import { isObject } from '../../lib/store/work-record';
+import { Plan, storedEntries, storedText } from '../plan';
+import type { ChapterSubplotMap, Storycard, Subplot } from '../published';
+import { mainColour, phases } from './strands';
+
+const seedSubplots = (): Subplot[] => [
+  { id: 'sp_main', title: 'A-Plot (Hauptstrang)', color: mainColour, desc: 'Der zentrale Hauptkonflikt', phase: 'escalation' },
+  { id: 'sp_b', title: 'B-Plot (Beziehung / Romanze)', color: '#b66d82', desc: 'Zwischenmenschliche Dynamik', phase: 'setup' },
+  { id: 'sp_c', title: 'C-Plot (Geheimnis / Hinterhalt)', color: '#567b95', desc: 'Rätsel, Schatten und Gegenkräfte', phase: 'setup' },
+];
+
+/** The strands of a work. Whatever was stored, a colour is "#rrggbb" and may go into a style. */
+export const subplots = new Plan<Subplot[]>({
+  key: workKeys.subplots.key,
+  what: 'deine Handlungsstränge',
+  isShape: Array.isArray,
+  normalise: list =>
+    storedEntries<Subplot>(list, ['id', 'title', 'color', 'desc', 'phase']).map(strand => ({
+      ...strand,
+      color: /^#[\da-f]{6}$/i.test(strand.color) ? strand.color : mainColour,
+      phase: Object.hasOwn(phases, strand.phase) ? strand.phase : 'setup',
+    })),
+  seed: seedSubplots,
+});
+
+/** The scene cards of a work, in the order of the board. */
+export const storycards = new Plan<Storycard[]>({
+  key: workKeys.storycards.key,
+  what: 'deine Storykarten',
+  isShape: Array.isArray,
+  normalise: list => storedEntries<Storycard>(list, ['id', 'title', 'text', 'subplotId', 'turningPoint']),
+  seed: () => [
+    {
+      id: 'sc_1',
+      title: 'Szene 1: Der Fund',
+      text: 'Marcus entdeckt die verlassene Bibliothek im Nebel.',
+      subplotId: 'sp_main',
+      turningPoint: 'Auftakt',
+    },
+  ],
+  unreadable: () => [],
+});
+
+/** Which strands run in which chapter. The marks stay at their positions when chapters move. */
+export const strandMarks = new Plan<ChapterSubplotMap>({
+  key: workKeys.chapterSubplots.key,
+  what: 'die Handlungsstränge deiner Kapitel',
+  isShape: stored => isObject(stored) && Object.values(stored).every(Array.isArray),
+  normalise: (map: Record<string, unknown[]>) => Object.fromEntries(Object.entries(map).map(([at, ids]) => [at, ids.map(storedText)])),
+  seed: () => ({}),
+});
+
+/** The ids of a chapter's strands. Only a chapter that the map does not know takes the one that old versions stored for its position. */
+export function strandIdsAt(map: ChapterSubplotMap, position: number): string[] {
+  const marked = map[position];
+  if (marked) return marked;
+  const legacy = readText(`${studioKeys.legacyChapterStrand.name}.${position}`);
+  return legacy.state === 'found' && legacy.value ? [legacy.value] : [];
+}
+
+/** For each of a work's first chapters its strands, and the colour of the first of them. */
+export function chapterStrands(workId: string, chapters: number): { ids: string[]; color: string }[] {
+  const map = strandMarks.read(workId);
+  const strands = subplots.read(workId);
+  return Array.from({ length: chapters }, (_, position) => {
+    const ids = strandIdsAt(map, position);
+    const first = map[position] ? ids[0] : (ids[0] ?? 'sp_main');
+    return { ids, color: (strands.find(({ id }) => id === first) ?? strands[0])?.color ?? mainColour };
+  });
+}

@@ -1,0 +1,37 @@
+import type { ChapterSubplotMap, Subplot } from '../published';
+
+/** The colour of the main plot, and of whatever has no strand. */
+export const mainColour = '#c5a45c';
+
+/** The phases of a strand, in the order in which it passes them. */
+export const phases: Record<Subplot['phase'], { sign: string; name: string }> = {
+  setup: { sign: '🟢', name: 'Setup' },
+  escalation: { sign: '🟡', name: 'Eskalation' },
+  climax: { sign: '🔴', name: 'Klimax' },
+  resolved: { sign: '⚪', name: 'Aufgelöst' },
+};
+
+/** The strand in whose colour and name a card is shown. */
+export function strandOf(subplotId: string, strands: readonly Subplot[]): Pick<Subplot, 'title' | 'color'> {
+  return strands.find(({ id }) => id === subplotId) ?? strands[0] ?? { title: 'Hauptplot', color: mainColour };
+}
+
+/** In how many entries of the map a strand is marked, also beyond the last chapter. */
+export const timesMarked = (map: ChapterSubplotMap, id: string) => Object.values(map).filter(ids => ids.includes(id)).length;
+
+/** Sets a strand's mark in a chapter, or takes it away. A chapter without marks keeps its empty entry. */
+export function toggleMark(map: ChapterSubplotMap, position: number, id: string) {
+  const ids = map[position] ?? [];
+  map[position] = ids.includes(id) ? ids.filter(each => each !== id) : [...ids, id];
+}
+
+const shortestGap = 3;
+
+/** The open strands that have begun and are missing from the last three chapters or more. `last` counts chapters from 1. */
+export function findGaps(strands: readonly Subplot[], idsByChapter: readonly (readonly string[])[]) {
+  return strands
+    .filter(({ phase }) => phase !== 'resolved')
+    .map(({ id, title }) => ({ title, last: idsByChapter.findLastIndex(ids => ids.includes(id)) + 1 }))
+    .map(strand => ({ ...strand, gap: idsByChapter.length - strand.last }))
+    .filter(({ last, gap }) => last > 0 && gap >= shortestGap);
+}

@@ -1,0 +1,29 @@
+import { publish } from '../lib/publish';
+import { activeWorkId } from '../lib/store/key-value';
+import { codex, plantCodexSeed } from './codex/codex-data';
+import { buildWorldCodexContext } from './codex/world-context';
+import { chapterStrands, strandMarks, subplots } from './plot/plot-data';
+import { addResearchItems } from './research/research-list';
+import { followActiveWork } from './shown-work';
+import { timeline } from './timeline/timeline-data';
+
+/** Offers the active work's plans to the other rooms. None of it needs a panel. */
+export function publishPlans() {
+  followActiveWork();
+  addEventListener('tintenkate:work-changed', plantCodexSeed);
+  for (const plan of [subplots, strandMarks]) plan.onChange(() => window.scanChapters?.());
+  publish({
+    getCodex: () => codex.read(activeWorkId()),
+    getWorldCodexContext: maxLength => buildWorldCodexContext(codex.read(activeWorkId()), maxLength),
+    getCurrentSubplots: () => subplots.read(activeWorkId()),
+    getChapterSubplotsMap: () => strandMarks.read(activeWorkId()),
+    getChapterStrands: chapters => chapterStrands(activeWorkId(), chapters),
+    saveChapterSubplotsMap: map =>
+      strandMarks.change(stored => {
+        for (const position of Object.keys(stored)) delete stored[position];
+        Object.assign(stored, map);
+      }),
+    getTimeline: () => timeline.read(activeWorkId()),
+    addResearchNote: (note, workId) => addResearchItems([note], workId),
+  });
+}
