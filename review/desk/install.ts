@@ -1,9 +1,47 @@
 import { publish } from '../../lib/publish';
+import { byId } from '../../lib/ui/dom';
+import { openModal } from '../../lib/ui/modal';
 import { callAi } from './ai-queue';
 import { closeLektorModal, installResultDialog, showDramaResult } from './result-dialog';
 
+/** The tools, with their long prompts and word lists, are loaded when the panel is first shown. */
+async function use(controlId: string) {
+  const { tools } = await import('./tools');
+  await tools[controlId]?.();
+}
+
+function openHelp(event: Event) {
+  event.stopPropagation();
+  const help = byId('lektorHelpModal');
+  if (!help) return;
+  const ignoreEscape = (key: KeyboardEvent) => key.key === 'Escape' && key.preventDefault();
+  openModal(help, { focus: byId('closeLektorHelpFooterBtn'), onKey: ignoreEscape });
+}
+
+function wirePanel(panel: HTMLElement) {
+  const whenShown = new MutationObserver(() => {
+    if (panel.hidden) return;
+    whenShown.disconnect();
+    void use('bodyEmotionSelect');
+  });
+  whenShown.observe(panel, { attributeFilter: ['hidden'] });
+  panel.addEventListener('click', event => {
+    const button = (event.target as Element).closest('button[id]');
+    if (button) void use(button.id);
+  });
+  byId('bodyEmotionSelect')?.addEventListener('change', () => use('bodyEmotionSelect'));
+  byId('customBodyInput')?.addEventListener('keydown', event => {
+    if (event.key === 'Enter' && !event.isComposing) void use('findCustomBodyBtn');
+  });
+  byId('openLektorHelpBtn')?.addEventListener('click', openHelp);
+}
+
 /** Starts the desk and the result dialog that it shares with the plot tools. */
 export function installLektorDesk() {
+  if (window.showDramaResult) return;
+  if (!window.TintenkateLektorQuality) console.error('[Lektor] Der Qualitätskern fehlt; KI-Änderungen lassen sich nicht sicher anwenden.');
   publish({ showDramaResult, closeDramaResult: closeLektorModal, callLektorAi: callAi });
   installResultDialog();
+  const panel = byId('lektorSidePanel');
+  if (panel) wirePanel(panel);
 }

@@ -1,0 +1,140 @@
+import { readList, readObject, replyText, UnreadableReply } from '../../ai/published';
+import { withoutThoughts } from '../../lib/ollama';
+import { isObject } from '../../lib/store/work-record';
+import type { CodexCharacter, TimelineEvent, WorldEntity } from '../../planning/published';
+import { fenced, type PromptExcerpt, truncationNoteFor } from './excerpt';
+
+/** A stored record, of which any member may be missing or of another type. */
+type Unchecked<T> = { [Name in keyof T]?: unknown };
+
+/** What the author has noted about her story. */
+export interface StoryFacts {
+  chars: Unchecked<CodexCharacter>[];
+  worldEntities: Unchecked<WorldEntity>[];
+  timeline: Unchecked<TimelineEvent>[];
+}
+
+export type ContinuityIssue = Record<'pillar' | 'severity' | 'target' | 'page' | 'quote' | 'issue' | 'solution', string>;
+export type ContinuityPassed = Record<'pillar' | 'target' | 'summary', string>;
+
+export interface ContinuityFindings {
+  issues: ContinuityIssue[];
+  passed: ContinuityPassed[];
+}
+
+export const CONTINUITY_ROLE =
+  'Du bist ein erfahrener Roman-Lektor. Du erkennst natürliche Handlungsfortschritte und meldest nur echte logische Brüche.';
+
+const orDash = (value: unknown) => replyText(value) || '–';
+
+function characterLine({ name, role, age, appearance, desc }: Unchecked<CodexCharacter>): string {
+  const looks = isObject(appearance) ? `${replyText(appearance.build)} ${replyText(appearance.features)}`.trim() : '';
+  return `[Figur ${replyText(name)}]: Rolle: ${orDash(role)}, Alter: ${orDash(age)}, Aussehen: ${looks}, Merkmale: ${replyText(desc)}`;
+}
+
+const worldLine = ({ name, type, location, desc }: Unchecked<WorldEntity>) =>
+  `[Schauplatz/Objekt ${replyText(name)}]: Typ: ${orDash(type)}, Ort: ${orDash(location)}, Beschreibung: ${replyText(desc)}`;
+
+const eventLine = ({ date, year, title, chars }: Unchecked<TimelineEvent>) =>
+  `[Ereignis ${replyText(date) || replyText(year) || 'Zeit'}]: ${replyText(title)} - Figuren: ${replyText(chars)}`;
+
+/** Asks for the breaks between a text and the facts of its story, as JSON. */
+export function continuityPrompt(excerpt: PromptExcerpt, { chars, worldEntities, timeline }: StoryFacts): string {
+  return `Führe eine logische 5-Säulen-Kontinuitätsprüfung für den folgenden MANUSKRIPTTEXT durch.
+${truncationNoteFor(excerpt, 'Manuskripttext')}
+1. MANUSKRIPTTEXT (Hauptfokus):
+${fenced(excerpt.text)}
+
+2. HINTERLEGTE FAKTEN DER WELT (Referenz):
+FIGUREN:
+${chars.map(characterLine).join('\n') || 'Keine Figuren hinterlegt.'}
+
+SCHAUPLÄTZE & ORTE:
+${worldEntities.map(worldLine).join('\n') || 'Keine Schauplätze hinterlegt.'}
+
+TIMELINE:
+${timeline.map(eventLine).join('\n') || 'Keine Timeline hinterlegt.'}
+
+STRENGE LEKTORATSREGELN GEGEN FEHLALARME (UNBEDINGT BEACHTEN):
+- Lies aufmerksam und achte auf die natürliche Reihenfolge der Ereignisse.
+- Stellt eine Figur ein Getränk, eine Speise oder etwas anderes Verbrauchbares ab oder leert es, und bekommt oder bestellt sie später ein weiteres, ist das KEIN Fehler (es ist ein neues Glas). Melde so etwas NIEMALS.
+- Wechsel des Raums oder der Position innerhalb einer Szene sind gewollte Schritte der Handlung.
+- Melde NIEMALS, dass eine hinterlegte Figur nicht vorkommt oder fehlt.
+- Steht oben ein "HINWEIS ZUR TEXTLÄNGE", dann ist das abrupte Ende technisch bedingt. Melde es nicht als offenes Ende, fehlende Auflösung oder Widerspruch.
+- Melde NUR echte Brüche:
+  a) Eine Figur tut Unmögliches (sie greift mit gefesselten Händen nach etwas, eine tote Figur handelt weiter).
+  b) Aussehen oder Persönlichkeit brechen nachweislich mit den hinterlegten Fakten.
+  c) Eine Figur kennt geheime Informationen, ohne sie erfahren zu haben.
+  d) Gegenstände ändern ohne jede Handlung wie durch Zauberei ihren Zustand (ein Mantel wird ausgezogen und im selben Satz noch getragen).
+
+AUSGABEFORMAT:
+Antworte strikt mit einem gültigen JSON-Objekt ohne Begleittext, in dieser Form:
+{
+  "issues": [
+    {
+      "pillar": "char",
+      "severity": "critical",
+      "target": "betroffene Figur oder betroffenes Element",
+      "page": 1,
+      "quote": "exaktes Zitat der problematischen Stelle",
+      "issue": "Begründung, worin der Bruch liegt",
+      "solution": "konkreter Lösungsvorschlag"
+    }
+  ],
+  "passed": [
+    {
+      "pillar": "location",
+      "target": "geprüfter Bereich, geprüfte Figur oder Handlung",
+      "summary": "warum es stimmig ist"
+    }
+  ]
+}
+"pillar" ist nur "char", "knowledge", "location", "time" oder "item". "severity" ist "critical" bei schweren Widersprüchen und "warning" bei möglichen Unklarheiten. Findest du keine Fehler, bleibt "issues" eine leere Liste.`;
+}
+
+function readIssue(entry: unknown): ContinuityIssue | null {
+  const fields = typeof entry === 'string' ? { issue: entry } : entry;
+  if (!isObject(fields)) return null;
+  const issue = {
+    pillar: replyText(fields.pillar).toLowerCase(),
+    severity: replyText(fields.severity).toLowerCase(),
+    target: replyText(fields.target),
+    page: replyText(fields.page),
+    quote: replyText(fields.quote),
+    issue: replyText(fields.issue),
+    solution: replyText(fields.solution),
+  };
+  return issue.issue || issue.quote || issue.target ? issue : null;
+}
+
+function readPassed(entry: unknown): ContinuityPassed | null {
+  const fields = typeof entry === 'string' ? { summary: entry } : entry;
+  if (!isObject(fields)) return null;
+  return { pillar: replyText(fields.pillar).toLowerCase(), target: replyText(fields.target), summary: replyText(fields.summary) };
+}
+
+function readReport({ issues, passed }: Record<string, unknown>): ContinuityFindings | null {
+  if (!Array.isArray(issues) && !Array.isArray(passed)) return null;
+  const named = Array.isArray(issues) ? issues : isObject(issues) ? [issues] : [];
+  const report = {
+    issues: named.map(readIssue).filter(each => each !== null),
+    passed: (Array.isArray(passed) ? passed : []).map(readPassed).filter(each => each !== null),
+  };
+  // Objections that can't be read must not come out as "no objections".
+  return named.length && !report.issues.length ? null : report;
+}
+
+/** The report in a reply, which may also be a bare list of issues. Throws `UnreadableReply` rather than let anything pass unread. */
+export function readContinuityReply(reply: string): ContinuityFindings {
+  try {
+    return readObject(reply, readReport);
+  } catch {
+    const bare = withoutThoughts(reply)
+      .replace(/```(json)?/g, '')
+      .trim();
+    if (/^\[\s*\]$/.test(bare)) return { issues: [], passed: [] };
+    const issues = /^[^{]*\[\s*\{/.test(bare) ? readList(bare, readIssue) : [];
+    if (!issues.length) throw new UnreadableReply();
+    return { issues, passed: [] };
+  }
+}

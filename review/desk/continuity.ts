@@ -1,0 +1,41 @@
+import { activeWorkId } from '../../lib/store/key-value';
+import { reasonOf } from '../../lib/text';
+import { busy } from '../../lib/ui/busy';
+import { byId } from '../../lib/ui/dom';
+import { nativeAlert } from '../../lib/ui/native-box';
+import { type Choice, filterPills } from '../../lib/ui/tabs';
+import { callAi } from './ai-queue';
+import { type ContinuityReport, renderContinuityReport } from './continuity-report';
+import { CONTINUITY_ROLE, continuityPrompt, readContinuityReply } from './continuity-request';
+import { truncateTextForPrompt } from './excerpt';
+import { tellNoText } from './notices';
+import { getSelectedOrFullText } from './sheet-text';
+import { storyFacts } from './work-facts';
+
+const LIMIT = 8000;
+const KICKER = '5-SÄULEN-SCAN';
+
+let report: ContinuityReport | undefined;
+let pillarFilter: Choice<string> | undefined;
+
+function draw() {
+  const row = byId('continuityFilterRow');
+  if (row) pillarFilter ??= filterPills(row, { attribute: 'data-pillar', onChoose: draw });
+  if (report) renderContinuityReport(report, pillarFilter?.value ?? 'all');
+}
+
+/** Has the model compare the text with codex and timeline. After a failure the earlier report stays, bound to its own work. */
+export async function scanContinuity() {
+  const workId = activeWorkId();
+  const text = getSelectedOrFullText();
+  if (!text.trim()) return tellNoText(KICKER);
+  try {
+    await busy(byId<HTMLButtonElement>('checkContinuityBtn'), '⏳ Scannt 5 Säulen …', async () => {
+      const reply = await callAi(continuityPrompt(truncateTextForPrompt(text, LIMIT), storyFacts(workId)), CONTINUITY_ROLE);
+      report = { workId, ...readContinuityReply(reply) };
+      draw();
+    });
+  } catch (error) {
+    await (window.customAlert?.('Fehler', reasonOf(error), '❌', KICKER) ?? nativeAlert(`Fehler beim Scan: ${reasonOf(error)}`));
+  }
+}

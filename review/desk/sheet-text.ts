@@ -1,0 +1,60 @@
+import { eachTextBlock, positionedText } from '../../chapters/published';
+import { type EditorView, liveEditor, type SheetNode } from '../../core/editor/published';
+
+/** The text of a paragraph or heading, whose character i stands at position `start + i` of the document. */
+export interface BlockMap {
+  text: string;
+  start: number;
+}
+
+/** The editor of the sheet, while it is in the page. */
+export function connectedEditor(): EditorView | null {
+  const view = liveEditor()?.view;
+  return view?.dom.isConnected ? view : null;
+}
+
+/** Every text block of a document in order, also those inside lists and quotations. */
+export function textBlockMaps(doc: SheetNode): BlockMap[] {
+  const maps: BlockMap[] = [];
+  doc.forEach((child, offset) => {
+    eachTextBlock(child, offset, (block, start) => maps.push({ text: positionedText(block), start }));
+  });
+  return maps;
+}
+
+/** Every piece of text of a sheet without editor, in order. */
+export function plainTextNodes(): Text[] {
+  const nodes: Text[] = [];
+  for (const root of window.editors?.() ?? []) {
+    const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+    while (walker.nextNode()) nodes.push(walker.currentNode as Text);
+  }
+  return nodes;
+}
+
+/** What the sheet holds, with an empty line between blocks: in chapter mode one section. */
+export function sheetText(): string {
+  const view = connectedEditor();
+  if (view)
+    return textBlockMaps(view.state.doc)
+      .map(({ text }) => text)
+      .join('\n\n');
+  // biome-ignore lint/performance/useDomNodeTextContent: without a document only the layout knows where a paragraph ends
+  return (window.editors?.() ?? []).map(root => root.innerText).join('\n\n');
+}
+
+/** What is selected in the window, trimmed. Ask before any dialog opens: a field that takes the focus ends the selection. */
+export function selectedText(): string {
+  const selection = getSelection();
+  if (!selection?.rangeCount) return '';
+  const range = selection.getRangeAt(0);
+  const view = connectedEditor();
+  if (!view?.dom.contains(range.commonAncestorContainer)) return selection.toString().trim();
+  // The page's own text would lack the hidden blocks of a long book and carry the capitals of its styles.
+  const from = view.posAtDOM(range.startContainer, range.startOffset);
+  const to = view.posAtDOM(range.endContainer, range.endOffset);
+  return view.state.doc.textBetween(from, to, '\n\n', leaf => (leaf.isInline ? '\n' : '')).trim();
+}
+
+/** What a tool of the desk works on: the selection, or else the whole sheet. */
+export const getSelectedOrFullText = () => selectedText() || sheetText();

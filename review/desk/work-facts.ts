@@ -1,0 +1,42 @@
+import { replyText } from '../../ai/published';
+import { jsonOr } from '../../lib/store/key-value';
+import { studioKeys, workKeys } from '../../lib/store/stored-keys';
+import { isObject } from '../../lib/store/work-record';
+import type { StoryFacts } from './continuity-request';
+import type { LektorWorkMeta } from './critique-prompts';
+
+// What other rooms have stored about a work, for the desk's prompts. Whatever can't be read counts as not there.
+
+const entriesOf = (list: unknown) => (Array.isArray(list) ? list.filter(isObject) : []);
+
+function recordAt(key: string): Record<string, unknown> {
+  const stored = jsonOr<unknown>(key, null);
+  return isObject(stored) ? stored : {};
+}
+
+/** The characters, world entries and events of a work. */
+export function storyFacts(workId: string): StoryFacts {
+  const codex = recordAt(workKeys.codex.key(workId));
+  return {
+    chars: entriesOf(codex.chars),
+    worldEntities: entriesOf(codex.worldEntities),
+    timeline: entriesOf(jsonOr(workKeys.timeline.key(workId), null)),
+  };
+}
+
+/** The names of a work's characters, each once. */
+export function getKnownCharacterNames(workId: string): string[] {
+  return [...new Set(storyFacts(workId).chars.map(({ name }) => replyText(name)))].filter(Boolean);
+}
+
+/** Title and genre from the library, series and volume from the cover. */
+export function getWorkMetaForLektor(workId: string): LektorWorkMeta {
+  const work = entriesOf(jsonOr(studioKeys.works.name, null)).find(({ id }) => String(id) === workId);
+  const cover = recordAt(workKeys.cover.key(workId));
+  return {
+    title: replyText(work?.title) || 'Mein Roman',
+    genre: replyText(work?.genre) || 'Belletristik',
+    series: replyText(cover.series),
+    volume: replyText(cover.volume),
+  };
+}

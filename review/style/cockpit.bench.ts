@@ -1,0 +1,27 @@
+import { duration, inventBook, longestBlock, type Measure, openBook, pause } from '../../lib/measure';
+import { byId } from '../../lib/ui/dom';
+import { runFullStyleAnalysis } from './cockpit';
+
+/** A novel with speech, passives and filler words in nearly every paragraph. */
+const novel = (characters: number) => inventBook(characters).replaceAll('.</p>', '. „Das wurde doch längst gesagt“, rief sie.</p>');
+
+/** Analyses a very long novel that is on the sheet as a whole, and one of half its length. */
+export async function measureStyleCockpit(): Promise<Measure[]> {
+  window.setRightSidebarView?.('lektor');
+  const times: number[] = [];
+  for (const characters of [800_000, 1_600_000]) {
+    await openBook(novel(characters), { id: `stil${characters}`, whole: true });
+    await pause(3000);
+    const rounds: number[] = [];
+    for (let round = 0; round < 3; round++) rounds.push(await duration(runFullStyleAnalysis));
+    times.push(Math.min(...rounds));
+  }
+  const analysing = await longestBlock(runFullStyleAnalysis);
+  await pause(500);
+  const visiting = await longestBlock(() => byId('styleIssuesContainer')!.querySelector<HTMLElement>('.fw-chip')!.click());
+  return [
+    { name: 'Fenster steht im Stil-Cockpit', value: analysing, limit: 50, unit: 'ms' },
+    { name: 'Fenster steht beim Sprung zu einem Füllwort', value: visiting, limit: 50, unit: 'ms' },
+    { name: 'Stil-Cockpit: doppelter Text gegen einfachen', value: times[1]! / times[0]!, limit: 2.3, unit: '×' },
+  ];
+}

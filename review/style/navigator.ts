@@ -1,0 +1,148 @@
+import { el, fill } from '../../lib/ui/dom';
+import { findingAction, findingActions } from '../desk/findings';
+import { refusesOtherWork } from '../desk/notices';
+import type { FillerStat } from './analysis';
+import { fillerTotal } from './figures';
+import type { OccurrenceContext } from './fillers';
+import { clearStyleMarks, collectFillerOccurrences } from './occurrences';
+import { type FillerPlace, strikeFiller } from './strike';
+
+const FILLER_CHIPS_VISIBLE = 15;
+
+/** The author's choice outlasts an analysis. */
+let fillerShowAll = false;
+
+interface Visit extends FillerPlace {
+  total: number;
+  context: OccurrenceContext;
+}
+
+/** The filler words of one analysis as chips, and below them the way from one occurrence to the next. */
+export class FillerNavigator {
+  readonly element = el('div', { class: 'fw-box' });
+  #visit: Visit | null = null;
+
+  constructor(
+    private readonly stats: readonly FillerStat[],
+    private readonly workId: string,
+    private readonly afterStrike: (place: FillerPlace) => unknown,
+  ) {
+    this.#draw();
+  }
+
+  /** Shows an occurrence in the sheet and here. The index goes round at both ends; a word that is gone closes the navigator. */
+  open({ word, index }: FillerPlace) {
+    if (refusesOtherWork(this.workId)) return;
+    clearStyleMarks();
+    const occurrences = collectFillerOccurrences(word);
+    const total = occurrences.length;
+    if (!total) return this.#close();
+    const wrapped = ((index % total) + total) % total;
+    const occurrence = occurrences[wrapped]!;
+    this.#visit = { word, index: wrapped, total, context: occurrence.context() };
+    occurrence.mark();
+    this.#draw();
+    this.element.querySelector('.fw-nav')?.scrollIntoView({ block: 'nearest' });
+  }
+
+  #close() {
+    clearStyleMarks();
+    this.#visit = null;
+    this.#draw();
+  }
+
+  /**
+   * What makes a control act and keep the keyboard through the redrawing. The mouse leaves it to the sheet; a second press of
+   * Enter there would replace the selected word.
+   */
+  #control(name: string, act: () => unknown) {
+    const onclick = async ({ detail }: MouseEvent) => {
+      await act();
+      if (detail > 0) return;
+      const again = document.querySelector<HTMLElement>(`.fw-box [data-control="${name}"]`) ?? document.querySelector('.fw-chip');
+      again?.focus({ preventScroll: true });
+    };
+    return { type: 'button', 'data-control': name, onclick };
+  }
+
+  #draw() {
+    const { stats } = this;
+    const hidden = stats.length - FILLER_CHIPS_VISIBLE;
+    const toggle = this.#control('more', () => {
+      fillerShowAll = !fillerShowAll;
+      this.#draw();
+    });
+    const more = fillerShowAll ? '▲ weniger anzeigen' : `＋ ${hidden} weitere Begriffe`;
+    fill(
+      this.element,
+      el(
+        'header',
+        { class: 'fw-head' },
+        el('b', {}, '🟣 Füllwort-Übersicht'),
+        el('small', {}, `${fillerTotal(stats)} Stellen · ${stats.length} Begriffe`),
+      ),
+      el(
+        'p',
+        { class: 'fw-hint' },
+        'ℹ ',
+        el('b', {}, 'Prüfstellen, keine Fehler.'),
+        ' Die Erkennung arbeitet mit einer Wortliste und kennt den Zusammenhang nicht.',
+        el('br'),
+        'Ein „irgendwann“ oder „doch“ kann im Dialog oder für den Sinn wichtig sein – bitte jede Stelle im Kontext ansehen, bevor du etwas streichst.',
+      ),
+      el(
+        'div',
+        { class: 'tk-pills' },
+        ...(fillerShowAll ? stats : stats.slice(0, FILLER_CHIPS_VISIBLE)).map(stat => this.#chip(stat)),
+        hidden > 0 && el('button', { ...toggle, class: 'fw-more tk-quiet tk-small' }, more),
+      ),
+      this.#visit && this.#visited(this.#visit),
+    );
+  }
+
+  #chip({ word, count, dialogue }: FillerStat) {
+    const visit = this.#visit?.word === word ? this.#visit : null;
+    return el(
+      'button',
+      {
+        ...this.#control(word, () => this.open({ word, index: visit ? visit.index + 1 : 0 })),
+        class: visit ? 'fw-chip active' : 'fw-chip',
+        'data-fw': encodeURIComponent(word),
+        title: `${count}× gesamt${dialogue ? ` · davon ${dialogue}× in wörtlicher Rede` : ''}`,
+      },
+      `${word} `,
+      el('b', {}, `${count}×`),
+      dialogue > 0 && el('small', {}, `🗨 ${dialogue}`),
+    );
+  }
+
+  #visited({ word, index, total, context }: Visit) {
+    const { before, match, after, cutBefore, cutAfter, inDialogue } = context;
+    const step = (by: number) => () => this.open({ word, index: index + by });
+    const strike = async () => (await strikeFiller({ word, index }, this.workId)) && this.afterStrike({ word, index });
+    const icon = (sign: string, title: string, act: () => void) =>
+      el('button', { ...this.#control(title, act), class: 'tk-icon tk-small', title }, sign);
+    return el(
+      'div',
+      { class: 'fw-nav' },
+      el(
+        'header',
+        {},
+        el('span', {}, `„${word}“ · Fundstelle `, el('b', {}, index + 1), ' von ', el('b', {}, total)),
+        icon('◀', 'Vorherige Fundstelle', step(-1)),
+        icon('▶', 'Nächste Fundstelle', step(1)),
+        icon('✕', 'Schließen', () => this.#close()),
+      ),
+      el('span', { class: `fw-tag ${inDialogue ? 'dlg' : 'narr'}` }, inDialogue ? '🗨 in wörtlicher Rede' : '📖 im Erzähltext'),
+      el('p', { class: 'fw-context' }, cutBefore && '…', before, el('b', { class: 'fw-hit' }, match), after, cutAfter && '…'),
+      findingActions(
+        findingAction('📍 Zum Text', step(0)),
+        el(
+          'button',
+          { ...this.#control('strike', strike), class: 'fw-del tk-quiet tk-small', title: 'Zeigt zuerst eine Vorschau und fragt nach' },
+          '✕ Diese Stelle streichen …',
+        ),
+      ),
+    );
+  }
+}
