@@ -1,3 +1,4 @@
+export { type ChatMessage, localChatBody, localChatFailure, localChatReply, OLLAMA_NATIVE_URL } from '../lib/ollama';
 export { readList, readObject, replyNumber, replyText, UnreadableReply } from './reply';
 export { AiTool, type Ask, type ToolOutcome, type ToolRun } from './tool';
 
@@ -14,6 +15,10 @@ declare global {
     callAiModel?(provider: string, model: string, prompt: string, systemPrompt?: string): Promise<string>;
     /** Why the latest request was answered by the local fallback model; empty when it was not. Clear it before a request. */
     lastAiFallbackReason?: string;
+    /** The model that a task would ask now. */
+    aiChoiceFor?(task: AiTask): AiChoice;
+    /** Looks whether a request on this route could succeed now. Sends no text and never rejects; a local server gets 2.5 seconds. */
+    aiReadiness?(route: AiRoute): Promise<AiReadiness>;
 
     // What the menus open. Each shows its own dialog and reports failures there.
     /** Asks for three plot twists and offers them for the manuscript. */
@@ -22,6 +27,11 @@ declare global {
     openTensionCurve?(): void;
     /** Opens the chat that answers questions about the program. */
     openHelpChat?(): void;
+  }
+
+  interface WindowEventMap {
+    /** The routes, the relay's models or the local server have changed. Whoever shows a model or its readiness asks anew. */
+    'tintenkate:ai-changed': Event;
   }
 }
 
@@ -33,3 +43,19 @@ export type AiRoute = string;
 
 /** `tintenkate.aiRouting`, as JSON. Whoever writes it keeps the entries that he doesn't know. */
 export type AiRoutingMap = Partial<Record<AiTask, AiRoute>>;
+
+/** A route, taken apart for a badge. */
+export interface AiChoice {
+  route: AiRoute;
+  provider: string;
+  /** Empty when the route names only the provider. */
+  model: string;
+  /** Whether the text stays on this machine; for the attribute `data-place`. */
+  place: 'local' | 'online';
+  /** "OLLAMA: qwen3.5:9b" */
+  label: string;
+}
+
+/** `cause` tells a badge what to say in a word; `reason` is the sentence for the author, with the next step. */
+export type AiReadiness =
+  { isReady: true } | { isReady: false; cause: 'no server' | 'no model' | 'no relay' | 'no budget' | 'unsupported'; reason: string };

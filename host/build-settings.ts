@@ -21,3 +21,6 @@ export function buildSettings(programFolder: string): BuildSettings {
   const file = path.join(programFolder, 'build-settings.json');
   return { ...settings, ...(existsSync(file) && JSON.parse(readFileSync(file, 'utf8'))) };
 }
+
+/** Whether the program runs beside the sources that it was built from. A packaged one doesn't. */
+export const isDevelopmentRun = (programFolder: string) => existsSync(path.join(programFolder, '../host/build-settings.ts'));

@@ -160,8 +160,35 @@ export interface TintenkateFonts {
   openFolder(): Promise<true>;
 }
 
+/** The relay's figures for one month. Amounts are whole millionths of a euro. */
+export interface RelayBudget {
+  currency: 'EUR';
+  estimate: true;
+  month: string;
+  /** When the budget is renewed, as a date that parses. */
+  resetAt: string;
+  /** The operator's limit for all authors together is reached. */
+  globalBlocked: boolean;
+  paused: boolean;
+  limitMicros: number;
+  spentMicros: number;
+  /** Held by requests that are running or not yet settled. */
+  reservedMicros: number;
+  remainingMicros: number;
+  requests: number;
+  inputTokens: number;
+  outputTokens: number;
+  thinkingTokens: number;
+  /** The estimated part of `spentMicros` from before requests were counted. */
+  legacyMicros: number;
+}
+
 export interface TintenkateGemini {
+  /** The host name that texts would go to; null in a build without a relay, where the other members reject. Sends nothing. */
+  domain(): Promise<string | null>;
+  /** The relay's catalogue as it came, unchecked. */
   models(): Promise<unknown>;
-  budget(): Promise<unknown>;
+  budget(): Promise<RelayBudget>;
+  /** Sends the texts without asking the author; at most 120,000 bytes. */
   generate(model: string, prompt: string, systemPrompt?: string): Promise<string>;
 }

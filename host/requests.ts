@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
+import { buildSettings, isDevelopmentRun } from './build-settings';
 import type { Drafts } from './drafts';
 import { readText, replaceFile, validDialogOptions, writable } from './files';
 import type { fontLibrary } from './fonts';
@@ -7,6 +8,7 @@ import { germanMessage } from './german-errors';
 import { getHardwareInfo } from './hardware';
 import type { PathGuard } from './path-guard';
 import type { HostObjects } from './published';
+import { proxyRequests, relayRequests } from './relay';
 import type { PageRequest, StudioWindow } from './runtime/window';
 
 /** One answer for every request that the door promises; what arrives from the page is checked by each. */
@@ -25,6 +27,9 @@ interface Settings {
 }
 
 export function hostRequests({ window, programFolder, guard, drafts, fonts }: Settings): HostRequests {
+  const build = buildSettings(programFolder);
+  const proxyToken = (isDevelopmentRun(programFolder) && process.env.TINTENKATE_DEV_PROXY_TOKEN) || '';
+
   async function exportPdf(options: unknown) {
     const { defaultPath } = validDialogOptions(options);
     const filters = [{ name: 'PDF Dokument', extensions: ['pdf'] }];
@@ -75,7 +80,7 @@ export function hostRequests({ window, programFolder, guard, drafts, fonts }: Se
     desktopSystem: { getHardwareInfo },
     tintenkateFonts: { list: fonts.list, read: fonts.read, openFolder: fonts.openFolder },
     tintenkateLifecycle: {},
-    desktopAI: { askChatGPT: missing('Die Cloud-KI') },
+    desktopAI: proxyRequests(build, proxyToken),
     desktopOllama: {
       status: missing('Die lokale KI'),
       install: missing('Die lokale KI'),
@@ -89,7 +94,7 @@ export function hostRequests({ window, programFolder, guard, drafts, fonts }: Se
       prepare: missing('Das Diktat ohne Internet'),
       transcribe: missing('Das Diktat ohne Internet'),
     },
-    tintenkateGemini: { models: missing('Die Online-KI'), budget: missing('Die Online-KI'), generate: missing('Die Online-KI') },
+    tintenkateGemini: relayRequests(build),
   };
 }
 

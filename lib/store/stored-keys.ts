@@ -123,6 +123,16 @@ export const studioKeys = {
   bookset: once('tintenkate.bookset.v1', 'key-value', 'Buchsatz'),
 
   // Language models.
+  aiRouting: once('tintenkate.aiRouting', 'key-value', 'KI-Modelle der Aufgaben'),
+  aiFallback: once('tintenkate.enableFallback', 'key-value', 'Lokaler KI-Fallback'),
+  aiProvider: once('tintenkate.activeProvider', 'key-value', 'KI-Anbieter des Chats'),
+  aiModel: once('tintenkate.activeModel', 'key-value', 'KI-Modell des Chats'),
+  helpAiModel: once('tintenkate.helpAiModel', 'key-value', 'KI-Modell der Hilfe'),
+  relayCatalogue: once('tintenkate.geminiCatalog', 'key-value', 'Liste der Online-Modelle'),
+  relayConsent: once('tintenkate.geminiCloudConsentV1', 'key-value', 'Zustimmung zur Online-KI'),
+  relayDefaultSet: once('tintenkate.geminiDefaultV1', 'key-value', 'Erste KI-Zuweisung'),
+  budgetWarning: once('tintenkate.budgetWarning', 'key-value', 'Hinweise zum KI-Kontingent', { family }),
+  autoStartOllama: once('tintenkate.autoStartOllama', 'key-value', 'Automatischer Start von Ollama'),
 
   // Planning.
   universes: once('tintenkate.universes.v1', 'key-value', 'Universen und Reihen'),

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { type BrowserContext, test as base, expect, type Page } from '@playwright/test';
 import { contentPolicy } from '../../lib/node/content-policy';
+import { OLLAMA_NATIVE_URL } from '../../lib/ollama';
 
 const program = path.resolve(import.meta.dirname, '../../dist');
 const types: Record<string, string> = {
@@ -23,6 +24,7 @@ const types: Record<string, string> = {
  */
 export async function serveProgram(context: BrowserContext) {
   await failOnPageErrors(context);
+  await reachModelServer(context);
   await context.route('http://localhost/**', async route => {
     const name = decodeURIComponent(new URL(route.request().url()).pathname);
     const file = path.join(program, name === '/' ? 'index.html' : name);
@@ -32,6 +34,21 @@ export async function serveProgram(context: BrowserContext) {
     } catch {
       await route.fulfill({ status: 404, body: 'Nicht gefunden' });
     }
+  });
+}
+
+const modelServers = new WeakMap<BrowserContext, { url: string } | undefined>();
+
+/** Leads what the page sends to the local model server to a stand-in. Without one it reaches nobody, whatever runs on this machine. */
+export async function reachModelServer(context: BrowserContext, standIn = modelServers.get(context)) {
+  const isRouted = modelServers.has(context);
+  modelServers.set(context, standIn);
+  // The desktop window gives its page this permission itself.
+  if (standIn) await context.grantPermissions(['local-network-access']);
+  if (isRouted) return;
+  await context.route(`${OLLAMA_NATIVE_URL}/**`, route => {
+    const url = modelServers.get(context)?.url;
+    return url ? route.continue({ url: route.request().url().replace(OLLAMA_NATIVE_URL, url) }) : route.abort('connectionrefused');
   });
 }
 

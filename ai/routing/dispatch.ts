@@ -1,0 +1,73 @@
+/** Takes a request to its model. Relay and local server never answer for each other. */
+import { OLLAMA_FALLBACK_MODEL } from '../../lib/ollama';
+import { publish } from '../../lib/publish';
+import { studioKeys } from '../../lib/store/stored-keys';
+import { reasonOf } from '../../lib/text';
+import { byId } from '../../lib/ui/dom';
+import type { AiTask } from '../published';
+import { callDirectOllama } from './local';
+import { log, updateCoachBadge } from './news';
+import { callManagedGemini } from './relay';
+import { aiChoiceFor, GEMINI_DEFAULT, setting } from './routes';
+
+const DEFAULT_SYSTEM_PROMPT = 'Du bist ein erfahrener Romanlektor und Co-Autor.';
+
+/** The provider as the roads are named; none means the local server. */
+export const plainProvider = (provider: string) => provider.trim().toLowerCase() || 'ollama';
+
+export const unsupported = (provider: string) => `Nicht unterstützter KI-Anbieter: ${provider}`;
+
+/** One request to the relay or the local server, without any fallback. */
+export async function executeAiRequest(named: string, namedModel: string, prompt: string, systemPrompt: string): Promise<string> {
+  const provider = plainProvider(named);
+  const given = namedModel.trim() || (provider === 'gemini' ? GEMINI_DEFAULT : OLLAMA_FALLBACK_MODEL);
+  const model = given.startsWith(`${provider}:`) ? given.slice(provider.length + 1) : given;
+  console.info(`[KI] Anfrage an ${provider} / ${model}`);
+  if (provider === 'gemini') return callManagedGemini(model, prompt, systemPrompt);
+  if (provider === 'ollama') return callDirectOllama(model, prompt, systemPrompt);
+  throw new Error(unsupported(provider));
+}
+
+const mayFallBack = () => byId<HTMLInputElement>('checkEnableOllamaFallback')?.checked ?? setting(studioKeys.aiFallback) !== 'false';
+
+async function fallBack(provider: string, model: string, failure: string, prompt: string, systemPrompt: string): Promise<string> {
+  const name = provider.toUpperCase();
+  const reason = `${name} / ${model}: ${failure}`;
+  console.warn('[KI-Fallback]', reason);
+  log(`⚠️ ${name} nicht erreichbar (${failure}) ➔ Springe auf lokales Mistral (Ollama) ein!`);
+  publish({ lastAiFallbackReason: reason });
+  const reply = await executeAiRequest('ollama', OLLAMA_FALLBACK_MODEL, prompt, systemPrompt).catch(error => {
+    throw new Error(
+      `Online-KI (${name}: ${failure}) und lokaler Mistral-Fallback (${reasonOf(error)}) fehlgeschlagen. Bitte prüfe unter 'System', ob Ollama gestartet ist.`,
+    );
+  });
+  console.info(`[KI] Antwort von ollama / ${OLLAMA_FALLBACK_MODEL} (Fallback)`);
+  updateCoachBadge({ label: 'OLLAMA: mistral:latest · Fallback', place: 'local' }, `Online-KI fehlgeschlagen: ${reason}`);
+  return reply;
+}
+
+/** Only a provider that older settings name may be answered by the local fallback model. */
+async function executeWithMistralFallback(provider: string, model: string, prompt: string, systemPrompt: string): Promise<string> {
+  if (provider === 'gemini') publish({ lastAiFallbackReason: '' });
+  if (provider === 'gemini' || provider === 'ollama') return executeAiRequest(provider, model, prompt, systemPrompt);
+  const isFallbackOn = mayFallBack();
+  try {
+    const reply = await executeAiRequest(provider, model, prompt, systemPrompt);
+    console.info(`[KI] Antwort von ${provider} / ${model}`);
+    publish({ lastAiFallbackReason: '' });
+    updateCoachBadge();
+    return reply;
+  } catch (error) {
+    if (!isFallbackOn) throw error;
+    return fallBack(provider, model, reasonOf(error), prompt, systemPrompt);
+  }
+}
+
+export async function callAiTask(task: AiTask, prompt: string, systemPrompt = DEFAULT_SYSTEM_PROMPT): Promise<string> {
+  const { provider, model } = aiChoiceFor(task);
+  return executeWithMistralFallback(provider, model, prompt, systemPrompt);
+}
+
+export async function callAiModel(provider: string, model: string, prompt: string, systemPrompt = DEFAULT_SYSTEM_PROMPT): Promise<string> {
+  return executeWithMistralFallback(plainProvider(provider), model.trim(), prompt, systemPrompt);
+}

@@ -1,0 +1,46 @@
+import type { Page } from '@playwright/test';
+import { readList } from '../../ai/reply';
+import { busy, crashed, expect, late, messy, test } from '../support/models';
+
+const ask = (page: Page, prompt = 'Frage') =>
+  page.evaluate(text => window.callAiTask!('lektor', text).catch(error => `Fehler: ${error.message}`), prompt);
+
+test('a long chapter reaches the local model whole, with its task, and comes back without thoughts', async ({ studio, models }) => {
+  const chapter = `Antworte als JSON.\n${'Die Wellen schlugen an den Strand. '.repeat(700)}`.slice(0, 24_000);
+  models.answer(messy(['Wellen', 'Strand']));
+  const reply = await ask(studio, chapter);
+  expect(reply).toMatch(/^Gern, hier/);
+  expect(readList(reply, String)).toEqual(['Wellen', 'Strand']);
+  expect(models.chats).toMatchObject([
+    { model: 'qwen3.5:9b', system: 'Du bist ein erfahrener Romanlektor und Co-Autor.', prompt: chapter, lost: '' },
+  ]);
+});
+
+test('every way in which the local model fails ends in German, with the next step', async ({ studio, models }) => {
+  const readiness = () => studio.evaluate(() => window.aiReadiness!(window.aiChoiceFor!('lektor').route));
+  expect(await readiness()).toEqual({ isReady: true });
+  expect(await ask(studio, 'Wort '.repeat(12_000))).toMatch(/^Fehler: Der Text ist zu lang.*kürzeren Abschnitt/);
+  models.answer(busy, crashed, 'ja '.repeat(20_000), { content: 'ja ja ja', stuck: true }, '<think>Hm.</think> ');
+  expect(await ask(studio)).toMatch(/^Fehler: Ollama Server meldet HTTP 503: server busy.*\n.*gleich noch einmal/);
+  expect(await ask(studio)).toMatch(/^Fehler: Ollama Server meldet HTTP 500: .*\n.*Arbeitsspeicher.*kleineres Modell/);
+  expect(await ask(studio)).toMatch(/^Fehler: .*wurde zu lang.*kürzeren Abschnitt/);
+  expect(await ask(studio)).toMatch(/^Fehler: .*abgebrochen.*noch einmal/);
+  expect(await ask(studio)).toBe('Fehler: Keine Antwort von Ollama-Modell qwen3.5:9b erhalten.');
+
+  models.models.delete('qwen3.5:9b');
+  expect(await ask(studio)).toMatch(/^Fehler: Ollama Server meldet HTTP 404: .*\n.*noch nicht installiert/);
+  expect(await readiness()).toMatchObject({ isReady: false, cause: 'no model' });
+  await models.stop();
+  expect(await ask(studio)).toMatch(/^Fehler: .*nicht erreichbar.*„Server starten“/);
+  expect(await readiness()).toMatchObject({ isReady: false, cause: 'no server' });
+});
+
+test('a model that never answers is given up after ten minutes', async ({ studio, models }) => {
+  await studio.clock.install();
+  const answer = late('zu spät');
+  models.answer(answer);
+  const reply = ask(studio);
+  await answer.asked;
+  await studio.clock.fastForward(600_000);
+  expect(await reply).toMatch(/^Fehler: .*zehn Minuten.*kleineres Modell/);
+});
