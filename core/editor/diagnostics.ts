@@ -129,6 +129,7 @@ function drawMark({ kind, item }: Rule, from: number, to: number, word: string, 
           'data-spell-correct': item.correct ?? '',
           'data-spell-reason': item.reason || 'Rechtschreibung',
         },
+    { word },
   );
 }
 
@@ -190,22 +191,32 @@ export function replaceDiagnosticWord(view: EditorView, word: string, text: stri
   return !!found && replaceText(view, found, text);
 }
 
-/** Replaces the word under a drawn mark; declines when the text there is no longer the one that was marked. */
+/**
+ * Replaces the word under a drawn mark; declines when the text there is no longer the one that was marked. The element may be only a
+ * piece of the word, cut where its formatting changes or another mark begins.
+ */
 export function replaceDiagnosticMark(view: EditorView, mark: Element, text: string): boolean {
   if (!mark?.isConnected || !view.dom.contains(mark)) return false;
   try {
-    const range = { from: view.posAtDOM(mark, 0), to: view.posAtDOM(mark, mark.childNodes.length) };
-    const now = range.from < range.to ? view.state.doc.textBetween(range.from, range.to, '\n', '\ufffc') : null;
-    return now !== null && now === mark.getAttribute('data-diagnostic-word') && replaceText(view, range, text);
+    const word = mark.getAttribute('data-diagnostic-word');
+    const start = view.posAtDOM(mark, 0);
+    const drawn = key.getState(view.state)!.drawn.find(start, start, spec => spec.word === word);
+    const range = drawn.find(({ to }) => start < to);
+    return !!range && view.state.doc.textBetween(range.from, range.to, '\n', '\ufffc') === word && replaceText(view, range, text);
   } catch {
     return false;
   }
 }
 
-/** The new text takes the formatting that the old word had at its start. */
+/** The new text takes the old one's formatting letter by letter, so that an initial stays one letter. */
 function replaceText(view: EditorView, { from, to }: Range, text: string): boolean {
-  const { state } = view;
-  const marks = state.doc.resolve(from).nodeAfter?.marks ?? [];
-  view.dispatch(text ? state.tr.replaceWith(from, to, state.schema.text(text, marks)) : state.tr.delete(from, to));
+  const { doc, schema, tr } = view.state;
+  const parts: Node[] = [];
+  doc.slice(from, to).content.forEach((old, offset) => {
+    const end = offset + old.nodeSize;
+    const part = text.slice(offset, from + end < to ? end : undefined);
+    if (part) parts.push(schema.text(part, old.marks));
+  });
+  view.dispatch(tr.replaceWith(from, to, parts));
   return true;
 }
