@@ -6,7 +6,7 @@ declare global {
     scheduleLiveWatchers?(): void;
     /** Runs both checks now, for example after a work was loaded. */
     runAllWatchers?(): void;
-    /** Call when the text was replaced: a check that is still under way marks nothing any more. */
+    /** May be called when the text was replaced. Does nothing: no check is ever under way between two turns. */
     invalidateLiveSpellCheck?(): void;
     /** Scrolls to the nth mark (from 1) of a repeated word and lets it flash. */
     jumpToRepOccurrence?(occurrence: number, word: string): void;

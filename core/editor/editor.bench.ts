@@ -35,6 +35,16 @@ function openSheet(html: string): EditorView {
   return window.EditorBridge!.getEditor()!.view;
 }
 
+/** The same with as many marks of the live analysis as the sheet draws, around the caret. */
+function openMarked(html: string): EditorView {
+  const view = openSheet(html);
+  const blocks = [...view.dom.children];
+  const middle = blocks.length >> 1;
+  const items = ['Nebel', 'Herbst', 'Marsch', 'Deiche'].map(word => ({ word }));
+  window.EditorBridge!.setDiagnosticHighlights('repetition', items, blocks.slice(middle - 60, middle + 120));
+  return view;
+}
+
 /**
  * Types in a book of a million characters, in the studio and on the bare framework, and opens it in both. To be run in the
  * studio's page.
@@ -43,13 +53,16 @@ export async function measureEditor(): Promise<Measure[]> {
   const html = inventBook(1_000_000);
   const bare: Measured[] = [];
   const sheet: Measured[] = [];
+  const marked: Measured[] = [];
   for (let round = 0; round < 3; round++) {
+    marked.push(await measure(openMarked, html));
     bare.push(await measure(openBare, html));
     sheet.push(await measure(openSheet, html));
   }
   const best = (of: Measured[], value: keyof Measured) => Math.min(...of.map(measured => measured[value]));
   return [
     { name: 'Tastendruck gegen den bloßen Editor', value: best(sheet, 'key') / best(bare, 'key'), limit: 1.5, unit: '×' },
+    { name: 'Tastendruck mit 1200 Marken gegen den bloßen Editor', value: best(marked, 'key') / best(bare, 'key'), limit: 1.5, unit: '×' },
     { name: 'Buch öffnen gegen den bloßen Editor', value: best(sheet, 'open') / best(bare, 'open'), limit: 2, unit: '×' },
     { name: 'Fenster steht beim Abholen des Textes', value: takeText(html), limit: 50, unit: 'ms' },
   ];

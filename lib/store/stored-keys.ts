@@ -88,6 +88,14 @@ export const workKeys = {
   versions: perWork('tintenkate.snapshots.', 'both', 'Versionen', { project: 'snapshots', archive: 'Versionen.json', deleted }),
 
   // Analysis.
+  ignoredRepetitions: perWork('tintenkate.ignore.repetition.', 'key-value', 'Ignorierte Wortwiederholungen', {
+    suffix: '.v1',
+    project: 'ignoredRepetitions',
+  }),
+  ignoredSpellings: perWork('tintenkate.ignore.spelling.', 'key-value', 'Ignorierte Rechtschreibhinweise', {
+    suffix: '.v1',
+    project: 'ignoredSpellings',
+  }),
 
   // Cover.
   cover: perWork('tintenkate.cover.', 'key-value', 'Coverentwurf', { project: 'cover' }),
@@ -140,7 +148,9 @@ export const studioKeys = {
   storycardsDock: once('tintenkate.storycardsDockPos', 'key-value', 'Platz der Storykarten'),
   legacyChapterStrand: once('tintenkate.chap_sp', 'key-value', 'Handlungsstrang eines Kapitels (alt)', { family }),
 
-  // Analysis.
+  // Analysis. These two look like the lists of a work called "global", but belong to all works.
+  ignoredRepetitions: once('tintenkate.ignore.repetition.global.v1', 'key-value', 'Überall ignorierte Wortwiederholungen'),
+  dictionary: once('tintenkate.ignore.spelling.global.v1', 'key-value', 'Persönliches Wörterbuch'),
 
   // Cover.
 

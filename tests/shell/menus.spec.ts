@@ -88,7 +88,7 @@ test('the X-ray colours the text without becoming part of it', async ({ studio }
   await studio.click('#menuViewXray');
   expect((await marks('dialog').allTextContents()).join('')).toBe('„Komm mal her“');
   await expect(marks('filler')).toHaveText('mal');
-  await expect(marks('longsentence')).toHaveAttribute('title', 'Bandwurmsatz: 26 Wörter');
+  await expect(marks('longsentence').first()).toHaveAttribute('title', 'Bandwurmsatz: 26 Wörter');
   await studio.click('.page-editor p >> nth=0');
   await studio.keyboard.press('End');
   await studio.keyboard.type(' Ja doch');

@@ -1,0 +1,90 @@
+import { showPosition } from '../chapters/published';
+import { type DiagnosticKind, liveEditor } from '../core/editor/published';
+import { RequestGuard } from '../lib/async/request-guard';
+import { activeWorkId } from '../lib/store/key-value';
+import { type Child, el } from '../lib/ui/dom';
+import { occurrencesOf, scrollToMark } from './marks';
+import type { Point } from './popover';
+import { wordLetters } from './word-count';
+
+interface Badge {
+  kind: DiagnosticKind;
+  word: string;
+  attributes: Record<string, string>;
+  face: Child[];
+  /** Class and tooltip of its "×". */
+  ignore: { class: string; title: string };
+  openPopover(anchor: HTMLElement | null, pointer?: Point): void;
+}
+
+const newestClick = new RequestGuard();
+
+/** The first place of the word in the sheet's text, within one stretch of formatting. */
+function findInText(word: string): Range | null {
+  const pattern = new RegExp(`(?<![${wordLetters}</])${word.replace(/[^\p{L}\p{N}\s]/gu, '\\$&')}(?![${wordLetters}>])`, 'i');
+  for (const editor of window.editors?.() ?? []) {
+    const texts = document.createTreeWalker(editor, NodeFilter.SHOW_TEXT);
+    for (let text = texts.nextNode(); text; text = texts.nextNode()) {
+      const match = pattern.exec(text.nodeValue!);
+      if (!match) continue;
+      const range = new Range();
+      range.setStart(text, match.index);
+      range.setEnd(text, match.index + match[0].length);
+      return range;
+    }
+  }
+  return null;
+}
+
+function select(range: Range) {
+  const { startContainer: text, startOffset, endOffset } = range;
+  const view = liveEditor()?.view;
+  if (view) return showPosition(view, view.posAtDOM(text, startOffset), { to: view.posAtDOM(text, endOffset), block: 'center' });
+  text.parentElement?.closest<HTMLElement>('.page-editor')?.focus({ preventScroll: true });
+  getSelection()?.setBaseAndExtent(text, startOffset, text, endOffset);
+  window.scrollBy({ top: range.getBoundingClientRect().top - innerHeight / 2, behavior: 'smooth' });
+}
+
+/** Resolves when a smooth scroll has come to rest. There is no event for one that had nowhere to go. */
+async function scrollEnded() {
+  await new Promise(resolve => setTimeout(resolve, 100));
+  for (let stillFrames = 0, last = scrollY; stillFrames < 3; last = scrollY) {
+    await new Promise(requestAnimationFrame);
+    stillFrames = scrollY === last ? stillFrames + 1 : 0;
+  }
+}
+
+/** Leads to the word's first mark, else to its first place in the text, and opens the popover there; else under the badge. */
+async function goToWord({ kind, word, openPopover }: Badge, button: HTMLElement) {
+  const isNewest = newestClick.begin(activeWorkId());
+  const firstMark = () => occurrencesOf(kind, word)[0]?.[0];
+  const mark = firstMark();
+  const passage = mark ? null : findInText(word);
+  if (mark) scrollToMark(mark);
+  else if (passage) select(passage);
+  else return openPopover(button);
+  await scrollEnded();
+  if (!isNewest(activeWorkId())) return;
+  const box = passage?.getBoundingClientRect();
+  if (box) openPopover(null, { x: box.left, y: box.bottom });
+  else openPopover(firstMark() ?? button);
+}
+
+/** A finding in a strip: a click leads to its word, its "×" ignores the word in this work. */
+export function badgeButton(badge: Badge): HTMLButtonElement {
+  const ignore = (event: Event) => {
+    event.preventDefault();
+    event.stopPropagation();
+    window.TintenkateIgnoredWords?.ignore(badge.kind, badge.word, 'work');
+  };
+  const onkeydown = (event: KeyboardEvent) => {
+    if (event.key === 'Enter' || event.key === ' ') ignore(event);
+  };
+  const onclick = (event: Event) => {
+    event.stopPropagation();
+    void goToWord(badge, button);
+  };
+  const cross = el('span', { ...badge.ignore, role: 'button', tabindex: 0, onclick: ignore, onkeydown }, '×');
+  const button = el('button', { type: 'button', ...badge.attributes, onclick }, ...badge.face, cross);
+  return button;
+}

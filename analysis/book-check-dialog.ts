@@ -1,0 +1,123 @@
+import { runsText } from '../core/model/published';
+import { Pace, yieldToBrowser } from '../lib/async/pause';
+import { activeWorkId } from '../lib/store/key-value';
+import { reasonOf } from '../lib/text';
+import { type Child, el, fill, setText } from '../lib/ui/dom';
+import { openLayer } from '../lib/ui/layers';
+import { type BookFindings, bookCheck, examineBook } from './book-check';
+import { ignoredWords } from './ignore-lists';
+import { textOfBlock } from './live-window';
+import { runAiDudenSpellCheck } from './spelling';
+
+const MOST_WORDS = 100;
+const MOST_HINTS = 200;
+
+/** A reader for each block of the book. In chapter mode the sheet holds one section, and only the manuscript holds them all. */
+function bookBlocks(): (() => string)[] {
+  if (!window.TintenkateChapterMode?.isActive()) {
+    return (window.editors?.() ?? []).flatMap(editor => [...editor.children].map(block => () => textOfBlock(block)));
+  }
+  const manuscript = window.ManuscriptCore?.syncFromEditor();
+  if (!manuscript) throw new Error('Das Buch ist gerade nicht lesbar.');
+  return manuscript.blocks.map(block => () => runsText(block.runs));
+}
+
+function listOr(empty: string, className: string, items: Child[][]): HTMLElement {
+  return items.length ? el('ul', { class: className }, ...items.map(item => el('li', {}, ...item))) : el('p', {}, empty);
+}
+
+function report({ repetitions, hints }: BookFindings): Child[] {
+  const words = repetitions.slice(0, MOST_WORDS).map(({ word, count }) => [`${word}: `, el('span', {}, `${count}×`)]);
+  const spelling = hints
+    .slice(0, MOST_HINTS)
+    .map(({ wrong, correct, reason }) => [el('b', {}, wrong), ` → ${correct}`, el('span', {}, ` – ${reason}`)]);
+  return [
+    el('h3', {}, 'Wortwiederholungen'),
+    listOr('Keine gefunden.', 'check-words', words),
+    el('h3', {}, `Hinweise zur Rechtschreibung (${hints.length})`),
+    listOr('Keine Hinweise nach lokalen Regeln.', 'check-hints', spelling),
+    el('p', { class: 'check-note' }, `Anzeige: höchstens ${MOST_WORDS} wiederholte Wörter und ${MOST_HINTS} Rechtschreibhinweise.`),
+  ];
+}
+
+function openDialog() {
+  const close = () => {
+    bookCheck.isCancelled = true;
+    leaveLayer();
+    dialog.close();
+    dialog.remove();
+  };
+  const progress = el('p', { class: 'check-progress tk-status', role: 'status', 'aria-busy': 'true' }, 'Prüfung läuft …');
+  const results = el('div', { class: 'check-results' });
+  const button = el('button', { type: 'button', onclick: close }, 'Abbrechen / Schließen');
+  const dialog = el(
+    'dialog',
+    { class: 'char-modal-card book-check', 'aria-label': 'Buchprüfung', oncancel: close },
+    el('header', { class: 'tk-head' }, el('h2', {}, 'Buchprüfung')),
+    progress,
+    el(
+      'p',
+      { class: 'check-note' },
+      'Wortwiederholungen im gesamten Buch und Rechtschreibung nach lokalen Regeln. ' +
+        'Die automatische Online-Prüfung bleibt auf den aktuellen Textabschnitt begrenzt.',
+    ),
+    results,
+    el('div', { class: 'modal-actions' }, button),
+  );
+  // Without a layer of its own, Escape would go to the drop-down that is still open below.
+  const leaveLayer = openLayer({
+    element: dialog,
+    onKey(event) {
+      if (event.key !== 'Escape') return;
+      event.preventDefault();
+      close();
+    },
+  });
+  document.body.append(dialog);
+  dialog.showModal();
+  return { progress, results, button };
+}
+
+async function examine(progress: HTMLElement): Promise<BookFindings> {
+  const workId = activeWorkId();
+  const revision = window.__tintenkateUiRevision;
+  await yieldToBrowser();
+  const blocks = bookBlocks();
+  const pace = new Pace();
+  const counter = new Text(progress.textContent);
+  fill(progress, counter);
+  return examineBook({
+    blocks,
+    textOf: read => read(),
+    hintsIn: text => runAiDudenSpellCheck({ reportOnly: true, context: { ed: null, roots: [], text } }),
+    ignored: ignoredWords('repetition'),
+    async mayGoOn(done) {
+      counter.data = `Geprüfte Abschnitte: ${done} / ${blocks.length}`;
+      await pace.next();
+      bookCheck.isCancelled ||= activeWorkId() !== workId || window.__tintenkateUiRevision !== revision;
+      return !bookCheck.isCancelled;
+    },
+  });
+}
+
+/** Checks the whole book and reports in a dialog; while a check runs, it cancels that. An edit or another work cancels it too. */
+export async function checkWholeBook() {
+  bookCheck.isCancelled = bookCheck.isRunning;
+  if (bookCheck.isRunning) return;
+  const { progress, results, button } = openDialog();
+  bookCheck.isRunning = true;
+  setText('checkWholeBookBtn', 'Prüfung abbrechen');
+  try {
+    fill(results, ...report(await examine(progress)));
+    progress.textContent = bookCheck.isCancelled ? 'Prüfung abgebrochen – bisherige Ergebnisse.' : 'Buchprüfung abgeschlossen.';
+    progress.classList.toggle('is-ok', !bookCheck.isCancelled);
+  } catch (error) {
+    progress.textContent = `Prüfung fehlgeschlagen: ${reasonOf(error)}`;
+    progress.classList.add('is-bad');
+  } finally {
+    bookCheck.isRunning = false;
+    progress.removeAttribute('aria-busy');
+    button.textContent = 'Schließen';
+    setText('checkWholeBookBtn', 'Buch prüfen');
+  }
+}

@@ -1,0 +1,151 @@
+import { type DiagnosticKind, liveEditor } from '../core/editor/published';
+import { type Child, el, fill, hide, show } from '../lib/ui/dom';
+import { dragBy } from '../lib/ui/drag';
+import { openLayer } from '../lib/ui/layers';
+import { type Occurrence, pageNumbers, showOccurrence } from './marks';
+
+/** Window coordinates. */
+export interface Point {
+  x: number;
+  y: number;
+}
+
+interface Opening {
+  title: string;
+  content: Child[];
+  anchor?: HTMLElement | null;
+  /** Wins over the anchor. */
+  pointer?: Point;
+  /** The room that it asks for to the right of its left edge. */
+  width: number;
+}
+
+/** The two strips with their badges. */
+export const strips = '.repetition-strip-wrap,.spell-strip-wrap';
+
+/** Room for the line that the author has clicked in, when the popover opens above it. */
+const LINE = 30;
+
+let popoverEl: HTMLElement | null = null;
+let popoverDragPos: { left: number; top: number } | null = null;
+let leaveLayer = () => {};
+
+const between = (least: number, value: number, most: number) => Math.max(least, Math.min(value, most));
+const zoom = () => popoverEl?.currentCSSZoom || 1;
+const isButton = (event: Event) => !!(event.target as Element).closest('button');
+
+/** For `mousedown` on something that floats over the sheet: the caret stays where the author was writing. */
+export const keepFocus = (event: Event) => event.preventDefault();
+
+function createUnifiedPopover(): HTMLElement {
+  popoverEl ??= document.body.appendChild(
+    el('div', { class: 'rep-synonym-popover', role: 'dialog', tabindex: -1, onmousedown: keepFocus }),
+  );
+  return popoverEl;
+}
+
+function moveTo(popover: HTMLElement, top: number, left: number) {
+  popover.style.top = `${top / zoom()}px`;
+  popover.style.left = `${left / zoom()}px`;
+}
+
+function placePopover(popover: HTMLElement, top: number, left: number) {
+  const wanted = popoverDragPos ?? { top, left };
+  moveTo(popover, between(8, wanted.top, innerHeight - 120 * zoom()), between(8, wanted.left, innerWidth - 250 * zoom()));
+}
+
+function makeDraggable(popover: HTMLElement, head: HTMLElement) {
+  let start: DOMRect;
+  dragBy(head, {
+    scale: () => 1,
+    onStart(event) {
+      if (isButton(event)) return false;
+      start = popover.getBoundingClientRect();
+      popover.classList.add('dragging');
+    },
+    onMove({ dx, dy }) {
+      popoverDragPos = {
+        left: between(4, start.left + dx, innerWidth - start.width - 4),
+        top: between(4, start.top + dy, innerHeight - 40),
+      };
+      moveTo(popover, popoverDragPos.top, popoverDragPos.left);
+    },
+    onEnd: () => popover.classList.remove('dragging'),
+  });
+  head.addEventListener('dblclick', event => {
+    if (!isButton(event)) popoverDragPos = null;
+  });
+}
+
+function cornerFor({ anchor, pointer, width }: Opening, height: number): [top: number, left: number] {
+  const box = anchor?.getBoundingClientRect();
+  const [top, left] = pointer ? [pointer.y + 10, pointer.x - 20] : box ? [box.bottom + 6, box.left] : [0, 0];
+  const fitsBelow = top + height <= innerHeight - 8;
+  return [fitsBelow ? top : top - LINE - height, pointer || box ? between(10, left, innerWidth - width * zoom()) : 0];
+}
+
+/** Shows the one popover of both checks with a new content: under the word, above it when only there is room, or where it was dragged. */
+export function showPopover(opening: Opening) {
+  const popover = createUnifiedPopover();
+  const close = el('button', { type: 'button', class: 'btn-close-pop tk-icon tk-small', title: 'Schließen', onclick: hidePopover }, '✕');
+  const head = el('header', { class: 'rep-pop-head' }, el('span', {}, opening.title), close);
+  makeDraggable(popover, head);
+  fill(popover, head, ...opening.content);
+  popover.ariaLabel = opening.title;
+  show(popover);
+  placePopover(popover, ...cornerFor(opening, popover.getBoundingClientRect().height));
+  // Who came by the keyboard goes on in the popover, which stands at the other end of the page.
+  if (document.activeElement?.closest(strips)) popover.focus({ preventScroll: true });
+  leaveLayer();
+  leaveLayer = openLayer({
+    element: popover,
+    onKey(event) {
+      if (event.key !== 'Escape') return;
+      event.preventDefault();
+      hidePopover();
+    },
+  });
+}
+
+export function hidePopover() {
+  if (!isPopoverShown()) return;
+  if (popoverEl?.contains(document.activeElement)) liveEditor()?.view.focus();
+  leaveLayer();
+  hide(popoverEl);
+}
+
+export const isPopoverShown = () => !!popoverEl && !popoverEl.hidden;
+
+/** A button that closes the popover and then does its work. */
+export function choiceButton(attributes: Record<string, string>, choose: () => void, ...face: Child[]): HTMLButtonElement {
+  const onclick = (event: Event) => {
+    event.stopPropagation();
+    hidePopover();
+    choose();
+  };
+  return el('button', { type: 'button', ...attributes, onclick }, ...face);
+}
+
+/** Shows the nth marked occurrence of a word, from 1, and makes its number in the popover the current one. */
+export function jumpToOccurrence(kind: DiagnosticKind, number: number, word: string) {
+  if (!showOccurrence(kind, number, word)) return;
+  for (const button of popoverEl?.querySelectorAll<HTMLElement>('[data-occ]') ?? []) {
+    button.classList.toggle('active', button.dataset.occ === String(number));
+  }
+}
+
+/** The numbered buttons that lead to a word's marks. The one that the popover was opened from is the current one. */
+export function occurrenceRow(kind: DiagnosticKind, word: string, occurrences: Occurrence[], anchor?: HTMLElement | null): HTMLElement {
+  const pageOf = pageNumbers();
+  const buttons = occurrences.map((pieces, index) => {
+    const onclick = (event: Event) => {
+      event.stopPropagation();
+      jumpToOccurrence(kind, index + 1, word);
+    };
+    const button = el('button', { type: 'button', 'data-occ': index + 1, title: `Seite ${pageOf(pieces[0])}`, onclick }, index + 1);
+    button.className = kind === 'repetition' ? 'rep-occ-btn' : 'spell-occ-btn';
+    button.classList.toggle('active', !!anchor && pieces.includes(anchor));
+    return button;
+  });
+  return el('div', { class: 'rep-occurrences' }, `📍 Fundstellen (${occurrences.length}): `, ...buttons);
+}

@@ -1,0 +1,49 @@
+import { byId, el, fill } from '../lib/ui/dom';
+import { badgeButton } from './badges';
+import { bookCheck } from './book-check';
+import { ignoredWords } from './ignore-lists';
+import { getLiveAnalysisContext } from './live-window';
+import { drawMarks } from './marks';
+import { type Repetition, WordCount } from './word-count';
+import { openRepetitionSynonymPopover } from './word-popovers';
+
+const MOST_WORDS = 4;
+const SHORTEST_TEXT = 5;
+
+const badgeList = () => byId('repetitionBadgesList');
+
+function badgeFor({ word, count }: Repetition) {
+  return badgeButton({
+    kind: 'repetition',
+    word,
+    attributes: { class: 'rep-word-badge', 'data-word': word },
+    face: [el('span', {}, '🔁 ', el('b', {}, word)), el('span', { class: 'rep-count-pill' }, `${count}x`)],
+    ignore: { class: 'v53-ignore-rep', title: 'Diese Wortwiederholung für dieses Werk ausblenden' },
+    openPopover: (anchor, pointer) => void openRepetitionSynonymPopover(word, anchor, pointer),
+  });
+}
+
+/** Fills the strip with these words; without any it says so. */
+export function showRepetitions(repetitions: readonly Repetition[]) {
+  const list = badgeList();
+  if (list) fill(list, ...repetitions.map(badgeFor), !repetitions.length && el('span', { class: 'rep-empty-hint' }, '✓ Keine'));
+}
+
+function applyRepetitionHighlights(words: readonly string[], blocks: readonly Element[]) {
+  const items = words.map(word => ({ word }));
+  drawMarks('repetition', items, blocks);
+}
+
+/**
+ * Shows and marks the most repeated words around the caret. The badges count the cut text, the marks cover its whole blocks, so there
+ * may be more marks than a badge says.
+ */
+export function runRepetitionScan() {
+  if (bookCheck.isRunning || !badgeList()) return;
+  const { roots, text } = getLiveAnalysisContext(18, 7000);
+  if (!text.trim() || text.length < SHORTEST_TEXT) return showRepetitions([]);
+  const repetitions = new WordCount(ignoredWords('repetition')).add(text).repeated().slice(0, MOST_WORDS);
+  const words = repetitions.map(({ word }) => word);
+  showRepetitions(repetitions);
+  applyRepetitionHighlights(words, roots);
+}

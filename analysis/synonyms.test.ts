@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest';
+import { readSynonyms } from './synonyms';
+
+test.each([
+  ['1. schreiten\n2) wandeln, Wandeln; „eilen“', ['schreiten', 'wandeln', 'eilen']],
+  ['```text\n- "Tritte" | • Schritte | x\n```', ['Tritte']],
+  ['aa, bb, cc, dd, ee, ff, gg', ['aa', 'bb', 'cc', 'dd', 'ee']],
+  [' KEINE. ', []],
+  ['', []],
+])('the answer %j gives usable alternatives only', (reply, alternatives) => {
+  expect(readSynonyms(reply, 'schritte')).toEqual(alternatives);
+});

@@ -1,0 +1,104 @@
+import type { DiagnosticKind } from '../core/editor/published';
+import { el, fill } from '../lib/ui/dom';
+import { anyMark, findInlineMarkAt, markSelectors, occurrencesOf, wordOf } from './marks';
+import { choiceButton, hidePopover, isPopoverShown, occurrenceRow, type Point, showPopover, strips } from './popover';
+import type { IgnoreScope } from './published';
+import { replacerFor } from './replace';
+import { fetchSynonymsForWord, instantSynonyms } from './synonyms';
+
+type IgnoreButton = readonly [scope: IgnoreScope, className: string, label: string];
+
+const ignoreButtons: Record<DiagnosticKind, IgnoreButton[]> = {
+  repetition: [
+    ['work', 'v53-ignore-rep-work', '× In diesem Werk ignorieren'],
+    ['global', 'v53-ignore-rep-global', '🌐 Überall ignorieren'],
+  ],
+  spelling: [
+    ['work', 'btn-ignore-spell', '✕ Für dieses Werk ignorieren'],
+    ['global', 'v53-add-dictionary', '📖 Zum persönlichen Wörterbuch hinzufügen'],
+  ],
+};
+
+function footer(kind: DiagnosticKind, word: string): HTMLElement {
+  const button = ([scope, className, label]: IgnoreButton) =>
+    choiceButton({ class: `${className} tk-quiet tk-small` }, () => window.TintenkateIgnoredWords?.ignore(kind, word, scope), label);
+  return el('footer', {}, ...ignoreButtons[kind].map(button));
+}
+
+/** Offers alternatives for a repeated word. Resolves when they are there; a model's answer may take a while. */
+export async function openRepetitionSynonymPopover(word: string, anchor?: HTMLElement | null, pointer?: Point) {
+  const replace = replacerFor('repetition', word, anchor);
+  // Every opening has a list of its own, so an answer that comes late fills one that is no longer in the page.
+  const list = el('div', { id: 'repSynListLive', class: 'rep-synonym-list', 'aria-live': 'polite' });
+  const button = (to: string) =>
+    choiceButton({ class: 'btn-synonym-item', 'data-from': word, 'data-to': to }, () => replace(to), '✦ ', el('b', {}, to));
+  const offer = (alternatives: readonly string[]) => {
+    list.removeAttribute('aria-busy');
+    fill(list, ...alternatives.map(button), !alternatives.length && el('small', {}, 'Keine Synonyme gefunden.'));
+  };
+
+  const known = instantSynonyms(word);
+  if (known) offer(known);
+  else {
+    list.ariaBusy = 'true';
+    fill(list, el('small', {}, '🔍 Suche passende Synonyme …'));
+  }
+  const occurrences = occurrencesOf('repetition', word);
+  const places = occurrences.length > 0 && occurrenceRow('repetition', word, occurrences, anchor);
+  showPopover({ title: `Synonyme für „${word}“:`, content: [places, list, footer('repetition', word)], anchor, pointer, width: 240 });
+  if (!known) offer(await fetchSynonymsForWord(word));
+}
+
+/** Offers the corrections of a spelling hint. */
+export function openSpellCorrectionPopover(
+  wrong: string,
+  corrections: string | readonly string[],
+  reason: string,
+  anchor?: HTMLElement | null,
+  pointer?: Point,
+) {
+  const replace = replacerFor('spelling', wrong, anchor);
+  const button = (choice: string) =>
+    choiceButton(
+      { class: 'btn-correct-choice', 'data-correct': choice },
+      () => replace(choice),
+      el('span', {}, '✓ Auf „', el('b', {}, choice), '“ korrigieren'),
+    );
+  const choices = [corrections].flat().flatMap(choice => choice.trim() || []);
+  const occurrences = occurrencesOf('spelling', wrong);
+  const content = [
+    occurrences.length > 1 && occurrenceRow('spelling', wrong, occurrences, anchor),
+    el('p', { class: 'spell-finding' }, 'Prüfstelle: ', el('s', {}, wrong), el('small', {}, `Hinweis: ${reason || 'Lokale Heuristik'}`)),
+    el('div', { class: 'rep-synonym-list' }, ...choices.map(button)),
+    footer('spelling', wrong),
+  ];
+  showPopover({ title: '🔎 Lokaler Prüfhinweis:', content, anchor, pointer, width: 260 });
+}
+
+/** Opens the popover for a click on a mark, which then goes no further. False for any other click. */
+function takeMarkClick(event: MouseEvent): boolean {
+  if (!(event.target instanceof Element)) return false;
+  const repetition = event.target.closest<HTMLElement>(markSelectors.repetition);
+  const mark = repetition ?? event.target.closest<HTMLElement>(markSelectors.spelling);
+  if (!mark) return false;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  const word = wordOf(mark);
+  const pointer = { x: event.clientX, y: event.clientY };
+  const { spellCorrect, spellReason } = mark.dataset;
+  if (repetition) void openRepetitionSynonymPopover(word, mark, pointer);
+  else openSpellCorrectionPopover(word, (spellCorrect || word).split('|'), spellReason || 'Lokaler Prüfhinweis', mark, pointer);
+  return true;
+}
+
+function onClick(event: MouseEvent) {
+  if (takeMarkClick(event) || !isPopoverShown()) return;
+  const isOurs = event.target instanceof Element && event.target.closest(`.rep-synonym-popover,${strips},${anyMark}`);
+  if (!isOurs && !findInlineMarkAt(event.clientX, event.clientY)) hidePopover();
+}
+
+/** Lets a click or right-click on a mark open its popover, and a click elsewhere close it. */
+export function watchMarkClicks() {
+  window.addEventListener('contextmenu', takeMarkClick, true);
+  window.addEventListener('click', onClick, true);
+}
