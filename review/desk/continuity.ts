@@ -16,12 +16,12 @@ const LIMIT = 8000;
 const KICKER = '5-SÄULEN-SCAN';
 
 let report: ContinuityReport | undefined;
-let pillarFilter: Choice<string> | undefined;
+let activePillarFilter: Choice<string> | undefined;
 
 function draw() {
   const row = byId('continuityFilterRow');
-  if (row) pillarFilter ??= filterPills(row, { attribute: 'data-pillar', onChoose: draw });
-  if (report) renderContinuityReport(report, pillarFilter?.value ?? 'all');
+  if (row) activePillarFilter ??= filterPills(row, { attribute: 'data-pillar', onChoose: draw });
+  if (report) renderContinuityReport(report, activePillarFilter?.value ?? 'all');
 }
 
 /** Has the model compare the text with codex and timeline. After a failure the earlier report stays, bound to its own work. */

@@ -1,3 +1,4 @@
+import { yieldToBrowser } from '../../lib/async/pause';
 import { activeWorkId } from '../../lib/store/key-value';
 import { germanNumber, reasonOf } from '../../lib/text';
 import { callAi } from './ai-queue';
@@ -33,11 +34,13 @@ export async function requestCritique() {
   const workId = activeWorkId();
   const meta = getWorkMetaForLektor(workId);
   const today = new Date();
+  // Taking, counting and cutting a novel are one turn each.
+  await yieldToBrowser();
   const words = germanNumber(countRuns(text));
   const status = (line: string) => showLektorModal(TITLE, line, 'waiting');
   try {
     status(isSelection ? 'Analysiere ausgewählten Textabschnitt …' : `Analysiere vollständiges Manuskript (${words} Wörter) …`);
-    await window.yieldToBrowser?.();
+    await yieldToBrowser();
     const pieces = splitManuscriptForCritique(text);
     const total = pieces.length;
     const notes: string[] = [];

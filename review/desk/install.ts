@@ -29,6 +29,10 @@ function wirePanel(panel: HTMLElement) {
     const button = (event.target as Element).closest('button[id]');
     if (button) void use(button.id);
   });
+  // The way to a passage leaves the keyboard in the sheet: giving it back to a whole novel takes the browser a tenth of a second.
+  panel.addEventListener('mousedown', event => {
+    if ((event.target as Element).closest('.fw-box button, article button')) event.preventDefault();
+  });
   byId('bodyEmotionSelect')?.addEventListener('change', () => use('bodyEmotionSelect'));
   byId('customBodyInput')?.addEventListener('keydown', event => {
     if (event.key === 'Enter' && !event.isComposing) void use('findCustomBodyBtn');

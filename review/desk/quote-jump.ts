@@ -41,7 +41,7 @@ export function selectDocumentRange(view: EditorView, { from, to }: TextHit): bo
     window.TintenkateLargeBookStage2?.suspend();
     const { tr, doc } = view.state;
     view.dispatch(tr.setSelection(window.EditorKit.TextSelection.create(doc, from, to)).scrollIntoView());
-    view.focus();
+    if (!view.hasFocus()) view.focus();
     scrollToMatch(view, from);
     return true;
   } catch (error) {

@@ -1,5 +1,4 @@
 import { duration, inventBook, longestBlock, type Measure, openBook, pause } from '../../lib/measure';
-import { byId } from '../../lib/ui/dom';
 import { runFullStyleAnalysis } from './cockpit';
 
 /** A novel with speech, passives and filler words in nearly every paragraph. */
@@ -17,8 +16,10 @@ export async function measureStyleCockpit(): Promise<Measure[]> {
     times.push(Math.min(...rounds));
   }
   const analysing = await longestBlock(runFullStyleAnalysis);
+  window.EditorBridge?.focus(null);
   await pause(500);
-  const visiting = await longestBlock(() => byId('styleIssuesContainer')!.querySelector<HTMLElement>('.fw-chip')!.click());
+  const chip = document.querySelector('.fw-chip')!;
+  const visiting = await longestBlock(() => chip.dispatchEvent(new MouseEvent('click', { detail: 1 })));
   return [
     { name: 'Fenster steht im Stil-Cockpit', value: analysing, limit: 50, unit: 'ms' },
     { name: 'Fenster steht beim Sprung zu einem Füllwort', value: visiting, limit: 50, unit: 'ms' },

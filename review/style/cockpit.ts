@@ -1,4 +1,4 @@
-import { Pace } from '../../lib/async/pause';
+import { Pace, yieldToBrowser } from '../../lib/async/pause';
 import { RequestGuard } from '../../lib/async/request-guard';
 import { activeWorkId } from '../../lib/store/key-value';
 import { busy } from '../../lib/ui/busy';
@@ -29,7 +29,7 @@ const shortcuts: Record<string, Filter> = { metricPassive: 'passive', metricFill
 
 const analyses = new RequestGuard();
 let shown: Shown | undefined;
-let styleFilter: Choice<Filter> | undefined;
+let activeStyleFilter: Choice<Filter> | undefined;
 
 function wireFilters(row: HTMLElement): Choice<Filter> {
   const choice = filterPills<Filter>(row, { attribute: 'data-stylefilter', onChoose: renderStyleIssuesList });
@@ -56,7 +56,7 @@ function findings({ workId, issues, navigator }: Shown, filter: Filter): Child[]
 
 function renderStyleIssuesList() {
   const container = byId('styleIssuesContainer');
-  if (container && shown) fill(container, ...findings(shown, styleFilter?.value ?? 'all'));
+  if (container && shown) fill(container, ...findings(shown, activeStyleFilter?.value ?? 'all'));
 }
 
 function showFigures(analysis: StyleAnalysis) {
@@ -67,7 +67,7 @@ function showFigures(analysis: StyleAnalysis) {
   byId('rhythmBarLong')?.style.setProperty('width', figures.pctLong);
   for (const id of ['styleMetricsGrid', 'styleRhythmWrap', 'styleIssuesFilterRow']) show(byId(id));
   const row = byId('styleIssuesFilterRow');
-  if (row) styleFilter ??= wireFilters(row);
+  if (row) activeStyleFilter ??= wireFilters(row);
 }
 
 /** Analyses a text of the open work and shows the outcome; with `reopen` the navigator goes on at that place. */
@@ -75,8 +75,10 @@ async function analyse(text: string, reopen?: FillerPlace) {
   if (!text.trim() || text.length < 10) return void tell('Kein Text', 'Bitte schreibe zuerst Text in dein Manuskript.', '⚠️', 'STILANALYSE');
   const workId = activeWorkId();
   const isCurrent = analyses.begin(workId);
+  await yieldToBrowser();
   const pace = new Pace();
   const analysis = await analyseStyle(text, () => pace.next());
+  await yieldToBrowser();
   if (!isCurrent(activeWorkId()) || analysis.words < 5) return;
 
   const { issues, fillers } = analysis;
@@ -85,7 +87,7 @@ async function analyse(text: string, reopen?: FillerPlace) {
   showFigures(analysis);
   clearStyleMarks();
   renderStyleIssuesList();
-  if (reopen && fillers.some(({ word }) => word === reopen.word)) shown.navigator?.open(reopen);
+  if (reopen && fillers.some(({ word }) => word === reopen.word)) shown.navigator?.openFillerWord(reopen);
 }
 
 /** Measures the selection, or else the whole sheet, by rules alone: nothing is sent anywhere. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { contextIn, removeWordFromText } from './fillers';
+import { occContext, removeWordFromText } from './fillers';
 
 test.each([
   ['[Eigentlich] wollte er gehen.', 'Wollte er gehen.'],
@@ -11,11 +11,11 @@ test.each([
 ])('striking in %j leaves %j', (marked, result) => {
   const text = marked.replace(/[[\]]/g, '');
   const [start, end] = [marked.indexOf('['), marked.indexOf(']') - 1];
-  expect(removeWordFromText(text, start, end, contextIn(text, start, end).sentenceStart)).toBe(result);
+  expect(removeWordFromText(text, start, end, occContext(text, start, end).sentenceStart)).toBe(result);
 });
 
 test('a context says where it was cut and whether the word is spoken, also when the speech began long before', () => {
   const text = `„${'x'.repeat(100)} doch ${'y'.repeat(79)}`;
-  expect(contextIn(text, 102, 106)).toMatchObject({ match: 'doch', cutBefore: true, cutAfter: false, inDialogue: true });
-  expect(contextIn('„Nein“ doch', 7, 11).inDialogue).toBe(false);
+  expect(occContext(text, 102, 106)).toMatchObject({ match: 'doch', cutBefore: true, cutAfter: false, inDialogue: true });
+  expect(occContext('„Nein“ doch', 7, 11).inDialogue).toBe(false);
 });

@@ -35,7 +35,7 @@ export interface OccurrenceContext {
 }
 
 /** The surroundings of a stretch of a paragraph's text. */
-export function contextIn(text: string, start: number, end: number): OccurrenceContext {
+export function occContext(text: string, start: number, end: number): OccurrenceContext {
   const lead = text.slice(Math.max(0, start - 6), start);
   return {
     before: text.slice(Math.max(0, start - CONTEXT), start),

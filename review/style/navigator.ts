@@ -5,7 +5,7 @@ import type { FillerStat } from './analysis';
 import { fillerTotal } from './figures';
 import type { OccurrenceContext } from './fillers';
 import { clearStyleMarks, collectFillerOccurrences } from './occurrences';
-import { type FillerPlace, strikeFiller } from './strike';
+import { type FillerPlace, removeCurrentFillerOccurrence } from './strike';
 
 const FILLER_CHIPS_VISIBLE = 15;
 
@@ -27,11 +27,11 @@ export class FillerNavigator {
     private readonly workId: string,
     private readonly afterStrike: (place: FillerPlace) => unknown,
   ) {
-    this.#draw();
+    this.#renderFillerOverview();
   }
 
   /** Shows an occurrence in the sheet and here. The index goes round at both ends; a word that is gone closes the navigator. */
-  open({ word, index }: FillerPlace) {
+  openFillerWord({ word, index }: FillerPlace) {
     if (refusesOtherWork(this.workId)) return;
     clearStyleMarks();
     const occurrences = collectFillerOccurrences(word);
@@ -41,14 +41,14 @@ export class FillerNavigator {
     const occurrence = occurrences[wrapped]!;
     this.#visit = { word, index: wrapped, total, context: occurrence.context() };
     occurrence.mark();
-    this.#draw();
+    this.#renderFillerOverview();
     this.element.querySelector('.fw-nav')?.scrollIntoView({ block: 'nearest' });
   }
 
   #close() {
     clearStyleMarks();
     this.#visit = null;
-    this.#draw();
+    this.#renderFillerOverview();
   }
 
   /**
@@ -65,12 +65,12 @@ export class FillerNavigator {
     return { type: 'button', 'data-control': name, onclick };
   }
 
-  #draw() {
+  #renderFillerOverview() {
     const { stats } = this;
     const hidden = stats.length - FILLER_CHIPS_VISIBLE;
     const toggle = this.#control('more', () => {
       fillerShowAll = !fillerShowAll;
-      this.#draw();
+      this.#renderFillerOverview();
     });
     const more = fillerShowAll ? '▲ weniger anzeigen' : `＋ ${hidden} weitere Begriffe`;
     fill(
@@ -105,7 +105,7 @@ export class FillerNavigator {
     return el(
       'button',
       {
-        ...this.#control(word, () => this.open({ word, index: visit ? visit.index + 1 : 0 })),
+        ...this.#control(word, () => this.openFillerWord({ word, index: visit ? visit.index + 1 : 0 })),
         class: visit ? 'fw-chip active' : 'fw-chip',
         'data-fw': encodeURIComponent(word),
         title: `${count}× gesamt${dialogue ? ` · davon ${dialogue}× in wörtlicher Rede` : ''}`,
@@ -118,8 +118,8 @@ export class FillerNavigator {
 
   #visited({ word, index, total, context }: Visit) {
     const { before, match, after, cutBefore, cutAfter, inDialogue } = context;
-    const step = (by: number) => () => this.open({ word, index: index + by });
-    const strike = async () => (await strikeFiller({ word, index }, this.workId)) && this.afterStrike({ word, index });
+    const step = (by: number) => () => this.openFillerWord({ word, index: index + by });
+    const strike = async () => (await removeCurrentFillerOccurrence({ word, index }, this.workId)) && this.afterStrike({ word, index });
     const icon = (sign: string, title: string, act: () => void) =>
       el('button', { ...this.#control(title, act), class: 'tk-icon tk-small', title }, sign);
     return el(

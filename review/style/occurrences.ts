@@ -4,7 +4,7 @@ import { el } from '../../lib/ui/dom';
 import { textBefore } from '../../lib/ui/text-place';
 import { selectDocumentRange } from '../desk/quote-jump';
 import { type BlockMap, connectedEditor, plainTextNodes, textBlockMaps } from '../desk/sheet-text';
-import { contextIn, fillerPattern, type OccurrenceContext, planStrike, removeWordFromText } from './fillers';
+import { occContext, fillerPattern, type OccurrenceContext, planStrike, removeWordFromText } from './fillers';
 
 /** A filler word in the sheet. It holds only until the text changes, so collect anew after every wait. */
 export interface FillerOccurrence {
@@ -18,7 +18,7 @@ export interface FillerOccurrence {
 const MARK_LIFE = 20_000;
 
 function inEditor(view: EditorView, block: BlockMap, start: number, end: number): FillerOccurrence {
-  const context = () => contextIn(block.text, start, end);
+  const context = () => occContext(block.text, start, end);
   return {
     context,
     mark: () => selectDocumentRange(view, { from: block.start + start, to: block.start + end }),
@@ -37,9 +37,9 @@ function inEditor(view: EditorView, block: BlockMap, start: number, end: number)
 function inPlainSheet(node: Text, start: number, end: number): FillerOccurrence {
   const context = () => {
     const block = node.parentElement?.closest('p,li,blockquote,h1,h2,h3,h4,h5,h6,div');
-    if (!block || block.matches('.page-editor')) return contextIn(node.data, start, end);
+    if (!block || block.matches('.page-editor')) return occContext(node.data, start, end);
     const lead = textBefore(block, node, 0);
-    return contextIn(block.textContent, lead + start, lead + end);
+    return occContext(block.textContent, lead + start, lead + end);
   };
   return {
     context,

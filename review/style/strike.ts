@@ -24,7 +24,7 @@ function question({ word, index }: FillerPlace, total: number, context: Occurren
 }
 
 /** Shows what striking one occurrence would do, and does and saves it if the author agrees. True when the text has changed. */
-export async function strikeFiller(place: FillerPlace, workId: string): Promise<boolean> {
+export async function removeCurrentFillerOccurrence(place: FillerPlace, workId: string): Promise<boolean> {
   if (refusesOtherWork(workId)) return false;
   const occurrences = collectFillerOccurrences(place.word);
   const previewed = occurrences[place.index]?.context();
