@@ -4,7 +4,7 @@ import { el } from '../../lib/ui/dom';
 import { textBefore } from '../../lib/ui/text-place';
 import { selectDocumentRange } from '../desk/quote-jump';
 import { type BlockMap, connectedEditor, plainTextNodes, textBlockMaps } from '../desk/sheet-text';
-import { occContext, fillerPattern, type OccurrenceContext, planStrike, removeWordFromText } from './fillers';
+import { fillerPattern, type OccurrenceContext, occContext, planStrike, removeWordFromText } from './fillers';
 
 /** A filler word in the sheet. It holds only until the text changes, so collect anew after every wait. */
 export interface FillerOccurrence {
