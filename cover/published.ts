@@ -8,14 +8,14 @@ declare global {
   }
 }
 
-/** All but `validateCoverProject` first load the cover of the active work. */
+/** All but `validateCoverProject` first load the cover of the active work. When that fails they answer nothing, never another work's. */
 export interface CoverStudio {
   /** The front as a JPEG data address; empty when it could not be drawn. A work without a design has the standard cover. */
   getFrontCoverDataUrl(): Promise<string>;
   /** Texts for the metadata of a book; empty where nothing is set. */
   getMetadata(): Promise<CoverMetadata>;
-  /** A copy of the whole record, with its picture. */
-  getStateSnapshot(): Promise<CoverProject>;
+  /** A copy of the whole record, with its picture; null when it could not be loaded. */
+  getStateSnapshot(): Promise<CoverProject | null>;
   /**
    * Replaces the design and saves it; what the given record lacks takes its usual value. Resolves true once it is
    * stored, else rejects with a message to show. One undo brings the earlier design back.

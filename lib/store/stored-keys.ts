@@ -100,6 +100,10 @@ export const workKeys = {
   // Cover.
   cover: perWork('tintenkate.cover.', 'key-value', 'Coverentwurf', { project: 'cover' }),
   coverPicture: perWork('tintenkate.cover.image.', 'indexed', 'Bild des Coverentwurfs', { project: 'coverImage', isShape: isText }),
+  coverVariants: perWork('tintenkate.cover.variants.v1.', 'indexed', 'Coverentwürfe zum Vergleichen', {
+    project: 'coverVariants',
+    isShape: Array.isArray,
+  }),
 
   // Shell.
 } satisfies Record<string, WorkKey>;
@@ -153,6 +157,9 @@ export const studioKeys = {
   dictionary: once('tintenkate.ignore.spelling.global.v1', 'key-value', 'Persönliches Wörterbuch'),
 
   // Cover.
+  coverSeriesStyles: once('tintenkate.cover.seriesDesigns.v1', 'indexed', 'Reihenstile für Cover'),
+  coverTemplates: once('tintenkate.cover.customTemplates.v2', 'indexed', 'Eigene Covervorlagen'),
+  olderCoverTemplates: once('tintenkate.cover.customTemplates.v1', 'key-value', 'Eigene Covervorlagen, ältere Ablage'),
 
   // Shell.
   layout: once('tintenkate.layout', 'key-value', 'Anordnung des Fensters'),

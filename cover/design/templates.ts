@@ -1,0 +1,140 @@
+import type { CoverAlign, CoverProject } from '../published';
+import { activateStandardCover, type Cover, DEFAULT_COVER_IMAGE, STANDARD_ID, setAllTextLayersVisible, titleLayers } from './record';
+
+/** A ready design: colours and a font, perhaps with a picture of the whole wrap. */
+export interface CoverTemplate {
+  id: string;
+  genre: string;
+  /** The genre, " · " and a short name. */
+  name: string;
+  desc: string;
+  /** Grounds of the front and the back. */
+  bg: string;
+  back: string;
+  accent: string;
+  title: string;
+  font: string;
+  pos: CoverProject['titlePosition'];
+  align: CoverAlign;
+  image?: string;
+  imageTemplate?: true;
+  imageCrop?: number;
+}
+
+/** Has its lettering in the picture, and therefore no colours. */
+export const STANDARD_TEMPLATE = {
+  id: STANDARD_ID,
+  genre: 'Tintenkate',
+  name: 'Tintenkate · Standardcover',
+  desc: 'Kompletter Umschlag aus images/cover.png – ohne zusätzliche Textebenen',
+  image: DEFAULT_COVER_IMAGE,
+  standard: true,
+} as const;
+
+export type AnyTemplate = CoverTemplate | typeof STANDARD_TEMPLATE;
+
+const georgia = 'Georgia, serif';
+const arial = 'Arial, sans-serif';
+const trebuchet = 'Trebuchet MS, sans-serif';
+const times = "'Times New Roman', serif";
+
+/** `colours` are those of front, back, accent and title. */
+function plain(
+  id: string,
+  name: string,
+  desc: string,
+  colours: string,
+  font: string,
+  pos: CoverTemplate['pos'],
+  align: CoverAlign,
+): CoverTemplate {
+  const [bg, back, accent, title] = colours.split(' ') as [string, string, string, string];
+  return { id, genre: name.split(' · ')[0]!, name, desc, bg, back, accent, title, font, pos, align };
+}
+
+function painted(
+  id: string,
+  name: string,
+  file: string,
+  colours: string,
+  font: string,
+  align: CoverAlign,
+  imageCrop?: number,
+): CoverTemplate {
+  const look = plain(id, name, 'Bildvorlage · kompletter Umschlag', colours, font, 'top', align);
+  return { ...look, image: `images/${file}.png`, imageTemplate: true, imageCrop };
+}
+
+/** In the order of the gallery. */
+export const templates: readonly CoverTemplate[] = [
+  painted('roman-image', 'Roman · Landschaft', 'roman', '#564936 #514536 #d9ad63 #f7e1b0', georgia, 'center'),
+  painted('thriller-image', 'Thriller · Nebelsee', 'thriller', '#101820 #111a22 #aebbc5 #f2f4f6', georgia, 'center'),
+  painted('fantasy-image', 'Fantasy · Königreich', 'fantasy', '#243142 #263746 #d6b268 #f4d88d', georgia, 'center'),
+  painted('romance-image', 'Romance · Sonnenuntergang', 'romance', '#8a5f5a #75504f #f0c6af #fff1dd', georgia, 'center'),
+  painted('kids-image', 'Kinderbuch · Märchenwelt', 'kinderbuch', '#477c92 #538867 #ffd56d #fff3c4', trebuchet, 'center'),
+  painted('nonfiction-image', 'Sachbuch · Wissen & Weite', 'sachbuch', '#596455 #5b5142 #d7b16d #fff0d2', georgia, 'center'),
+  painted('roman-image-1', 'Roman · Vorlage 2', 'roman1', '#6c5139 #5f4937 #d9af68 #fff1cf', georgia, 'center', 1.065),
+  painted('roman-image-2', 'Roman · Vorlage 3', 'roman2', '#3d4939 #344034 #d5b26d #f8edcf', georgia, 'center', 1.065),
+  painted('thriller-image-1', 'Thriller · Großstadt', 'thriller1', '#111820 #0d141b #d39a58 #f4f1e9', arial, 'left', 1.065),
+  painted('thriller-image-2', 'Thriller · Nachtstadt', 'thriller2', '#131a22 #10161d #b94a43 #f7f4ee', arial, 'left', 1.065),
+  painted('fantasy-image-1', 'Fantasy · Sternenwelt', 'fantasy1', '#101a2b #0d1625 #8eb5db #f4e3b2', georgia, 'center', 1.065),
+  painted('fantasy-image-2', 'Fantasy · Andere Welten', 'fantasy2', '#182035 #12192b #d3a66b #f8e7c0', georgia, 'center', 1.065),
+  painted('romance-image-1', 'Romance · Rooftop', 'romance1', '#4a2d31 #3e272b #d6a06f #fff0df', georgia, 'center', 1.065),
+  painted('romance-image-2', 'Romance · Sonnenküste', 'romance2', '#6f313a #5a2830 #e4aa73 #fff1df', georgia, 'center', 1.065),
+  painted('kids-image-1', 'Kinderbuch · Waldabenteuer', 'kinderbuch1', '#2d6ca1 #355e76 #ffd76b #fff8d8', trebuchet, 'center', 1.065),
+  painted('kids-image-2', 'Kinderbuch · Geschichtenwald', 'kinderbuch2', '#315f86 #3f6d58 #ffd36a #fff8da', trebuchet, 'center', 1.065),
+  painted('nonfiction-image-1', 'Sachbuch · Wissen', 'sachbuch1', '#dce3e8 #d3dde3 #4f7089 #233744', arial, 'left', 1.065),
+  painted('nonfiction-image-2', 'Sachbuch · Neutral', 'sachbuch2', '#eef1f3 #e8ecef #61798b #293945', arial, 'left', 1.065),
+  plain('roman-classic', 'Roman · Klassisch', 'Literarisch & ruhig', '#4b4740 #514a42 #d8c49a #f6ead3', georgia, 'center', 'center'),
+  plain('thriller-dark', 'Thriller · Nacht', 'Dunkel & spannungsvoll', '#151a1d #1c2023 #b64036 #f1eee6', arial, 'top', 'left'),
+  plain('fantasy-gold', 'Fantasy · Gold', 'Episch & atmosphärisch', '#243142 #263746 #c7a45a #f2d493', georgia, 'top', 'center'),
+  plain('romance-soft', 'Romance · Zart', 'Warm & emotional', '#8d6868 #77595d #f1d8c8 #fff2e9', georgia, 'bottom', 'center'),
+  plain('kids-bright', 'Kinderbuch · Bunt', 'Fröhlich & freundlich', '#4f8f9a #6aa26d #ffd76a #fff9df', trebuchet, 'center', 'center'),
+  plain('nonfiction-clean', 'Sachbuch · Klar', 'Modern & seriös', '#e7e1d5 #d7d0c3 #6f7b5d #2f3a34', arial, 'top', 'left'),
+  plain('roman-vintage', 'Roman · Vintage', 'Warm & nostalgisch', '#6a5541 #5d4b3c #d6b778 #f7ecd2', times, 'top', 'center'),
+  plain('thriller-red', 'Thriller · Signal', 'Kontrastreich & direkt', '#272220 #342a27 #d16c4f #f8e8dd', arial, 'center', 'left'),
+  plain('fantasy-forest', 'Fantasy · Wald', 'Mystisch & naturverbunden', '#263d33 #31473d #c8b16f #ede4bc', georgia, 'bottom', 'center'),
+  plain('romance-modern', 'Romance · Modern', 'Leicht & elegant', '#cda9a0 #b9938c #fff4df #5c3f43', georgia, 'top', 'center'),
+  plain('kids-night', 'Kinderbuch · Traum', 'Sanft & märchenhaft', '#5368a4 #657bb3 #ffd66b #fff6cf', trebuchet, 'top', 'center'),
+  plain('nonfiction-bold', 'Sachbuch · Fokus', 'Markant & strukturiert', '#31444d #3d5057 #d8a95f #ffffff', arial, 'center', 'left'),
+];
+
+/** What the gallery shows under a filter: "all", "standard" or a genre. */
+export function templatesOf(filter: string): AnyTemplate[] {
+  if (filter === 'standard') return [STANDARD_TEMPLATE];
+  return filter === 'all' ? [STANDARD_TEMPLATE, ...templates] : templates.filter(({ genre }) => genre === filter);
+}
+
+/** The gallery's copy of a picture that ships with the program; any other picture stands for itself. */
+export function smallCopyOf(image: string): string {
+  const ships = templatesOf('all').some(template => template.image === image);
+  return ships ? image.replace(/^images\/(.+)\.png$/, 'images/small/$1.webp') : image;
+}
+
+/** Gives the cover the template's look and shows all its layers. Texts, format and places stay. */
+export function applyTemplate(cover: Cover, template: AnyTemplate) {
+  if ('standard' in template) return activateStandardCover(cover);
+  Object.assign(cover, {
+    templateId: template.id,
+    genre: template.genre,
+    bgColor: template.bg,
+    backColor: template.back,
+    accentColor: template.accent,
+    titleColor: template.title,
+    font: template.font,
+    titlePosition: template.pos,
+    textAlign: template.align,
+    image: template.image ?? '',
+    imageOpacity: 100,
+    imagePosition: 'center',
+    imageCrop: template.imageCrop ?? (template.imageTemplate ? 1.025 : 1),
+    imageZoom: 100,
+    imageOffsetX: 0,
+    imageOffsetY: 0,
+    imageFit: 'fill',
+    defaultCoverDismissed: true,
+  } satisfies Partial<Cover>);
+  for (const layer of Object.values(cover.elements)) layer.font = template.font;
+  for (const name of titleLayers) cover.elements[name].color = template.title;
+  setAllTextLayersVisible(cover, true);
+}

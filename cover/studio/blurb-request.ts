@@ -1,0 +1,78 @@
+import { readList, replyText } from '../../ai/published';
+import { isObject } from '../../lib/store/work-record';
+import type { CoverMetadata } from '../published';
+
+export const systemPrompt =
+  'Du bist ein erfahrener deutschsprachiger Verlagslektor und Copywriter für Buchklappentexte. Du arbeitest manuskripttreu und vermeidest erfundene Details.';
+
+/** A short book as it is; of a long one the beginning, the middle and the end. */
+export function excerptOf(book: string): string {
+  const text = book.replace(/\n{3,}/g, '\n\n').trim();
+  if (text.length <= 18_000) return text;
+  const middle = Math.floor(text.length / 2) - 2500;
+  const pieces = [
+    text.slice(0, 7000),
+    '[... MITTELTEIL ...]',
+    text.slice(middle, middle + 5000),
+    '[... SPÄTERER BUCHTEIL ...]',
+    text.slice(-6000),
+  ];
+  return pieces.join('\n\n');
+}
+
+export function blurbPrompt({ title, subtitle, author, genre, series, volume }: CoverMetadata, excerpt: string): string {
+  const book = [
+    title && `Titel: ${title}`,
+    subtitle && `Untertitel: ${subtitle}`,
+    author && `Autor/in: ${author}`,
+    genre && `Genre: ${genre}`,
+    series && `Reihe: ${series}${volume && `, Band ${volume}`}`,
+  ];
+  return `Erstelle für das folgende Buch GENAU drei professionelle deutschsprachige Klappentexte für die Buchrückseite.
+
+${book.filter(Boolean).join('\n')}
+
+ANFORDERUNGEN:
+- Jeder Vorschlag umfasst etwa 90 bis 150 Wörter.
+- Erfinde keine Figuren, Orte, Ereignisse oder Versprechen; verwende nur, was im Manuskript erkennbar ist.
+- Verrate das Ende nicht und löse keine zentralen Geheimnisse auf.
+- Vorschlag 1: atmosphärisch und literarisch.
+- Vorschlag 2: stärker auf Konflikt, Spannung und Neugier ausgerichtet.
+- Vorschlag 3: emotional und verkaufsstark, aber nicht reißerisch.
+- Keine Rezensionen, keine erfundenen Auszeichnungen, keine Hashtags.
+- Antworte ausschließlich als JSON-Array mit drei Strings, ohne Markdown und ohne zusätzlichen Text.
+
+MANUSKRIPTAUSZUG:
+---
+${excerpt}
+---`;
+}
+
+function textOf(entry: unknown): string | null {
+  if (isObject(entry)) return replyText(entry.text) || replyText(entry.klappentext) || null;
+  return (typeof entry === 'string' && entry.trim()) || null;
+}
+
+function fromJson(reply: string): string[] {
+  try {
+    return readList(reply, textOf);
+  } catch {
+    return [];
+  }
+}
+
+/** What stands before the first heading is the model's introduction, if enough follows. */
+function fromHeadings(reply: string): string[] {
+  const pieces = reply.split(/(?:^|\n)\s*(?:(?:KLAPPENTEXT|VORSCHLAG)\s*)?[1-3]\s*[:.)-]\s*/i).map(piece => piece.trim());
+  const headed = pieces.slice(1).filter(Boolean);
+  return headed.length >= 2 ? headed : pieces.filter(Boolean);
+}
+
+/** Up to three texts, from JSON or from under numbered headings. Any other reply is one text; only an empty one gives none. */
+export function parseBlurbSuggestions(reply: string): string[] {
+  const text = reply.trim();
+  const listed = fromJson(text);
+  if (listed.length) return listed.slice(0, 3);
+  const pieces = fromHeadings(text);
+  return pieces.length >= 2 ? pieces.slice(0, 3) : [text].filter(Boolean);
+}

@@ -1,0 +1,73 @@
+import { AiTool } from '../../ai/published';
+import { markDone } from '../../lib/ui/busy';
+import { el, fill, hide, show } from '../../lib/ui/dom';
+import { live } from '../active-cover';
+import { control, onClick } from '../controls';
+import { blurbPrompt, excerptOf, parseBlurbSuggestions, systemPrompt } from './blurb-request';
+import { select } from './selection';
+
+const status = control<HTMLElement>('coverBlurbAiStatus');
+const box = control<HTMLElement>('coverBlurbSuggestions');
+const tags = ['atmosphärisch', 'spannungsorientiert', 'emotional & verkaufsstark'];
+const tool = new AiTool();
+
+function say(state: 'working' | 'success' | 'error', text: string) {
+  status.className = `cover-ai-blurb-status ${state}`;
+  status.textContent = text;
+  show(status);
+}
+
+function suggestionOf(text: string, index: number) {
+  const title = `Vorschlag ${index + 1}`;
+  const field = el('textarea', { rows: 7, 'aria-label': title }, text);
+  const take = () => {
+    const blurb = field.value.trim();
+    if (!blurb) return;
+    void live.change(cover => (cover.blurb = blurb));
+    select({ layer: 'blurb' });
+    markDone(button, '✓ Übernommen', 1300);
+  };
+  const button = el('button', { type: 'button', class: 'tk-small', onclick: take }, '✓ Diesen Klappentext übernehmen');
+  return el('div', { class: 'cover-blurb-suggestion' }, el('header', {}, el('b', {}, title), el('small', {}, tags[index])), field, button);
+}
+
+function renderBlurbSuggestions(texts: string[]) {
+  fill(box, ...texts.map(suggestionOf));
+  show(box);
+  say('success', `✓ ${texts.length} Vorschläge erstellt. Du kannst jeden Text noch bearbeiten und dann direkt übernehmen.`);
+}
+
+/** Of the whole book, also while the sheet holds only one chapter. */
+const currentBookTextForBlurb = () => excerptOf(window.fullText?.() ?? '');
+
+async function suggest() {
+  const excerpt = currentBookTextForBlurb();
+  if (!excerpt) return say('error', 'Im aktuell geladenen Werk wurde noch kein Manuskripttext gefunden.');
+  if (!window.callAiTask) return say('error', 'Die KI-Zentrale ist noch nicht bereit. Bitte prüfe unter System deine KI-Verbindung.');
+  await tool.run({
+    button: control<HTMLButtonElement>('coverGenerateBlurbBtn'),
+    busyText: '✨ KI liest dein Buch …',
+    wait() {
+      hide(box);
+      say('working', 'Das aktuell geladene Buch wird analysiert. Gleich erscheinen drei Klappentext-Varianten …');
+    },
+    async ask(ask) {
+      const texts = parseBlurbSuggestions(await ask('novel', blurbPrompt(live.record, excerpt), systemPrompt));
+      if (!texts.length) throw new Error('Die KI hat keine verwertbaren Vorschläge geliefert.');
+      return texts;
+    },
+    show: renderBlurbSuggestions,
+    fail: message => say('error', `KI-Klappentext fehlgeschlagen: ${message}`),
+    drop: () => hide(status),
+  });
+}
+
+export const installBlurbs = () => onClick('coverGenerateBlurbBtn', suggest);
+
+/** Suggestions are about one book, and so is an answer that is still under way. */
+export function forgetBlurbs() {
+  tool.cancel();
+  fill(box);
+  hide(box);
+  hide(status);
+}
