@@ -10,6 +10,7 @@ import { openChromiumWindow } from './runtime/chromium-window';
 import { openWithSystem } from './runtime/run';
 import type { StudioWindow } from './runtime/window';
 import { makeSaveHandshake } from './save-handshake';
+import { copyKeeper } from './second-copy/keeper';
 
 const events = {
   desktopSetup: ['onStatus', 'onProgress', 'onFinished', 'onError'],
@@ -28,7 +29,8 @@ export async function createMainWindow(programFolder: string, dataFolder: string
   const guard = makePathGuard();
   const drafts = makeDrafts();
   const fonts = fontLibrary({ projekt: path.join(programFolder, 'fonts'), eigene: path.join(dataFolder, 'fonts') }, openWithSystem);
-  const requests = hostRequests({ window: theWindow, programFolder, guard, drafts, fonts });
+  const copy = copyKeeper(path.join(dataFolder, 'zweite-kopie'));
+  const requests = hostRequests({ window: theWindow, programFolder, guard, drafts, fonts, copy });
   const handshake = makeSaveHandshake({ send: (_, requestId) => theWindow().push('prepareClose', { requestId }) });
   const closing = makeCloseGuard({
     save: () => handshake.request(theWindow().id),

@@ -1,3 +1,5 @@
+import type { CopyKeeper } from '../lib/second-copy/catalogue';
+
 /**
  * What the desktop program gives the page. In an ordinary browser none of these objects exists: ask for the object and
  * the member at the moment of the call (`window.desktopAPI?.showSaveDialog`) and take the page's own way without it.
@@ -20,6 +22,8 @@ export interface HostObjects {
   desktopDictation: DesktopDictation;
   /** Asks the page to save before the window closes. */
   tintenkateLifecycle: TintenkateLifecycle;
+  /** Keeps the second copy of the stores in files. For the store helpers alone. */
+  tintenkateCopy: CopyKeeper;
   /** The TrueType fonts of the program and of the author. */
   tintenkateFonts: TintenkateFonts;
   /** The maker's relay to online language models. */

@@ -24,9 +24,10 @@ interface Settings {
   guard: PathGuard;
   drafts: Drafts;
   fonts: ReturnType<typeof fontLibrary>;
+  copy: HostRequests['tintenkateCopy'];
 }
 
-export function hostRequests({ window, programFolder, guard, drafts, fonts }: Settings): HostRequests {
+export function hostRequests({ window, programFolder, guard, drafts, fonts, copy }: Settings): HostRequests {
   const build = buildSettings(programFolder);
   const proxyToken = (isDevelopmentRun(programFolder) && process.env.TINTENKATE_DEV_PROXY_TOKEN) || '';
 
@@ -80,6 +81,7 @@ export function hostRequests({ window, programFolder, guard, drafts, fonts }: Se
     desktopSystem: { getHardwareInfo },
     tintenkateFonts: { list: fonts.list, read: fonts.read, openFolder: fonts.openFolder },
     tintenkateLifecycle: {},
+    tintenkateCopy: copy,
     desktopAI: proxyRequests(build, proxyToken),
     desktopOllama: {
       status: missing('Die lokale KI'),

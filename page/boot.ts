@@ -6,7 +6,7 @@ import { starts as editor } from '../core/editor/start';
 import { starts as model } from '../core/model/start';
 import { starts as cover } from '../cover/start';
 import { starts as frame } from '../frame/start';
-import { starts as host } from '../host/page/start';
+import { starts as host, openSecondCopy } from '../host/page/start';
 import { starts as io } from '../io/start';
 import { openKeyJournal } from '../lib/store/key-journal';
 import { starts as planning } from '../planning/start';
@@ -46,6 +46,8 @@ async function letGo(): Promise<boolean> {
 async function boot() {
   await becomeOnlyWindow(letGo);
   // Every room reads its settings while it starts, so what a crash has taken of them has to be back by then.
+  // The journal goes on from where the second copy ends.
+  await openSecondCopy();
   await openKeyJournal();
   startAll(startOrder, Object.assign({}, ...Object.values(rooms)));
   document.documentElement.dataset.started = 'true';

@@ -14,6 +14,7 @@ export const startOrder = [
   'quality core',
   // The frame around the sheet: dialogs first, so that everything after them can ask the author.
   'dialogs',
+  'second copy notices',
   'progress overlays',
   'import',
   'file drops',

@@ -1,5 +1,5 @@
-import { askFor, openExisting, storeName } from '../../lib/store/indexed-store';
-import { activeWorkId, readText, removeKey, writeText } from '../../lib/store/key-value';
+import { askFor, markChanged, openExisting, storeName } from '../../lib/store/indexed-store';
+import { activeWorkId, readText, removeKey, storeText, writeText } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
 import { isPictureKey } from '../../lib/store/stored-pictures';
 import { reasonOf } from '../../lib/text';
@@ -145,7 +145,9 @@ async function repairOne(database: IDBDatabase, finding: Finding) {
         current.result.blocks?.length === model.blocks.length &&
         isOpen === (workId === activeWorkId());
       if (!isSame) return transaction.abort();
-      store.add(backup, `tintenkate.repairBackup.${now}.${workId}`);
+      const backupKey = `tintenkate.repairBackup.${now}.${workId}`;
+      for (const key of [backupKey, modelKey(workId), ...(workData ? [dataKey] : [])]) markChanged(store, key);
+      store.add(backup, backupKey);
       store.put(repaired, modelKey(workId));
       if (workData) store.put({ ...workData, pages }, dataKey);
       if (isOpen) store.put(pages, 'tintenkate.currentPages');
@@ -165,9 +167,9 @@ function repairCopies(workId: string, pages: string[], now: number, isOpen: bool
       const { wordCount, ...rest } = work;
       return { ...rest, pages, updatedAt: now };
     });
-    localStorage.setItem('tintenkate.works', JSON.stringify(works));
-    localStorage.setItem(workKeys.smallCopy.key(workId), JSON.stringify({ version: 1, savedAt: now, pages }));
-    if (isOpen) localStorage.setItem('tintenkate.pages', JSON.stringify(pages));
+    storeText('tintenkate.works', JSON.stringify(works));
+    storeText(workKeys.smallCopy.key(workId), JSON.stringify({ version: 1, savedAt: now, pages }));
+    if (isOpen) storeText('tintenkate.pages', JSON.stringify(pages));
   } catch (error) {
     const text = reasonOf(error);
     void nativeAlert(`Der Manuskriptspeicher wurde repariert. Einige alte Zwischenspeicher konnten nicht aktualisiert werden: ${text}`);

@@ -1,4 +1,5 @@
 import { activeWorkId } from '../../lib/store/key-value';
+import { completeSecondCopy } from '../second-copy/in-page';
 
 const attempts = 2;
 const longestWait = 10_000;
@@ -41,11 +42,24 @@ export async function saveBeforeClose(): Promise<boolean> {
   return false;
 }
 
+/** Together with the waits of the save it stays below the time that the host gives the page. */
+const longestCopy = 15_000;
+
+/** The second copy is completed also after a failed save, and never keeps the window open. */
+async function saveAndCopy(): Promise<boolean> {
+  const isSaved = await saveBeforeClose();
+  const saved = surface();
+  window.syncCurrentEditorToActiveWork?.();
+  await completeSecondCopy(longestCopy);
+  if (!isSaved || surface().every((part, i) => part === saved[i])) return isSaved;
+  return saveBeforeClose();
+}
+
 let installed = false;
 
 /** Lets the desktop window close only after a save. Does nothing in an ordinary browser. */
 export function installCloseHandshake() {
   if (installed || !window.tintenkateLifecycle) return;
   installed = true;
-  window.tintenkateLifecycle.onPrepareClose(saveBeforeClose);
+  window.tintenkateLifecycle.onPrepareClose(saveAndCopy);
 }

@@ -1,4 +1,7 @@
 import type { Starts } from '../../lib/starts';
+import { installCopyNotices } from '../second-copy/in-page';
 import { installCloseHandshake } from './prepare-close';
 
-export const starts: Starts = { 'close handshake': installCloseHandshake };
+export { openSecondCopy } from '../second-copy/in-page';
+
+export const starts: Starts = { 'second copy notices': installCopyNotices, 'close handshake': installCloseHandshake };

@@ -1,3 +1,4 @@
+import { studioKeys } from './stored-keys';
 import { isPictureKey, picturesOf, putInPictures, takeOutPictures } from './stored-pictures';
 
 /** The one indexed store of the window: every bulky value of every work lies in it under a text key. */
@@ -36,11 +37,58 @@ export function openExisting(): Promise<IDBDatabase | null> {
   });
 }
 
+/** What the second copy of the store needs of it. */
+interface ValueGuard {
+  /** Called within every transaction that changes a key. `value` is null for a removal, undefined when it is not at hand. */
+  mark(store: IDBObjectStore, key: string, value: unknown): unknown;
+  /** A store without this key has been wiped: a transaction on it is undone, and runs again after `refill`, which never rejects. */
+  stamp?: { key: string; refill(): Promise<void> };
+  /** Asked when a key is missing or can't be read; true when it has been put back. Rejects when it exists but can't be had now. */
+  mend?(key: string, error?: unknown): false | Promise<boolean>;
+}
+
+let guard: ValueGuard | null = null;
+
+/** Has one guard watch over the store. */
+export function guardValues(next: ValueGuard) {
+  guard = next;
+}
+
+/** For whoever changes a key in a transaction of its own: without this the second copy never learns of it. */
+export function markChanged(store: IDBObjectStore, key: string) {
+  guard?.mark(store, key, undefined);
+}
+
+type Ask<T> = (store: IDBObjectStore) => IDBRequest<T>;
+
 /**
  * Runs one request, or several of which the last is answered, in a transaction and a connection of its own. Resolves only once the
- * transaction is complete, and rejects when anything on the way there fails.
+ * transaction is complete, and rejects when anything on the way there fails. `ask` may be called a second time.
  */
-export async function transact<T>(mode: IDBTransactionMode, abortText: string, ask: (store: IDBObjectStore) => IDBRequest<T>): Promise<T> {
+export async function transact<T>(mode: IDBTransactionMode, abortText: string, ask: Ask<T>): Promise<T> {
+  const stamp = guard?.stamp;
+  if (!stamp) return transactUnguarded(mode, abortText, ask);
+  let isWiped = false;
+  try {
+    return await transactUnguarded(mode, abortText, store => {
+      const found = store.getKey(stamp.key);
+      found.onsuccess = () => {
+        isWiped = found.result === undefined;
+        if (isWiped) store.transaction.abort();
+      };
+      return ask(store);
+    });
+  } catch (error) {
+    // A wipe also ends the transactions that are under way.
+    const hasStamp = () => transactUnguarded('readonly', abortText, store => store.getKey(stamp.key)).catch(() => true);
+    if (!isWiped && (await hasStamp())) throw error;
+  }
+  await stamp.refill();
+  return transactUnguarded(mode, abortText, ask);
+}
+
+/** Like `transact`, on the store as it is. Only for the second copy itself. */
+export async function transactUnguarded<T>(mode: IDBTransactionMode, abortText: string, ask: Ask<T>): Promise<T> {
   const database = await openDatabase();
   try {
     return await new Promise<T>((resolve, reject) => {
@@ -55,7 +103,7 @@ export async function transact<T>(mode: IDBTransactionMode, abortText: string, a
         throw error;
       }
       transaction.oncomplete = () => resolve(request.result);
-      transaction.onerror = () => reject(transaction.error ?? request.error ?? new Error(abortText));
+      // A request that fails aborts its transaction, and only then is the reason known.
       transaction.onabort = () => reject(transaction.error ?? new Error(abortText));
     });
   } finally {
@@ -65,6 +113,17 @@ export async function transact<T>(mode: IDBTransactionMode, abortText: string, a
 
 /** The value under the key, null when there is none. Rejects when the store could not be read: then nothing may be written back. */
 export async function readStrict(key: string): Promise<unknown> {
+  let value: unknown;
+  try {
+    value = await readWhole(key);
+  } catch (error) {
+    if (await guard?.mend?.(key, error)) return readWhole(key);
+    throw error;
+  }
+  return value === null && (await guard?.mend?.(key)) ? readWhole(key) : value;
+}
+
+async function readWhole(key: string): Promise<unknown> {
   let whole!: () => unknown;
   await transact('readonly', 'IndexedDB read aborted', store => {
     const asked = askFor(store, key);
@@ -97,26 +156,37 @@ type Values = Iterable<readonly [key: string, value: unknown]>;
  * changed. `notes` are those of the key journal.
  */
 export async function writeTogether(values: Values, notes: Values = []): Promise<void> {
-  const entries = [...values].map(([key, value]) => ({ key, ...takeOutPictures(key, value) }));
+  const entries = [...values].map(([key, whole]) => ({ key, whole, apart: takeOutPictures(key, whole) }));
   await transact('readwrite', 'IndexedDB transaction aborted', store => {
     for (const [key, note] of notes) store.put(note, key);
-    const requests = entries.map(({ key, value, pictures }): IDBRequest => {
-      const stored = store.getAllKeys(picturesOf(key)) as IDBRequest<string[]>;
-      stored.onsuccess = () => {
-        const present = new Set(stored.result);
-        for (const [name, picture] of pictures) if (!present.delete(name)) store.put(picture, name);
-        for (const name of present) store.delete(name);
-      };
-      return value === null ? store.delete(key) : store.put(value, key);
-    });
-    return requests.at(-1)!;
+    for (const { key, whole } of entries) guard?.mark(store, key, whole);
+    return entries.map(({ key, whole, apart }) => putValue(store, key, whole, apart)).at(-1)!;
   });
+}
+
+/** Stores a value and those of its pictures that are new; null removes it. */
+export function putValue(
+  store: IDBObjectStore,
+  key: string,
+  whole: unknown,
+  { value, pictures } = takeOutPictures(key, whole),
+): IDBRequest {
+  const stored = store.getAllKeys(picturesOf(key)) as IDBRequest<string[]>;
+  stored.onsuccess = () => {
+    const present = new Set(stored.result);
+    for (const [name, picture] of pictures) if (!present.delete(name)) store.put(picture, name);
+    for (const name of present) store.delete(name);
+  };
+  return value === null ? store.delete(key) : store.put(value, key);
 }
 
 /** All keys that begin with the given text, in the store's order. Rejects when the store could not be read. */
 export async function keysStrict(prefix = ''): Promise<string[]> {
   const keys = await transact('readonly', 'IndexedDB read aborted', store => store.getAllKeys());
-  return keys.filter((key): key is string => typeof key === 'string' && key.startsWith(prefix) && !isPictureKey(key));
+  return keys.filter(
+    (key): key is string =>
+      typeof key === 'string' && key.startsWith(prefix) && !isPictureKey(key) && !key.startsWith(`${studioKeys.secondCopy.name}.`),
+  );
 }
 
 /**
@@ -124,6 +194,7 @@ export async function keysStrict(prefix = ''): Promise<string[]> {
  * writes it back takes `readStrict`. Never rejects.
  */
 export async function dbGet(key: string): Promise<unknown> {
+  if (guard?.stamp) return readStrict(key).catch(() => fromKeyValueStore(key));
   let database: IDBDatabase | undefined;
   try {
     database = await openDatabase();
@@ -168,6 +239,7 @@ export async function dbSet(key: string, value: unknown): Promise<boolean> {
 export async function dbDelete(key: string): Promise<boolean> {
   try {
     await transact('readwrite', 'IndexedDB delete aborted', store => {
+      guard?.mark(store, key, null);
       store.delete(picturesOf(key));
       return store.delete(key);
     });

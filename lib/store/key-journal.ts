@@ -1,5 +1,5 @@
 import { transact } from './indexed-store';
-import { watchKeys } from './key-value';
+import { removeKey, storeText, watchKeys } from './key-value';
 
 // The window may keep what is written to the key-value store in memory for a minute before it reaches the disk; the indexed
 // store writes at once. So every entry is noted there too, and a start after a crash or a power cut gets the latest ones back.
@@ -25,6 +25,12 @@ let changed = new Map<string, string | null>();
 let isWriting = false;
 let written: Promise<void> = Promise.resolve();
 
+/** By the clock, so that it also tells which of the store and its second copy was written later. */
+function nextStamp(): number {
+  stamp = Math.max(stamp + 1, Date.now());
+  return stamp;
+}
+
 /**
  * Brings back what a crash has taken out of the key-value store, then notes every change from now on. To be awaited before anybody
  * reads the store; never rejects.
@@ -48,8 +54,8 @@ async function bringBack() {
   const onDisk = stamp;
   for (const { key, value, stamp: written } of notes.sort((a, b) => a.stamp - b.stamp)) {
     if (written <= onDisk) continue;
-    if (value === null) localStorage.removeItem(key);
-    else localStorage.setItem(key, value);
+    if (value === null) removeKey(key);
+    else storeText(key, value);
     stamp = written;
   }
   // The others were on the disk already.
@@ -70,7 +76,7 @@ function note(key: string, value: string | null) {
  * them, even if the next moment brings a crash.
  */
 export function notesOf(entries: Iterable<readonly [key: string, value: string | null]>): [key: string, note: unknown][] {
-  const now = ++stamp;
+  const now = nextStamp();
   return [...entries].filter(([key]) => !held.test(key)).map(([key, value]) => [prefix + key, { key, value, stamp: now } satisfies Note]);
 }
 
@@ -82,7 +88,7 @@ async function writeAll() {
   while (changed.size) {
     const entries = [...changed];
     changed = new Map();
-    await write(entries, ++stamp);
+    await write(entries, nextStamp());
   }
   isWriting = false;
 }

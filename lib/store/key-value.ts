@@ -1,9 +1,17 @@
 /** What a read found. "Missing" and "could not be read" are different answers: only the first may be replaced. */
 export type Read<T> = { state: 'found'; value: T } | { state: 'missing' } | { state: 'failed'; text: string | null; error: unknown };
 
+let keepWhole = () => {};
+
+/** Has one function called before the store is used. It puts back what a wipe has taken, so that nobody takes that for "missing". */
+export function guardTexts(heal: () => void) {
+  keepWhole = heal;
+}
+
 /** Reads text of the key-value store. */
 export function readText(key: string): Read<string> {
   try {
+    keepWhole();
     const value = localStorage.getItem(key);
     return value === null ? { state: 'missing' } : { state: 'found', value };
   } catch (error) {
@@ -30,11 +38,17 @@ export function jsonOr<T>(key: string, fallback: T): T {
   return read.state === 'found' && read.value !== null ? read.value : fallback;
 }
 
-let onChange: (key: string, value: string | null) => void = () => {};
+type Listener = (key: string, value: string | null) => void;
 
-/** Has every entry that is written, or removed (null), told to one listener. */
-export function watchKeys(listener: typeof onChange) {
-  onChange = listener;
+const listeners = new Set<Listener>();
+
+/** Has every entry that is written, or removed (null), told to the listener. */
+export function watchKeys(listener: Listener) {
+  listeners.add(listener);
+}
+
+function onChange(key: string, value: string | null) {
+  for (const listener of listeners) listener(key, value);
 }
 
 let makeRoom: () => boolean = () => false;
@@ -46,6 +60,7 @@ export function whenFull(remove: typeof makeRoom) {
 
 /** Stores text; throws when the store refuses, and then the earlier value stands. */
 export function storeText(key: string, value: string) {
+  keepWhole();
   for (;;) {
     try {
       localStorage.setItem(key, value);
@@ -76,13 +91,17 @@ export function writeJson(key: string, value: unknown): boolean {
 /** Removes an entry; a store that cannot be reached is left alone. */
 export function removeKey(key: string) {
   try {
+    keepWhole();
     localStorage.removeItem(key);
     onChange(key, null);
   } catch {}
 }
 
 /** All keys of the key-value store that begin with the given text. Throws when the store can't be read. */
-export const textKeys = (prefix = '') => Object.keys(localStorage).filter(key => key.startsWith(prefix));
+export function textKeys(prefix = ''): string[] {
+  keepWhole();
+  return Object.keys(localStorage).filter(key => key.startsWith(prefix));
+}
 
 /** The id of the open work, read at each call. */
 export function activeWorkId(): string {

@@ -11,7 +11,7 @@ const smallest = 100_000;
 const sign = '\u0001';
 
 export const isPictureKey = (key: string) => key.includes(sign);
-const pictureKey = (key: string, name: string) => key + sign + name;
+export const pictureKey = (key: string, name: string) => key + sign + name;
 export const picturesOf = (key: string) => IDBKeyRange.bound(pictureKey(key, ''), pictureKey(key, '\uffff'));
 
 /** The value with its large pictures replaced by their names, and those pictures by their key. */

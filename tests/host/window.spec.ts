@@ -182,6 +182,7 @@ test('only the program’s own main frame is served', async () => {
     'desktopOllama',
     'desktopSetup',
     'desktopSystem',
+    'tintenkateCopy',
     'tintenkateFonts',
     'tintenkateGemini',
     'tintenkateLifecycle',

@@ -143,7 +143,7 @@ export class Desktop {
 
   async close() {
     await this.#browser?.close().catch(() => {});
-    const browserRuns = this.#browserProcess();
+    const browserRuns = this.browserProcess();
     for (const child of this.#children.reverse()) {
       if (child.exitCode !== null || child.signalCode !== null) continue;
       const ended = new Promise(resolve => child.once('exit', resolve));
@@ -155,7 +155,7 @@ export class Desktop {
   }
 
   /** Tells whether the browser that holds the profile now is still running. */
-  #browserProcess(): () => boolean {
+  browserProcess(): () => boolean {
     try {
       const pid = Number(readlinkSync(path.join(this.data, 'browser/SingletonLock')).split('-').at(-1));
       return () => existsSync(`/proc/${pid}`);

@@ -1,0 +1,56 @@
+import { runInWorker } from '../../lib/async/worker-job';
+import { SecondCopy } from '../../lib/second-copy/second-copy';
+import { openCard } from '../../lib/ui/card';
+import { el } from '../../lib/ui/dom';
+import { failureNotice, type Notice, recoveryNotice } from './notices';
+
+/** No key for so long is a pause in the typing. */
+const pause = 600;
+
+let copy: SecondCopy | null = null;
+let lastKey = 0;
+
+const wait = (time: number) => new Promise<void>(resolve => setTimeout(resolve, time));
+const startWorker = () => new Worker(new URL('../../lib/second-copy/pack-worker.ts', import.meta.url), { type: 'module' });
+
+async function whenQuiet(latest: number) {
+  for (let left = 0; (left = Math.min(lastKey + pause, latest) - Date.now()) > 0; ) await wait(Math.min(left, pause));
+}
+
+// What is found at the start is found before there are dialogs.
+let dialogsAreThere!: () => void;
+const dialogs = new Promise<void>(resolve => (dialogsAreThere = resolve));
+const tell = (notice: Notice) => void dialogs.then(() => window.customAlert?.(...notice, 'SPEICHER'));
+
+/**
+ * Fills stores that were wiped from their second copy, and keeps that up to date from now on. To be awaited before anybody reads a
+ * store; never rejects. Does nothing in an ordinary browser.
+ */
+export async function openSecondCopy(): Promise<void> {
+  const keeper = window.tintenkateCopy;
+  if (!keeper || copy) return;
+  copy = new SecondCopy({
+    keeper,
+    pack: job => runInWorker(startWorker, job),
+    whenQuiet,
+    recovered: recovery => tell(recoveryNotice(recovery)),
+    failed: error => tell(failureNotice(error)),
+  });
+  window.addEventListener('keydown', () => (lastKey = Date.now()), { capture: true, passive: true });
+  let closeCard = () => {};
+  const slow = setTimeout(() => {
+    const content = [el('p', { class: 'tk-message' }, 'Die Tintenkate gleicht ihren Speicher mit der zweiten Kopie ab …')];
+    closeCard = openCard({ kicker: 'SPEICHER', title: 'Einen Augenblick', content, actions: [], insists: true });
+  }, 2000);
+  await copy.open();
+  clearTimeout(slow);
+  closeCard();
+}
+
+/** From now on the author is told what happens to the stores and their copy. */
+export const installCopyNotices = () => dialogsAreThere();
+
+/** Resolves when the copy is complete, has failed or has had the given time. What it lacks then, the next start completes. */
+export async function completeSecondCopy(longest: number): Promise<void> {
+  if (copy) await Promise.race([copy.flush(), wait(longest)]);
+}

@@ -1,0 +1,250 @@
+import 'fake-indexeddb/auto';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { IDBFactory } from 'fake-indexeddb';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { CopyKeeper } from '../../lib/second-copy/catalogue';
+import type { Recovery } from '../../lib/second-copy/second-copy';
+import { copyKeeper } from './keeper';
+
+/** A key-value store whose entries are its own members, as the window's are. */
+function newTexts(entries: Record<string, string> = {}): Record<string, string> {
+  const texts: Record<string, string> = Object.create({
+    getItem: (key: string) => (Object.hasOwn(texts, key) ? texts[key] : null),
+    setItem: (key: string, value: string) => Reflect.set(texts, key, value),
+    removeItem: (key: string) => Reflect.deleteProperty(texts, key),
+  });
+  return Object.assign(texts, entries);
+}
+
+const wipeTexts = (entries?: Record<string, string>) => vi.stubGlobal('localStorage', newTexts(entries));
+const wipeValues = () => vi.stubGlobal('indexedDB', new IDBFactory());
+function wipeBoth() {
+  wipeTexts();
+  wipeValues();
+}
+
+let home: string;
+const folder = () => path.join(home, 'kopie');
+const files = () => readdirSync(path.join(folder(), 'teile')).map(name => path.join(folder(), 'teile', name));
+const filesWith = (text: string) => files().filter(file => readFileSync(file, 'utf8').includes(text));
+
+beforeEach(() => {
+  home = mkdtempSync(path.join(tmpdir(), 'zweite-kopie-'));
+  wipeBoth();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+afterEach(() => rmSync(home, { recursive: true }));
+
+/** Starts the program; the one before has ended without a word. No timer runs: the copy is written by `flush` alone. */
+async function start(change: (keeper: CopyKeeper) => Partial<CopyKeeper> = () => ({})) {
+  vi.resetModules();
+  vi.stubGlobal('sessionStorage', newTexts());
+  const { SecondCopy } = await import('../../lib/second-copy/second-copy');
+  const { pack } = await import('../../lib/second-copy/pack');
+  const journal = await import('../../lib/store/key-journal');
+  const real = copyKeeper(folder());
+  const keeper = { ...real, ...change(real) };
+  const told: Recovery[] = [];
+  const failures: unknown[] = [];
+  const copy = new SecondCopy({
+    keeper,
+    pack,
+    whenQuiet: async () => {},
+    recovered: recovery => told.push(recovery),
+    failed: error => failures.push(error),
+    clock: { now: Date.now, after: () => () => {} },
+  });
+  await copy.open();
+  await journal.openKeyJournal();
+  const stores = { ...(await import('../../lib/store/indexed-store')), ...(await import('../../lib/store/key-value')) };
+  const flush = () => journal.keysAreSafe().then(() => copy.flush());
+  return { ...stores, ...journal, keeper, told, failures, flush };
+}
+
+const library = (...ids: string[]) => JSON.stringify(ids.map(id => ({ id, title: id.repeat(300) })));
+const picture = `data:image/png;base64,${'A'.repeat(200_000)}`;
+const book = (text: string) => ({ blocks: [{ text }, { src: picture }] });
+
+/** A run that leaves one book, in the stores and in the files. */
+async function startWithBook() {
+  const run = await start();
+  run.writeText('tintenkate.works', library('a'));
+  await run.writeStrict('buch', book('eins'));
+  await run.writeStrict('notiz', 'Watt');
+  await run.flush();
+  return run;
+}
+
+const refuse = () => Promise.reject(new Error('Kein Platz.'));
+
+test.each([
+  ['both stores', wipeBoth],
+  ['the indexed store', wipeValues],
+  ['the key-value store', () => wipeTexts()],
+])('with %s wiped while closed, everything is back but what was deleted', async (_, wipe) => {
+  let run = await startWithBook();
+  const research = [{ file: new Blob([new Uint8Array(9_000_000).fill(7)], { type: 'x/y' }), at: new Date(5), bytes: Uint8Array.of(1, 2) }];
+  await run.writeStrict('recherche', research);
+  await run.writeStrict('seltsam', { '\u0001': ['Date', 1], halb: '\ud83d', liste: new Set([Number.NaN]) });
+  run.writeText('weg', 'x');
+  await run.flush();
+  await run.dbDelete('notiz');
+  run.removeKey('weg');
+  await run.flush();
+  run = await start();
+  expect([run.told, run.failures]).toEqual([[], []]);
+
+  wipe();
+  run = await start();
+  expect(run.told).toEqual([{ at: expect.any(Number), lost: [] }]);
+  expect([localStorage.getItem('tintenkate.works'), localStorage.getItem('weg')]).toEqual([library('a'), null]);
+  expect([await run.readStrict('buch'), await run.readStrict('notiz')]).toEqual([book('eins'), null]);
+  expect(await run.readStrict('seltsam')).toEqual({ '\u0001': ['Date', 1], halb: '\ud83d', liste: new Set([Number.NaN]) });
+  const [{ file, ...rest }] = (await run.readStrict('recherche')) as [(typeof research)[0]];
+  expect([file.size, file.type, rest]).toEqual([9_000_000, 'x/y', { at: new Date(5), bytes: Uint8Array.of(1, 2) }]);
+  expect((await start()).told).toEqual([]);
+});
+
+test('a wipe in mid-run loses nothing that was stored, whoever meets it first', async () => {
+  const run = await startWithBook();
+  const meetings = [() => run.readStrict('notiz'), () => run.writeStrict('neu', 1), () => run.writeText('zoom', '2'), run.flush];
+  for (const [index, meet] of meetings.entries()) {
+    await run.writeStrict('buch', book(`Fassung ${index}`));
+    run.writeText('tintenkate.works', library('a', `b${index}`));
+    await run.keysAreSafe();
+    wipeBoth();
+    await meet();
+    expect(run.readText('tintenkate.works')).toEqual({ state: 'found', value: library('a', `b${index}`) });
+    expect([await run.readStrict('buch'), await run.readStrict('notiz')]).toEqual([book(`Fassung ${index}`), 'Watt']);
+    await run.flush();
+  }
+  expect(run.told).toEqual(meetings.map(() => ({ at: null, lost: [] })));
+  wipeBoth();
+  expect(await (await start()).readStrict('buch')).toEqual(book('Fassung 3'));
+});
+
+test.each(['putPiece', 'commit'] as const)('a wipe during %s deletes nothing from the copy', async step => {
+  await startWithBook();
+  let wipes = 1;
+  const run = await start(real => ({
+    [step](...args: unknown[]) {
+      if (wipes-- > 0) wipeBoth();
+      return Reflect.apply(real[step], real, args);
+    },
+  }));
+  await run.writeStrict('buch', book('zwei'));
+  await run.flush();
+  wipeBoth();
+  const next = await start();
+  expect([await next.readStrict('buch'), await next.readStrict('notiz')]).toEqual([book('zwei'), 'Watt']);
+  expect(localStorage.getItem('tintenkate.works')).toBe(library('a'));
+});
+
+test.each<[string, (keeper: CopyKeeper) => Partial<CopyKeeper>]>([
+  ['before the pieces are written', () => ({ putPiece: refuse })],
+  ['before the catalogue is', () => ({ commit: refuse })],
+  ['before the store hears of it', real => ({ commit: change => real.commit(change).then(refuse) })],
+  ['at its opening', () => ({ open: refuse })],
+])('a copy that breaks off %s fails no save, is said once, and the next run completes it', async (_, fault) => {
+  await startWithBook();
+  let run = await start(fault);
+  await run.writeStrict('buch', book('zwei'));
+  await run.dbDelete('notiz');
+  await run.flush();
+  await run.flush();
+  expect(run.failures).toHaveLength(1);
+  run = await start();
+  expect([run.told, await run.readStrict('buch'), await run.readStrict('notiz')]).toEqual([[], book('zwei'), null]);
+  await run.flush();
+  wipeBoth();
+  run = await start();
+  expect([await run.readStrict('buch'), await run.readStrict('notiz')]).toEqual([book('zwei'), null]);
+});
+
+test('only what has changed is written, two generations stay, and a damaged file costs one of them', async () => {
+  let run = await startWithBook();
+  const putPiece = vi.spyOn(run.keeper, 'putPiece');
+  const stored = (await run.readStrict('buch')) as ReturnType<typeof book>;
+  for (const text of ['zwei', 'drei', 'vier']) {
+    await run.writeStrict('buch', { blocks: [{ text }, stored.blocks[1]] });
+    await run.flush();
+  }
+  expect(putPiece).toHaveBeenCalledTimes(3);
+  expect(filesWith('eins')).toEqual([]);
+  for (const file of [...filesWith('vier'), ...filesWith('Watt')]) writeFileSync(file, 'kaputt');
+  wipeBoth();
+  run = await start();
+  expect(run.told).toEqual([{ at: expect.any(Number), olderAt: expect.any(Number), lost: ['notiz'] }]);
+  expect([await run.readStrict('buch'), await run.readStrict('notiz')]).toEqual([book('drei'), null]);
+});
+
+test.each([
+  ['its newest catalogue', () => writeFileSync(path.join(folder(), 'verzeichnis-a.json'), '{')],
+  ['both catalogues', () => ['a', 'b'].map(slot => writeFileSync(path.join(folder(), `verzeichnis-${slot}.json`), ''))],
+  ['its pieces', () => rmSync(path.join(folder(), 'teile'), { recursive: true })],
+  ['its folder', () => rmSync(folder(), { recursive: true })],
+])('a copy that has lost %s is made whole from the stores, and brings nothing old back', async (_, damage) => {
+  let run = await startWithBook();
+  await run.writeStrict('buch', book('zwei'));
+  await run.dbDelete('notiz');
+  await run.flush();
+  damage();
+  run = await start();
+  run.writeText('zoom', '2');
+  await run.flush();
+  expect(run.told).toEqual([]);
+  wipeBoth();
+  run = await start();
+  expect([await run.readStrict('buch'), await run.readStrict('notiz')]).toEqual([book('zwei'), null]);
+  expect(localStorage.getItem('tintenkate.works')).toBe(library('a'));
+});
+
+test('stores that fell back to an earlier state get the later one, not the copy the earlier', async () => {
+  let run = await startWithBook();
+  const all = (ask: 'getAll' | 'getAllKeys') => run.transactUnguarded<unknown[]>('readonly', '', store => store[ask]() as IDBRequest);
+  const [keys, values, texts] = [await all('getAllKeys'), await all('getAll'), { ...localStorage }];
+  await run.writeStrict('buch', book('zwei'));
+  run.writeText('tintenkate.works', library('b'));
+  await run.flush();
+  wipeValues();
+  wipeTexts(texts);
+  await run.transactUnguarded('readwrite', '', store => keys.map((key, index) => store.put(values[index], key as string)).at(-1)!);
+  run = await start();
+  expect([await run.readStrict('buch'), localStorage.getItem('tintenkate.works')]).toEqual([book('zwei'), library('b')]);
+  expect(run.told).toHaveLength(1);
+});
+
+test('what could not be put back is never "missing", and comes back when it can', async () => {
+  await startWithBook();
+  wipeValues();
+  let isFull = true;
+  const run = await start(real => ({ getPiece: piece => (isFull ? refuse() : real.getPiece(piece)) }));
+  expect(run.told).toMatchObject([{ error: { message: 'Kein Platz.' } }]);
+  await expect(run.readStrict('buch')).rejects.toThrow('Kein Platz.');
+  await run.flush();
+  isFull = false;
+  expect(await run.readStrict('buch')).toEqual(book('eins'));
+  expect(await (await start()).keysStrict('notiz')).toEqual(['notiz']);
+});
+
+test('works begun in a wiped store while the copy was out of reach join the old ones', async () => {
+  await startWithBook();
+  wipeBoth();
+  let run = await start(() => ({ open: refuse }));
+  run.writeText('tintenkate.works', library('b'));
+  await run.writeStrict('notiz', 'Priel');
+  await run.keysAreSafe();
+  run = await start();
+  expect([localStorage.getItem('tintenkate.works'), await run.readStrict('buch')]).toEqual([library('b', 'a'), book('eins')]);
+  for (const note of ['Siel', 'Deich', 'Koog']) await run.writeStrict('notiz', note).then(run.flush);
+  expect(filesWith('Watt')).toHaveLength(1);
+});
+
+test('the keeper takes no name that is a path, no bytes under a wrong name and no change from another store', async () => {
+  const { keeper } = await startWithBook();
+  await expect(keeper.getPiece('../verzeichnis-a.json')).rejects.toThrow('Ungültig');
+  await expect(keeper.putPiece('0'.repeat(64), Uint8Array.of(1))).rejects.toThrow('beschädigt');
+  await expect(keeper.commit({ id: 'fremd', round: 99, entries: [] })).rejects.toThrow('anderen Stand');
+});

@@ -1,0 +1,4 @@
+import { answerJob } from '../async/worker-job';
+import { type PackJob, pack } from './pack';
+
+answerJob(async (job: PackJob) => ({ result: await pack(job) }));

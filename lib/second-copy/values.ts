@@ -1,0 +1,138 @@
+import { putValue, transactUnguarded } from '../store/indexed-store';
+import { isPictureKey, pictureKey, picturesOf } from '../store/stored-pictures';
+import { type Catalogue, type CopiedEntry, type CopyKeeper, entriesOf, valueName } from './catalogue';
+import { askForMarks, isCopied, type Mark, markKey, putMark, type Stamp, sampleKey, stampKey } from './stamp';
+import { unpack } from './unpack';
+
+// The indexed store's side of the copy: comparing the two, and putting back.
+
+const failed = 'Der Speicher ist nicht erreichbar.';
+
+/** What a refill has come to. */
+export interface Refilled {
+  /** How many entries are back. */
+  count: number;
+  /** The oldest time of those that came from their earlier generation. */
+  olderAt?: number;
+  /** The keys of which the files are damaged too. */
+  lost: string[];
+  /** Why some could not be put back right now. They are tried again when they are read, and at the next start. */
+  error?: unknown;
+}
+
+/** The store's stamp and marks. */
+export async function readMarks(): Promise<{ stamp: Stamp | undefined; marks: Map<string, Mark> }> {
+  let marks!: () => Map<string, Mark>;
+  const stamp = await transactUnguarded<Stamp | undefined>('readonly', failed, store => {
+    marks = askForMarks(store);
+    return store.get(stampKey);
+  });
+  return { stamp, marks: marks() };
+}
+
+/** A key's mark, and whether the store has a value under it. */
+export async function lookAt(key: string): Promise<{ mark: Mark | undefined; isThere: boolean }> {
+  let found!: IDBRequest;
+  const mark = await transactUnguarded<Mark | undefined>('readonly', failed, store => {
+    found = store.getKey(key);
+    return store.get(markKey(key));
+  });
+  return { mark, isThere: found.result !== undefined };
+}
+
+/** Runs `write` in a transaction, unless the store has lost its stamp. False when it has. */
+export async function whileStamped(write: (store: IDBObjectStore, stamp: Stamp) => void): Promise<boolean> {
+  const stamp = await transactUnguarded<Stamp | undefined>('readwrite', failed, store => {
+    const asked = store.get(stampKey);
+    asked.onsuccess = () => asked.result && write(store, asked.result);
+    return asked;
+  });
+  return !!stamp;
+}
+
+/**
+ * Makes the store whole: what it has lost comes back from the files, what they lack is marked, and then it gets the copy's stamp.
+ * `unsent` are the values that were written since the copy was. Can be broken off anywhere and run again. Rejects when the store can't
+ * be reached.
+ */
+export async function reconcile(keeper: CopyKeeper, catalogue: Catalogue, unsent: ReadonlyMap<string, unknown>): Promise<Refilled> {
+  const refilled: Refilled = { count: 0, lost: [] };
+  for (const [key, value] of unsent) if (await writeAgain(key, value)) refilled.count++;
+
+  const { stamp, marks } = await readMarks();
+  const allKeys = await transactUnguarded('readonly', failed, store => store.getAllKeys());
+  const keys = new Set(allKeys.filter((key): key is string => typeof key === 'string' && isCopied(key) && !isPictureKey(key)));
+  const copied = entriesOf(catalogue, valueName);
+  const isOwn = stamp?.id === catalogue.id;
+  const isSetBack = isOwn && (stamp.round < catalogue.round || !(await hasSample()));
+  const isCopyBehind = isOwn && !isSetBack && catalogue.round < stamp.done;
+
+  // A store of unknown past keeps what it holds, and so does the copy that it will be written over.
+  if (isCopyBehind || (!isOwn && [...keys].some(key => copied.has(key) && !unsent.has(key)))) await keeper.keepAside();
+  for (const [key, entry] of copied) {
+    const mark = marks.get(key);
+    const isKnown = keys.has(key) || mark?.isRemoval || isCopyBehind;
+    const isOutdated = isSetBack && (mark?.at ?? 0) <= entry.at;
+    if (!isKnown || isOutdated) await putBack(keeper, key, entry, mark, refilled);
+  }
+
+  const news = isCopyBehind ? [...keys, ...copied.keys()] : [...keys].filter(key => !isOwn || !copied.has(key));
+  if (isOwn && !isSetBack && !news.length) return refilled;
+  await transactUnguarded('readwrite', failed, store => {
+    for (const key of news) putMark(store, key, !keys.has(key));
+    store.put(new Blob([catalogue.id]), sampleKey);
+    // A store that was set back and is not whole yet has to be known as that at the next start.
+    const round = isSetBack && refilled.error ? -1 : catalogue.round;
+    return store.put({ id: catalogue.id, round, done: round } satisfies Stamp, stampKey);
+  });
+  return refilled;
+}
+
+/** False when the store has that change or a later one, and when the value can't be stored any more: its Blobs went with the store. */
+async function writeAgain(key: string, value: unknown): Promise<boolean> {
+  try {
+    const mark = await transactUnguarded('readwrite', failed, store => {
+      const asked = store.get(markKey(key));
+      asked.onsuccess = () => {
+        if (asked.result !== undefined) return;
+        putValue(store, key, value);
+        putMark(store, key, value === null);
+      };
+      return asked;
+    });
+    return mark === undefined;
+  } catch (error) {
+    console.warn('[Tintenkate] Die letzte Änderung ließ sich nicht noch einmal speichern:', key, error);
+    return false;
+  }
+}
+
+async function hasSample(): Promise<boolean> {
+  const sample = await transactUnguarded<Blob | undefined>('readonly', failed, store => store.get(sampleKey));
+  return !!(await sample?.text().catch(() => ''));
+}
+
+/** Stores a key as the files have it, unless it has been changed since `mark` was read. Notes the outcome; never rejects. */
+export async function putBack(keeper: CopyKeeper, key: string, entry: CopiedEntry, mark: Mark | undefined, refilled: Refilled) {
+  try {
+    const found = await unpack(keeper, entry);
+    if (!found) return void refilled.lost.push(key);
+    const isOlder = found.from !== entry;
+    await transactUnguarded('readwrite', failed, store => {
+      const asked = store.get(markKey(key));
+      asked.onsuccess = () => {
+        if (asked.result?.at !== mark?.at) return;
+        store.delete(picturesOf(key));
+        for (const [name, picture] of found.pictures) store.put(picture, pictureKey(key, name));
+        store.put(found.value, key);
+        if (isOlder) putMark(store, key);
+        else store.delete(markKey(key));
+      };
+      return asked;
+    });
+    refilled.count++;
+    if (isOlder) refilled.olderAt = Math.min(found.from.at, refilled.olderAt ?? Infinity);
+  } catch (error) {
+    refilled.error = error ?? new Error(failed);
+  }
+}

@@ -1,0 +1,112 @@
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import type { Page } from '@playwright/test';
+import { Desktop, until } from '../support/desktop';
+import { openWork, typeAtEnd } from '../support/library';
+import { expect, test } from '../support/studio';
+
+let desktop: Desktop;
+test.beforeEach(async () => {
+  test.slow();
+  desktop = await Desktop.open();
+});
+test.afterEach(() => desktop.close());
+
+const sheet = (page: Page) => page.locator('#pagesStack .page-editor');
+const profile = (...names: string[]) => path.join(desktop.data, 'browser', ...names);
+
+async function start() {
+  const program = desktop.startProgram();
+  const page = await desktop.page();
+  await page.waitForFunction(() => window.TintenkateSession?.phase === 'live' && !window.TintenkateSession.lockedBy);
+  const close = async () => {
+    desktop.clickClose();
+    expect(await program.ended).toBe(0);
+  };
+  return { program, page, close };
+}
+
+/** A book with a large picture, planning and a file in its research. */
+async function writeBook(page: Page) {
+  await openWork(page, 'work_siel', `<h1>Siel</h1><p><img src="data:image/png;base64,${'A'.repeat(200_000)}"></p><p>Der Nebel kam.</p>`);
+  await page.evaluate(async () => {
+    localStorage.setItem('tintenkate.timeline.work_siel', '[{"id":"t","title":"Flut"}]');
+    const blob = new Blob(['Akte '.repeat(50_000)], { type: 'text/plain' });
+    await window.dbSet!('tintenkate.research.work_siel', [{ id: 'r', type: 'file', title: 'Akte', name: 'a.txt', addedAt: 1, blob }]);
+  });
+}
+
+async function expectAllBack(page: Page, text: string, notice: RegExp) {
+  await expect(page.locator('#uAlertMessage')).toHaveText(notice);
+  await page.locator('#uAlertOkBtn').click();
+  await expect(sheet(page)).toContainText(text);
+  const stored = await page.evaluate(async () => {
+    const [{ blob }] = (await window.dbGet!('tintenkate.research.work_siel')) as [{ blob: Blob }];
+    const model = JSON.stringify(await window.dbGet!('tintenkate.manuscriptModel.work_siel'));
+    return { model, file: (await blob.text()).length, plan: localStorage.getItem('tintenkate.timeline.work_siel') };
+  });
+  expect(stored).toEqual({ model: expect.stringContaining(text), file: 250_000, plan: expect.stringContaining('Flut') });
+  expect(stored.model.length).toBeGreaterThan(200_000);
+}
+
+test('a profile that was damaged or deleted while the studio was closed costs no word', async () => {
+  let studio = await start();
+  await writeBook(studio.page);
+  const damages = [
+    () => {
+      const stores = profile('Default/IndexedDB');
+      const inside = readdirSync(stores, { recursive: true, withFileTypes: true }).filter(entry => entry.isFile());
+      for (const { parentPath, name } of inside) writeFileSync(path.join(parentPath, name), '');
+    },
+    () => rmSync(profile(), { recursive: true }),
+  ];
+  for (const [index, damage] of damages.entries()) {
+    await typeAtEnd(studio.page, ` Letzter Satz ${index}.`);
+    await studio.close();
+    damage();
+    studio = await start();
+    await expectAllBack(studio.page, `Letzter Satz ${index}.`, /mit dem Stand vom \d+\. .* Uhr aus ihrer zweiten Kopie zurückgeholt\.$/);
+  }
+  await studio.close();
+});
+
+test('stores emptied under the author’s hands are filled again, and a killed program leaves a copy that serves', async () => {
+  let studio = await start();
+  await writeBook(studio.page);
+  const pieces = path.join(desktop.data, 'zweite-kopie/teile');
+  const isCopied = (text: string) =>
+    studio.page.evaluate(async text => {
+      const catalogue = await window.tintenkateCopy!.open();
+      const piece = catalogue?.entries['value:tintenkate.manuscriptModel.work_siel']?.parts.value?.[0];
+      return !!piece && new TextDecoder().decode((await window.tintenkateCopy!.getPiece(piece))!).includes(text);
+    }, text);
+  await expect.poll(() => isCopied('Der Nebel kam.'), { timeout: 60_000 }).toBe(true);
+  expect(readdirSync(pieces).some(name => readFileSync(path.join(pieces, name), 'utf8').includes('Der Nebel kam.'))).toBe(true);
+
+  await typeAtEnd(studio.page, ' Davor.');
+  expect(await studio.page.evaluate(() => window.saveLocal!())).toBe(true);
+  const session = await studio.page.context().newCDPSession(studio.page);
+  await session.send('Storage.clearDataForOrigin', { origin: 'http://localhost', storageTypes: 'all' });
+  expect(await studio.page.evaluate(() => window.dbGet!('work_data_work_siel'))).not.toBe(null);
+  await expectAllBack(studio.page, 'Davor.', /aus ihrer zweiten Kopie zurückgeholt\.$/);
+  await expect.poll(() => isCopied('Davor.'), { timeout: 60_000 }).toBe(true);
+
+  const browserRuns = desktop.browserProcess();
+  studio.program.child.kill('SIGKILL');
+  await until(() => !browserRuns());
+  rmSync(profile(), { recursive: true, maxRetries: 20 });
+  studio = await start();
+  await expectAllBack(studio.page, 'Davor.', /mit dem Stand vom/);
+  await studio.close();
+});
+
+test('a browser that will not take the studio’s profile never gets to see a book', async () => {
+  const browser = path.join(desktop.folder, 'browser');
+  const script = readFileSync(browser, 'utf8');
+  const own = path.join(desktop.folder, 'heim/eigenes-profil');
+  writeFileSync(browser, script.replace('"$@"', `"$@" '--user-data-dir=${own}'`));
+  const program = desktop.startProgram();
+  expect(await program.ended).toBe(1);
+  expect(program.output()).toContain('kann den Ordner für deine Bücher nicht benutzen');
+  expect([existsSync(own), existsSync(path.join(own, 'Default/IndexedDB'))]).toEqual([true, false]);
+});
