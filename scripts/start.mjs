@@ -8,5 +8,10 @@ setup();
 buildIfNeeded();
 const display = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
 if (display) setupDialogs();
-else console.log('Hier gibt es keinen Bildschirm für das Fenster der Tintenkate; öffne sie im Browser.');
+else
+  console.log(
+    'Hier gibt es keinen Bildschirm für das Fenster der Tintenkate; öffne sie im Browser.\n' +
+      'Dort hat sie eine eigene Bibliothek: Die Bücher aus dem Fenster siehst du dort nicht, und was du dort schreibst, liegt nur in ' +
+      'diesem Browser, ohne zweite Kopie. Mit einer Projektdatei bringst du ein Werk hinüber.',
+  );
 await import(pathToFileURL(path.join(root, 'dist', display ? 'host.mjs' : 'local-service/server.mjs')).href);

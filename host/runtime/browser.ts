@@ -4,8 +4,11 @@ import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { addressBarFeatures, chromiumPath } from '../../scripts/chromium.mjs';
 import { type BrowserEvent, openPipe, type Pipe } from './pipe';
+import { profileFolderFor } from './profile';
 
 export interface Browser extends Pipe {
+  /** The folder that it was told to work in. */
+  readonly profileFolder: string;
   /** Settles when the browser's process has ended. */
   readonly ended: Promise<void>;
   /** Ends the process: in good order first, by force when that takes too long. */
@@ -21,6 +24,7 @@ const switches = [
   '--disable-component-update',
   '--disable-sync',
   '--disable-quic',
+  '--unlimited-storage', // or the browser empties the stores when the disk runs short
   '--hide-crash-restore-bubble',
   `--disable-features=BackForwardCache,${addressBarFeatures}`, // there is one page, and nothing to go back to
   '--password-store=basic',
@@ -49,12 +53,13 @@ function prepareProfile(profileFolder: string) {
 }
 
 /** Starts the installed Chromium with one window that shows nothing but a page, and a pipe to it. No port is opened. */
-export function startBrowser(firstPage: string, profileFolder: string, receive: (event: BrowserEvent) => void): Browser {
+export function startBrowser(firstPage: string, wantedFolder: string, receive: (event: BrowserEvent) => void): Browser {
   const program = chromiumPath();
   if (!program)
     throw new Error(
       'Die Tintenkate braucht einen Browser für ihr Fenster: Bitte Chromium, Google Chrome oder Microsoft Edge installieren.',
     );
+  const profileFolder = profileFolderFor(program, wantedFolder);
   prepareProfile(profileFolder);
   const args = [...switches, '--class=tintenkate', `--user-data-dir=${profileFolder}`, `--app=${firstPage}`];
   if (process.getuid?.() === 0) args.push('--no-sandbox');
@@ -68,7 +73,7 @@ export function startBrowser(firstPage: string, profileFolder: string, receive: 
     child.once('error', () => resolve());
   });
   const pipe = openPipe(child.stdio[3] as Writable, child.stdio[4] as Readable, receive);
-  return { ...pipe, ended, end: () => endProcess(child) };
+  return { ...pipe, profileFolder, ended, end: () => endProcess(child) };
 }
 
 function endProcess(child: ChildProcess) {

@@ -8,6 +8,7 @@ import { watchLeaving } from './leaving';
 import { channelBinding, channelExpression, linkPages } from './page-link';
 import { pageManners } from './page-manners';
 import type { BrowserEvent } from './pipe';
+import { ForeignProfile, inProfile } from './profile';
 import { openWithSystem } from './run';
 import type { PageRequest, StudioWindow, WindowOptions } from './window';
 import { x11Window } from './x11-window';
@@ -30,7 +31,7 @@ export async function openChromiumWindow<Data>(options: WindowOptions<Data>): Pr
     try {
       return await openOnce(options);
     } catch (error) {
-      if (attempt === 3) throw error;
+      if (attempt === 3 || error instanceof ForeignProfile) throw error;
       await new Promise(resolve => setTimeout(resolve, 1000));
     }
   }
@@ -51,12 +52,17 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
   const link = linkPages({ page, isTrusted: (frameId, from) => frameId === target && from === origin, answer });
 
   const firstPage = `data:text/html,<title>${encodeURIComponent(options.title)}</title>`;
+  const started = Date.now();
   const browser = startBrowser(firstPage, options.profileFolder, event => void receive(event).catch(report));
   const gone = browser.ended.then(() => {
     exists = false;
   });
 
-  target = await firstTarget();
+  target = await inProfile(browser, browser.profileFolder, started, firstTarget()).catch(async error => {
+    browser.end();
+    await gone;
+    throw error;
+  });
   session = (await browser.send('Target.attachToTarget', { targetId: target, flatten: true })).sessionId;
   await Promise.all([
     browser.send('Target.setDiscoverTargets', { discover: true }),

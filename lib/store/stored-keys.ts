@@ -42,6 +42,7 @@ const isText = (member: unknown) => typeof member === 'string';
 export const workKeys = {
   // The text and its copies.
   manuscript: perWork('tintenkate.manuscriptModel.', 'indexed', 'Manuskript'),
+  hasManuscript: perWork('tintenkate.hasManuscript.', 'key-value', 'Vermerk über das Manuskript', { deleted }),
   lastChanges: perWork('tintenkate.manuscriptModel.rest.', 'key-value', 'Letzte Änderungen vor dem Schließen'),
   firstText: perWork('work_data_', 'indexed', 'Text beim Anlegen des Werks', { deleted }),
   smallCopy: perWork('tintenkate.recovery.', 'key-value', 'Notfallkopie', { deleted }),

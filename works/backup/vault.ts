@@ -6,6 +6,7 @@ import { WorkListStore } from '../../lib/store/work-list';
 import type { ProjectBundle, SessionLock } from '../published';
 import { session } from '../session';
 import { buildFullBackupBundle } from './bundle';
+import { isProject } from './bundle-check';
 import { projectFile } from './bundle-file';
 
 /** A copy of a whole project. Its file stands beside the list, so that the list stays small; older entries hold their project. */
@@ -33,12 +34,21 @@ export const germanTime = (time: Date) =>
 /** The copies of the active work, newest first. Rejects when the store can't be read. */
 export const readVault = () => vault.of().read();
 
-/** The project of a copy of the active work; rejects when it can't be read. */
-export async function projectIn(entry: VaultEntry): Promise<unknown> {
+/** The project of a copy; rejects when it can't be read. */
+export async function projectIn(entry: VaultEntry, workId = activeWorkId()): Promise<unknown> {
   if (entry.bundle) return entry.bundle;
-  const file = await readStrict(fileKey(activeWorkId(), entry));
+  const file = await readStrict(fileKey(workId, entry));
   if (!(file instanceof Blob)) throw new Error('Diese Sicherung ist nicht mehr vorhanden.');
   return JSON.parse(await file.text());
+}
+
+/** The text of a work's newest copy that can still be read, with its time; null when there is none. */
+export async function latestInVault(workId: string): Promise<{ pages: unknown; at: number } | null> {
+  for (const entry of await vault.of(workId).read()) {
+    const project = await projectIn(entry, workId).catch(() => null);
+    if (isProject(project)) return { pages: project.data.pages, at: Date.parse(project.exportedAt) };
+  }
+  return null;
 }
 
 /** Puts a copy of the active work into its vault; rejects when that did not succeed. The ninth copy pushes the oldest out. */

@@ -9,6 +9,7 @@ import { resolveRecovery } from '../recovery/recovery';
 import { showSaveError } from '../saving/banner';
 import { session } from '../session';
 import { LoadQueue } from './load-queue';
+import { noteManuscript } from './lost-manuscript';
 
 /** Above this many words the first look for repetitions and misspellings would disturb more than it helps. */
 const checkedWords = 25000;
@@ -65,6 +66,7 @@ async function copyOfPages(workId: string): Promise<string[] | null> {
 /** Brings everything up to date that shows something of the text. Nothing here can undo the load any more. */
 function followUp(workId: string) {
   const steps = [
+    () => noteManuscript(workId),
     () => window.showTintenkateWritingView?.({ focus: false }),
     () => window.scanChapters?.(),
     () => window.scanAllChaptersForNav?.(),

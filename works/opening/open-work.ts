@@ -1,16 +1,16 @@
-import { dbDelete, readStrict } from '../../lib/store/indexed-store';
+import { dbDelete } from '../../lib/store/indexed-store';
 import { activeWorkId, readText, removeKey, writeText } from '../../lib/store/key-value';
-import { workKeys } from '../../lib/store/stored-keys';
 import { escapeXml } from '../../lib/text';
 import { nativeAlert } from '../../lib/ui/native-box';
 import { fillMissingSettings, storeSettingsOf } from '../book-settings';
 import { changeWork, findWork, setActiveWorkId } from '../library/library';
 import { syncEntry } from '../library/open-entry';
-import { asPages, hasManuscript, legacyPagesKey, readOpenPages, writeLegacyPages, writeOpenPages } from '../page-copies';
+import { hasManuscript, legacyPagesKey, readOpenPages, writeLegacyPages, writeOpenPages } from '../page-copies';
 import type { SessionLock, WorkRecord } from '../published';
 import { saves } from '../saving/save';
 import { session } from '../session';
 import { loads } from './load';
+import { findLoss, readFirstText } from './lost-manuscript';
 import { WorkSwitch } from './work-switch';
 
 const openedListeners = new Set<(workId: string) => void>();
@@ -31,6 +31,8 @@ const workSwitch = new WorkSwitch({
   save: saveAll,
   syncEntry,
   firstPages,
+  findLoss,
+  alarm: message => void window.customAlert?.('Manuskript fehlt', message, '⚠️', 'SPEICHER'),
   rememberOpenBook,
   writePages: writeOpenPages,
   activate(work, pages) {
@@ -72,8 +74,7 @@ async function saveAll(lock: SessionLock): Promise<boolean> {
 }
 
 async function firstPages(work: WorkRecord): Promise<readonly string[]> {
-  const record = (await readStrict(workKeys.firstText.key(work.id))) as Partial<WorkRecord> | null;
-  return asPages(record?.pages) ?? asPages(work.pages) ?? [`<h2>--- ${escapeXml(work.title)} ---</h2><p><br></p>`];
+  return (await readFirstText(work)) ?? [`<h2>--- ${escapeXml(work.title)} ---</h2><p><br></p>`];
 }
 
 const openBookKeys = ['tintenkate.activeWorkId', legacyPagesKey, 'tintenkate.goal', 'tintenkate.pageSize', 'tintenkate.orientation'];

@@ -8,6 +8,7 @@ import { asPages, writeLegacyPages, writeOpenPages } from '../page-copies';
 import type { LockHolder, SessionLock, WorkDataRecord, WorkRecord } from '../published';
 import { session } from '../session';
 import { loads } from './load';
+import { hadManuscript } from './lost-manuscript';
 import { readStartContent, type StartContent } from './start-content';
 
 /** The parts of a project that lie beside its text, and the names of their entries. */
@@ -24,7 +25,7 @@ const isAutomatic = (work: WorkRecord, welcomeId: string) =>
 /** Whether a work still says what it said when it came, so that nothing of the author is in it. Rejects when that can't be read. */
 async function isUntouched(work: WorkRecord): Promise<boolean> {
   const model = (await readStrict(workKeys.manuscript.key(work.id))) as ManuscriptModel | null;
-  if (!model) return true;
+  if (!model) return !hadManuscript(work.id);
   if (hasLastChanges(work.id)) return false;
   const record = (await readStrict(workKeys.firstText.key(work.id))) as Partial<WorkDataRecord> | null;
   if (record?.isRestored) return false;

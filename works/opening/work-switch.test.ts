@@ -25,6 +25,8 @@ function studio(changes: Partial<SwitchSurroundings> = {}) {
       sheetHoldsText: () => state.holdsText,
       save: step('save', true),
       syncEntry: () => steps.push('entry'),
+      findLoss: async () => null,
+      alarm() {},
       firstPages: async () => ['Seite'],
       async rememberOpenBook() {
         const before = state.active;

@@ -2,6 +2,7 @@ import { type Clock, realClock } from '../../lib/async/clock';
 import { Queue } from '../../lib/async/queue';
 import { reasonOf } from '../../lib/text';
 import type { SessionLock, SwitchStatus, WorkRecord } from '../published';
+import type { Loss } from './lost-manuscript';
 
 /** What a switch needs of the rest of the studio. */
 export interface SwitchSurroundings {
@@ -15,6 +16,9 @@ export interface SwitchSurroundings {
   syncEntry(lock: SessionLock): void;
   /** The first text of a work that has none stored, also when it needs none. Rejects when the store can't be read. */
   firstPages(work: WorkRecord): Promise<readonly string[]>;
+  /** What is left of a work that has lost its manuscript; null for every other. Rejects when the store can't be read. */
+  findLoss(work: WorkRecord): Promise<Loss | null>;
+  alarm(message: string): void;
   /** Notes what the stores hold of the open book; the result puts it back. Rejects when it can't be read. */
   rememberOpenBook(): Promise<() => Promise<void>>;
   writePages(pages: readonly string[]): Promise<boolean>;
@@ -106,13 +110,20 @@ export class WorkSwitch {
     const { studio } = this;
     const id = String(work.id);
     let pages: readonly string[];
+    let loss: Loss | null;
     let putBack: () => Promise<void>;
     try {
-      pages = await studio.firstPages(work);
+      loss = await studio.findLoss(work);
+      pages = loss?.pages ?? (await studio.firstPages(work));
       putBack = await studio.rememberOpenBook();
     } catch (error) {
       console.error('[Tintenkate] Werkwechsel: vorheriger Seitenspiegel nicht lesbar:', error);
       return this.#stop('Der aktuelle Manuskriptspiegel ist nicht lesbar.');
+    }
+    // An empty page in its place would pass for the book.
+    if (loss && !loss.pages) {
+      studio.alarm(loss.message);
+      return false;
     }
     // The copies of the work that is active already may be the only text it has.
     const isActive = studio.activeWork() === id;
@@ -120,9 +131,9 @@ export class WorkSwitch {
       return this.#stop('Die Seiten konnten nicht sicher gespeichert werden. Das bisherige Buch bleibt geoeffnet.');
     }
     try {
-      if (isActive) await studio.reload(work, pages);
+      if (isActive && !loss) await studio.reload(work, pages);
       else {
-        studio.activate(work, pages);
+        if (!isActive) studio.activate(work, pages);
         await studio.load(pages);
       }
     } catch (error) {
@@ -133,6 +144,7 @@ export class WorkSwitch {
       );
     }
     studio.touchEntry(id);
+    if (loss) studio.alarm(loss.message);
     return true;
   }
 

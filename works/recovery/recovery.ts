@@ -3,8 +3,9 @@ import { sameContent } from '../../core/model/published';
 import { dbGet, dbSet } from '../../lib/store/indexed-store';
 import { activeWorkId, jsonOr, whenFull, writeJson } from '../../lib/store/key-value';
 import { LongText } from '../../lib/store/long-text';
-import { keepSmallCopy, lengthOf, type Pages, smallBook, writeOpenPages } from '../page-copies';
-import type { RecoveryCheckpoint } from '../published';
+import { studioKeys } from '../../lib/store/stored-keys';
+import { keepSmallCopy, lengthOf, type Pages, smallBook, smallCopyKey, writeOpenPages } from '../page-copies';
+import type { RecoveryCheckpoint, RecoveryMirror } from '../published';
 import { saves } from '../saving/save';
 import { session } from '../session';
 import { copyKey, copyToOffer, type Dismissal, dismissalOf, dismissedKey, dropCopiesOfClosedBooks } from './copy';
@@ -35,9 +36,17 @@ const journal = new RecoveryJournal({
 /** The copy of a work that is newer than its manuscript and says something else, or null. */
 async function findCopy(workId: string, model: ManuscriptModel | null): Promise<RecoveryCheckpoint | null> {
   const key = copyKey(workId);
-  const copies = [await dbGet(key), jsonOr<unknown>(key, null)];
+  const copies = [await dbGet(key), jsonOr<unknown>(key, null), lostSave(workId, model)];
   const copy = copyToOffer(workId, copies, model, jsonOr<Partial<Dismissal> | null>(dismissedKey(workId), null));
   return copy && !(await saysTheSame(copy, model)) ? copy : null;
+}
+
+/** A store that was set back lacks saves that it had confirmed. The small copy of the last one may be in the other store. */
+function lostSave(workId: string, model: ManuscriptModel | null): unknown {
+  const confirmed = jsonOr<Partial<ManuscriptModel>>(studioKeys.activeManuscript.name, {});
+  if (confirmed.workId !== workId || !model || !(Number(confirmed.revision) > model.revision)) return null;
+  const { savedAt, pages } = jsonOr<Partial<RecoveryMirror>>(smallCopyKey(workId), {});
+  return { version: 2, workId, capturedAt: savedAt, pages };
 }
 
 async function saysTheSame(copy: RecoveryCheckpoint, model: ManuscriptModel | null): Promise<boolean> {
