@@ -82,6 +82,12 @@ test.each([
   ['a deleted heading comes back', '<p>a</p>', ['Alt', 'a']],
   ['an emptied chapter keeps its heading', '', ['Alt', '']],
   ['but one that was made ordinary text is not doubled', '<p>Alt und mehr</p><p>a</p>', ['Alt und mehr', 'a']],
+  ['nor when it was typed on without a blank', '<p>Alter</p><p>a</p>', ['Alter', 'a']],
+  ['nor when it was typed into', '<p>Axlt</p><p>a</p>', ['Axlt', 'a']],
+  ['nor behind a new line', '<p>davor</p><p>Alt!</p><p>a</p>', ['davor', 'Alt!', 'a']],
+  ['nor on a new level behind a new line', '<p></p><h1>Alt</h1><p>a</p>', ['Alt', '', 'a']],
+  ['nor on a level that begins no chapter', '<p></p><h4>Anders</h4><p>a</p>', ['', 'Anders', 'a']],
+  ['a line before it that begins like it is not the heading', '<p>Also</p><h2>Alt</h2><p>a</p>', ['Alt', 'Also', 'a']],
 ])('a chapter keeps its heading: %s', async (_, html, expected) => {
   await open('<h2>Alt</h2><p>a</p><h2>Zwei</h2>');
   const [first] = core.listChapters();

@@ -1,8 +1,8 @@
-import { byId } from '../../lib/ui/dom';
+import { byId, el } from '../../lib/ui/dom';
 import { setCaretEnd } from '../sheet/caret';
 import { editors, liveElement } from '../sheet/elements';
 import { renumberPages } from './build';
-import { saveChange } from './tools';
+import { blocks, saveChange } from './tools';
 
 // A long sheet without editor consists of several editable elements, and browsers edit only within one. What reaches over more of
 // them is done here; everything else is left to the browser or to the live editor.
@@ -90,15 +90,45 @@ function onKey(event: KeyboardEvent) {
   changed();
 }
 
-/** Cutting and pasting over several elements. What is pasted takes the place of the selection. */
-function onClipboard(event: ClipboardEvent) {
+/** What is selected. The browser's own text of a selection ends with the first of its elements. */
+function selectedContent({ range, first, last }: NonNullable<ReturnType<typeof wideSelection>>): { html: string; text: string } {
+  const all = editors();
+  const content = el('div');
+  for (const editor of all.slice(all.indexOf(first), all.indexOf(last) + 1)) {
+    const part = document.createRange();
+    part.selectNodeContents(editor);
+    if (editor === first) part.setStart(range.startContainer, range.startOffset);
+    if (editor === last) part.setEnd(range.endContainer, range.endOffset);
+    content.append(part.cloneContents());
+  }
+  const html = content.innerHTML;
+  for (const lineBreak of content.querySelectorAll('br')) lineBreak.replaceWith(lineBreak.nextSibling ? '\n' : '');
+  for (const block of content.querySelectorAll(blocks)) if (!block.lastElementChild?.matches(`${blocks},ul,ol`)) block.append('\n');
+  return { html, text: content.textContent.replace(/\n$/, '') };
+}
+
+/** Copies, and for a cut deletes, what reaches over several elements. */
+function onCopy(event: ClipboardEvent) {
   const wide = event.defaultPrevented ? null : wideSelection();
   if (!wide || !event.clipboardData) return;
   event.preventDefault();
-  if (event.type === 'cut') event.clipboardData.setData('text/plain', String(getSelection()));
-  const text = event.type === 'paste' ? event.clipboardData.getData('text/plain') : '';
+  const { html, text } = selectedContent(wide);
+  event.clipboardData.setData('text/plain', text);
+  event.clipboardData.setData('text/html', html);
+  if (event.type !== 'cut') return;
   deleteWide(wide);
-  if (text) document.execCommand('insertText', false, text);
+  changed();
+}
+
+/** What is pasted takes the place of the selection. A clipboard without text takes nothing away. */
+function onPaste(event: ClipboardEvent) {
+  const wide = event.defaultPrevented ? null : wideSelection();
+  if (!wide || !event.clipboardData) return;
+  event.preventDefault();
+  const text = event.clipboardData.getData('text/plain');
+  if (!text) return;
+  deleteWide(wide);
+  document.execCommand('insertText', false, text);
   changed();
 }
 
@@ -109,6 +139,7 @@ export function installPlainSheetSelection() {
   installed = true;
   window.selectAllPages = selectAllPages;
   document.addEventListener('keydown', onKey);
-  document.addEventListener('cut', onClipboard);
-  document.addEventListener('paste', onClipboard);
+  document.addEventListener('copy', onCopy);
+  document.addEventListener('cut', onCopy);
+  document.addEventListener('paste', onPaste);
 }

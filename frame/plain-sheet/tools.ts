@@ -5,7 +5,8 @@ import { el } from '../../lib/ui/dom';
  * editing commands, at the place where the author was before the ribbon took the focus.
  */
 
-const blocks = 'p,h1,h2,h3,h4,h5,h6,div,li,blockquote,pre';
+/** The elements that make a line of their own. */
+export const blocks = 'p,h1,h2,h3,h4,h5,h6,div,li,blockquote,pre';
 let remembered: Range | null = null;
 
 /** The plain editor element around a node, or null. */

@@ -14,6 +14,16 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
+test('a write that is aborted while its requests wait is refused with the reason, and throws nowhere else', async () => {
+  const aborted = transact('readwrite', 'Abgebrochen', store => {
+    store.put('a', 'eins').onsuccess = () => store.transaction.abort();
+    store.put('b', 'zwei');
+    return store.put('c', 'drei');
+  });
+  await expect(aborted).rejects.toThrow('Abgebrochen');
+  expect(await dbGet('eins')).toBe(null);
+});
+
 test('a value comes back as it was stored, a missing key and a deleted one give null', async () => {
   const value = { list: [1, 'ä', null], nested: { yes: true } };
   expect(await dbGet('a')).toBeNull();

@@ -82,7 +82,8 @@ test('a long sheet without editor is written in, undone, saved, and is the book 
   await expect.poll(() => studio.evaluate(text => window.ManuscriptCore!.getPlainText() === text, text)).toBe(true);
 });
 
-test('everything selected in a sheet of several elements can be written over', async ({ studio }) => {
+/** Puts a long book into a sheet of several elements without editor, and selects all of it. */
+async function selectPlainBook(studio: Page) {
   await studio.evaluate(
     async html => {
       document.getElementById('pagesStack')!.replaceChildren();
@@ -95,6 +96,31 @@ test('everything selected in a sheet of several elements can be written over', a
   );
   await sheet(studio).first().click();
   await studio.keyboard.press('Control+a');
+}
+
+test('all that is cut from a sheet of several elements comes back when pasted, and an empty clipboard deletes nothing', async ({
+  studio,
+}) => {
+  const stored = async () => {
+    expect(await save(studio)).toBe(true);
+    return studio.evaluate(() => [window.ManuscriptCore!.getPlainText().trim(), window.ManuscriptCore!.listChapters().length]);
+  };
+  await selectPlainBook(studio);
+  const before = await stored();
+  await sheet(studio)
+    .first()
+    .evaluate(editor =>
+      editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData: new DataTransfer(), bubbles: true, cancelable: true })),
+    );
+  expect(await stored()).toEqual(before);
+  await studio.keyboard.press('Control+x');
+  await expect(sheet(studio)).toHaveText('');
+  await studio.keyboard.press('Control+v');
+  expect(await stored()).toEqual(before);
+});
+
+test('everything selected in a sheet of several elements can be written over', async ({ studio }) => {
+  await selectPlainBook(studio);
   await studio.keyboard.type('Neu');
   await expect(sheet(studio)).toHaveCount(1);
   await expect(sheet(studio)).toHaveText('Neu');
