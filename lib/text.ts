@@ -36,3 +36,6 @@ export function plainTitle(heading: string): string {
 
 /** Why something failed, as the error says it. */
 export const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+/** The source of a regular expression that finds exactly this text. */
+export const literally = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
