@@ -42,6 +42,9 @@ declare global {
   }
 }
 
+/** The plain text of a file of any kind that the program reads. Changes nothing; rejects with a sentence for the author. */
+export const readPlainText = async (file: File): Promise<string> => (await import('./import/plain-text')).plainTextOf(file);
+
 /** The HTML of an imported text, page by page; never empty. */
 export type StartPages = string[];
 

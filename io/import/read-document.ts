@@ -48,7 +48,8 @@ export async function readDocument(
 
 type Reader = (bytes: Uint8Array<ArrayBuffer>, progress: Progress) => Promise<ManuscriptBlock[]>;
 
-const readers: Record<Exclude<FileKind, 'project'>, Reader> = {
+/** What makes blocks of each kind of file. */
+export const readers: Record<Exclude<FileKind, 'project'>, Reader> = {
   async docx(bytes, progress) {
     progress(25, 'Entpacke Word-Dokument …');
     let percent = 25;
