@@ -15,7 +15,7 @@ export function onWorkShown(draw: () => void) {
   shownListeners.add(draw);
 }
 
-/** Calls back before another work is shown: forms, drags and questions that belong to the one before end here. */
+/** Calls back with its id when a work has given way to another, before that is drawn: its forms, drags and questions end here. */
 export function onWorkLeft(end: (workId: string) => void) {
   leftListeners.add(end);
 }

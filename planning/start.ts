@@ -1,9 +1,73 @@
+import { publish } from '../lib/publish';
 import type { Starts } from '../lib/starts';
+import { byId, el } from '../lib/ui/dom';
+import { Drawer } from '../lib/ui/drawer';
+import { isAnythingOpen } from '../lib/ui/layers';
+import { type Field, onClick, part, tell, whenShown } from './controls';
 import { publishPlans } from './services';
+import { blocksFromPages } from './universe/passages';
+import { validate } from './universe/universe-file';
+
+function tellNotLoaded(error: unknown) {
+  console.error('[Tintenkate] Planung nicht geladen:', error);
+  void tell('Nicht geladen', 'Dieser Bereich ließ sich nicht laden. Deine Daten sind sicher. Bitte starte die Tintenkate neu.', '⚠️');
+}
+
+/** Makes the function that loads a panel's code at its first call. Until the code is there, the panel's controls wait. */
+function loader(panel: HTMLElement, load: () => Promise<{ install(): void }>): () => void {
+  let isAsked = false;
+  return () => {
+    if (isAsked) return;
+    isAsked = true;
+    const controls = panel.querySelectorAll<Field>('button:not(.tk-icon),input,select,textarea');
+    for (const control of controls) control.disabled = true;
+    load()
+      .then(({ install }) => {
+        for (const control of controls) control.disabled = false;
+        install();
+      })
+      .catch(tellNotLoaded);
+  };
+}
+
+function offerPanel(id: string, load: () => Promise<{ install(): void }>) {
+  whenShown(part(id), loader(part(id), load));
+}
+
+function offerResearch() {
+  const load = loader(part('rechercheDrawer'), () => import('./research/research-panel'));
+  const drawer = new Drawer(part('rechercheDrawer'), {
+    bodyClass: 'recherche-open',
+    toggle: byId('rechercheToggleBtn'),
+    onOpen() {
+      load();
+      void window.renderResearchPanel?.();
+    },
+  });
+  onClick({ rechercheDrawerCloseBtn: () => drawer.close() });
+  // Caught on its way down, because the editor keeps this key to itself.
+  const closeByEscape = ({ key }: KeyboardEvent) => {
+    if (key === 'Escape' && drawer.isOpen && !drawer.element.contains(document.activeElement) && !isAnythingOpen()) drawer.close();
+  };
+  document.addEventListener('keydown', closeByEscape, true);
+}
+
+function offerUniverse() {
+  const load = () => import('./universe/universe-dialog');
+  const onclick = () => load().then(({ openUniverse }) => openUniverse(), tellNotLoaded);
+  byId('createNewWorkBtn')?.after(
+    el('button', { type: 'button', id: 'openUniverseBtn', class: 'tk-create', onclick }, '🌌 Universum · Reihen & Volltextsuche'),
+  );
+  publish({ UniverseStudio: { search: async force => (await load()).search(force), validate, blocksFromPages } });
+}
 
 export const starts: Starts = {
   planning() {
     if (window.getCodex) return;
     publishPlans();
+    offerPanel('codexSidePanel', () => import('./codex/codex-studio'));
+    offerPanel('dramaSidePanel', () => import('./plot/drama-panel'));
+    offerResearch();
+    offerUniverse();
   },
 };

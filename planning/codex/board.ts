@@ -1,0 +1,157 @@
+import { el, isShown } from '../../lib/ui/dom';
+import { dragBy } from '../../lib/ui/drag';
+import { isDrag, within } from '../dock';
+import type { CodexData, CodexRelation } from '../published';
+import { drawRows } from '../rows';
+import { categories, categoryOf } from './categories';
+
+/** What a card shows. `kind` is "char" or a world entry's category. */
+export interface Card {
+  id: string;
+  kind: string;
+  icon: string;
+  name: string;
+  role: string;
+  x: number;
+  y: number;
+  isChosen: boolean;
+}
+
+interface BoardActions {
+  clickCard(card: Card): void;
+  moveCard(card: Card, to: Point): void;
+  clickLine(relation: CodexRelation): void;
+}
+
+type Point = Pick<Card, 'x' | 'y'>;
+
+function cardsOf({ chars, worldEntities }: CodexData, chosenId: string | undefined): Card[] {
+  const card = ({ id, name, x, y }: Point & { id: string; name: string }, kind: string, icon: string, role: string): Card => ({
+    ...{ id, name, x, y, kind, icon },
+    role: role || kind,
+    isChosen: id === chosenId,
+  });
+  return [
+    ...chars.map(each => card(each, 'char', '👤', each.role)),
+    ...worldEntities.map(each => card(each, categoryOf(each), categories[categoryOf(each)].icon, each.location)),
+  ];
+}
+
+/** One surface on which the codex lies as cards and lines. */
+export class Board {
+  readonly #cards: HTMLElement;
+  readonly #lines: SVGElement;
+  #places = new Map<string, Point>();
+  #relations: CodexRelation[] = [];
+  /** From a card's corner to its centre; all cards have one size. */
+  #half: Point = { x: 0, y: 0 };
+
+  constructor(
+    readonly surface: HTMLElement,
+    private readonly actions: BoardActions,
+  ) {
+    this.#cards = surface.querySelector('.denkbrett-cards')!;
+    this.#lines = surface.querySelector('svg')!;
+  }
+
+  /** A hidden board has no layout by which lines could be placed; it is drawn when it is shown. */
+  draw(codex: CodexData, chosenId?: string) {
+    if (!isShown(this.surface)) return this.clear();
+    const cards = cardsOf(codex, chosenId);
+    drawRows(this.#cards, cards, card => this.#createNode(card));
+    const first = this.#cards.firstElementChild as HTMLElement | null;
+    if (first) this.#half = { x: first.offsetWidth / 2, y: first.offsetHeight / 2 };
+    this.#places = new Map(cards.map(({ id, x, y }) => [id, { x, y }]));
+    this.#relations = codex.relations;
+    this.#drawRelations();
+  }
+
+  /** Also ends a drag, without storing it. */
+  clear() {
+    this.#cards.replaceChildren();
+    this.#lines.replaceChildren();
+  }
+
+  #createNode(card: Card): HTMLElement {
+    const { id, kind, icon, name, role } = card;
+    const node = el(
+      'button',
+      { type: 'button', id: `node_${this.surface.id}_${id}`, class: 'char-node', title: `${name} · ${role}` },
+      el('span', { class: 'char-node-title' }, `${icon} ${name}`),
+      el('span', { class: 'char-node-role' }, role),
+    );
+    if (kind !== 'char') node.classList.add(`node-type-${kind}`);
+    node.classList.toggle('selected-for-connect', card.isChosen);
+    place(node, card);
+    this.#makeDraggable(node, card);
+    return node;
+  }
+
+  #makeDraggable(node: HTMLElement, card: Card) {
+    let isDragged = false;
+    let room: Point;
+    const moveTo = (point: Point) => {
+      place(node, point);
+      this.#places.set(card.id, point);
+      this.#drawRelations();
+    };
+    dragBy(node, {
+      onStart: () => {
+        isDragged = false;
+        room = { x: this.surface.clientWidth - node.offsetWidth, y: this.surface.clientHeight - node.offsetHeight };
+        return true;
+      },
+      onMove: way => {
+        isDragged ||= isDrag(way);
+        moveTo({ x: Math.round(within(0, card.x + way.dx, room.x)), y: Math.round(within(0, card.y + way.dy, room.y)) });
+      },
+      onEnd: () => {
+        const reached = this.#places.get(card.id)!;
+        // The card goes back, and is drawn anew where the codex has it then.
+        moveTo(card);
+        if (isDragged) this.actions.moveCard(card, reached);
+      },
+    });
+    node.addEventListener('click', event => {
+      event.stopPropagation();
+      // A click by keyboard counts no presses.
+      if (!isDragged || !event.detail) this.actions.clickCard(card);
+      isDragged = false;
+    });
+  }
+
+  #drawRelations() {
+    const centre = (id: string) => {
+      const { x, y } = this.#places.get(id)!;
+      return { x: x + this.#half.x, y: y + this.#half.y };
+    };
+    const lines = this.#relations
+      .filter(({ from, to }) => this.#places.has(from) && this.#places.has(to))
+      .map(relation => ({ id: relation.from, relation, start: centre(relation.from), end: centre(relation.to) }));
+    drawRows(this.#lines, lines, ({ relation, start, end }) => {
+      const ends = { x1: start.x, y1: start.y, x2: end.x, y2: end.y };
+      const group = svg('g', { class: 'relation-group' });
+      group.append(svg('line', { ...ends, stroke: 'transparent', 'stroke-width': 14 }), svg('line', { ...ends, class: 'relation-line' }));
+      if (relation.label) {
+        group.append(svg('text', { class: 'relation-label', x: (start.x + end.x) / 2, y: (start.y + end.y) / 2 - 3 }, relation.label));
+      }
+      group.addEventListener('click', event => {
+        event.stopPropagation();
+        this.actions.clickLine(relation);
+      });
+      return group;
+    });
+  }
+}
+
+function place({ style }: HTMLElement, { x, y }: Point) {
+  style.left = `${x}px`;
+  style.top = `${y}px`;
+}
+
+function svg(tag: string, attributes: Record<string, string | number>, text = ''): SVGElement {
+  const element = document.createElementNS('http://www.w3.org/2000/svg', tag);
+  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, String(value));
+  element.textContent = text;
+  return element;
+}

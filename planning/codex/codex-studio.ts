@@ -1,0 +1,41 @@
+import { tabs } from '../../lib/ui/tabs';
+import { installHelp, part } from '../controls';
+import type { CodexData } from '../published';
+import { onWorkShown } from '../shown-work';
+import { installBoards, renderAllBoards } from './boards';
+import { codex } from './codex-data';
+import { installCodexTools, updateVerhoerDropdown } from './codex-tools';
+import { installEntries } from './entries';
+import { installWorldList, renderWorldEntitiesList } from './world-list';
+
+let offeredCharacters = '';
+
+function draw(data: CodexData) {
+  renderAllBoards(data);
+  renderWorldEntitiesList(data);
+  // Moving a card must not take away whom the author is questioning.
+  const characters = JSON.stringify(data.chars.map(({ id, name }) => [id, name]));
+  if (characters !== offeredCharacters) updateVerhoerDropdown(data);
+  offeredCharacters = characters;
+}
+
+function loadCodexData() {
+  offeredCharacters = '';
+  draw(codex.read());
+}
+
+/** Brings the codex panel to life. */
+export function install() {
+  installEntries();
+  installBoards();
+  installWorldList();
+  installCodexTools();
+  installHelp('openCodexHelpBtn', 'codexHelpModal');
+  tabs(part('codexSidePanel').querySelector<HTMLElement>('.tk-tabs')!, {
+    attribute: 'data-codexmode',
+    panel: mode => part(mode === 'board' ? 'denkbrettContainer' : 'worldEncycContainer'),
+  });
+  codex.onChange(draw);
+  onWorkShown(loadCodexData);
+  loadCodexData();
+}

@@ -1,0 +1,116 @@
+import { setText } from '../../lib/ui/dom';
+import { askFor, confirmDeletion, onClick, part } from '../controls';
+import { freshId, removeFrom } from '../plan';
+import type { CodexCharacter, WorldEntity } from '../published';
+import { categories, categoryOf } from './categories';
+import { codex } from './codex-data';
+import { EntryForm } from './entry-form';
+import { characterTabs, worldTabs } from './form-fields';
+import { addRelationFrom, touches } from './relations';
+
+export const characterForm = new EntryForm<CodexCharacter>({
+  prefix: 'char',
+  dialog: 'charDetailModal',
+  title: 'modalCharName',
+  tabs: characterTabs,
+  entries: ({ chars }) => chars,
+  head({ role, age }) {
+    setText('modalCharRoleDot', `● ${role || 'Figur'}`);
+    setText('modalCharAgeBadge', age || '–');
+    showSaveState();
+  },
+  relationList: 'charRelationsList',
+  noRelations: 'Noch keine Beziehungen verknüpft.',
+});
+
+export const worldForm = new EntryForm<WorldEntity>({
+  prefix: 'world',
+  dialog: 'worldEntityModal',
+  title: 'modalWorldTitle',
+  tabs: worldTabs,
+  entries: ({ worldEntities }) => worldEntities,
+  head(entry) {
+    const { icon, label } = categories[categoryOf(entry)];
+    setText('modalWorldCatDot', `${icon} ${label}`);
+    setText('modalWorldLocBadge', entry.location || '–');
+    showSaveState();
+  },
+  shown: entry => ({ type: categoryOf(entry) }),
+  relationList: 'worldRelationsList',
+  noRelations: 'Noch keine Beziehungen auf dem Denkbrett verknüpft.',
+});
+
+function showSaveState() {
+  const isRefused = codex.hasRefusedChange;
+  setText('charSaveIndicator', isRefused ? '⚠️ Nicht gespeichert' : '✓ Automatisch gespeichert');
+  part('charSaveIndicator').className = isRefused ? 'tk-status is-bad' : 'tk-status is-ok';
+  part('worldSaveIndicator').hidden = !isRefused;
+}
+
+/** New cards lie near the board's corner, each a little elsewhere. */
+function nearCorner(least: number, spread: number) {
+  const scatter = () => least + Math.floor(Math.random() * spread);
+  return { x: scatter(), y: scatter() };
+}
+
+async function addNewChar() {
+  const name = (await askFor('Figuren-Steckbrief', 'Name der neuen Figur:', 'Neue Figur', 'FIGURENWELT'))?.trim();
+  if (!name) return;
+  const id = freshId('c_', codex.read().chars);
+  codex.change(({ chars }) => chars.push({ id, name, role: 'Nebenfigur', age: '–', desc: '', ...nearCorner(20, 60) }));
+  characterForm.open(id);
+}
+
+async function createNewWorldEntity() {
+  const name = (await askFor('Welten- & Schauplatz-Kodex', 'Name des Schauplatzes / Eintrags:', 'Neuer Schauplatz', 'WELTENBAU'))?.trim();
+  if (!name) return;
+  const id = freshId('we_', codex.read().worldEntities);
+  const senses = { smell: '', light: '', sound: '', touch: '' };
+  const texts = { location: '', desc: '', tags: '', senses, history: '', secrets: '', rules: '', leader: '' };
+  codex.change(({ worldEntities }) => worldEntities.push({ id, type: 'place', name, ...texts, ...nearCorner(40, 80) }));
+  worldForm.open(id);
+}
+
+function deleteObject(list: 'chars' | 'worldEntities', id: string) {
+  codex.change(data => {
+    removeFrom<{ id: string }>(data[list], object => object.id === id);
+    removeFrom(data.relations, touches(id));
+  });
+}
+
+async function deleteCharacter() {
+  const character = characterForm.entry;
+  if (!character) return;
+  const question = `Möchtest du die Figur „${character.name}“ wirklich unwiderruflich löschen?`;
+  if (!(await confirmDeletion('Figur löschen', question, 'Figur löschen', 'FIGURENWELT'))) return;
+  deleteObject('chars', character.id);
+  characterForm.close();
+}
+
+/** Deletes a world entry with its relations, after asking. */
+export async function deleteWorldEntity(entry: Pick<WorldEntity, 'id' | 'name'> | undefined) {
+  if (!entry) return;
+  const question = `Möchtest du „${entry.name}“ wirklich unwiderruflich aus dem Kodex löschen?`;
+  if (!(await confirmDeletion('Schauplatz löschen', question, 'Eintrag löschen', 'WELTENBAU'))) return;
+  deleteObject('worldEntities', entry.id);
+  worldForm.close();
+}
+
+async function addRelation() {
+  const id = characterForm.entry?.id;
+  if (id && (await addRelationFrom(id))) characterForm.open(id);
+}
+
+/** Lets the author make and delete characters and world entries. */
+export function installEntries() {
+  codex.onChange(showSaveState);
+  onClick({
+    addCharacterBtn: addNewChar,
+    pinnedAddCharBtn: addNewChar,
+    addWorldNodeBtn: createNewWorldEntity,
+    createWorldEntityBtn: createNewWorldEntity,
+    btnModalAddRel: addRelation,
+    deleteCharModalBtn: deleteCharacter,
+    deleteWorldEntityBtn: () => deleteWorldEntity(worldForm.entry),
+  });
+}

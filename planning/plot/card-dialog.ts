@@ -1,0 +1,62 @@
+import { fill, setText } from '../../lib/ui/dom';
+import { closeModal, openModal } from '../../lib/ui/modal';
+import { codex } from '../codex/codex-data';
+import { enterPresses, field, onClick, part, typed } from '../controls';
+import { freshId } from '../plan';
+import type { Storycard } from '../published';
+import { onWorkLeft } from '../shown-work';
+import { storycards, subplots } from './plot-data';
+
+const narrator = 'Auktorial';
+
+let editedId: string | undefined;
+
+const nextTitle = (cards: readonly Storycard[]) => `Szene ${cards.length + 1}`;
+
+/** Fills a select with values and labels. Without the wanted value it shows its first option. */
+function offer(id: string, options: (readonly [string, string])[], wanted?: string) {
+  fill(part(id), ...options.map(([value, label]) => new Option(label, value)));
+  part<HTMLSelectElement>(id).selectedIndex = Math.max(
+    0,
+    options.findIndex(([value]) => value === wanted),
+  );
+}
+
+/** Opens the dialog for a card, or for a new one. */
+export function openStorycardModal(card?: Storycard) {
+  editedId = card?.id;
+  setText('scModalTitle', card ? '✏️ Storykarte bearbeiten' : '📇 Storykarte anpinnen');
+  setText('confirmStorycardBtn', card ? '✓ Änderungen speichern' : '✓ Karte anpinnen');
+  field('scInputTitle').value = card?.title ?? nextTitle(storycards.read());
+  field('scInputText').value = card?.text ?? '';
+  field('scInputTurning').value = card?.turningPoint ?? '';
+  const strands = subplots.read().map(({ id, title }) => [id, `● ${title}`] as const);
+  const characters = codex.read().chars.map(({ name }) => [name, `👤 ${name}`] as const);
+  offer('scSelectSubplot', strands, card?.subplotId);
+  offer('scSelectPov', [[narrator, '👁 Auktorial / Allwissend'], ...characters], card?.pov);
+  openModal(part('storycardModal'));
+  if (!card) part<HTMLInputElement>('scInputTitle').select();
+}
+
+const closeStorycardModal = () => closeModal(part('storycardModal'));
+
+function handleConfirmStorycard() {
+  const isStored = storycards.change(cards => {
+    const fields = {
+      title: typed('scInputTitle') || nextTitle(cards),
+      text: typed('scInputText'),
+      subplotId: field('scSelectSubplot').value || 'sp_main',
+      pov: field('scSelectPov').value || narrator,
+      turningPoint: typed('scInputTurning'),
+    };
+    if (editedId === undefined) cards.push({ id: freshId('sc_', cards), ...fields });
+    else for (const card of cards) if (card.id === editedId) Object.assign(card, fields);
+  });
+  if (isStored) closeStorycardModal();
+}
+
+export function installCardDialog() {
+  onClick({ addStorycardBtn: () => openStorycardModal(), confirmStorycardBtn: handleConfirmStorycard });
+  enterPresses('confirmStorycardBtn', part('storycardModal'));
+  onWorkLeft(closeStorycardModal);
+}

@@ -1,0 +1,53 @@
+import { Debounce } from '../../lib/async/clock';
+import { codex } from '../codex/codex-data';
+import { installHelp, part, whenShown } from '../controls';
+import { onWorkShown } from '../shown-work';
+import { installTimeline, renderTimeline } from '../timeline/timeline';
+import { installTimelineTools } from '../timeline/timeline-tools';
+import { installMatrix } from './matrix';
+import { storycards, strandMarks, subplots } from './plot-data';
+import { installPlotTools } from './plot-tools';
+import { installStorycards, renderStorycardFilters, renderStorycards } from './storycards';
+import { installSubplots, renderSubplots } from './subplots';
+
+const due = new Set<() => void>();
+
+const performDramaUpdate = new Debounce(() => {
+  for (const draw of due) draw();
+  due.clear();
+});
+
+/** Changes that follow each other quickly are drawn once. */
+function requestDramaRender(...parts: (() => void)[]) {
+  for (const draw of parts) due.add(draw);
+  performDramaUpdate.start(50);
+}
+
+function loadAllData() {
+  renderSubplots();
+  renderStorycardFilters();
+  renderStorycards();
+  renderTimeline();
+}
+
+/** Brings the drama panel to life. */
+export function install() {
+  const panel = part('dramaSidePanel');
+  installSubplots();
+  installMatrix();
+  installStorycards();
+  installPlotTools();
+  installTimeline();
+  installTimelineTools();
+  installHelp('openDramaHelpBtn', 'dramaHelpModal');
+  subplots.onChange(() => requestDramaRender(renderSubplots, renderStorycardFilters, renderStorycards));
+  storycards.onChange(() => requestDramaRender(renderStorycards));
+  strandMarks.onChange(renderSubplots);
+  // The dock's board can change an age while the timeline is in sight.
+  codex.onChange(() => panel.hidden || requestDramaRender(renderTimeline));
+  onWorkShown(loadAllData);
+  whenShown(panel, () => {
+    loadAllData();
+    panel.closest('.right-panel')?.scrollTo({ top: 0, behavior: 'instant' });
+  });
+}

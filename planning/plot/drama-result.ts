@@ -1,0 +1,44 @@
+import { liveEditor } from '../../core/editor/published';
+import type { ResultState } from '../../review/published';
+import { tell, toolOfWork } from '../controls';
+import { shownWork } from '../shown-work';
+import type { Question } from './prompts';
+
+type Result = [title: string, content: string, state: ResultState];
+
+interface Report {
+  /** Title and text of the dialog while the model is at work. */
+  waiting: [string, string];
+  question: Question;
+  result: (reply: string) => Result;
+  failure?: (message: string) => Result;
+}
+
+/** One for all, because their answers share one dialog. */
+const reporter = toolOfWork();
+
+/** Asks the model for plots and shows its answer in the result dialog, from where the author may take it into the book. */
+export function report({ waiting, question, result, failure = message => ['Fehler', message, 'failed'] }: Report) {
+  return reporter.run({
+    wait: () => window.showDramaResult?.(...waiting, 'waiting'),
+    ask: ask => ask('drama', ...question),
+    show: reply => window.showDramaResult?.(...result(reply)),
+    fail: message => window.showDramaResult?.(...failure(message)),
+    drop: () => window.closeDramaResult?.(),
+  });
+}
+
+/** The text on the writing sheet, in chapter mode that of the open section. The pages of the page view are no part of it. */
+export function sheetText(): string {
+  if (window.TintenkateSession?.workId !== shownWork()) return '';
+  const doc = liveEditor()?.state.doc;
+  if (!doc) return window.fullText?.().trim() ?? '';
+  return doc.textBetween(0, doc.content.size, '\n\n', leaf => (leaf.type.name === 'hard_break' ? '\n' : '')).trim();
+}
+
+/** The same for a tool that needs it: when there is none, the author is told. */
+export function neededText(kicker: string, notice = 'Kein Text im Manuskript vorhanden.'): string {
+  const text = sheetText();
+  if (!text) void tell('Kein Text', notice, '⚠️', kicker);
+  return text;
+}

@@ -1,0 +1,119 @@
+import { studioKeys } from '../../lib/store/stored-keys';
+import { el, fill } from '../../lib/ui/dom';
+import { coloured, confirmDeletion, onClick, part, signButton } from '../controls';
+import { Dock } from '../dock';
+import { removeFrom, storedText } from '../plan';
+import type { Storycard, Subplot } from '../published';
+import { drawRows } from '../rows';
+import { installCardDialog, openStorycardModal } from './card-dialog';
+import { initStorycardDragAndDrop } from './card-drag';
+import { moveStorycard } from './card-order';
+import { storycards, subplots } from './plot-data';
+import { strandOf } from './strands';
+
+type ShownCard = Storycard & { strand: Pick<Subplot, 'title' | 'color'>; isFirst: boolean; isLast: boolean };
+
+/** "all" or the id of a strand. */
+let activeFilter = 'all';
+
+export function renderStorycardFilters() {
+  const strands = subplots.read().map(({ id, title, color }) => ({ id, label: title.split(' ')[0], title, color }));
+  const pills = [{ id: 'all', label: 'Alle Stränge', title: undefined, color: '' }, ...strands].map(pill => ({
+    ...pill,
+    isActive: pill.id === activeFilter,
+  }));
+  drawRows(part('storycardFilterRow'), pills, ({ id, label, title, color, isActive }) => {
+    const choose = () => {
+      activeFilter = id;
+      renderStorycardFilters();
+      renderStorycards();
+    };
+    const attributes = { type: 'button', title, 'data-filter': id, 'aria-pressed': String(isActive), onclick: choose };
+    const pill = el('button', { ...attributes, class: isActive ? 'storycard-filter-pill active' : 'storycard-filter-pill' }, label);
+    if (color) coloured(pill, color).prepend(el('span', {}, '●'), ' ');
+    return pill;
+  });
+}
+
+/** Draws the cards that pass the filter, on the board and in the dock while it is pinned. */
+export function renderStorycards() {
+  const strands = subplots.read();
+  const cards = storycards
+    .read()
+    .filter(({ subplotId }) => activeFilter === 'all' || subplotId === activeFilter)
+    .map((card, index, { length }): ShownCard => {
+      const { title, color } = strandOf(card.subplotId, strands);
+      return { ...card, strand: { title, color }, isFirst: index === 0, isLast: index === length - 1 };
+    });
+  const draw = (container: HTMLElement) => {
+    if (cards.length) drawRows(container, cards, cardOf);
+    else fill(container, el('p', { class: 'empty-cards-hint' }, 'Keine Storykarten in diesem Strang.'));
+  };
+  draw(part('storycardsList'));
+  if (part('pinnedStorycardsDock').hidden) fill(part('pinnedStorycardsContainer'));
+  else draw(part('pinnedStorycardsContainer'));
+}
+
+function cardOf(card: ShownCard): HTMLElement {
+  const { id, title, text, turningPoint, strand, isFirst, isLast } = card;
+  const pov = storedText(card.pov);
+  const button = (action: string, sign: string, name: string, onclick: () => unknown, disabled = false) =>
+    signButton(sign, name, { 'data-action': action, 'data-id': id, onclick, disabled });
+  const move = (direction: -1 | 1) => () => storycards.change(cards => moveStorycard(cards, id, direction));
+  const item = el(
+    'article',
+    { class: 'storycard-item', 'data-card-id': id, draggable: 'true' },
+    el(
+      'div',
+      { class: 'storycard-item-head' },
+      el('span', { class: 'storycard-drag-handle', title: 'Mit der Maus greifen und frei verschieben', 'aria-hidden': 'true' }, '⠿'),
+      el('b', {}, title),
+    ),
+    el('div', { class: 'storycard-item-body' }, text || 'Keine Beschreibung.'),
+    el(
+      'div',
+      { class: 'storycard-tag-row' },
+      el('span', { class: 'storycard-subplot-tag' }, `● ${strand.title}`),
+      !!pov && el('span', { class: 'storycard-pov-tag' }, `👁 ${pov}`),
+      !!turningPoint && el('span', { class: 'storycard-turning-tag', title: turningPoint }, `⚡ ${turningPoint}`),
+    ),
+    el(
+      'div',
+      { class: 'storycard-item-actions' },
+      button('up', '↑', 'Nach oben', move(-1), isFirst),
+      button('down', '↓', 'Nach unten', move(1), isLast),
+      button('edit', '✏', 'Bearbeiten', () => editStorycard(id)),
+      button('delete', '🗑', 'Löschen', () => deleteStorycard(card)),
+    ),
+  );
+  return coloured(item, strand.color);
+}
+
+function editStorycard(id: string) {
+  const card = storycards.read().find(each => each.id === id);
+  if (card) openStorycardModal(card);
+}
+
+async function deleteStorycard({ id, title }: Storycard) {
+  const question = `Möchtest du die Szene „${title}“ wirklich von der Pinnwand entfernen?`;
+  if (!(await confirmDeletion('Storykarte löschen', question, 'Karte löschen', 'SZENENPLANUNG'))) return;
+  storycards.change(cards => removeFrom(cards, card => card.id === id));
+}
+
+export function installStorycards() {
+  installCardDialog();
+  for (const id of ['storycardsList', 'pinnedStorycardsContainer']) initStorycardDragAndDrop(part(id));
+  const dock = new Dock(part('pinnedStorycardsDock'), {
+    key: studioKeys.storycardsDock.name,
+    home: { left: 590, top: 150 },
+    highest: 100,
+    accepts: ({ left, top }) => left > 50 && left < innerWidth - 100 && top > 80 && top < innerHeight - 100,
+  });
+  const toggleStorycardsDock = () => {
+    dock.toggle(renderStorycards);
+    const button = part('pinStorycardsDockBtn');
+    button.textContent = dock.isPinned ? '📌 Angepinnt' : '📌 Neben Text';
+    button.ariaPressed = String(dock.isPinned);
+  };
+  onClick({ pinStorycardsDockBtn: toggleStorycardsDock, unpinStorycardsBtn: toggleStorycardsDock });
+}

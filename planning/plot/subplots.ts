@@ -1,0 +1,98 @@
+import { el, fill } from '../../lib/ui/dom';
+import {
+  coloured,
+  confirmDeletion,
+  emptyFields,
+  enterPresses,
+  field,
+  keepDraftWithWork,
+  onClick,
+  part,
+  signButton,
+  tell,
+  typed,
+} from '../controls';
+import { freshId, removeFrom } from '../plan';
+import type { Subplot } from '../published';
+import { drawRows } from '../rows';
+import { strandIdsAt, strandMarks, subplots } from './plot-data';
+import { findGaps, phases, timesMarked } from './strands';
+
+/** Warns of open strands that have been missing from the last chapters. */
+function detectSubplotGaps(strands: readonly Subplot[]) {
+  const map = strandMarks.read();
+  const idsByChapter = (window.extractChapters?.() ?? []).map((_, position) => strandIdsAt(map, position));
+  const alerts = findGaps(strands, idsByChapter).map(({ title, gap, last }) =>
+    el(
+      'div',
+      { class: 'subplot-gap-alert' },
+      ...['⚠️ ', el('b', {}, title), ' pausiert seit ', el('b', {}, `${gap} Kapiteln`), ` (zuletzt in Kap. ${last})!`],
+    ),
+  );
+  fill(part('subplotGapAlertsContainer'), ...alerts);
+  part('subplotGapAlertsContainer').hidden = !alerts.length;
+}
+
+/** Draws the strands with their phases, and the warnings about their gaps. */
+export function renderSubplots() {
+  const strands = subplots.read();
+  const map = strandMarks.read();
+  const list = part('subplotsListContainer');
+  detectSubplotGaps(strands);
+  if (!strands.length) return fill(list, el('p', { class: 'tk-empty' }, 'Keine Subplots angelegt.'));
+  const rows = strands.map(strand => ({ ...strand, chapters: timesMarked(map, strand.id) }));
+  drawRows(list, rows, rowOf);
+}
+
+function rowOf({ id, title, desc, color, phase, chapters }: Subplot & { chapters: number }): HTMLElement {
+  const changePhase = () => {
+    const isStored = subplots.change(strands => {
+      for (const strand of strands) if (strand.id === id) strand.phase = choice.value as Subplot['phase'];
+    });
+    if (!isStored) choice.value = phase;
+  };
+  const choice = el(
+    'select',
+    { class: 'btn-change-phase', 'aria-label': `Phase von ${title}`, onchange: changePhase },
+    ...Object.entries(phases).map(([key, { name }]) => new Option(name, key, false, key === phase)),
+  );
+  const row = el(
+    'div',
+    { class: 'subplot-item-row', 'data-sp-id': id },
+    el('span', { class: 'data-dot' }),
+    el('b', { title: desc || title }, title),
+    el('span', { class: `phase-pill phase-${phase}`, 'aria-hidden': 'true' }, `${phases[phase].sign} ${phases[phase].name}`),
+    el('small', {}, `In ${chapters} Kapiteln aktiv`),
+    choice,
+    signButton('✕', 'Strang löschen', { class: 'btn-del-sp', onclick: () => deleteSubplot(id, title) }),
+  );
+  return coloured(row, color);
+}
+
+async function deleteSubplot(id: string, title: string) {
+  const question = `Möchtest du den Strang „${title || 'Subplot'}“ wirklich löschen?`;
+  if (!(await confirmDeletion('Handlungsstrang löschen', question, 'Strang löschen', 'DRAMATURGIE'))) return;
+  subplots.change(strands => removeFrom(strands, strand => strand.id === id));
+}
+
+function showForm(isShown: boolean) {
+  part('subplotInputWrap').hidden = !isShown;
+  part(isShown ? 'subplotTitleInput' : 'addSubplotBtn').focus();
+}
+
+function addSubplot() {
+  const title = typed('subplotTitleInput');
+  if (!title) return tell('Eingabe fehlt', 'Bitte gib einen Titel für den Handlungsstrang ein.', '⚠️', 'DRAMATURGIE');
+  const phase = field('subplotPhaseInput').value as Subplot['phase'];
+  const strand = { title, color: typed('subplotColorInput'), desc: typed('subplotDescInput'), phase };
+  if (!subplots.change(strands => strands.push({ id: freshId('sp_', strands), ...strand }))) return;
+  emptyFields('subplotTitleInput', 'subplotDescInput');
+  showForm(false);
+}
+
+export function installSubplots() {
+  const form = part('subplotInputWrap');
+  onClick({ addSubplotBtn: () => showForm(!!form.hidden), cancelSubplotBtn: () => showForm(false), saveSubplotBtn: addSubplot });
+  enterPresses('saveSubplotBtn', form);
+  keepDraftWithWork(form);
+}

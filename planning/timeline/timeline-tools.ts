@@ -1,0 +1,50 @@
+import { UnreadableReply } from '../../ai/published';
+import { onClick, part, tell, toolOfWork } from '../controls';
+import { neededText, report } from '../plot/drama-result';
+import { timeline } from './timeline-data';
+import { readEvents, scanQuestion, timeLogicQuestion } from './timeline-prompts';
+
+const scanner = toolOfWork();
+
+const mistyped =
+  "Die KI hat die Daten leicht fehlerhaft formatiert. Das passiert bei lokalen KIs manchmal.\n\nBitte klicke einfach noch einmal auf 'KI-Scan'!";
+
+function scanManuscript() {
+  const text = neededText('KI-SCAN', 'Bitte schreibe zuerst Text in dein Manuskript.');
+  if (!text) return;
+  let reply = '';
+  return scanner.run({
+    button: part<HTMLButtonElement>('scanTimelineAiBtn'),
+    busyText: '⏳ Scannt …',
+    ask: async ask => readEvents((reply = await ask('drama', ...scanQuestion(text)))),
+    show(found) {
+      if (!found.length || !timeline.change(events => events.push(...found))) return;
+      void tell(
+        'Scan abgeschlossen',
+        `✓ ${found.length} Ereignisse erfolgreich aus dem Text auf die Timeline übertragen!`,
+        '✨',
+        'TIMELINE',
+      );
+    },
+    fail(message, error) {
+      if (!(error instanceof UnreadableReply)) return tell('Fehler', `Fehler beim KI-Scan: ${message}`, '❌', 'FEHLER');
+      if (/\[.*\]/s.test(reply)) return tell('KI hat sich vertippt', mistyped, '⚠️', 'FEHLER');
+      return tell('Fehler', 'Die KI hat keine verwertbaren Daten geliefert. Bitte versuche es noch einmal.', '❌', 'FEHLER');
+    },
+  });
+}
+
+function checkTimeLogic() {
+  const text = neededText('ZEITPRÜFUNG');
+  if (!text) return;
+  return report({
+    waiting: ['Zeit- & Logikprüfung', 'KI prüft Manuskript und Timeline auf echte Zeitwidersprüche …'],
+    question: timeLogicQuestion(timeline.read(), text),
+    result: reply => ['Zeitlogik- & Chronologie-Bericht', reply, true],
+  });
+}
+
+/** Lets a model fill the timeline from the text, and check the text's times against it. */
+export function installTimelineTools() {
+  onClick({ scanTimelineAiBtn: scanManuscript, checkTimelineLogicBtn: checkTimeLogic });
+}

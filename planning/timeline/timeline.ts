@@ -1,0 +1,117 @@
+import { el, fill } from '../../lib/ui/dom';
+import { filterPills } from '../../lib/ui/tabs';
+import { codex } from '../codex/codex-data';
+import { appendToBook, confirmDeletion, enterPresses, field, keepDraftWithWork, onClick, part, signButton, tell, typed } from '../controls';
+import { freshId, removeFrom } from '../plan';
+import type { TimelineEvent } from '../published';
+import { drawRows } from '../rows';
+import { calculateCharacterAgeAtYear, eventsInView, gapText, namesIn, presentYear, type TimelineView } from './chronology';
+import { eventTypes, timeline } from './timeline-data';
+
+type ShownEvent = TimelineEvent & { people: { name: string; age: string }[] };
+type Gap = { id: string; gap: string };
+
+let view: TimelineView = 'chrono';
+
+/** Draws the events of the chosen view, each with the ages of its characters. */
+export function renderTimeline() {
+  const container = part('timelineEventsContainer');
+  const events = timeline.read();
+  const { chars } = codex.read();
+  const present = presentYear(events);
+  const rows = eventsInView(events, view).flatMap((event, index, shown): (ShownEvent | Gap)[] => {
+    const people = namesIn(event).map(name => ({ name, age: calculateCharacterAgeAtYear(name, event.year, chars, present) }));
+    const before = view === 'chrono' && shown[index - 1];
+    return [...(before ? [{ id: `vor ${event.id}`, gap: gapText(before.year, event.year) }] : []), { ...event, people }];
+  });
+  if (rows.length) return drawRows(container, rows, row => ('people' in row ? cardOf(row) : el('div', { class: 'timeline-gap' }, row.gap)));
+  const hint = el('span', {}, 'Keine Ereignisse für diese Ansicht. Klicke auf ', el('b', {}, '＋ Ereignis'), '!');
+  fill(container, el('p', { class: 'tk-empty' }, hint));
+}
+
+function cardOf(event: ShownEvent): HTMLElement {
+  const { id, title, type, date, year, chapter, desc, people } = event;
+  const names = people.map(({ name, age }) => el('span', {}, '👤 ', el('b', {}, name), !!age && el('small', {}, ` ${age}`)));
+  return el(
+    'article',
+    { class: 'timeline-event', 'data-tl-id': id, 'data-type': type },
+    el(
+      'div',
+      { class: 'timeline-event-top' },
+      el('span', { class: 'timeline-date' }, `📅 ${date || (year ? `Jahr ${year}` : 'Zeitpunkt')}`),
+      el(
+        'span',
+        { class: 'timeline-actions' },
+        signButton('⬇', 'Ins Buch einfügen', { onclick: () => appendToBook(`\n[${date || 'Zeitpunkt'}: ${title} - ${desc}]\n`) }),
+        signButton('✏', 'Bearbeiten', { onclick: () => editTimelineEvent(event) }),
+        signButton('🗑', 'Löschen', { onclick: () => deleteTimelineEvent(event) }),
+      ),
+      el('span', { class: 'timeline-type' }, eventTypes[type]),
+      !!chapter && el('span', {}, chapter),
+    ),
+    el('b', {}, title),
+    !!desc && el('p', {}, desc),
+    names.length > 0 && el('div', { class: 'timeline-names' }, ...names),
+  );
+}
+
+/** The form's field for each member of an event. The id is empty for a new one. */
+const fields = {
+  id: 'tlEventIdInput',
+  title: 'tlEventTitleInput',
+  type: 'tlEventTypeInput',
+  date: 'tlEventDateInput',
+  year: 'tlEventYearInput',
+  chapter: 'tlEventChapterInput',
+  chars: 'tlEventCharsInput',
+  desc: 'tlEventDescInput',
+} satisfies Record<keyof TimelineEvent, string>;
+
+const members = Object.keys(fields) as (keyof TimelineEvent)[];
+
+function editTimelineEvent(event: Partial<TimelineEvent>) {
+  for (const member of members) field(fields[member]).value = String(event[member] ?? '');
+  part('timelineEventInputWrap').hidden = false;
+  field(fields.title).focus();
+}
+
+function hideForm() {
+  part('timelineEventInputWrap').hidden = true;
+  part('addTimelineEventBtn').focus({ preventScroll: true });
+}
+
+function saveEvent() {
+  const texts = Object.fromEntries(members.map(member => [member, typed(fields[member])])) as Record<keyof TimelineEvent, string>;
+  if (!texts.title) return tell('Eingabe fehlt', 'Bitte gib einen Titel für das Ereignis ein.', '⚠️', 'TIMELINE');
+  const event = { ...texts, year: texts.year ? Math.trunc(Number(texts.year)) : null } as TimelineEvent;
+  const isStored = timeline.change(events => {
+    if (!event.id) events.push({ ...event, id: freshId('tl_', events) });
+    else for (const each of events) if (each.id === event.id) Object.assign(each, event);
+  });
+  if (isStored) hideForm();
+}
+
+async function deleteTimelineEvent({ id, title }: TimelineEvent) {
+  const question = `Möchtest du das Ereignis „${title}“ wirklich von der Timeline löschen?`;
+  if (!(await confirmDeletion('Ereignis löschen', question, 'Löschen', 'TIMELINE'))) return;
+  timeline.change(events => removeFrom(events, event => event.id === id));
+}
+
+export function installTimeline() {
+  const form = part('timelineEventInputWrap');
+  onClick({
+    addTimelineEventBtn: () => (form.hidden ? editTimelineEvent({ type: typed(fields.type) as TimelineEvent['type'] }) : hideForm()),
+    cancelTimelineEventBtn: hideForm,
+    saveTimelineEventBtn: saveEvent,
+  });
+  enterPresses('saveTimelineEventBtn', form);
+  keepDraftWithWork(form);
+  filterPills<TimelineView>(part('timelineViewRow'), {
+    attribute: 'data-tlview',
+    onChoose(chosen) {
+      view = chosen;
+      renderTimeline();
+    },
+  });
+  timeline.onChange(renderTimeline);
+}
