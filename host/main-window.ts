@@ -1,9 +1,12 @@
 import path from 'node:path';
+import { buildSettings } from './build-settings';
 import { makeCloseGuard } from './close-guard';
 import { makeDrafts } from './drafts';
 import { fontLibrary } from './fonts';
 import { germanMessage } from './german-errors';
 import { hostBridge } from './host-bridge';
+import { thisMachine } from './local-model/machine';
+import { localModel } from './local-model/requests';
 import { makePathGuard } from './path-guard';
 import { answerRequest, hostRequests } from './requests';
 import { openChromiumWindow } from './runtime/chromium-window';
@@ -30,7 +33,10 @@ export async function createMainWindow(programFolder: string, dataFolder: string
   const drafts = makeDrafts();
   const fonts = fontLibrary({ projekt: path.join(programFolder, 'fonts'), eigene: path.join(dataFolder, 'fonts') }, openWithSystem);
   const copy = copyKeeper(path.join(dataFolder, 'zweite-kopie'));
-  const requests = hostRequests({ window: theWindow, programFolder, guard, drafts, fonts, copy });
+  const build = buildSettings(programFolder);
+  const ollama = localModel({ machine: thisMachine(build), window: theWindow, dataFolder, open: openWithSystem });
+  process.once('exit', ollama.quit);
+  const requests = hostRequests({ window: theWindow, programFolder, guard, drafts, fonts, copy, build, ollama: ollama.requests });
   const handshake = makeSaveHandshake({ send: (_, requestId) => theWindow().push('prepareClose', { requestId }) });
   const closing = makeCloseGuard({
     save: () => handshake.request(theWindow().id),

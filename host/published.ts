@@ -97,11 +97,12 @@ export type Failed = { ok: false; error: string };
 
 export interface DesktopOllama {
   status(): Promise<{ installed: boolean; running: boolean }>;
-  /** Reports its steps through the events of `desktopSetup`. */
-  install(): Promise<{ ok: true } | Failed>;
+  /** Reports its steps through the events of `desktopSetup`. `notice` is what the author must know although the run ended normally. */
+  install(): Promise<{ ok: true; notice?: string } | Failed>;
   start(): Promise<{ ok: true; alreadyRunning?: true } | Failed>;
+  /** `ok` only when no server answers any more. */
   stop(): Promise<{ ok: true } | Failed>;
-  signin(): Promise<{ ok: true; alreadySignedIn?: true; user?: string; signedIn?: false; openedTerminal?: true } | Failed>;
+  signin(): Promise<{ ok: true; alreadySignedIn?: true; user?: string } | Failed>;
 }
 
 /** Bytes. `disk` is the volume of the author's home folder, zero when no figure was found. */

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
-import { buildSettings, isDevelopmentRun } from './build-settings';
+import { type BuildSettings, isDevelopmentRun } from './build-settings';
 import type { Drafts } from './drafts';
 import { readText, replaceFile, validDialogOptions, writable } from './files';
 import type { fontLibrary } from './fonts';
@@ -25,10 +25,11 @@ interface Settings {
   drafts: Drafts;
   fonts: ReturnType<typeof fontLibrary>;
   copy: HostRequests['tintenkateCopy'];
+  build: BuildSettings;
+  ollama: HostRequests['desktopOllama'];
 }
 
-export function hostRequests({ window, programFolder, guard, drafts, fonts, copy }: Settings): HostRequests {
-  const build = buildSettings(programFolder);
+export function hostRequests({ window, programFolder, guard, drafts, fonts, copy, build, ollama }: Settings): HostRequests {
   const proxyToken = (isDevelopmentRun(programFolder) && process.env.TINTENKATE_DEV_PROXY_TOKEN) || '';
 
   async function exportPdf(options: unknown) {
@@ -83,13 +84,7 @@ export function hostRequests({ window, programFolder, guard, drafts, fonts, copy
     tintenkateLifecycle: {},
     tintenkateCopy: copy,
     desktopAI: proxyRequests(build, proxyToken),
-    desktopOllama: {
-      status: missing('Die lokale KI'),
-      install: missing('Die lokale KI'),
-      start: missing('Die lokale KI'),
-      stop: missing('Die lokale KI'),
-      signin: missing('Die lokale KI'),
-    },
+    desktopOllama: ollama,
     desktopAudio: { synthesizeText: missing('Die Sprachausgabe auf diesem Rechner') },
     desktopDictation: {
       status: missing('Das Diktat ohne Internet'),

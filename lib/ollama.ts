@@ -80,6 +80,16 @@ export interface PullLine {
   error?: string;
 }
 
+/** Null for a line that is no JSON object. */
+export function parsePullLine(line: string): PullLine | null {
+  try {
+    const value = JSON.parse(line);
+    return typeof value === 'object' ? value : null;
+  } catch {
+    return null;
+  }
+}
+
 /** The lines of a stream that are not blank, wherever its pieces end: in a line or inside a character. */
 export async function* linesOf(pieces: AsyncIterable<Uint8Array>): AsyncGenerator<string> {
   const decoder = new TextDecoder();

@@ -77,6 +77,7 @@ export const startOrder = [
   'close handshake',
   'manual initial',
   'font library',
+  'setup window',
   'ai routing',
   'ai centre',
   'side panels',

@@ -1,7 +1,12 @@
 import type { Starts } from '../../lib/starts';
 import { installCopyNotices } from '../second-copy/in-page';
 import { installCloseHandshake } from './prepare-close';
+import { installSetupWindow } from './setup-window';
 
 export { openSecondCopy } from '../second-copy/in-page';
 
-export const starts: Starts = { 'second copy notices': installCopyNotices, 'close handshake': installCloseHandshake };
+export const starts: Starts = {
+  'second copy notices': installCopyNotices,
+  'close handshake': installCloseHandshake,
+  'setup window': installSetupWindow,
+};

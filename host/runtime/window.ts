@@ -31,6 +31,8 @@ export interface Warning {
   detail: string;
   safe: string;
   risky: string;
+  /** `risky` does no harm here: the box is a question, and that button its default. A dismissed box still answers `safe`. */
+  isOffer?: true;
 }
 
 export interface PageRequest {

@@ -171,7 +171,7 @@ test('only the program’s own main frame is served', async () => {
   expect(await page.evaluate(ask('desktopAPI.readFile', '/etc/hostname'))).toMatchObject({
     error: expect.stringContaining('Dateizugriff verweigert'),
   });
-  expect(await page.evaluate(ask('desktopOllama.status'))).toMatchObject({ error: expect.stringContaining('noch nicht zur Verfügung') });
+  expect(await page.evaluate(ask('tintenkateGemini.models'))).toMatchObject({ error: expect.stringContaining('keinen Online-Dienst') });
   expect(
     await page.evaluate('Object.getOwnPropertyNames(window).filter(name => /^(desktop|tintenkate)|Tintenkate/.test(name)).sort()'),
   ).toEqual([

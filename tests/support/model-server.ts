@@ -1,7 +1,7 @@
 /**
  * A stand-in for the local model server, with the manners that break a careless client: it cuts a long prompt in silence unless told
  * not to, thinks unless told not to, reports a failed download under status 200 and sends every line in two pieces.
- * Journeys take it through `test` of `./models`. This file imports only Node.js, so that it can also run as a program.
+ * Journeys take it through `test` of `./models`.
  */
 import { createHash } from 'node:crypto';
 import http from 'node:http';

@@ -17,6 +17,9 @@ end run`,
   warn: `on run {heading, message, safeLabel, riskyLabel}
   return button returned of (display alert heading message message as warning buttons {riskyLabel, safeLabel} default button safeLabel cancel button safeLabel)
 end run`,
+  offer: `on run {heading, message, safeLabel, riskyLabel}
+  return button returned of (display alert heading message message buttons {safeLabel, riskyLabel} default button riskyLabel cancel button safeLabel)
+end run`,
 };
 
 async function script(name: keyof typeof scripts, args: string[]): Promise<string | null> {
@@ -35,7 +38,7 @@ export const macos: NativeDialogs = {
     const extensions = (filters ?? []).flatMap(filter => filter.extensions);
     return script('open', [title, ...(extensions.includes('*') ? [] : extensions)]);
   },
-  async warn({ message, detail, safe, risky }) {
-    return (await script('warn', [message, detail, safe, risky])) === risky;
+  async warn({ message, detail, safe, risky, isOffer }) {
+    return (await script(isOffer ? 'offer' : 'warn', [message, detail, safe, risky])) === risky;
   },
 };

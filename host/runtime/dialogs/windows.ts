@@ -12,6 +12,7 @@ const scripts = {
   save: `${begin} $dialog = New-Object Windows.Forms.SaveFileDialog; ${fileDialog}`,
   open: `${begin} $dialog = New-Object Windows.Forms.OpenFileDialog; ${fileDialog}`,
   warn: `${begin} [Console]::Write([Windows.Forms.MessageBox]::Show($owner, $env:TK_TEXT, $env:TK_TITLE, 'YesNo', 'Warning', 'Button2'))`,
+  offer: `${begin} [Console]::Write([Windows.Forms.MessageBox]::Show($owner, $env:TK_TEXT, $env:TK_TITLE, 'YesNo', 'Question', 'Button1'))`,
 };
 
 async function script(name: keyof typeof scripts, env: Record<string, string>): Promise<string | null> {
@@ -33,9 +34,9 @@ function fields({ title = '', defaultPath = '', filters = [] }: DialogOptions) {
 export const windows: NativeDialogs = {
   save: options => script('save', fields(options)),
   open: options => script('open', fields(options)),
-  async warn({ title, message, detail, safe, risky }) {
+  async warn({ title, message, detail, safe, risky, isOffer }) {
     // The system names the buttons itself, so the text says what they mean.
     const text = `${message}\n\n${detail}\n\nJa: ${risky}\nNein: ${safe}`;
-    return (await script('warn', { TK_TITLE: title, TK_TEXT: text })) === 'Yes';
+    return (await script(isOffer ? 'offer' : 'warn', { TK_TITLE: title, TK_TEXT: text })) === 'Yes';
   },
 };

@@ -1,0 +1,40 @@
+import { Debounce } from '../../lib/async/clock';
+import { byId, setText } from '../../lib/ui/dom';
+import { closeModal, openModal } from '../../lib/ui/modal';
+
+let isInstalled = false;
+
+function showProgress(pct: number, status: string) {
+  byId('aiSetupProgressBar')?.style.setProperty('width', `${pct}%`);
+  setText('aiSetupPercent', `${pct} %`);
+  if (status) setText('aiSetupDetail', status);
+}
+
+/** Shows how the set-up of the local model goes. The author can put the window away and write on; it stays away for that run. */
+export function installSetupWindow() {
+  const setup = window.desktopSetup;
+  const dialog = byId('aiSetupModal');
+  if (isInstalled || !setup || !dialog) return;
+  isInstalled = true;
+  let isRunning = false;
+
+  const closing = new Debounce(() => closeModal(dialog));
+  setup.onStatus(({ msg }) => {
+    setText('aiSetupMsg', msg);
+    if (isRunning) return;
+    isRunning = true;
+    closing.cancel();
+    showProgress(0, 'Initialisiere …');
+    openModal(dialog, { insists: true, focus: dialog.querySelector('button') });
+  });
+  setup.onProgress(({ pct, status }) => showProgress(pct, status));
+  setup.onFinished(() => {
+    isRunning = false;
+    closeModal(dialog);
+  });
+  setup.onError(({ error }) => {
+    isRunning = false;
+    setText('aiSetupMsg', `Hinweis: ${error}`);
+    closing.start(4000);
+  });
+}
