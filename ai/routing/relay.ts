@@ -9,7 +9,7 @@ import { acceptCatalogue, relayModels } from './relay-models';
 import { choiceOf, GEMINI_DEFAULT, GEMINI_VALUE, isRelayRoute, setting, storedRouting, writeRouting } from './routes';
 import { loadRoutingConfig, syncGeminiOptions } from './selects';
 
-export const NO_RELAY = 'Diese Fassung der Tintenkate hat keinen Online-Dienst; richte unter „System“ ein lokales Modell ein.';
+const NO_RELAY = 'Diese Fassung der Tintenkate hat keinen Online-Dienst; richte unter „System“ ein lokales Modell ein.';
 const NO_BRIDGE =
   'Gemini-Desktop-Bridge fehlt. Bitte aktualisiere das Desktop-Programm samt seiner Bridge oder wähle unter „System“ ein lokales Modell.';
 
@@ -69,7 +69,7 @@ function dropWithdrawnRoutes() {
 async function loadCatalogue(): Promise<string> {
   const relay = window.tintenkateGemini;
   if (!relay?.models) throw new Error('Desktop-Bridge fehlt.');
-  if (!(await hasRelay())) return NO_RELAY;
+  if (!(await hasRelay())) return 'Diese Fassung der Tintenkate hat keinen Online-Dienst. Alle Aufgaben übernimmt ein lokales Modell.';
   acceptCatalogue(await relay.models());
   dropWithdrawnRoutes();
   syncGeminiOptions();

@@ -85,6 +85,9 @@ function saveRoutingConfig(select: HTMLSelectElement) {
   else loadRoutingConfig();
 }
 
+/** The route that the help chat asks. */
+export const helpRoute = (): AiRoute => setting(studioKeys.helpAiModel) || GEMINI_VALUE;
+
 /** Gives the help chat a model, as if the author had chosen it there. */
 export function chooseHelpRoute(route: AiRoute) {
   writeText(studioKeys.helpAiModel.name, route);

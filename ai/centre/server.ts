@@ -1,0 +1,87 @@
+/** The card of the local server: whether it runs, and the three buttons that ask the host for it. */
+import type { DesktopOllama, Failed } from '../../host/published';
+import { RequestGuard } from '../../lib/async/request-guard';
+import { reasonOf } from '../../lib/text';
+import { busy } from '../../lib/ui/busy';
+import { byId, setText } from '../../lib/ui/dom';
+import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
+import { installedLocalModels } from '../routing/local';
+import { announceChange, log } from '../routing/news';
+import { refreshModels } from './models';
+
+const probes = new RequestGuard();
+
+/** Shows whether the server answers. While it doesn't, installing is the card's next step. */
+export async function checkOllamaStatus() {
+  const isNewest = probes.begin();
+  const isRunning = !!(await installedLocalModels().catch(() => null));
+  if (!isNewest()) return;
+  byId('ollamaStatusDot')!.className = `status-dot ${isRunning ? 'running' : 'error'}`;
+  setText('ollamaStatusText', isRunning ? 'Ollama läuft (Bereit)' : 'Ollama wird eingerichtet…');
+  setText('ollamaStatusDetail', isRunning ? 'Lokaler Dienst auf Port 11434 aktiv' : 'Automatisches Setup läuft beim Erststart.');
+  byId('ollamaNextStep')!.hidden = isRunning;
+  byId('installOllamaBtn')!.classList.toggle('tk-primary', !isRunning);
+}
+
+interface ServerRequest<Answer> {
+  confirm?(): Promise<boolean>;
+  busyText?: string;
+  begun: string;
+  send(host: DesktopOllama): Promise<(Answer & { ok: true }) | Failed>;
+  done(answer: Answer): void;
+  /** What stands before the reason, in the log and in the alert. */
+  failed: [logged: string, told: string];
+  afterwards(): unknown;
+}
+
+/** The handler of a button that sends one request to the host. */
+function asksHost<Answer>({ confirm, busyText, begun, send, done, failed, afterwards }: ServerRequest<Answer>) {
+  return async (button: HTMLButtonElement) => {
+    const host = window.desktopOllama;
+    if (!host) return nativeAlert('Diese Funktion ist nur in der Desktop-App verfügbar.');
+    if (confirm && !(await confirm())) return;
+    log(begun);
+    const answer = await busy(button, busyText ?? null, () => send(host).catch((error): Failed => ({ ok: false, error: reasonOf(error) })));
+    if (!answer) return;
+    void checkOllamaStatus();
+    void afterwards();
+    if (answer.ok) return done(answer);
+    const reason = answer.error || 'Unbekannter Fehler';
+    log(failed[0] + reason);
+    await nativeAlert(failed[1] + reason);
+  };
+}
+
+export const installServer = asksHost<{ notice?: string }>({
+  busyText: '⏳ Installiere…',
+  begun: 'Starte Ollama-Installation …',
+  send: host => host.install(),
+  done({ notice }) {
+    log(notice ? `⚠️ ${notice}` : '✓ Ollama erfolgreich eingerichtet.');
+    if (notice) void window.customAlert?.('Einrichtung nicht vollständig', notice, '⚠️', 'OLLAMA');
+  },
+  failed: ['❌ Installation fehlgeschlagen: ', 'Installation fehlgeschlagen: '],
+  afterwards: refreshModels,
+});
+
+export const startServer = asksHost<{ alreadyRunning?: true }>({
+  begun: 'Starte lokalen Ollama-Server…',
+  send: host => host.start(),
+  done: ({ alreadyRunning }) => log(alreadyRunning ? 'Ollama läuft bereits.' : '✓ Ollama-Server gestartet.'),
+  failed: ['❌ Start fehlgeschlagen: ', 'Server konnte nicht gestartet werden: '],
+  afterwards: refreshModels,
+});
+
+const stopQuestion =
+  'Lokalen Ollama-Server wirklich stoppen? Lokale KI-Aufgaben (z. B. Ghostwriter-Fallback) sind danach nicht mehr verfügbar.';
+
+export const stopServer = asksHost({
+  confirm: () =>
+    window.customConfirm?.('Ollama stoppen', stopQuestion, '🛑 Stoppen', 'Abbrechen', true, 'OLLAMA') ??
+    nativeConfirm('Ollama-Server wirklich stoppen?'),
+  begun: 'Stoppe lokalen Ollama-Server…',
+  send: host => host.stop(),
+  done: () => log('✓ Server gestoppt.'),
+  failed: ['❌ Stoppen fehlgeschlagen: ', 'Server konnte nicht gestoppt werden: '],
+  afterwards: announceChange,
+});

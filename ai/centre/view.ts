@@ -1,0 +1,55 @@
+/** Entering and leaving the System view. What it shows is loaded when it opens for the first time. */
+import { whenIdle } from '../../lib/async/pause';
+import { studioKeys } from '../../lib/store/stored-keys';
+import { byId, hide, show } from '../../lib/ui/dom';
+import { announceChange, log, updateCoachBadge } from '../routing/news';
+import { setting } from '../routing/routes';
+
+const rightPanel = () => document.querySelector<HTMLElement>('.right-panel');
+const sideViews = [
+  'worksSidePanel',
+  'novelStudioPanel',
+  'coachPanelCard',
+  'codexSidePanel',
+  'dramaSidePanel',
+  'lektorSidePanel',
+  'audioSidePanel',
+];
+
+async function showSystem() {
+  document.body.classList.add('system-view');
+  show(byId('systemPanel'));
+  for (const id of sideViews) hide(byId(id));
+  rightPanel()?.setAttribute('data-system-hidden', '1');
+  rightPanel()?.style.setProperty('display', 'none');
+  for (const button of document.querySelectorAll('.side-nav button')) button.classList.toggle('active', button.id === 'systemNavBtn');
+  (await import('./centre')).refreshAll();
+}
+
+function showManuscript() {
+  document.body.classList.remove('system-view');
+  hide(byId('systemPanel'));
+  rightPanel()?.removeAttribute('data-system-hidden');
+  rightPanel()?.style.removeProperty('display');
+  window.setRightSidebarView?.('coach');
+  updateCoachBadge();
+}
+
+/** Nobody has asked for anything yet, so a failure goes only to the log. */
+async function startServerUnasked() {
+  const answer = await window.desktopOllama?.start();
+  if (!answer) return;
+  log(answer.ok ? '✓ Ollama-Server gestartet.' : `❌ Start fehlgeschlagen: ${answer.error}`);
+  announceChange();
+  if (document.body.classList.contains('system-view')) (await import('./centre')).refreshAll();
+}
+
+let isInstalled = false;
+
+export function installAiCentre() {
+  if (isInstalled) return;
+  isInstalled = true;
+  byId('systemNavBtn')?.addEventListener('click', showSystem);
+  byId('systemBackBtn')?.addEventListener('click', showManuscript);
+  if (setting(studioKeys.autoStartOllama) === 'true') whenIdle(startServerUnasked, 2000);
+}
