@@ -16,13 +16,24 @@ const sideViews = [
   'audioSidePanel',
 ];
 
+const isOpen = () => document.body.classList.contains('system-view');
+
+/** The view scrolls in the same window as the book, which is to stand afterwards where the author left it. */
+let placeInBook = 0;
+
+function returnToPlace() {
+  if (!isOpen()) scrollTo({ top: placeInBook, behavior: 'instant' });
+}
+
 async function showSystem() {
+  if (!isOpen()) placeInBook = scrollY;
   document.body.classList.add('system-view');
   show(byId('systemPanel'));
   for (const id of sideViews) hide(byId(id));
   rightPanel()?.setAttribute('data-system-hidden', '1');
   rightPanel()?.style.setProperty('display', 'none');
   for (const button of document.querySelectorAll('.side-nav button')) button.classList.toggle('active', button.id === 'systemNavBtn');
+  scrollTo({ top: 0, behavior: 'instant' });
   (await import('./centre')).refreshAll();
 }
 
@@ -33,15 +44,17 @@ function showManuscript() {
   rightPanel()?.style.removeProperty('display');
   window.setRightSidebarView?.('coach');
   updateCoachBadge();
+  returnToPlace();
 }
 
 /** Nobody has asked for anything yet, so a failure goes only to the log. */
 async function startServerUnasked() {
   const answer = await window.desktopOllama?.start();
   if (!answer) return;
-  log(answer.ok ? '✓ Ollama-Server gestartet.' : `❌ Start fehlgeschlagen: ${answer.error}`);
+  if (answer.ok) log(answer.alreadyRunning ? 'Ollama läuft bereits.' : '✓ Ollama-Server gestartet.');
+  else log(`❌ Start fehlgeschlagen: ${answer.error}`);
   announceChange();
-  if (document.body.classList.contains('system-view')) (await import('./centre')).refreshAll();
+  if (isOpen()) (await import('./centre')).refreshAll();
 }
 
 let isInstalled = false;
@@ -51,5 +64,7 @@ export function installAiCentre() {
   isInstalled = true;
   byId('systemNavBtn')?.addEventListener('click', showSystem);
   byId('systemBackBtn')?.addEventListener('click', showManuscript);
+  // The other entries of the sidebar leave the view by themselves.
+  document.querySelector('.side-nav')?.addEventListener('click', () => isOpen() && requestAnimationFrame(returnToPlace), true);
   if (setting(studioKeys.autoStartOllama) === 'true') whenIdle(startServerUnasked, 2000);
 }

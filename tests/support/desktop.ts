@@ -4,6 +4,7 @@ import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { type Browser, chromium, type Page } from '@playwright/test';
+import type { BuildSettings } from '../../host/build-settings';
 import { chromiumPath } from '../../scripts/chromium.mjs';
 import { failOnPageErrors } from './studio';
 
@@ -16,6 +17,8 @@ export class Desktop {
   readonly data = path.join(this.folder, 'daten/die-tintenkate');
   readonly #portFile = path.join(this.data, 'browser/DevToolsActivePort');
   readonly #children: ChildProcess[] = [];
+  /** Further variables for the programs that are started from now on. */
+  readonly variables: Record<string, string> = {};
   #display = '';
   #browser: Browser | null = null;
 
@@ -52,6 +55,7 @@ export class Desktop {
       HOME: path.join(this.folder, 'heim'),
       XDG_CONFIG_HOME: path.dirname(this.data),
       TINTENKATE_CHROMIUM: path.join(this.folder, 'browser'),
+      ...this.variables,
     };
   }
 
@@ -69,6 +73,12 @@ export class Desktop {
     let output = '';
     for (const stream of [child.stdout!, child.stderr!]) stream.on('data', text => (output += text));
     return { child, output: () => output, ended: new Promise<number | null>(resolve => child.once('exit', resolve)) };
+  }
+
+  /** Runs a copy of the studio from now on, as a build with these settings. */
+  buildWith(settings: Partial<BuildSettings>) {
+    cpSync(dist, path.join(this.folder, 'programm'), { recursive: true, force: false });
+    writeFileSync(path.join(this.folder, 'programm/build-settings.json'), JSON.stringify(settings));
   }
 
   /** Puts a shell script in the place of a program of the system. */
