@@ -2,8 +2,8 @@ import { runsText } from '../core/model/published';
 import { Pace, yieldToBrowser } from '../lib/async/pause';
 import { activeWorkId } from '../lib/store/key-value';
 import { reasonOf } from '../lib/text';
+import { openCard } from '../lib/ui/card';
 import { type Child, el, fill, setText } from '../lib/ui/dom';
-import { openLayer } from '../lib/ui/layers';
 import { type BookFindings, bookCheck, examineBook } from './book-check';
 import { ignoredWords } from './ignore-lists';
 import { textOfBlock } from './live-window';
@@ -40,41 +40,25 @@ function report({ repetitions, hints }: BookFindings): Child[] {
   ];
 }
 
+const scopeNote =
+  'Wortwiederholungen im gesamten Buch und Rechtschreibung nach lokalen Regeln. ' +
+  'Die automatische Online-Prüfung bleibt auf den aktuellen Textabschnitt begrenzt.';
+
+/** No `<dialog>`: it makes the sheet inert, and with the caret in a whole novel Chromium then takes half a second for every frame. */
 function openDialog() {
-  const close = () => {
-    bookCheck.isCancelled = true;
-    leaveLayer();
-    dialog.close();
-    dialog.remove();
-  };
   const progress = el('p', { class: 'check-progress tk-status', role: 'status', 'aria-busy': 'true' }, 'Prüfung läuft …');
-  const results = el('div', { class: 'check-results' });
-  const button = el('button', { type: 'button', onclick: close }, 'Abbrechen / Schließen');
-  const dialog = el(
-    'dialog',
-    { class: 'char-modal-card book-check', 'aria-label': 'Buchprüfung', oncancel: close },
-    el('header', { class: 'tk-head' }, el('h2', {}, 'Buchprüfung')),
-    progress,
-    el(
-      'p',
-      { class: 'check-note' },
-      'Wortwiederholungen im gesamten Buch und Rechtschreibung nach lokalen Regeln. ' +
-        'Die automatische Online-Prüfung bleibt auf den aktuellen Textabschnitt begrenzt.',
-    ),
-    results,
-    el('div', { class: 'modal-actions' }, button),
-  );
-  // Without a layer of its own, Escape would go to the drop-down that is still open below.
-  const leaveLayer = openLayer({
-    element: dialog,
-    onKey(event) {
-      if (event.key !== 'Escape') return;
-      event.preventDefault();
-      close();
+  const results = el('div', { class: 'check-results', tabindex: 0 });
+  const button = el('button', { type: 'button', 'data-close': true }, 'Abbrechen / Schließen');
+  openCard({
+    class: 'book-check',
+    title: 'Buchprüfung',
+    content: [progress, el('p', { class: 'check-note' }, scopeNote), results],
+    actions: [button],
+    focus: button,
+    onClose() {
+      bookCheck.isCancelled = true;
     },
   });
-  document.body.append(dialog);
-  dialog.showModal();
   return { progress, results, button };
 }
 

@@ -18,7 +18,7 @@ test('the check finds a word in the last chapter while the first is open, and wh
   await expect(studio.locator('.check-hints')).toContainText('warscheinlich → wahrscheinlich');
   await expect(studio.locator('.check-words li').last()).toHaveText('Kapitel: 40×');
   await studio.keyboard.press('Escape');
-  await expect(studio.locator('dialog.book-check')).toHaveCount(0);
+  await expect(studio.locator('.book-check')).toHaveCount(0);
 });
 
 test('an edit cancels the check and a failure is told, but a save or a live run disturbs nothing', async ({ studio }) => {
@@ -46,6 +46,6 @@ test('an edit cancels the check and a failure is told, but a save or a live run 
     await checkBook(studio);
     await expect(studio.locator('.check-progress')).toHaveText(outcome);
     await expect(studio.locator('.check-words li')).toHaveText([...words]);
-    await studio.locator('dialog.book-check').getByRole('button', { name: 'Schließen', exact: true }).click();
+    await studio.locator('.book-check').getByRole('button', { name: 'Schließen', exact: true }).click();
   }
 });
