@@ -4,7 +4,7 @@ import { activeWorkId } from '../lib/store/key-value';
 import { reasonOf } from '../lib/text';
 import { openCard } from '../lib/ui/card';
 import { type Child, el, fill, setText } from '../lib/ui/dom';
-import { type BookFindings, bookCheck, examineBook } from './book-check';
+import { type BookFindings, examineBook, flags } from './book-check';
 import { ignoredWords } from './ignore-lists';
 import { textOfBlock } from './live-window';
 import { runAiDudenSpellCheck } from './spelling';
@@ -56,7 +56,7 @@ function openDialog() {
     actions: [button],
     focus: button,
     onClose() {
-      bookCheck.isCancelled = true;
+      flags.cancelBookCheck = true;
     },
   });
   return { progress, results, button };
@@ -78,28 +78,28 @@ async function examine(progress: HTMLElement): Promise<BookFindings> {
     async mayGoOn(done) {
       counter.data = `Geprüfte Abschnitte: ${done} / ${blocks.length}`;
       await pace.next();
-      bookCheck.isCancelled ||= activeWorkId() !== workId || window.__tintenkateUiRevision !== revision;
-      return !bookCheck.isCancelled;
+      flags.cancelBookCheck ||= activeWorkId() !== workId || window.__tintenkateUiRevision !== revision;
+      return !flags.cancelBookCheck;
     },
   });
 }
 
 /** Checks the whole book and reports in a dialog; while a check runs, it cancels that. An edit or another work cancels it too. */
 export async function checkWholeBook() {
-  bookCheck.isCancelled = bookCheck.isRunning;
-  if (bookCheck.isRunning) return;
+  flags.cancelBookCheck = flags.bookCheckRunning;
+  if (flags.bookCheckRunning) return;
   const { progress, results, button } = openDialog();
-  bookCheck.isRunning = true;
+  flags.bookCheckRunning = true;
   setText('checkWholeBookBtn', 'Prüfung abbrechen');
   try {
     fill(results, ...report(await examine(progress)));
-    progress.textContent = bookCheck.isCancelled ? 'Prüfung abgebrochen – bisherige Ergebnisse.' : 'Buchprüfung abgeschlossen.';
-    progress.classList.toggle('is-ok', !bookCheck.isCancelled);
+    progress.textContent = flags.cancelBookCheck ? 'Prüfung abgebrochen – bisherige Ergebnisse.' : 'Buchprüfung abgeschlossen.';
+    progress.classList.toggle('is-ok', !flags.cancelBookCheck);
   } catch (error) {
     progress.textContent = `Prüfung fehlgeschlagen: ${reasonOf(error)}`;
     progress.classList.add('is-bad');
   } finally {
-    bookCheck.isRunning = false;
+    flags.bookCheckRunning = false;
     progress.removeAttribute('aria-busy');
     button.textContent = 'Schließen';
     setText('checkWholeBookBtn', 'Buch prüfen');

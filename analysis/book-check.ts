@@ -1,8 +1,8 @@
 import type { SpellHint } from '../review/published';
 import { type Repetition, WordCount, wordLetters } from './word-count';
 
-/** The one check of the whole book. While it runs, the live checks leave badges and marks alone. */
-export const bookCheck = { isRunning: false, isCancelled: false };
+/** Of the one check of the whole book. While it runs, the live checks leave badges and marks alone. */
+export const flags = { bookCheckRunning: false, cancelBookCheck: false };
 
 /** What a pass over the book needs. */
 export interface BookPass<Block> {

@@ -51,8 +51,10 @@ export function pageNumbers(): (mark: Element) => string {
   const lines = [...document.querySelectorAll('.continuous-page-guide')].flatMap(line => line.getClientRects()[0]?.top ?? []);
   return mark => {
     const paper = mark.closest<HTMLElement>('.paper');
+    // A very long sheet and the zen view have pages, but no lines between them.
+    if (!paper || (!lines.length && paper.offsetHeight > 2 * paper.offsetWidth)) return '?';
     const { top } = mark.getBoundingClientRect();
-    return paper ? String(Number(paper.dataset.page ?? 1) + lines.filter(line => line <= top).length) : '?';
+    return String(Number(paper.dataset.page ?? 1) + lines.filter(line => line <= top).length);
   };
 }
 

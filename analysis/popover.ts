@@ -107,6 +107,7 @@ export function showPopover(opening: Opening) {
   });
 }
 
+/** Closes the popover; a focus that was inside goes back to the sheet. */
 export function hidePopover() {
   if (!isPopoverShown()) return;
   if (popoverEl?.contains(document.activeElement)) liveEditor()?.view.focus();
@@ -114,6 +115,7 @@ export function hidePopover() {
   hide(popoverEl);
 }
 
+/** While it is, the checks that wait for a pause are left out. */
 export const isPopoverShown = () => !!popoverEl && !popoverEl.hidden;
 
 /** A button that closes the popover and then does its work. */

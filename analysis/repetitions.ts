@@ -1,6 +1,6 @@
 import { byId, el, fill } from '../lib/ui/dom';
 import { badgeButton } from './badges';
-import { bookCheck } from './book-check';
+import { flags } from './book-check';
 import { ignoredWords } from './ignore-lists';
 import { getLiveAnalysisContext } from './live-window';
 import { drawMarks } from './marks';
@@ -29,6 +29,8 @@ export function showRepetitions(repetitions: readonly Repetition[]) {
   if (list) fill(list, ...repetitions.map(badgeFor), !repetitions.length && el('span', { class: 'rep-empty-hint' }, '✓ Keine'));
 }
 
+const clearHighlights = () => drawMarks('repetition', []);
+
 function applyRepetitionHighlights(words: readonly string[], blocks: readonly Element[]) {
   const items = words.map(word => ({ word }));
   drawMarks('repetition', items, blocks);
@@ -39,11 +41,12 @@ function applyRepetitionHighlights(words: readonly string[], blocks: readonly El
  * may be more marks than a badge says.
  */
 export function runRepetitionScan() {
-  if (bookCheck.isRunning || !badgeList()) return;
+  if (flags.bookCheckRunning || !badgeList()) return;
   const { roots, text } = getLiveAnalysisContext(18, 7000);
   if (!text.trim() || text.length < SHORTEST_TEXT) return showRepetitions([]);
   const repetitions = new WordCount(ignoredWords('repetition')).add(text).repeated().slice(0, MOST_WORDS);
   const words = repetitions.map(({ word }) => word);
   showRepetitions(repetitions);
-  applyRepetitionHighlights(words, roots);
+  if (words.length) applyRepetitionHighlights(words, roots);
+  else clearHighlights();
 }

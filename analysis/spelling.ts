@@ -1,7 +1,7 @@
 import { byId, el, fill } from '../lib/ui/dom';
 import type { SpellHint } from '../review/published';
 import { badgeButton } from './badges';
-import { bookCheck } from './book-check';
+import { flags } from './book-check';
 import { ignoredWords, normalizeIgnoredWordV53 } from './ignore-lists';
 import { getLiveAnalysisContext, type LiveAnalysisContext } from './live-window';
 import { drawMarks } from './marks';
@@ -33,6 +33,8 @@ function badgeFor({ wrong, correct, reason }: SpellHint) {
   });
 }
 
+const clearSpellHighlights = () => drawMarks('spelling', []);
+
 function highlightSpellErrorsInManuscript(hints: readonly SpellHint[], roots = getLiveAnalysisContext(22, 6500).roots) {
   const items = hints.map(({ wrong, correct, reason }) => ({ word: wrong.trim(), correct, reason }));
   drawMarks('spelling', items, roots);
@@ -45,7 +47,8 @@ export function applyFoundSpellErrors(hints = currentSpellErrors, roots?: Elemen
   currentSpellErrors = withoutIgnored(hints);
   const badges = currentSpellErrors.slice(0, MOST_BADGES).map(badgeFor);
   fill(list, ...badges, !badges.length && emptyHint('Keine lokalen Hinweise · keine vollständige Prüfung'));
-  highlightSpellErrorsInManuscript(currentSpellErrors, roots);
+  if (badges.length) highlightSpellErrorsInManuscript(currentSpellErrors, roots);
+  else clearSpellHighlights();
 }
 
 /** Forgets the hints, for a text that has not been looked at yet. */
@@ -64,7 +67,7 @@ interface SpellCheck {
 
 /** Applies the local spelling rules and answers the hints that are not ignored. In spite of its name it asks no model. */
 export function runAiDudenSpellCheck({ reportOnly, context }: SpellCheck = {}): SpellHint[] {
-  if (bookCheck.isRunning && !reportOnly) return [];
+  if (flags.bookCheckRunning && !reportOnly) return [];
   const { roots, text } = context ?? getLiveAnalysisContext(18, 4000);
   const hints = withoutIgnored(window.TintenkateLektorQuality?.localHints(text.trim()) ?? []);
   if (!reportOnly) applyFoundSpellErrors(hints.slice(0, MOST_HINTS), roots);

@@ -38,31 +38,26 @@ test('a synonym changes exactly the clicked word, in its case, and one undo brin
   expect(await sheetText(studio)).toBe(text);
 });
 
-test('marks drawn anew under the open popover never send the synonym to another passage', async ({ studio }) => {
-  await openChecked(studio, '<p>Licht und Haus.</p><p>Haus und Licht und Haus.</p>');
-  const cases = {
-    'text was put before it': () => {
-      const { view } = window.EditorBridge!.getEditor()!;
-      view.dispatch(view.state.tr.insertText('Haus, Licht. ', 1));
-      window.runAllWatchers!();
-    },
-    'the word is no longer marked': () => void window.EditorBridge!.setDiagnosticHighlights('repetition', [{ word: 'Licht' }]),
-  };
-  for (const [name, meanwhile] of Object.entries(cases)) {
-    await studio.evaluate(() => window.runAllWatchers!());
+for (const [what, edit, marked, text] of [
+  ['text was put before it', { text: 'Haus, Licht. ', at: 1 }, ['Haus', 'Licht'], 'Haus, Licht. Licht, Haus, Licht, Heim.'],
+  ['it is no longer marked', null, ['Licht'], 'Licht, Haus, Licht, Heim.'],
+  ['it was edited', { text: 'u', at: 23 }, ['Haus', 'Licht'], 'Licht, Haus, Licht, Hauus.'],
+] as const) {
+  test(`marks drawn anew under the popover send no synonym to another passage when ${what}`, async ({ studio }) => {
+    await openChecked(studio, '<p>Licht, Haus, Licht, Haus.</p>');
     await repetitionMarks(studio).last().click();
-    await studio.evaluate(meanwhile);
+    await studio.evaluate(
+      ({ edit, items }) => {
+        const { view } = window.EditorBridge!.getEditor()!;
+        if (edit) view.dispatch(view.state.tr.insertText(edit.text, edit.at));
+        window.EditorBridge!.setDiagnosticHighlights('repetition', items);
+      },
+      { edit, items: marked.map(word => ({ word })) },
+    );
     await choose(studio, 'Heim');
-    expect(await sheetText(studio), name).toBe('Haus, Licht. Licht und Haus.\n\nHaus und Licht und Heim.');
-    await studio.keyboard.press('Control+z');
-    await expect(repetitionMarks(studio).last()).toHaveText('Haus');
-  }
-
-  await repetitionMarks(studio).last().click();
-  await studio.keyboard.type('u');
-  await choose(studio, 'Heim');
-  expect(await sheetText(studio), 'the word was changed').not.toContain('Heim');
-});
+    expect(await sheetText(studio)).toBe(text);
+  });
+}
 
 test('a word that is half bold, or marked by both checks, is replaced as a whole', async ({ studio }) => {
   await openChecked(studio, '<p><strong>R</strong>egen und Regen.</p><p>Die Nacht Nacht kam.</p>');
