@@ -46,8 +46,12 @@ function enhance(input: HTMLInputElement) {
   input.dataset.ktStepper = '1';
   const buttons = [makeButton(input, -1, '−', 'Verringern'), makeButton(input, 1, '+', 'Erhöhen')] as const;
   const row = el('span', { class: 'kt-stepper' });
-  // A label names the first control in it, and that is a button now.
-  if (input.id) input.closest('label')?.setAttribute('for', input.id);
+  // The label would name the first control in it, a button now, and count the buttons among its words.
+  const label = input.closest('label');
+  if (label && input.id) {
+    label.htmlFor = input.id;
+    input.ariaLabel = label.textContent;
+  }
   input.replaceWith(row);
   row.append(buttons[0], input, buttons[1]);
   const follow = () => {

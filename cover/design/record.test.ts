@@ -1,0 +1,85 @@
+import { existsSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { layerNames } from './defaults';
+import { inputChanged } from './fields';
+import { completeCover, itemsOf } from './record';
+import { applyTemplate, STANDARD_TEMPLATE, smallCopyOf, templates, templatesOf } from './templates';
+import { displayText, setTextFromInspector } from './texts';
+
+test('a stored record is completed without losing what the author has set', () => {
+  const cover = completeCover({
+    bleed: '5',
+    accentColor: '#112233',
+    elements: { title: { x: 10, locked: true, z: 3 }, unknown: {} },
+    ornaments: [null, { id: 'o', locked: true, z: -2 }, { id: 'o', x: 'links' }],
+  });
+  expect(Object.keys(cover.elements)).toEqual(layerNames);
+  expect(cover).toMatchObject({ bleed: 5, elements: { title: { x: 10, width: 82, locked: true, z: 3 } } });
+  expect(cover.ornaments).toMatchObject([
+    { id: 'o', type: 'divider-diamond', color: '#112233', visible: true, locked: true, z: -2 },
+    { id: expect.stringMatching(/^orn-\d+-1$/), x: 50 },
+  ]);
+});
+
+test('nothing of a hostile record can become an address, a style or a selector', () => {
+  const cover = completeCover({
+    image: 'data:image/png;base64,AAAA"),url("https://example.org/x',
+    bgColor: 'url(https://example.org/x)',
+    elements: { title: { zone: '"] *', align: 'left;top:0', z: '1;x', label: {} } },
+    ornaments: [{ zone: 'oben', color: 'var(--x)' }],
+  });
+  expect(cover).toMatchObject({ image: '', bgColor: '#243142', ornaments: [{ zone: 'front', color: '#c7a45a' }] });
+  expect(cover.elements.title).toMatchObject({ zone: 'front', align: 'center', z: 0, label: 'Vorderseite · Buchtitel' });
+});
+
+test('every template’s picture ships, with a small copy', () => {
+  const pictures = templatesOf('all').flatMap(({ image }) => image ?? []);
+  expect(new Set(pictures).size).toBe(19);
+  expect(pictures.filter(image => smallCopyOf(image) === image || !existsSync(image) || !existsSync(smallCopyOf(image)))).toEqual([]);
+});
+
+test('a template brings its look and leaves the book’s data and the places alone', () => {
+  const cover = completeCover({
+    title: 'Siel',
+    image: 'images/roman.png',
+    imageZoom: 150,
+    elements: { author: { visible: false, x: 20 } },
+  });
+  const apply = (id: string) => {
+    applyTemplate(cover, templates.find(template => template.id === id)!);
+    return cover.imageCrop;
+  };
+  expect(['roman-image', 'kids-image-2', 'thriller-dark'].map(apply)).toEqual([1.025, 1.065, 1]);
+  expect(cover).toMatchObject({ title: 'Siel', image: '', imageZoom: 100, genre: 'Thriller', textAlign: 'left' });
+  expect(cover.elements.author).toMatchObject({ visible: true, x: 20, align: 'center', font: 'Arial, sans-serif' });
+  expect(cover.elements.spineAuthor.color).toBe('#f1eee6');
+  applyTemplate(cover, STANDARD_TEMPLATE);
+  expect([cover.font, itemsOf(cover).some(item => item.visible)]).toEqual(['Arial, sans-serif', false]);
+});
+
+test('fields of the form pull along what depends on them', () => {
+  const cover = completeCover({ pageCount: 400, manualSpine: true, spineWidth: 33, elements: { blurb: { font: 'Garamond' } } });
+  inputChanged(cover, 'formatPreset', 'a4');
+  inputChanged(cover, 'trimWidth', 150);
+  inputChanged(cover, 'manualSpine', false);
+  inputChanged(cover, 'titlePosition', 'center');
+  inputChanged(cover, 'textAlign', 'right');
+  inputChanged(cover, 'font', 'Arial, sans-serif');
+  expect(cover).toMatchObject({ formatPreset: 'custom', trimWidth: 150, trimHeight: 297, spineWidth: 20 });
+  expect(cover.elements).toMatchObject({ title: { y: 50, align: 'right', font: 'Arial, sans-serif' }, blurb: { font: 'Garamond' } });
+});
+
+test.each([
+  ['series', 'Die Saga · Band 2', { series: 'Die Saga' }, 'Die Saga · Band 2'],
+  ['series', 'Saga · Band 23', { series: 'Saga', volume: '2' }, 'Saga · Band 2'],
+  ['series', 'SBand 2', { series: 'S' }, 'S · Band 2'],
+  ['genre', 'ROMAN', { genre: 'Roman' }, 'ROMAN'],
+  ['genre', 'Krimi', { genre: 'Krimi' }, 'KRIMI'],
+  ['isbn', 'isbn  978-3', { isbn: '978-3' }, 'ISBN 978-3'],
+  ['spineTitle', '', { title: '' }, 'DEIN BUCHTITEL'],
+] as const)('the inspector’s %s "%s" goes back without what was only shown', (layer, typed, fields, shown) => {
+  const cover = completeCover({ title: 'Siel', series: 'Saga', volume: '2' });
+  setTextFromInspector(cover, layer, typed);
+  expect(cover).toMatchObject(fields);
+  expect(displayText(cover, layer)).toBe(shown);
+});

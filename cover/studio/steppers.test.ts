@@ -1,0 +1,31 @@
+// @vitest-environment jsdom
+import { afterEach, expect, test, vi } from 'vitest';
+import { installSteppers, steppedValue } from './steppers';
+
+afterEach(() => vi.useRealTimers());
+
+test.each([
+  ['', -1, '80.0'],
+  ['', 1, '80.1'],
+  ['148.25', 1, '148.35'],
+  ['400', 1, '400.0'],
+] as const)('a width of "%s" stepped by %i is %s', (value, direction, result) => {
+  expect(steppedValue({ value, step: '0.1', min: '80', max: '400' }, direction)).toBe(result);
+});
+
+test('a held button repeats after a pause and stops when it is let go', async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal('requestAnimationFrame', setTimeout);
+  document.body.innerHTML = '<label><input id="pages" type="number" value="300" step="2"></label>';
+  installSteppers([document.body]);
+  const heard: string[] = [];
+  document.body.addEventListener('input', event => heard.push((event.target as HTMLInputElement).value));
+  const plus = document.querySelector('[title=Erhöhen]')!;
+  plus.dispatchEvent(new MouseEvent('pointerdown'));
+  vi.advanceTimersByTime(469);
+  expect(heard).toEqual(['302']);
+  vi.advanceTimersByTime(71);
+  plus.dispatchEvent(new MouseEvent('pointerleave'));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(heard).toEqual(['302', '304', '306']);
+});
