@@ -22,7 +22,7 @@ function guardPage(): Plugin {
   return { name: 'guard-page', apply: 'build', transformIndexHtml: page => page.replace(charset, `${charset}\n${policy}`) };
 }
 
-/** Copies what ships as files beside the page: authors' fonts, interface fonts, pictures, the welcome work. */
+/** Copies what ships as files beside the page: authors' fonts, interface fonts, pictures, the welcome work, the speech runtime's lock file. */
 function shipFiles(): Plugin {
   return {
     name: 'ship-files',
@@ -31,6 +31,7 @@ function shipFiles(): Plugin {
       for (const name of ['fonts', 'ui-fonts', 'images', 'startseite.json']) {
         cpSync(resolve(root, name), resolve(root, 'dist', name), { recursive: true });
       }
+      cpSync(resolve(root, 'host/speech-runtime'), resolve(root, 'dist/speech-runtime'), { recursive: true });
     },
   };
 }

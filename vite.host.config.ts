@@ -16,7 +16,12 @@ export default defineConfig({
     emptyOutDir: false,
     target: 'node20',
     rolldownOptions: {
-      input: { host: resolve(root, 'host/main.ts'), 'local-service/server': resolve(root, 'local-service/server.ts') },
+      input: {
+        host: resolve(root, 'host/main.ts'),
+        'dictation-worker': resolve(root, 'host/speech/dictation-worker.ts'),
+        'voice-worker': resolve(root, 'host/speech/voice-worker.ts'),
+        'local-service/server': resolve(root, 'local-service/server.ts'),
+      },
       output: { entryFileNames: '[name].mjs', chunkFileNames: 'host-[name].mjs' },
     },
   },

@@ -14,6 +14,7 @@ import { openWithSystem } from './runtime/run';
 import type { StudioWindow } from './runtime/window';
 import { makeSaveHandshake } from './save-handshake';
 import { copyKeeper } from './second-copy/keeper';
+import { speechServices } from './speech/services';
 
 const events = {
   desktopSetup: ['onStatus', 'onProgress', 'onFinished', 'onError'],
@@ -36,7 +37,8 @@ export async function createMainWindow(programFolder: string, dataFolder: string
   const build = buildSettings(programFolder);
   const ollama = localModel({ machine: thisMachine(build), window: theWindow, dataFolder, open: openWithSystem });
   process.once('exit', ollama.quit);
-  const requests = hostRequests({ window: theWindow, programFolder, guard, drafts, fonts, copy, build, ollama: ollama.requests });
+  const speech = speechServices(programFolder, dataFolder, async (event, payload) => theWindow().push(event, payload));
+  const requests = hostRequests({ window: theWindow, programFolder, guard, drafts, fonts, copy, build, ollama: ollama.requests, speech });
   const handshake = makeSaveHandshake({ send: (_, requestId) => theWindow().push('prepareClose', { requestId }) });
   const closing = makeCloseGuard({
     save: () => handshake.request(theWindow().id),

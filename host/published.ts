@@ -118,13 +118,15 @@ export interface DesktopSystem {
 
 export interface SpeechModelProgress {
   status: string;
-  pct: number;
+  /** Absent while the engine itself is being installed or loaded. */
+  pct?: number;
   message: string;
 }
 
 export type SpeechSynthesisResult = { ok: true; samplingRate: number; audio: Float32Array } | Failed;
 
 export interface DesktopAudio {
+  /** At most 2500 characters. The voice passes over everything but German letters. The first call may take minutes of download. */
   synthesizeText(text: string): Promise<SpeechSynthesisResult>;
   onProgress(callback: (payload: SpeechModelProgress) => void): void;
 }
@@ -137,11 +139,17 @@ export interface DictationStatus {
   models: { key: string; label: string; cached: boolean }[];
 }
 
+export interface DictationProgress {
+  message: string;
+  pct?: number;
+}
+
 export interface DesktopDictation {
   status(model: string): Promise<DictationStatus>;
   prepare(model: string): Promise<{ ok: true } | Failed>;
+  /** Mono, 16000 samples a second, a minute at most. Answers come in the order of the requests. */
   transcribe(audio: Float32Array, model: string): Promise<{ ok: true; text: string } | Failed>;
-  onProgress(callback: (payload: Record<string, unknown>) => void): void;
+  onProgress(callback: (payload: DictationProgress) => void): void;
 }
 
 export interface TintenkateLifecycle {

@@ -27,9 +27,10 @@ interface Settings {
   copy: HostRequests['tintenkateCopy'];
   build: BuildSettings;
   ollama: HostRequests['desktopOllama'];
+  speech: Pick<HostRequests, 'desktopAudio' | 'desktopDictation'>;
 }
 
-export function hostRequests({ window, programFolder, guard, drafts, fonts, copy, build, ollama }: Settings): HostRequests {
+export function hostRequests({ window, programFolder, guard, drafts, fonts, copy, build, ollama, speech }: Settings): HostRequests {
   const proxyToken = (isDevelopmentRun(programFolder) && process.env.TINTENKATE_DEV_PROXY_TOKEN) || '';
 
   async function exportPdf(options: unknown) {
@@ -85,19 +86,8 @@ export function hostRequests({ window, programFolder, guard, drafts, fonts, copy
     tintenkateCopy: copy,
     desktopAI: proxyRequests(build, proxyToken),
     desktopOllama: ollama,
-    desktopAudio: { synthesizeText: missing('Die Sprachausgabe auf diesem Rechner') },
-    desktopDictation: {
-      status: missing('Das Diktat ohne Internet'),
-      prepare: missing('Das Diktat ohne Internet'),
-      transcribe: missing('Das Diktat ohne Internet'),
-    },
+    ...speech,
     tintenkateGemini: relayRequests(build),
-  };
-}
-
-function missing(service: string) {
-  return () => {
-    throw new Error(`${service} steht in dieser Fassung der Tintenkate noch nicht zur Verfügung.`);
   };
 }
 
