@@ -1,5 +1,6 @@
 import type { Starts } from '../../lib/starts';
 import { installCopyNotices } from '../second-copy/in-page';
+import { installDictation } from './dictation';
 import { installCloseHandshake } from './prepare-close';
 import { installSetupWindow } from './setup-window';
 
@@ -9,4 +10,5 @@ export const starts: Starts = {
   'second copy notices': installCopyNotices,
   'close handshake': installCloseHandshake,
   'setup window': installSetupWindow,
+  dictation: installDictation,
 };

@@ -32,6 +32,12 @@ export function readJson<T = unknown>(key: string, check: (value: unknown) => va
   }
 }
 
+/** The stored text, or the fallback when there is none or it can't be read. For settings. */
+export function textOr(key: string, fallback: string): string {
+  const read = readText(key);
+  return read.state === 'found' ? read.value : fallback;
+}
+
 /** The stored value, or the fallback when there is none or none that can be read. For settings, never before a write-back. */
 export function jsonOr<T>(key: string, fallback: T): T {
   const read = readJson<T>(key);

@@ -175,6 +175,10 @@ export const studioKeys = {
   view: once('tintenkate.editorView', 'key-value', 'Ansicht'),
   zenZoom: once('tintenkate.zenZoom', 'key-value', 'Zoom im Zen-Modus'),
   zenMood: once('tintenkate.zenBg', 'key-value', 'Stimmung im Zen-Modus'),
+  zenCandle: once('tintenkate.zenCandle', 'key-value', 'Kerzenschein im Zen-Modus'),
+  paragraphMarks: once('tintenkate.showParagraphMarks', 'key-value', 'Absatzzeichen'),
+  typeSound: once('tintenkate.typeSound', 'key-value', 'Schreibmaschinen-Klang'),
+  dictationModel: once('tintenkate.dictationModel', 'key-value', 'Modell für das Diktat'),
 } satisfies Record<string, Entry>;
 
 /** The lines of `workKeys` as a list. */

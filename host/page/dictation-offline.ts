@@ -1,0 +1,151 @@
+import { activeWorkId } from '../../lib/store/key-value';
+import { reasonOf } from '../../lib/text';
+import { nativeConfirm } from '../../lib/ui/native-box';
+import type { DesktopDictation } from '../published';
+import { buildPanelUi, storedModel } from './dictation-box';
+import { dictationNotice, writeDictated } from './dictation-output';
+import { openMicrophone } from './microphone';
+import { Segmenter } from './segments';
+
+const LISTENING = '🎙️ Ich höre zu …';
+const CANCELLED = 'Abgebrochen.';
+
+/** By the name of the browser's error. */
+const microphoneFailures: Record<string, string> = {
+  NotAllowedError: 'Mikrofonzugriff verweigert. Bitte erlaube der App den Mikrofonzugriff (Betriebssystem-Datenschutzeinstellungen).',
+  NotFoundError: 'Es wurde kein Mikrofon gefunden. Bitte prüfe deine Audiogeräte.',
+  NotReadableError: 'Das Mikrofon lässt sich nicht öffnen. Vielleicht benutzt es gerade ein anderes Programm.',
+};
+
+const downloadQuestion = (label: string) =>
+  `Für das Offline-Diktat wird einmalig ein Spracherkennungs-Modell geladen (${label}).\n\n` +
+  'Dafür wird jetzt Internet benötigt. Danach funktioniert das Diktat vollständig offline.\n\nJetzt herunterladen?';
+
+/** Dictation on this machine: the page listens, the host recognises. The result switches it on and off, or cancels a start. */
+export function offlineDictation(host: DesktopDictation): () => void {
+  const box = buildPanelUi(refreshCacheHint);
+  let starting: { cancelled: boolean } | null = null;
+  /** Ends the recording that is running. */
+  let endRecording: (() => Promise<void>) | null = null;
+  /** Segments that are not answered yet, and a recording that is still handing over its last one. */
+  let outstanding = 0;
+  let failedBefore = false;
+
+  async function refreshCacheHint() {
+    const status = await host.status(storedModel()).catch(() => null);
+    if (!status || starting || endRecording || outstanding) return;
+    box.say(
+      status.cached
+        ? '✓ Modell lokal vorhanden – bereit für Offline-Diktat.'
+        : 'Modell noch nicht geladen (wird beim ersten Start einmalig heruntergeladen).',
+    );
+  }
+
+  function fail(message: string) {
+    box.say(`❌ ${message}`);
+    void dictationNotice(message);
+  }
+
+  /** When nothing is under way any more the status line says so, unless it holds an error that the author has yet to read. */
+  async function whileOutstanding(work: () => Promise<void>) {
+    outstanding++;
+    await work();
+    if (--outstanding || box.showsError()) return;
+    if (endRecording) box.say(LISTENING);
+    else await refreshCacheHint();
+  }
+
+  async function sendSegment(samples: Float32Array, workId: string) {
+    if (endRecording) box.say('✍️ Erkenne Sprache …');
+    try {
+      const answer = await host.transcribe(samples, storedModel());
+      if (!answer.ok) throw new Error(answer.error || 'Unbekannter Fehler bei der Spracherkennung.');
+      failedBefore = false;
+      await writeDictated(answer.text, workId);
+    } catch (error) {
+      console.error('[Diktat]', error);
+      box.say(`❌ ${reasonOf(error)}`);
+      // Who dictates with the box closed must not go on talking to nobody.
+      if (!failedBefore && !box.isInSight()) void dictationNotice(reasonOf(error));
+      failedBefore = true;
+    }
+  }
+
+  async function record(): Promise<() => Promise<void>> {
+    // Words belong to the work that was open when they began.
+    let workId = activeWorkId();
+    const segmenter = new Segmenter(samples => void whileOutstanding(() => sendSegment(samples, workId)));
+    const close = await openMicrophone({
+      hear(block) {
+        if (!segmenter.inSpeech) workId = activeWorkId();
+        segmenter.hear(block);
+      },
+      lost() {
+        stop();
+        fail('Die Verbindung zum Mikrofon ist abgerissen. Bitte prüfe deine Audiogeräte.');
+      },
+    });
+    return () => close().then(() => segmenter.flushSegment());
+  }
+
+  /** False when the author doesn't want the download. */
+  async function provideModel(attempt: { cancelled: boolean }): Promise<boolean> {
+    const { cached, label, model } = await host.status(storedModel());
+    if (attempt.cancelled || !(cached || (await nativeConfirm(downloadQuestion(label || model)))) || attempt.cancelled) return false;
+    box.say('⏳ Lade Spracherkennung …');
+    const answer = await host.prepare(model);
+    if (!answer.ok) throw new Error(answer.error || 'Das Sprachmodell konnte nicht geladen werden.');
+    return true;
+  }
+
+  async function start() {
+    const attempt = (starting = { cancelled: false });
+    let failure = '';
+    box.setUi(true);
+    try {
+      if ((await provideModel(attempt)) && !attempt.cancelled) {
+        const end = await record();
+        if (attempt.cancelled) await end();
+        else endRecording = end;
+      }
+    } catch (error) {
+      console.error('[Diktat] Start fehlgeschlagen:', error);
+      failure = microphoneFailures[(error as Error).name] ?? reasonOf(error);
+    }
+    starting = null;
+    failedBefore = false;
+    box.setUi(!!endRecording);
+    if (attempt.cancelled) box.say(CANCELLED);
+    else if (failure) fail(failure);
+    else if (endRecording) box.say(LISTENING);
+    else await refreshCacheHint();
+  }
+
+  function stop() {
+    const end = endRecording;
+    if (!end) return;
+    endRecording = null;
+    box.setUi(false);
+    box.say('✍️ Erkenne letzten Satz …');
+    void whileOutstanding(end);
+  }
+
+  /** A download that the host has begun goes on. */
+  function cancel(attempt: { cancelled: boolean }) {
+    attempt.cancelled = true;
+    box.setUi(false);
+    box.say(CANCELLED);
+  }
+
+  host.onProgress(({ message }) => message && box.say(`⏳ ${message}`));
+  // Not at "beforeunload": that comes also when the author then decides to go on writing.
+  addEventListener('pagehide', stop);
+  box.setUi(false);
+  void refreshCacheHint();
+
+  return () => {
+    if (starting) cancel(starting);
+    else if (endRecording) stop();
+    else void start();
+  };
+}
