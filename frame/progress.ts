@@ -117,7 +117,7 @@ function mirror(action: () => void) {
 
 const LOADING = 'manuscriptLoadingOverlayV56';
 
-function showManuscriptLoadingOverlay(text = 'Manuskript wird geladen …') {
+function showManuscriptLoadingOverlay(text = 'Manuskript wird geladen …', cancel?: () => void) {
   if (!byId(LOADING)) {
     document.body.append(
       el(
@@ -126,9 +126,13 @@ function showManuscriptLoadingOverlay(text = 'Manuskript wird geladen …') {
         el('div', { class: 'tk-spin' }),
         el('div', { id: `manuscriptLoadingOverlayTextV56` }),
         el('div', { class: 'tk-bar' }, el('span', { id: 'manuscriptLoadingOverlayBarV56' })),
+        el('button', { type: 'button', class: 'tk-quiet' }, 'Abbrechen'),
       ),
     );
   }
+  const button = byId(LOADING)!.querySelector('button')!;
+  button.hidden = !cancel;
+  button.onclick = cancel ?? null;
   byId(LOADING)!.style.display = 'flex';
   updateManuscriptLoadingOverlay(text, 0);
 }

@@ -41,8 +41,8 @@ declare global {
     /** At 100 the author is offered to close the display. */
     updatePdfExportProgress?: (percent: number, step?: string, detail?: string) => void;
     hidePdfExportProgress?: () => void;
-    /** Covers the whole window while a manuscript is being loaded. */
-    showManuscriptLoadingOverlay?: (text?: string) => void;
+    /** Covers the whole window while a manuscript is being loaded. With `cancel` it has a button that calls it. */
+    showManuscriptLoadingOverlay?: (text?: string, cancel?: () => void) => void;
     updateManuscriptLoadingOverlay?: (text?: string, percent?: number) => void;
     hideManuscriptLoadingOverlay?: () => void;
 
