@@ -51,6 +51,7 @@ export const startOrder = [
   'word statistics',
   'writing statistics',
   'view comforts',
+  'sounds',
   'chapter navigator',
   'search',
   'layout ribbon',

@@ -1,3 +1,4 @@
+export { setStatusPill } from './comforts/status-pill';
 export { type Counts, countDocument, countWords } from './statistics/count-document';
 
 declare global {

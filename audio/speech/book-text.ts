@@ -1,0 +1,50 @@
+import { liveEditor } from '../../core/editor/published';
+import { parseInert } from '../../lib/clean-html';
+
+export interface AudiobookChapter {
+  title: string;
+  /** With its heading. */
+  html: string;
+}
+
+/** What these hold is a label or an ornament, no text of the book. */
+const unspoken =
+  'script, style, template, .scene-divider, .manual-page-break, [data-manual-page-break], .intentional-blank-page, [data-intentional-blank]';
+
+/** Every chapter of the open work, also in chapter mode. Saves first, and rejects with a sentence for the author when that fails. */
+export async function getAudiobookChapters(): Promise<AudiobookChapter[]> {
+  const inChapterMode = window.TintenkateChapterMode?.isActive();
+  if (!window.saveLocal && inChapterMode) window.TintenkateChapterMode?.flush();
+  if ((await window.saveLocal?.()) === false)
+    throw new Error('Das Manuskript konnte nicht gespeichert werden. Hörbuch-Export abgebrochen, um unvollständige Kapitel zu vermeiden.');
+  const core = window.ManuscriptCore;
+  const chapters = core?.listChapters().map(({ title, key, index }) => ({
+    title: title || `Kapitel ${index + 1}`,
+    html: core.getChapterHtml(key || index) ?? '',
+  }));
+  if (chapters?.length) return chapters;
+  if (inChapterMode) throw new Error('Der vollständige Manuskripttext ist im Kapitelmodus nicht verfügbar. Bitte das Werk erneut öffnen.');
+  return splitHtmlIntoAudiobookChapters(liveEditor()?.getHTML() || (window.serializePages?.() ?? []).join('\n'));
+}
+
+/** The chapters of a sheet whose text no manuscript model holds. */
+export function splitHtmlIntoAudiobookChapters(html: string): AudiobookChapter[] {
+  const chapters: AudiobookChapter[] = [];
+  for (const block of parseInert(html).children) {
+    if (block.matches('h1, h2, h3')) chapters.push({ title: block.textContent.trim() || `Kapitel ${chapters.length + 1}`, html: '' });
+    else if (!chapters.length) chapters.push({ title: 'Auftakt / Prolog', html: '' });
+    chapters.at(-1)!.html += block.outerHTML;
+  }
+  return chapters;
+}
+
+/** The words of some markup, its blocks parted by empty lines. */
+export function htmlToSpokenText(html: string): string {
+  const body = parseInert(html.replace(/<br\s*\/?>/gi, '\n').replace(/<\/(p|div|h[1-6]|li|blockquote|pre|section|article)>/gi, '$&\n\n'));
+  for (const element of body.querySelectorAll(unspoken)) element.remove();
+  return body.textContent
+    .replace(/[ \t\u00a0]+/g, ' ')
+    .replace(/\n /g, '\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim();
+}
