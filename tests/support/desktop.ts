@@ -15,6 +15,8 @@ export class Desktop {
   readonly folder = mkdtempSync(path.join(tmpdir(), 'Schreibtisch ä-'));
   readonly #bin = path.join(this.folder, 'bin');
   readonly data = path.join(this.folder, 'daten/die-tintenkate');
+  /** Further environment variables of everything that is started from now on. */
+  readonly variables: Record<string, string> = {};
   readonly #portFile = path.join(this.data, 'browser/DevToolsActivePort');
   readonly #children: ChildProcess[] = [];
   /** Further variables for the programs that are started from now on. */
@@ -34,10 +36,7 @@ export class Desktop {
     desktop.#start('openbox', []);
     mkdirSync(path.join(desktop.folder, 'heim'), { recursive: true });
     mkdirSync(desktop.#bin);
-    // The host speaks with its browser through a pipe; the test needs a way in of its own.
-    writeFileSync(path.join(desktop.folder, 'browser'), `#!/bin/sh\nexec '${chromiumPath()}' --remote-debugging-port=0 "$@"\n`, {
-      mode: 0o755,
-    });
+    desktop.useBrowserSwitches();
     if (html !== undefined) {
       for (const name of readdirSync(dist).filter(name => name.startsWith('host')))
         cpSync(path.join(dist, name), path.join(desktop.folder, 'programm', name));
@@ -46,9 +45,17 @@ export class Desktop {
     return desktop;
   }
 
+  /** Gives the browser further switches at its next start. */
+  useBrowserSwitches(...switches: string[]) {
+    // The host speaks with its browser through a pipe; the test needs a way in of its own.
+    const words = [chromiumPath(), '--remote-debugging-port=0', ...switches].map(word => `'${word}'`);
+    writeFileSync(path.join(this.folder, 'browser'), `#!/bin/sh\nexec ${words.join(' ')} "$@"\n`, { mode: 0o755 });
+  }
+
   get environment() {
     return {
       ...process.env,
+      ...this.variables,
       PATH: `${this.#bin}:${process.env.PATH}`,
       DISPLAY: this.#display,
       WAYLAND_DISPLAY: '',
