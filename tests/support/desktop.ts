@@ -15,8 +15,6 @@ export class Desktop {
   readonly folder = mkdtempSync(path.join(tmpdir(), 'Schreibtisch ä-'));
   readonly #bin = path.join(this.folder, 'bin');
   readonly data = path.join(this.folder, 'daten/die-tintenkate');
-  /** Further environment variables of everything that is started from now on. */
-  readonly variables: Record<string, string> = {};
   readonly #portFile = path.join(this.data, 'browser/DevToolsActivePort');
   readonly #children: ChildProcess[] = [];
   /** Further variables for the programs that are started from now on. */
@@ -55,7 +53,6 @@ export class Desktop {
   get environment() {
     return {
       ...process.env,
-      ...this.variables,
       PATH: `${this.#bin}:${process.env.PATH}`,
       DISPLAY: this.#display,
       WAYLAND_DISPLAY: '',
