@@ -1,4 +1,4 @@
-import { strToU8, type Unzipped, unzipSync, type Zippable, zipSync } from 'fflate';
+import { strToU8, type UnzipFileInfo, type Unzipped, unzipSync, type Zippable, zipSync } from 'fflate';
 
 export interface ArchiveEntry {
   name: string;
@@ -12,17 +12,27 @@ export type ArchiveJob = { open: Uint8Array } | { pack: readonly ArchiveEntry[] 
 /** More than a picture book holds; an archive that claims more is damaged or means harm. */
 const largest = 1_500_000_000;
 /** Many times the markup of the longest novel. */
-const largestText = 300_000_000;
+const largestText = 80_000_000;
+/** Prose packs to a fifth and its markup to a fiftieth. Only endless repetition of the same few signs packs a hundred times over. */
+const isBloated = ({ size, originalSize }: UnzipFileInfo) => originalSize > 8_000_000 && originalSize > size * 100;
 
-export function openNow(bytes: Uint8Array): Unzipped {
+/** Whether unpacking would give more than a window can read. Looks at the archive's list alone; throws when that is damaged. */
+export function isTooLarge(bytes: Uint8Array): boolean {
   let size = 0;
-  return unzipSync(bytes, {
-    filter: ({ name, originalSize }) => {
-      size += originalSize;
-      if (size > largest || (originalSize > largestText && name.endsWith('.xml'))) throw new Error('Das Archiv ist zu groß.');
-      return true;
+  let hasHugeText = false;
+  unzipSync(bytes, {
+    filter(entry) {
+      size += entry.originalSize;
+      hasHugeText ||= /\.(xml|rels)$/i.test(entry.name) && (entry.originalSize > largestText || isBloated(entry));
+      return false;
     },
   });
+  return hasHugeText || size > largest;
+}
+
+export function openNow(bytes: Uint8Array): Unzipped {
+  if (isTooLarge(bytes)) throw new Error('Das Archiv ist zu groß.');
+  return unzipSync(bytes);
 }
 
 /** The entries stand in the archive in their order. */

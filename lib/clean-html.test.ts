@@ -14,6 +14,12 @@ test.each([
     '<div data-manual-page-break="true" class="x">a</div><svg><style>b</style></svg>',
     '<div data-manual-page-break="true" class="x">a</div>',
   ],
+  [
+    `<span style='color:red/*"*/;background-image:image-set(&apos;http://fremd.invalid/x&apos; 1x);/*"*/'>a</span>`,
+    '<span style="color:red">a</span>',
+  ],
+  ['<p style="color: #a00; inset: 0; transform: none; font-family: Font 2;">a</p>', '<p style="color: #a00; font-family: Font 2;">a</p>'],
+  ['<p style="color:var(--x, url(http://fremd.invalid/x))">a</p>', '<p>a</p>'],
   ['<p>Ein <unbekannt>Wort</unbekannt> bleibt</p>', '<p>Ein Wort bleibt</p>'],
 ])('foreign markup keeps its text and loses its powers: %s', (html, clean) => {
   expect(cleanHtml(html).innerHTML).toBe(clean);

@@ -1,6 +1,8 @@
 import createDOMPurify from 'dompurify';
 import { Pace } from './async/pause';
+import { isPlainValue, textProperties } from './plain-css';
 import { escapeXml, safeHref } from './text';
+import { isNestedTooDeep, tooDeepText } from './too-deep';
 
 const tags = [
   ...['p', 'div', 'section', 'article', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'pre', 'hr', 'br', 'ul', 'ol', 'li'],
@@ -31,6 +33,34 @@ const attributes = [
 /** Pictures come along inside the text or not at all: a foreign address would tell its owner who reads the book. */
 export const picture = /^data:image\/(png|jpe?g|gif|webp|bmp|avif);base64,/i;
 
+const blockProperties = ['margin-top', '--tk-first-line-mm', 'page-break-before', 'break-before'];
+/** `mso-list` is how Word marks its lists. */
+const styleOfText = new Set([
+  ...textProperties,
+  ...blockProperties,
+  'font',
+  'background',
+  'text-decoration-line',
+  'vertical-align',
+  'mso-list',
+]);
+const styleOfPicture = new Set(['width', 'height', 'max-width', 'box-sizing', 'display', 'float', 'clear', 'margin']);
+
+/** Keeps the declarations that a book knows. Where the text of a style could be read in two ways, the browser's reading counts. */
+function cleanStyle(element: HTMLElement) {
+  const allowed = element.nodeName === 'IMG' ? styleOfPicture : styleOfText;
+  const written = element.getAttribute('style')!;
+  const isPlain = (declaration: string) => isPlainValue(declaration.replace(':', ''));
+  let declarations = written.split(';');
+  if (!declarations.every(isPlain)) {
+    const read = [...allowed].map(name => [name, element.style.getPropertyValue(name)]).filter(([, value]) => isPlainValue(value) && value);
+    declarations = read.map(declaration => declaration.join(':'));
+  }
+  const style = declarations.filter(declaration => !declaration || allowed.has(declaration.split(':')[0]!.trim().toLowerCase())).join(';');
+  if (!style.includes(':')) element.removeAttribute('style');
+  else if (style !== written) element.setAttribute('style', style);
+}
+
 let purifier: ReturnType<typeof createDOMPurify> | null = null;
 
 function purify() {
@@ -43,13 +73,7 @@ function purify() {
       if (safe === null) node.removeAttribute('href');
       else node.setAttribute('href', safe);
     }
-    const style = node.getAttribute('style');
-    if (style) {
-      // Pictures of a book name their place, too; their width stands in the same style.
-      const unplaced = style.replace(/(^|;)\s*position\s*:[^;]*/gi, '').replace(/^;/, '');
-      if (!unplaced.trim() || /url\s*\(|expression\s*\(|position\s*:|@import|\\/i.test(unplaced)) node.removeAttribute('style');
-      else if (unplaced !== style) node.setAttribute('style', unplaced);
-    }
+    if (node.hasAttribute('style')) cleanStyle(node as HTMLElement);
     if (node.nodeName === 'IMG' && !picture.test(node.getAttribute('src') ?? '')) node.remove();
   });
   return purifier;
@@ -74,8 +98,12 @@ export function cleanHtml(html: string): HTMLElement {
 /** So much markup is cleaned in one go. */
 const sliceLength = 40_000;
 
-/** Takes out of a book's HTML that came from outside what could act; all else stays as it is. Leaves the window its turns. */
+/**
+ * Takes out of a book's HTML that came from outside what could act; all else stays as it is. Leaves the window its turns. Rejects with
+ * a sentence for the author when it is nested too deep to be shown.
+ */
 export async function cleanBookHtml(html: string): Promise<string> {
+  if (isNestedTooDeep(html)) throw new Error(tooDeepText);
   const pace = new Pace();
   let clean = '';
   let slice = '';
@@ -91,6 +119,13 @@ export async function cleanBookHtml(html: string): Promise<string> {
     await pace.next();
   }
   take();
+  return clean;
+}
+
+/** The same for all pages of a book. */
+export async function cleanBookPages(pages: readonly string[]): Promise<string[]> {
+  const clean: string[] = [];
+  for (const page of pages) clean.push(await cleanBookHtml(page));
   return clean;
 }
 

@@ -1,3 +1,5 @@
+import { tooDeepText } from './too-deep';
+
 const entities: Record<string, string> = { '<': '&lt;', '>': '&gt;', '&': '&amp;', "'": '&apos;', '"': '&quot;' };
 
 /** Text made safe for markup, attributes included. An absent or empty value gives the empty text. */
@@ -34,8 +36,12 @@ export function plainTitle(heading: string): string {
   return heading.replace(/^[-–—\s#§]+|[-–—\s#§]+$/g, '');
 }
 
-/** Why something failed, as the error says it. */
-export const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
-
 /** The source of a regular expression that finds exactly this text. */
 export const literally = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
+
+/** Why something failed, as the error says it. What the engine says when it runs out of room is put into German. */
+export function reasonOf(error: unknown): string {
+  const reason = error instanceof Error ? error.message : String(error);
+  if (/Maximum call stack size|too much recursion/.test(reason)) return tooDeepText;
+  return /Invalid (string|array) length|allocation failed/i.test(reason) ? 'Der Inhalt ist zu groß für den Arbeitsspeicher.' : reason;
+}

@@ -1,36 +1,32 @@
-import type { Node } from 'prosemirror-model';
-import { readLayout } from '../model/published';
+import type { AttributeSpec, Node } from 'prosemirror-model';
+import { lineHeights, readLayout } from '../model/published';
+import { attribute, isFlag, oneOf, within } from './attributes';
 import type { BlockLayout } from './published';
 
 /** What every text block can have. */
-const shared = {
-  textAlign: null,
-  lineHeight: null,
-  keepWithNext: false,
-  pageBreakBefore: false,
-  firstLineIndentMm: null,
-  widowOrphan: null,
-  frontMatterGapMm: null,
-} satisfies Partial<BlockLayout>;
+export const sharedLayout = {
+  textAlign: attribute(oneOf('left', 'right', 'center', 'justify', 'start', 'end'), null),
+  lineHeight: attribute(oneOf(...lineHeights), null),
+  keepWithNext: attribute(isFlag, false),
+  pageBreakBefore: attribute(isFlag, false),
+  firstLineIndentMm: attribute(within(0, 30), null),
+  widowOrphan: attribute(isFlag, null),
+  frontMatterGapMm: attribute(within(0, 80), null),
+};
 
-export const sharedLayout = asAttributes(shared);
-export const paragraphLayout = asAttributes({
-  ...shared,
-  tocRole: null,
-  tocId: null,
-  tocLevel: null,
-  textbox: false,
-} satisfies BlockLayout);
-
-function asAttributes(defaults: Partial<BlockLayout>) {
-  return Object.fromEntries(Object.entries(defaults).map(([name, value]) => [name, { default: value }]));
-}
+export const paragraphLayout: Record<keyof BlockLayout, AttributeSpec> = {
+  ...sharedLayout,
+  tocRole: attribute(oneOf('title', 'entry'), null),
+  tocId: attribute(id => typeof id === 'string' && /^[\w-]{1,80}$/.test(id), null),
+  tocLevel: attribute(oneOf(1, 2, 3), null),
+  textbox: attribute(isFlag, false),
+};
 
 /** Reads the layout of a text block's element as the manuscript does. What is not set, or not meant for the block, keeps its default. */
 export function alignAttrs(element: HTMLElement): Partial<BlockLayout> {
   const { align, ...layout } = readLayout(element, 'paragraph');
-  const attribute = element.getAttribute('align')?.toLowerCase() ?? '';
-  return { ...layout, textAlign: align ?? (/^(left|center|right|justify)$/.test(attribute) ? attribute : null) };
+  const named = element.getAttribute('align')?.toLowerCase() ?? '';
+  return { ...layout, textAlign: align ?? (/^(left|center|right|justify)$/.test(named) ? named : null) };
 }
 
 /** The attributes that draw a text block with its layout, and from which `alignAttrs` reads it again. */

@@ -1,21 +1,23 @@
+import { isPlainValue } from '../../lib/plain-css';
 import { declarations } from '../model/published';
 
 /**
  * An inline declaration as it was written, so that reading a text and writing it again leaves it alone. Null when the
- * browser does not accept it.
+ * browser does not accept it, or when it is more than a plain value.
  */
 export function declaredValue(element: HTMLElement, property: string): string | null {
   const accepted = element.style.getPropertyValue(property);
-  if (!accepted) return null;
+  if (!accepted || !isPlainValue(accepted)) return null;
   const written = writtenValue(element, property);
-  return written && acceptedValue(element.ownerDocument, property, written) === accepted ? written : accepted;
+  return isPlainValue(written) && acceptedValue(element.ownerDocument, property, written) === accepted ? written : accepted;
 }
 
-/** What the browser makes of a value for this property; the empty text when it is none. */
+/** What the browser makes of a value for this property; the empty text when it is none, or no plain one. */
 export function acceptedValue(document: Document, property: string, value: string): string {
   const probe = document.createElement('i');
   probe.style.setProperty(property, value);
-  return probe.style.getPropertyValue(property);
+  const accepted = probe.style.getPropertyValue(property);
+  return isPlainValue(accepted) ? accepted : '';
 }
 
 /** The font family of an element, also where a name like `Font 2` was written without the quotes it needs. */
@@ -31,7 +33,7 @@ export function quoteFamilies(families: string): string {
       family
         .trim()
         .replace(/^(["'])(.*)\1$/, '$2')
-        .replace(/["\\;]/g, '')
+        .replace(/["\\;\r\n\f]/g, '')
         .trim(),
     )
     .filter(Boolean)

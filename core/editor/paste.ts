@@ -1,5 +1,6 @@
 import { cleanHtml } from '../../lib/clean-html';
 import { listsFromWord } from '../../lib/lists-from-word';
+import { deepestNesting, isNestedTooDeep } from '../../lib/too-deep';
 
 /** Formatting that means something in a book. Fonts, sizes and colours of other programs stay behind. */
 const kept = ['font-weight', 'font-style', 'text-decoration', 'vertical-align'];
@@ -9,10 +10,30 @@ const kept = ['font-weight', 'font-style', 'text-decoration', 'vertical-align'];
  * everything else keeps paragraphs, headings, lists, quotations, links, emphasis and centred lines.
  */
 export function cleanPasted(html: string): string {
+  if (isNestedTooDeep(html)) return textOnly(html);
   const container = cleanHtml(html);
-  if (container.querySelector('[data-pm-slice]')) keepLastBreaks(container);
+  const slices = container.querySelectorAll('[data-pm-slice]');
+  for (const slice of slices) slice.setAttribute('data-pm-slice', checkedSlice(slice.getAttribute('data-pm-slice')!));
+  if (slices.length) keepLastBreaks(container);
   else simplify(container);
   return container.innerHTML;
+}
+
+/** Without its tags it can be read. */
+function textOnly(html: string): string {
+  const lines = html.split(/<\/?(?:p|div|li|br|h[1-6]|blockquote)\b[^<>]*>/i).map(line => line.replace(/<[^<>]*>/g, '').trim());
+  return lines.map(line => line && `<p>${line.replaceAll('<', '&lt;')}</p>`).join('');
+}
+
+/**
+ * Copied text says how open its ends are and what it stood in, and the framework builds whatever is named there. It may name lists
+ * and quotations, and no attribute but a list's first number.
+ */
+function checkedSlice(written: string): string {
+  const [, ends = '0 0', context = ''] = /^(\d{1,3} \d{1,3}) (.*)/.exec(written) ?? [];
+  const around = [...context.matchAll(/"(blockquote|bullet_list|ordered_list|list_item)",(?:\{"order":(\d{1,9})\})?/g)];
+  const checked = around.slice(-deepestNesting).flatMap(([, name, order]) => [name, order ? { order: Number(order) } : null]);
+  return `${ends} ${JSON.stringify(checked)}`;
 }
 
 /** The framework passes over a line break at the end of a paragraph. Here it is the end of a verse that was copied with it. */

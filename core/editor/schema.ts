@@ -1,5 +1,7 @@
 import { type DOMOutputSpec, type Mark, type MarkSpec, type NodeSpec, type ParseRule, Schema } from 'prosemirror-model';
+import { isPlainValue } from '../../lib/plain-css';
 import { safeHref } from '../../lib/text';
+import { attribute, isText, oneOf, within } from './attributes';
 import { alignAttrs, layoutAttributes, paragraphLayout, sharedLayout } from './block-layout';
 import { acceptedValue, declaredFamily, declaredValue } from './css-values';
 import { imageAttributes, imageFromElement } from './image-layout';
@@ -27,7 +29,7 @@ const nodes: Record<string, NodeSpec> = {
     group: 'block',
     content: 'inline*',
     defining: true,
-    attrs: { level: { default: 1 }, ...sharedLayout },
+    attrs: { level: attribute(oneOf(1, 2, 3, 4, 5, 6), 1), ...sharedLayout },
     parseDOM: [
       { tag: 'h1, h2, h3, h4, h5, h6', getAttrs: element => ({ ...alignAttrs(element), level: Number(element.nodeName.slice(1)) }) },
     ],
@@ -55,7 +57,7 @@ const nodes: Record<string, NodeSpec> = {
   ordered_list: {
     group: 'block',
     content: 'list_item+',
-    attrs: { order: { default: 1 } },
+    attrs: { order: attribute(Number.isInteger, 1) },
     parseDOM: [{ tag: 'ol', getAttrs: element => ({ order: (element as HTMLOListElement).start || 1 }) }],
     toDOM: node => ['ol', node.attrs.order === 1 ? {} : { start: node.attrs.order }, 0],
   },
@@ -63,7 +65,7 @@ const nodes: Record<string, NodeSpec> = {
   list_item: { content: 'paragraph block*', defining: true, parseDOM: [{ tag: 'li' }], toDOM: () => ['li', 0] },
   sceneDivider: {
     ...atom,
-    attrs: { mark: { default: '§' } },
+    attrs: { mark: attribute(isText, '§') },
     parseDOM: [{ tag: '.scene-divider', priority: 60, getAttrs: element => ({ mark: element.textContent?.trim() || '§' }) }],
     toDOM: node => [
       'div',
@@ -94,11 +96,11 @@ const nodes: Record<string, NodeSpec> = {
     ...atom,
     draggable: true,
     attrs: {
-      src: { default: null },
-      alt: { default: null },
-      title: { default: null },
-      widthPercent: { default: null },
-      imageLayout: { default: 'block' },
+      src: attribute(isText, null),
+      alt: attribute(isText, null),
+      title: attribute(isText, null),
+      widthPercent: attribute(within(10, 100), null),
+      imageLayout: attribute(oneOf('left', 'right', 'front'), 'block'),
     },
     parseDOM: [{ tag: 'img[src]', getAttrs: imageFromElement }],
     toDOM: node => ['img', imageAttributes(node)],
@@ -108,7 +110,7 @@ const nodes: Record<string, NodeSpec> = {
 /** The first mark becomes the outermost element. */
 const marks: Record<string, MarkSpec> = {
   link: {
-    attrs: { href: {}, title: { default: null } },
+    attrs: { href: attribute(href => typeof href === 'string' && safeHref(href) !== null), title: attribute(isText, null) },
     inclusive: false,
     parseDOM: [
       {
@@ -147,7 +149,7 @@ const marks: Record<string, MarkSpec> = {
   ]),
   dropCap: { inclusive: false, parseDOM: [{ tag: 'span.drop-cap', priority: 60 }], toDOM: () => ['span', { class: 'drop-cap' }, 0] },
   commentLink: {
-    attrs: { id: {} },
+    attrs: { id: attribute(isText) },
     inclusive: false,
     parseDOM: [{ tag: 'mark[data-comment-id]', priority: 60, getAttrs: element => present('id', element.dataset.commentId) }],
     toDOM: mark => ['mark', { class: 'manuscript-comment-mark', 'data-comment-id': mark.attrs.id }, 0],
@@ -178,31 +180,31 @@ export function buildSchema(): Schema {
 }
 
 /** A mark that is one inline declaration, read from any element that carries it besides whatever else that element means. */
-function styled(property: string, attribute: string, unset: string, others: ParseRule[] = []): MarkSpec {
+function styled(property: string, name: string, unset: string, others: ParseRule[] = []): MarkSpec {
   const declared = property === 'font-family' ? declaredFamily : (element: HTMLElement) => declaredValue(element, property);
   return {
-    attrs: { [attribute]: { default: null } },
+    attrs: { [name]: attribute(isPlainValue, null) },
     parseDOM: [
       // Before every other rule, so that a coloured initial or comment anchor keeps its colour.
       {
         tag: `[style*="${property.split('-')[0]}" i]`,
         priority: 70,
         consuming: false,
-        getAttrs: element => present(attribute, element.matches('.rep-inline-mark, .spell-inline-mark') ? null : declared(element)),
+        getAttrs: element => present(name, element.matches('.rep-inline-mark, .spell-inline-mark') ? null : declared(element)),
       },
       ...others,
     ],
     toDOM: (mark): DOMOutputSpec => [
       'span',
-      { style: `${property}: ${mark.attrs[attribute] ?? unset}`, ...(property === 'background-color' && { 'data-highlight': '1' }) },
+      { style: `${property}: ${mark.attrs[name] ?? unset}`, ...(property === 'background-color' && { 'data-highlight': '1' }) },
       0,
     ],
   };
 }
 
 /** The attribute when it has a value; otherwise the rule declines. */
-function present(attribute: string, value: string | null | undefined) {
-  return value ? { [attribute]: value } : false;
+function present(name: string, value: string | null | undefined) {
+  return value ? { [name]: value } : false;
 }
 
 /** One declaration may name several lines at once, so this rule leaves it to the others too. */

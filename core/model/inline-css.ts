@@ -1,3 +1,5 @@
+import { isPlainValue, textProperties } from '../../lib/plain-css';
+
 /** One declaration, or as much of the rest as has no closing quote or bracket. */
 const piece = /(?:"(?:[^"\\]|\\.)*"|'(?:[^'\\]|\\.)*'|\([^)]*\)|[^;])+/g;
 
@@ -46,24 +48,11 @@ export function readPercent(value: string): number | null {
   return /^\+?(\d+\.?\d*|\.\d+)%$/.test(value) ? Number.parseFloat(value) : null;
 }
 
-const inlineProperties = new Set([
-  'color',
-  'background-color',
-  'font-family',
-  'font-size',
-  'font-weight',
-  'font-style',
-  'text-decoration',
-  'text-align',
-  'line-height',
-  'letter-spacing',
-]);
-
 /** Keeps the declarations that a stretch of text may carry: "color:red;font-size:14pt". */
 export function inlineStyle(style: string | null): string {
   if (!style) return '';
   return declarations(style)
-    .filter(([name]) => inlineProperties.has(name))
+    .filter(([name, value]) => textProperties.includes(name) && isPlainValue(value))
     .map(([name, value]) => `${name}:${value}`)
     .join(';');
 }

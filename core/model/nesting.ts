@@ -1,3 +1,4 @@
+import { deepestNesting } from '../../lib/too-deep';
 import type { ManuscriptBlock } from './records';
 
 /** What lies around a block: a list ("ul", "ol", "ol=3" when it counts from 3), its item ("li") or a quotation ("blockquote"). */
@@ -5,7 +6,8 @@ export interface Container {
   readonly kind: string;
 }
 
-const validPath = /^((ul|ol(=\d+)?) li|blockquote)( ((ul|ol(=\d+)?) li|blockquote))*$/;
+const step = '((ul|ol(=\\d+)?) li|blockquote)';
+const validPath = new RegExp(`^${step}( ${step}){0,${deepestNesting}}$`);
 
 export const isList = (kind: string | undefined): boolean => /^[uo]l/.test(kind ?? '');
 

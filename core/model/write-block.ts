@@ -1,4 +1,5 @@
 import { safeHref } from '../../lib/text';
+import { inlineStyle } from './inline-css';
 import { layoutAttributes } from './layout';
 import { nestingAttributes } from './nesting';
 import { type ImageLayout, type ManuscriptBlock, type TextRun, uid } from './records';
@@ -23,7 +24,8 @@ function renderRuns(runs: readonly TextRun[]): string {
     if (marks.underline) inner = `<u>${inner}</u>`;
     if (marks.italic) inner = `<em>${inner}</em>`;
     if (marks.bold) inner = `<strong>${inner}</strong>`;
-    if (marks.style) inner = `<span style="${esc(marks.style)}">${inner}</span>`;
+    const style = marks.style && inlineStyle(marks.style);
+    if (style) inner = `<span style="${esc(style)}">${inner}</span>`;
     if (marks.commentId) inner = `<mark class="manuscript-comment-mark" data-comment-id="${esc(marks.commentId)}">${inner}</mark>`;
     if (marks.dropCap) inner = `<span class="drop-cap">${inner}</span>`;
     html += inner;

@@ -1,3 +1,4 @@
+import { reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
 import { nativeAlert } from '../../lib/ui/native-box';
@@ -24,7 +25,7 @@ function offer(
           await write();
         } catch (error) {
           console.error(`[Export] ${failure}:`, error);
-          const message = intro + (error instanceof Error ? error.message : String(error));
+          const message = intro + reasonOf(error);
           if (window.customAlert) await window.customAlert(failure, message, '❌', kicker);
           else await nativeAlert(`${failure}: ${message}`);
         }

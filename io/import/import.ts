@@ -1,8 +1,8 @@
 import { sizes } from '../../frame/published';
 import { whenIdle, yieldToBrowser } from '../../lib/async/pause';
-import { cleanBookHtml } from '../../lib/clean-html';
+import { cleanBookPages } from '../../lib/clean-html';
 import { activeWorkId } from '../../lib/store/key-value';
-import { germanNumber } from '../../lib/text';
+import { germanNumber, reasonOf } from '../../lib/text';
 import { nativeAlert } from '../../lib/ui/native-box';
 import type { ProjectBundle, WorkDataRecord } from '../../works/published';
 import type { ImportEditorStatus } from '../published';
@@ -37,7 +37,7 @@ export async function importFile(file: File | null | undefined): Promise<void> {
   } catch (error) {
     console.error('[Import]', name, error);
     window.hideImportProgress?.();
-    await nativeAlert(`Fehler beim Öffnen von „${name}“: ${error instanceof Error ? error.message : String(error)}`);
+    await nativeAlert(`Fehler beim Öffnen von „${name}“: ${reasonOf(error)}`);
   } finally {
     window.hideImportProgress?.();
     isRunning = false;
@@ -206,8 +206,7 @@ async function singleWork(title: string, pages: readonly string[], file: Partial
   const text = (value: unknown, fallback: string) => (typeof value === 'string' && value ? value : fallback);
   const number = (value: unknown, fallback: number) => (typeof value === 'number' && value > 0 ? value : fallback);
   const now = Date.now();
-  const clean: string[] = [];
-  for (const page of pages) clean.push(await cleanBookHtml(page));
+  const clean = await cleanBookPages(pages);
   return {
     id: newId(),
     title,

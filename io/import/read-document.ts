@@ -1,6 +1,7 @@
 import type { ManuscriptBlock } from '../../core/model/published';
 import { Pace } from '../../lib/async/pause';
 import { germanNumber } from '../../lib/text';
+import { isNestedTooDeep, tooDeepText } from '../../lib/too-deep';
 import { openArchive } from '../archive';
 import { binaryText } from '../bytes';
 import type { StartPages } from '../published';
@@ -20,7 +21,10 @@ export interface ReadText {
 
 export type Progress = (percent: number, step?: string) => void;
 
-const inert = (html: string) => new DOMParser().parseFromString(html, 'text/html');
+function inert(html: string): Document {
+  if (isNestedTooDeep(html)) throw new Error(tooDeepText);
+  return new DOMParser().parseFromString(html, 'text/html');
+}
 
 /**
  * Reads the text of a document and cuts it into start pages. Changes nothing. Rejects with a sentence for the author when the file
@@ -59,9 +63,7 @@ export const readers: Record<Exclude<FileKind, 'project'>, Reader> = {
   },
   async odt(bytes, progress) {
     progress(25, 'Entpacke ODT-Dokument …');
-    const entries = await openArchive(bytes).catch(() => {
-      throw new Error('Das Dokument ist beschädigt und lässt sich nicht lesen.');
-    });
+    const entries = await openArchive(bytes, 'Das Dokument ist beschädigt und lässt sich nicht lesen.');
     const { html, pictures } = await odtToHtml(entries);
     progress(70, 'Berechne Buchseiten …');
     return readBlocks(inert(html), progress, { exactSpaces: true, pictures });

@@ -21,9 +21,7 @@ export async function readDocx(
   } catch (error) {
     reason = error;
   }
-  const entries = await openArchive(bytes).catch(() => {
-    throw new Error('Das Word-Dokument ist beschädigt und lässt sich nicht lesen.');
-  });
+  const entries = await openArchive(bytes, 'Das Word-Dokument ist beschädigt und lässt sich nicht lesen.');
   const text = entries['word/document.xml'];
   if (!text) throw new Error('Die Datei ist kein lesbares Word-Dokument.');
   if (reason) console.warn('[Import] Word-Dokument wird ohne Bilder und Listen gelesen:', reason);

@@ -107,6 +107,9 @@ class Styles {
 const passedOver =
   /^(tracked-changes|annotation|annotation-end|sequence-decls|variable-decls|user-field-decls|forms|title|desc|soft-page-break|bookmark.*|.*-source)$/;
 
+/** A few bytes can ask for any number of blanks. */
+const longestGap = 1000;
+
 class OdtReader {
   readonly notes = new Notes();
   readonly pictures: string[] = [];
@@ -189,7 +192,7 @@ class OdtReader {
   #inlineElement(element: Element): string {
     const name = element.localName;
     if (passedOver.test(name)) return '';
-    if (name === 's') return ' '.repeat(Number(attribute(element, 'c')) || 1);
+    if (name === 's') return ' '.repeat(Math.min(Math.abs(Number(attribute(element, 'c'))) || 1, longestGap));
     if (name === 'tab') return '\t';
     if (name === 'line-break') return '<br>';
     if (name === 'span') {

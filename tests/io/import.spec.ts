@@ -66,6 +66,11 @@ test('a typeset book gives back its paragraphs, without its page numbers, runnin
   expect((await openText(studio)).split('\n\n')).toEqual(fixture('satz.txt').toString().split('\n'));
 });
 
+function deepOdt(): Buffer {
+  const lists = `${'<t:list><t:list-item>'.repeat(2000)}<t:p>Wort</t:p>${'</t:list-item></t:list>'.repeat(2000)}`;
+  return Buffer.from(zipSync({ 'content.xml': strToU8(`<office:text xmlns:office="o" xmlns:t="t">${lists}</office:text>`) }));
+}
+
 test('a file that can’t be read ends in a sentence and changes nothing', async ({ studio }) => {
   const state = () =>
     studio.evaluate(async () => {
@@ -83,6 +88,8 @@ test('a file that can’t be read ends in a sentence and changes nothing', async
   const before = await state();
   const docx = fixture('moewen.docx');
   const pdf = fixture('moewen.pdf');
+  const bloated = (name: string) => Buffer.from(zipSync({ [name]: strToU8('<p/>'.repeat(2_500_000)) }));
+  const project = (data: string) => `{"work":{"title":"Tief"},"data":${data}}`;
   const cases: [name: string, content: Buffer | string, sentence: string][] = [
     ['halb.docx', docx.subarray(0, 9000), 'beschädigt'],
     ['halb.odt', fixture('moewen.odt').subarray(0, 9000), 'beschädigt'],
@@ -95,6 +102,12 @@ test('a file that can’t be read ends in a sentence and changes nothing', async
     ['bild.xyz', 'abc', 'Das Format .xyz wird nicht unterstützt.'],
     ['projekt.json', '{', 'kein gültiges JSON/Tintenkate-Projekt.'],
     ['projekt.tintenkate', '{"a":1}', 'kein unterstütztes Tintenkate-Projekt.'],
+    ['riesig.odt', bloated('content.xml'), 'entpackt zu groß'],
+    ['riesig.docx', bloated('word/document.xml'), 'entpackt zu groß'],
+    ['tief.html', `${'<div>'.repeat(80_000)}Wort`, 'zu tief verschachtelt'],
+    ['tief.odt', deepOdt(), 'zu tief verschachtelt'],
+    ['tief.tintenkate', project(`{"pages":["${'<blockquote>'.repeat(5000)}Wort"]}`), 'zu tief verschachtelt'],
+    ['tiefer.tintenkate', project(`{"pages":["Wort"],"timeline":[${'{"a":'.repeat(5000)}1${'}'.repeat(5000)}]}`), 'zu tief verschachtelt'],
   ];
   for (const [name, content, sentence] of cases) expect(await importFile(studio, name, content)).toContain(sentence);
   expect(await state()).toEqual(before);

@@ -1,5 +1,6 @@
 import { sizes } from '../../frame/published';
-import { cleanBookHtml } from '../../lib/clean-html';
+import { cleanBookPages } from '../../lib/clean-html';
+import { isDataTooDeep, tooDeepText } from '../../lib/too-deep';
 import { isPicture } from '../covers/covers';
 import type { PackedItem, ProjectBundle, ProjectData } from '../published';
 import { furtherLines, isSound } from './further-records';
@@ -37,12 +38,6 @@ function texts(value: unknown, part: string): string[] {
   if (isMissing(value)) return [];
   if (!Array.isArray(value) || !value.every(text => typeof text === 'string')) damaged(part);
   return value;
-}
-
-async function cleanAll(pages: readonly string[]): Promise<string[]> {
-  const clean: string[] = [];
-  for (const page of pages) clean.push(await cleanBookHtml(page));
-  return clean;
 }
 
 function codex(value: unknown): ProjectData['codex'] {
@@ -100,12 +95,13 @@ export async function checkProject({ work, data, ...rest }: ProjectBundle): Prom
       ...furtherMembers(data),
     },
   };
+  if (isDataTooDeep(checked)) throw new Error(tooDeepText);
   // Cleaning takes time; it begins when the rest is known to be sound.
   const { pages, snapshots } = checked.data;
-  checked.data.pages = await cleanAll(pages);
+  checked.data.pages = await cleanBookPages(pages);
   checked.data.snapshots = [];
   for (const version of snapshots) {
-    const clean = await cleanAll(texts(version.pages, 'eine gespeicherte Fassung'));
+    const clean = await cleanBookPages(texts(version.pages, 'eine gespeicherte Fassung'));
     checked.data.snapshots.push({ ...version, pages: clean });
   }
   return checked;

@@ -1,3 +1,4 @@
+import { cleanBookPages } from '../../lib/clean-html';
 import { readStrict, writeStrict } from '../../lib/store/indexed-store';
 import { activeWorkId, jsonOr, readText, writeText } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
@@ -32,7 +33,9 @@ export const hadManuscript = (workId: string) => readText(workKeys.hasManuscript
 /** The text that a work came with. Rejects when the store can't be read. */
 export async function readFirstText(work: WorkRecord): Promise<string[] | null> {
   const record = (await readStrict(workKeys.firstText.key(work.id))) as Partial<WorkRecord> | null;
-  return asPages(record?.pages) ?? asPages(work.pages);
+  // Older programs have kept a text in the library itself, and they took it as it came.
+  const inLibrary = asPages(work.pages);
+  return asPages(record?.pages) ?? (inLibrary && cleanBookPages(inLibrary));
 }
 
 /**

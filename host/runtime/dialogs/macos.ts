@@ -23,7 +23,7 @@ end run`,
 };
 
 async function script(name: keyof typeof scripts, args: string[]): Promise<string | null> {
-  const { code, output } = await run('osascript', ['-e', scripts[name], ...args]);
+  const { code, output } = await run('osascript', ['-e', scripts[name], '--', ...args]);
   return code === 0 ? output.replace(/\n$/, '') || null : null;
 }
 
