@@ -26,7 +26,13 @@ export function openChannel({ binding, receiver }: ChannelNames, wireMaker: type
       for (let at = 0; at < bytes.length; at += 32_768) text += String.fromCharCode(...bytes.subarray(at, at + 32_768));
       return btoa(text);
     },
-    text => Uint8Array.from(atob(text), letter => letter.charCodeAt(0)),
+    text => {
+      if ('fromBase64' in Uint8Array) return (Uint8Array.fromBase64 as (text: string) => Uint8Array)(text);
+      const letters = atob(text);
+      const bytes = new Uint8Array(letters.length);
+      for (let at = 0; at < bytes.length; at++) bytes[at] = letters.charCodeAt(at);
+      return bytes;
+    },
   );
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   const listeners = new Map<string, ((payload: unknown) => void)[]>();
@@ -46,21 +52,29 @@ export function openChannel({ binding, receiver }: ChannelNames, wireMaker: type
   Object.defineProperty(scope, receiver, { value: receive, configurable: true });
   send('');
 
+  /** A long book goes out in turns, so that typing goes on meanwhile. A timer would give one turn a second in a covered window. */
+  function sendLines(lines: Iterator<string>) {
+    const end = performance.now() + 6;
+    do {
+      const { value: line, done } = lines.next();
+      if (done) return;
+      send(line);
+    } while (performance.now() < end);
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      port1.close();
+      sendLines(lines);
+    };
+    port2.postMessage(null);
+  }
+
   return {
     request(name, ...args) {
       return new Promise((resolve, reject) => {
         const id = ++count;
         const lines = wire.write({ id, name, args })[Symbol.iterator]();
         waiting.set(id, { resolve, reject });
-        const sendNext = () => {
-          const { value: line, done } = lines.next();
-          if (done) return;
-          send(line);
-          // A long book goes out piece by piece, so that typing goes on meanwhile.
-          if (line.length > 100_000) setTimeout(sendNext);
-          else sendNext();
-        };
-        sendNext();
+        sendLines(lines);
       });
     },
     listen(event, listener) {

@@ -19,7 +19,7 @@ test('large books, fonts and sound arrive as they were sent, also when their pie
   const read = wire.reader(value => received.push(value));
   const lines = values.map(value => [...wire.write(value)]);
   bytes.fill(0); // the sender may go on using it
-  expect(Math.max(...lines.flat().map(line => line.length))).toBeLessThan(8 * 1024 * 1024);
+  expect(Math.max(...lines.flat().map(line => line.length))).toBeLessThan(64 * 1024);
   while (lines.some(rest => rest.length)) for (const rest of lines) if (rest.length) read(rest.shift()!);
 
   expect(received.slice(0, 2)).toEqual(['kurz', undefined]);

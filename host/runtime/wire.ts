@@ -10,7 +10,12 @@ export interface Wire {
  * One message of 100 MB would break the connection. The page gets this function as text, so it uses nothing from outside.
  */
 export function makeWire(toBase64: (bytes: Uint8Array) => string, fromBase64: (text: string) => Uint8Array): Wire {
-  const pieceLength = 384 * 1024; // short enough that typing goes on between two pieces
+  // Between the browser's processes a message of up to 64 KB travels several times as fast as a longer one, and ASCII twice as fast as
+  // text with a single umlaut. So every piece is Base64, and stays below that.
+  const pieceLength = 42_000;
+  // As JSON, because UTF-8 has no form for the half of an emoji at which a piece may end.
+  const packText = (text: string) => new TextEncoder().encode(JSON.stringify(text));
+  const unpackText = (bytes: Uint8Array): string => JSON.parse(new TextDecoder().decode(bytes));
   let count = 0;
 
   return {
@@ -28,7 +33,7 @@ export function makeWire(toBase64: (bytes: Uint8Array) => string, fromBase64: (t
           for (let at = 0; at < whole.length; at += pieceLength) {
             const end = at + pieceLength;
             const isText = typeof whole === 'string';
-            yield JSON.stringify([message, index, isText ? whole.slice(at, end) : toBase64(whole.subarray(at, end)), isText]);
+            yield JSON.stringify([message, index, toBase64(isText ? packText(whole.slice(at, end)) : whole.subarray(at, end)), isText]);
           }
         }
         yield JSON.stringify([message, head]);
@@ -42,7 +47,9 @@ export function makeWire(toBase64: (bytes: Uint8Array) => string, fromBase64: (t
         const large = open.get(message) ?? new Map<number, (string | Uint8Array)[]>();
         if (typeof index === 'number') {
           open.set(message, large);
-          large.set(index, [...(large.get(index) ?? []), isText ? piece : fromBase64(piece)]);
+          if (!large.has(index)) large.set(index, []);
+          const bytes = fromBase64(piece);
+          large.get(index)!.push(isText ? unpackText(bytes) : bytes);
           return;
         }
         open.delete(message);
