@@ -2,6 +2,7 @@ import { Queue } from '../lib/async/queue';
 import { publish } from '../lib/publish';
 import { byId, hide, setText, show } from '../lib/ui/dom';
 import { keepTabInside, liftAboveModals, openLayer } from '../lib/ui/layers';
+import { nativeAlert, nativeConfirm, nativePrompt } from '../lib/ui/native-box';
 
 const FOCUS_DELAY = 50;
 
@@ -16,7 +17,7 @@ export function installDialogs() {
 /** Shows a notice; resolves when the author has closed it. */
 export function customAlert(title: string, message: string, icon = 'ℹ\uFE0F', _kicker = 'HINWEIS'): Promise<void> {
   return ask<void>('universalAlertModal', undefined, {
-    native: () => window.alert(`${title}\n\n${message}`),
+    native: () => nativeAlert(`${title}\n\n${message}`),
     write() {
       setText('uAlertTitle', title);
       setText('uAlertMessage', message);
@@ -38,7 +39,7 @@ export function customConfirm(
   kicker = 'SICHERHEITSABFRAGE',
 ): Promise<boolean> {
   return ask<boolean>('universalConfirmModal', false, {
-    native: () => window.confirm(`${title}\n\n${message}`),
+    native: () => nativeConfirm(`${title}\n\n${message}`),
     write() {
       setText('uConfirmKicker', kicker);
       setText('uConfirmTitle', title);
@@ -62,7 +63,7 @@ export function customConfirm(
 export function customPrompt(title: string, message: string, defaultValue = '', kicker = 'EINGABE'): Promise<string | null> {
   const typed = () => byId<HTMLInputElement>('uPromptInput')?.value ?? '';
   return ask<string | null>('universalPromptModal', null, {
-    native: () => window.prompt(`${title}\n\n${message}`, defaultValue),
+    native: () => nativePrompt(`${title}\n\n${message}`, defaultValue),
     write() {
       setText('uPromptKicker', kicker);
       setText('uPromptTitle', title);
@@ -78,8 +79,8 @@ export function customPrompt(title: string, message: string, defaultValue = '', 
 }
 
 interface Dialog<T> {
-  /** Asks through the browser's own box when the page lacks the dialog. */
-  native: () => T;
+  /** Asks through the plain box when the page lacks the dialog. */
+  native: () => Promise<T>;
   write: () => void;
   buttons: Record<string, () => T>;
   focus: string;

@@ -1,4 +1,5 @@
 import { activeWorkId } from '../../lib/store/key-value';
+import { declineBoxes } from '../../lib/ui/native-box';
 import { completeSecondCopy } from '../second-copy/in-page';
 
 const attempts = 2;
@@ -15,10 +16,13 @@ async function openingDone() {
   if (!session) return;
   const isOpen = () => session.phase !== 'none' && session.phase !== 'loading' && !session.lockedBy;
   if (isOpen()) return;
+  // The opening may itself be waiting for an answer, and the author has chosen to leave instead.
+  const stopDeclining = declineBoxes();
   await new Promise<void>(resolve => {
     const done = () => {
       clearTimeout(timer);
       stop();
+      stopDeclining();
       resolve();
     };
     const timer = setTimeout(done, longestWait);

@@ -3,8 +3,11 @@ import { el, isShown } from './dom';
 /** Something that lies over the page and takes the keys while nothing newer lies over it. */
 export interface Layer {
   element: HTMLElement;
-  /** A higher one stays on top of what is opened after it: 1 for questions to the author, 2 for the one about rescued text. */
-  level?: 1 | 2;
+  /**
+   * A higher one stays on top of what is opened after it: 1 for questions to the author, 2 for the one about rescued text, 3 for what
+   * stands in for a box of the browser.
+   */
+  level?: 1 | 2 | 3;
   /** A key was pressed anywhere. Prevent its default when it was meant for this layer. */
   onKey(event: KeyboardEvent): void;
 }

@@ -5,7 +5,7 @@ import { keysAreSafe, notesOf } from '../../lib/store/key-journal';
 import { activeWorkId, readJson, readText, removeKey, writeText } from '../../lib/store/key-value';
 import { projectRecords, workKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
-import { nativeAlert } from '../../lib/ui/native-box';
+import { alertAndReload, nativeAlert } from '../../lib/ui/native-box';
 import type { ResearchItem } from '../../planning/published';
 import { hasCover, newCoverKey } from '../covers/covers';
 import { findWork, storedWorks } from '../library/library';
@@ -31,7 +31,9 @@ export async function applyRestoreDirect(bundle: ProjectBundle, asNewWork = fals
     await yieldToBrowser();
     const title = await restore(await checkProject(bundle), asNewWork, lock);
     window.hideManuscriptLoadingOverlay?.();
-    await nativeAlert(`✓ Projekt „${title}“ wurde vollständig wiederhergestellt!`);
+    // The lock ends with the page: until then nothing may write down what the sheet still shows.
+    alertAndReload(`✓ Projekt „${title}“ wurde vollständig wiederhergestellt!`);
+    return true;
   } catch (error) {
     console.error('[Tintenkate] Wiederherstellung abgebrochen:', error);
     lock.release();
@@ -39,9 +41,6 @@ export async function applyRestoreDirect(bundle: ProjectBundle, asNewWork = fals
     await nativeAlert(`Das Projekt wurde nicht wiederhergestellt, und es wurde nichts verändert. ${reasonOf(error)}`);
     return false;
   }
-  // The lock ends with the page: until then nothing may write down what the sheet still shows.
-  location.reload();
-  return true;
 }
 
 async function restore({ work, data }: ProjectBundle, asNewWork: boolean, lock: SessionLock): Promise<string> {
