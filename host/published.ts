@@ -77,6 +77,8 @@ export interface DesktopAPI {
   readStartseite(): Promise<string | null>;
   /** Gives the window and its page the keyboard focus again; false when that failed. */
   refocusWindow(): Promise<boolean>;
+  /** Pastes the clipboard where the focus is, as Ctrl+V does; a page can't do that by itself. */
+  pasteText(): Promise<void>;
 }
 
 export interface DesktopSetup {

@@ -78,6 +78,7 @@ export function hostRequests({ window, programFolder, guard, drafts, fonts, copy
         await window().focus();
         return true;
       },
+      pasteText: () => window().paste(),
     },
     desktopSetup: { exportPdf },
     desktopSystem: { getHardwareInfo },

@@ -76,6 +76,8 @@ export const startOrder = [
   'table of contents',
   'ribbon guard',
   'close handshake',
+  'text menu',
+  'message after reload',
   'manual initial',
   'font library',
   'setup window',

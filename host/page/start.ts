@@ -1,8 +1,10 @@
 import type { Starts } from '../../lib/starts';
+import { alertAfterReload } from '../../lib/ui/native-box';
 import { installCopyNotices } from '../second-copy/in-page';
 import { installDictation } from './dictation';
 import { installCloseHandshake } from './prepare-close';
 import { installSetupWindow } from './setup-window';
+import { installTextMenu } from './text-menu';
 
 export { openSecondCopy } from '../second-copy/in-page';
 
@@ -11,4 +13,6 @@ export const starts: Starts = {
   'close handshake': installCloseHandshake,
   'setup window': installSetupWindow,
   dictation: installDictation,
+  'text menu': installTextMenu,
+  'message after reload': alertAfterReload,
 };

@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { addressBarFeatures, chromiumPath } from '../../scripts/chromium.mjs';
@@ -25,6 +25,7 @@ const switches = [
   '--disable-sync',
   '--disable-quic',
   '--unlimited-storage', // or the browser empties the stores when the disk runs short
+  '--disable-pinch',
   '--hide-crash-restore-bubble',
   `--disable-features=BackForwardCache,${addressBarFeatures}`, // there is one page, and nothing to go back to
   '--password-store=basic',
@@ -47,9 +48,19 @@ const preferences = {
 
 function prepareProfile(profileFolder: string) {
   const file = path.join(profileFolder, 'Default/Preferences');
-  if (existsSync(file)) return;
+  if (existsSync(file)) return forgetZoom(file);
   mkdirSync(path.dirname(file), { recursive: true });
   writeFileSync(file, JSON.stringify(preferences));
+}
+
+/** The studio has a zoom of its own. One of the browser's would lie on top of it at every start. */
+function forgetZoom(preferencesFile: string) {
+  try {
+    const stored = JSON.parse(readFileSync(preferencesFile, 'utf8'));
+    if (!JSON.stringify(stored.partition?.per_host_zoom_levels ?? {}).includes('localhost')) return;
+    delete stored.partition.per_host_zoom_levels;
+    writeFileSync(preferencesFile, JSON.stringify(stored));
+  } catch {} // the browser replaces preferences that can't be read
 }
 
 /** Starts the installed Chromium with one window that shows nothing but a page, and a pipe to it. No port is opened. */

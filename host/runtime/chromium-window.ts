@@ -4,7 +4,9 @@ import { programFile } from '../../lib/program-files';
 import { startBrowser } from './browser';
 import { warnInBrowser } from './dialogs/browser-box';
 import { type NativeDialogs, nativeDialogs } from './dialogs/native-dialogs';
+import { hideBrowserScript } from './hide-browser';
 import { watchLeaving } from './leaving';
+import { watchOtherWindows } from './other-windows';
 import { channelBinding, channelExpression, linkPages } from './page-link';
 import { pageManners } from './page-manners';
 import type { BrowserEvent } from './pipe';
@@ -48,7 +50,7 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
   let lastCrash = 0;
 
   const page = (method: string, params?: unknown) => browser.send(method, params, session);
-  const leaving = watchLeaving({ ownPage: isOwn, closeRequested: options.closeRequested });
+  const leaving = watchLeaving({ ownPage: isOwn, closeRequested });
   const link = linkPages({ page, isTrusted: (frameId, from) => frameId === target && from === origin, answer });
 
   const firstPage = `data:text/html,<title>${encodeURIComponent(options.title)}</title>`;
@@ -63,6 +65,7 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     await gone;
     throw error;
   });
+  const others = watchOtherWindows({ browser, origin, studio: target });
   session = (await browser.send('Target.attachToTarget', { targetId: target, flatten: true })).sessionId;
   await Promise.all([
     browser.send('Target.setDiscoverTargets', { discover: true }),
@@ -115,7 +118,7 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
 
   async function receive(event: BrowserEvent) {
     const { method, params, sessionId } = event;
-    if (method === 'Target.targetCreated' || method === 'Target.targetInfoChanged') return otherWindow(params.targetInfo);
+    if (method === 'Target.targetCreated' || method === 'Target.targetInfoChanged') return others.look(params.targetInfo);
     if (method === 'Target.targetDestroyed' && params.targetId === target) return browser.end();
     if (method === 'Fetch.requestPaused') return serve(params, sessionId);
     if (method === 'Target.attachedToTarget' && sessionId === session) return attachFrame(params).catch(() => {});
@@ -132,9 +135,20 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     else if (method === 'Page.loadEventFired' && showsOwnPage) options.loaded();
     // Without any gesture the browser would close the window without asking the page.
     else if (method === 'Page.domContentEventFired') await page('Runtime.evaluate', { expression: '0', userGesture: true });
-    else if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload')
-      await page('Page.handleJavaScriptDialog', { accept: mayClose || !showsOwnPage || leaving.question() });
+    else if (method === 'Page.javascriptDialogOpening') await page('Page.handleJavaScriptDialog', { accept: answerBox(params) });
     else if (method === 'Inspector.targetCrashed') await reloadAfterCrash();
+  }
+
+  /** No box of the browser stays: over one the window would close without asking. The page has boxes of its own. */
+  function answerBox({ type, message }: BrowserEvent['params']): boolean {
+    if (type === 'beforeunload') return mayClose || !showsOwnPage || leaving.question();
+    report(message);
+    return false;
+  }
+
+  function closeRequested() {
+    others.closePrintDialogs().catch(report);
+    options.closeRequested();
   }
 
   function watchNavigation(method: string, { url, disposition, navigationType }: BrowserEvent['params']) {
@@ -172,6 +186,8 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
       const foreignPage = resourceType === 'Document' && frameId === target;
       return foreignPage ? reply('Fetch.failRequest', { errorReason: 'Aborted' }) : reply('Fetch.continueRequest', {});
     }
+    const parcel = link.parcel(url.slice(origin.length));
+    if (parcel) return answer(200, 'text/plain; charset=utf-8', parcel);
     try {
       const found = programFile(options.programFolder, url.slice(origin.length));
       await (found.status === 200 ? answer(200, found.type, await readFile(found.file)) : answer(found.status));
@@ -191,16 +207,9 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     await inFrame('Runtime.runIfWaitingForDebugger');
   }
 
-  /** No other site and no empty browser window opens beside the studio. Previews of the page and the print dialog may. */
-  async function otherWindow({ targetId, type, url, openerId }: BrowserEvent['params']) {
-    if (type !== 'page' || targetId === target || !/^(https?|file|view-source|chrome:\/\/new-?tab)/.test(url)) return;
-    const { success } = await browser.send('Target.closeTarget', { targetId }).catch(() => ({ success: false }));
-    if (success && openerId === target && /^https?:/.test(url)) await openWithSystem(url);
-  }
-
   function answer(request: PageRequest) {
     if (!request.trusted) return options.answer(request);
-    if (request.name === 'window.close') return options.closeRequested();
+    if (request.name === 'window.close') return closeRequested();
     if (request.name === 'window.openExternal') return openExternal(request.args[0]);
     return options.answer(request);
   }
@@ -224,6 +233,10 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     async focus() {
       await setBounds({ windowState: 'normal' });
       await page('Page.bringToFront');
+    },
+
+    async paste() {
+      await page('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: ['paste'] });
     },
 
     push: link.push,
@@ -268,7 +281,8 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
 
 /** Everything that runs in the page before its own scripts, as one text. */
 function pageScript<Data>({ bridge, bridgeData }: WindowOptions<Data>) {
-  return `if (origin === '${origin}') {
+  return `${hideBrowserScript}
+  if (origin === '${origin}') {
     const channel = ${channelExpression()};
     if (top === globalThis) (${pageManners})(channel, ${JSON.stringify({ watchAddress })});
     (${bridge})(channel, ${JSON.stringify(bridgeData)});

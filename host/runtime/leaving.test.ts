@@ -28,6 +28,7 @@ test.each<[string, (number | boolean)[], Parameters<typeof play>]>([
   ['a close after a refused reload is heard', [1, false, false], ['browserNavigates', 'note', 'question', 'stayed', 'question', 'note']],
   ['a link stays without effect', [0, false], ['link', 'question', 'stayed']],
   ['the page may reload itself', [0, true], ['ownReload', 'question', 'browserNavigates', 'note', 'arrived']],
+  ['a late note of that closes nothing', [0, true], ['ownReload', 'question', 'browserNavigates', 'stayed', 'note', 'arrived']],
   ['and can be closed afterwards', [1, true, false], ['ownReload', 'question', 'browserNavigates', 'note', 'arrived', 'question', 'note']],
 ])('%s', (_, expected, steps) => {
   expect(play(...steps)).toEqual(expected);

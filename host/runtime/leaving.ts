@@ -41,7 +41,11 @@ export function watchLeaving({ ownPage, closeRequested }: Settings) {
     },
     /** The question of the page; the answer says whether it may be left. Only its own script may load it anew. */
     question(): boolean {
-      if (pageWants !== null) return ownPage(pageWants);
+      if (pageWants !== null) {
+        // The frame's note of a reload may come when nothing tells of that reload any more.
+        if (ownPage(pageWants)) seen = 'question';
+        return ownPage(pageWants);
+      }
       sign('question');
       return false;
     },

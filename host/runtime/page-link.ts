@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { type ChannelNames, openChannel } from './page-channel';
 import type { BrowserEvent } from './pipe';
 import type { PageRequest } from './window';
@@ -26,12 +27,36 @@ export const channelExpression = () => `(${openChannel})(${JSON.stringify(names)
 
 export const channelBinding = names.binding;
 
+/** The browser compiles an argument like a script, with twenty times its size in memory. What is longer the page fetches instead. */
+const longestArgument = 16_000;
+const parcelLength = 1_000_000;
+
+function* bundled(lines: Iterable<string>): Generator<string> {
+  let bundle = '';
+  for (const line of lines) {
+    bundle += bundle ? `\n${line}` : line;
+    if (bundle.length < parcelLength) continue;
+    yield bundle;
+    bundle = '';
+  }
+  if (bundle) yield bundle;
+}
+
+// These two run in the page, as text.
+function takeLines(this: Context['read'], lines: string) {
+  for (const line of lines.split('\n')) this(line);
+}
+async function fetchLines(this: Context['read'], path: string) {
+  for (const line of (await (await fetch(path)).text()).split('\n')) this(line);
+}
+
 /** The host's end of the channel. It knows which page every line comes from and answers that very page. */
 export function linkPages({ page, isTrusted, answer }: Settings) {
   const contexts = new Map<number, Context>();
+  const parcels = new Map<string, string>();
   const wire = makeWire(
     bytes => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString('base64'),
-    text => new Uint8Array(Buffer.from(text, 'base64')),
+    text => Buffer.from(text, 'base64'),
   );
 
   async function reply(context: Context, request: unknown) {
@@ -40,20 +65,31 @@ export function linkPages({ page, isTrusted, answer }: Settings) {
       value => ({ id, value }),
       error => ({ id, error: error instanceof Error ? error.message : String(error) }),
     );
-    await send(context, outcome).catch(() => {}); // the page that asked is gone
+    await send(context, outcome)
+      .catch(error => send(context, { id, error: error.message }))
+      .catch(() => {}); // the page that asked is gone
   }
 
   async function send(context: Context, message: object) {
     const objectId = await context.receiver;
-    const functionDeclaration = 'function (line) { this(line) }';
-    const underWay: Promise<unknown>[] = [];
-    for (const line of wire.write(message)) {
-      const sent = page('Runtime.callFunctionOn', { objectId, functionDeclaration, arguments: [{ value: line }], silent: true });
-      sent.catch(() => {});
-      underWay.push(sent);
-      if (underWay.length > 3) await underWay.shift();
+    const call = (inPage: (value: string) => unknown, value: string) =>
+      page('Runtime.callFunctionOn', {
+        objectId,
+        functionDeclaration: `${inPage}`,
+        arguments: [{ value }],
+        awaitPromise: true,
+        silent: true,
+      });
+    for (const lines of bundled(wire.write(message))) {
+      if (lines.length <= longestArgument) {
+        await call(takeLines, lines);
+        continue;
+      }
+      const path = `/paket/${randomUUID()}`;
+      parcels.set(path, lines);
+      const { exceptionDetails } = await call(fetchLines, path).finally(() => parcels.delete(path));
+      if (exceptionDetails) throw new Error('Die Antwort hat das Schreibfenster nicht erreicht.');
     }
-    await Promise.all(underWay);
   }
 
   return {
@@ -80,6 +116,9 @@ export function linkPages({ page, isTrusted, answer }: Settings) {
         context.receiver.catch(() => {});
       }
     },
+
+    /** What waits for the page to fetch it under this path. */
+    parcel: (path: string) => parcels.get(path),
 
     /** Sends an event into the program's page; rejects when that page is not there. */
     async push(event: string, payload: unknown) {

@@ -13,31 +13,36 @@ export function pageManners(channel: PageChannel, { watchAddress }: { watchAddre
     document.documentElement.append(frame);
   });
 
-  // Keys of a browser that mean nothing in a writing studio. The page's own use of a key comes first.
-  addEventListener('keydown', event => {
-    const command = (navigator.platform.startsWith('Mac') ? event.metaKey : event.ctrlKey) && !event.altKey;
-    if ((command && /^[dhjnorstu]$/i.test(event.key)) || event.key === 'F5') event.preventDefault();
-  });
-
   const isExternal = (address: URL) =>
     /^(mailto|tel):$/.test(address.protocol) || (/^https?:$/.test(address.protocol) && address.origin !== location.origin);
   const openExternal = (address: URL) =>
     void channel.request('window.openExternal', address.href).catch(error => console.warn('[Tintenkate]', error));
 
-  addEventListener('click', event => {
-    const link = event.composedPath().find(target => target instanceof HTMLAnchorElement && target.href) as HTMLAnchorElement | undefined;
-    if (event.defaultPrevented || !link || !URL.canParse(link.href)) return;
-    const address = new URL(link.href);
-    if (!isExternal(address)) return;
-    event.preventDefault();
-    if (link.target === '_blank' || !address.protocol.startsWith('http')) openExternal(address);
-  });
-
+  // Without `popup` a window of the page would be a whole browser, with tabs and menu.
   const openWindow = window.open;
-  window.open = (url, ...rest) => {
+  const openChild = (url?: string | URL, name?: string, features?: string) =>
+    openWindow.call(window, url, name, `width=1100,height=800,${features ?? ''},popup`);
+
+  window.open = (url, name, features) => {
     const address = url && URL.canParse(url, location.href) ? new URL(url, location.href) : null;
-    if (!address || !isExternal(address)) return openWindow.call(window, url, ...rest);
+    if (!address || !isExternal(address)) return openChild(url, name, features);
     openExternal(address);
     return null;
   };
+
+  function followLink(event: MouseEvent) {
+    const link = event.composedPath().find(target => target instanceof HTMLAnchorElement && target.href) as HTMLAnchorElement | undefined;
+    if (event.defaultPrevented || event.button > 1 || !link || !URL.canParse(link.href) || link.hasAttribute('download')) return;
+    const address = new URL(link.href);
+    const isPlainClick = !(event.button || event.ctrlKey || event.metaKey || event.shiftKey || event.altKey);
+    if (isExternal(address)) {
+      event.preventDefault();
+      if (link.target === '_blank' || !address.protocol.startsWith('http')) openExternal(address);
+    } else if (link.target === '_blank' || !isPlainClick) {
+      event.preventDefault();
+      if (address.protocol === 'blob:') openChild(address, '_blank', 'noopener');
+    }
+  }
+  addEventListener('click', followLink);
+  addEventListener('auxclick', followLink);
 }

@@ -12,6 +12,8 @@ export interface StudioWindow {
   readonly gone: Promise<void>;
   /** Restores the window when it is minimised and gives it and its page the keyboard. */
   focus(): Promise<void>;
+  /** Does what Ctrl+V does. */
+  paste(): Promise<void>;
   /** Sends an event into the page; rejects when there is no page to hear it. */
   push(event: string, payload?: unknown): Promise<void>;
   /** The page as it is now, as a PDF at the page size of its print styles. */

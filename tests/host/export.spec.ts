@@ -1,32 +1,70 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { unzipSync } from 'fflate';
 import { Desktop, until } from '../support/desktop';
 import { expect, test } from '../support/studio';
 
-/** Writes a file in a worker and offers it, as the exports do. */
-const html = `<!doctype html><title>Die Tintenkate</title><script>
-  const worker = new Worker(URL.createObjectURL(new Blob(['postMessage("Ein Buch")'])));
-  worker.onmessage = ({ data }) => {
-    const link = document.createElement('a');
-    link.href = URL.createObjectURL(new Blob([data]));
-    link.download = 'Buch.txt';
-    link.click();
-    setTimeout(() => URL.revokeObjectURL(link.href), 2000);
+let desktop: Desktop;
+test.afterEach(() => desktop.close());
+
+test('an export is called a success only when its file exists, and a backup comes back with its message', async () => {
+  desktop = await Desktop.open();
+  const program = desktop.startProgram();
+  const page = await desktop.page();
+  await page.waitForFunction(() => window.TintenkateSession?.phase === 'live');
+  const notice = page.locator('#universalAlertModal');
+  const exportTo = async (file: string | null) => {
+    desktop.willChoose(file && path.join(desktop.folder, 'heim', file));
+    await page.evaluate(() => window.exportEpub!());
   };
+
+  // Would not end while a notice stands.
+  await exportTo(null);
+  for (const [file, told] of [
+    ['fehlt/Buch.epub', 'Die Datei oder der Ordner ist nicht vorhanden.'],
+    ['Buch', 'ePub-Export erfolgreich'],
+  ] as const) {
+    const exported = exportTo(file);
+    await expect(notice).toContainText(told, { timeout: 30_000 });
+    await notice.getByRole('button').click();
+    await exported;
+  }
+  expect(Object.keys(unzipSync(readFileSync(path.join(desktop.folder, 'heim/Buch.epub'))))).toContain('mimetype');
+  expect(readdirSync(path.join(desktop.folder, 'heim')).filter(name => name.endsWith('.tmp'))).toEqual([]);
+
+  const backup = path.join(desktop.folder, 'heim/Werk.tintenkate');
+  desktop.willChoose(backup);
+  await page.evaluate(() => window.openBackupSyncDirect!());
+  await page.locator('#btnDownloadFullBackup').click();
+  await expect(page.locator('#nativeBox')).toContainText('erfolgreich gesichert!', { timeout: 30_000 });
+  await page.keyboard.press('Enter');
+  await page.locator('#backupFileInput').setInputFiles(backup);
+  await page.locator('[data-backuptab=restore]').click();
+  await page.locator('#btnConfirmRestoreOverwrite').click();
+  // A key that was meant for something else says no.
+  await expect(page.locator('#nativeBox')).toContainText('überschreiben?');
+  await page.keyboard.press('Enter');
+  await page.locator('#btnConfirmRestoreNew').click();
+  await expect(page.locator('#nativeBox')).toContainText('(Wiederhergestellt)“ wurde vollständig wiederhergestellt!', { timeout: 30_000 });
+  await desktop.page();
+  desktop.clickClose();
+  expect(await program.ended).toBe(0);
+});
+
+/** Makes a file in a worker and writes it, as the exports do. */
+const html = `<!doctype html><title>Die Tintenkate</title><script>
+  new Worker('arbeit.js').onmessage = async ({ data }) => desktopAPI.writeFile(await desktopAPI.showSaveDialog(), data);
 </script>`;
 
 // Nothing may join the browser here: a test that does wakes workers that would sleep for the author.
-test('a book that is exported in the desktop window goes where the author says, however long that takes', async () => {
-  const desktop = await Desktop.open(html);
-  try {
-    desktop.startProgram();
-    await until(() => desktop.run('xdotool', 'search', '--onlyvisible', '--name', '^(Save File|Datei speichern)$').trim());
-    await new Promise(resolve => setTimeout(resolve, 3000));
-    await desktop.press('^(Save File|Datei speichern)$', 'alt+s');
-    const file = path.join(desktop.folder, 'heim/Downloads/Buch.txt');
-    await until(() => existsSync(file));
-    expect(readFileSync(file, 'utf8')).toBe('Ein Buch');
-  } finally {
-    await desktop.close();
-  }
+test('the workers of the page run in the desktop window, and reach nothing foreign', async () => {
+  desktop = await Desktop.open(html);
+  const work = `addEventListener('securitypolicyviolation', event => postMessage(event.blockedURI));
+    fetch('http://fremd.invalid/').catch(() => {})`;
+  writeFileSync(path.join(desktop.folder, 'programm/arbeit.js'), work);
+  const file = path.join(desktop.folder, 'Buch.txt');
+  desktop.willChoose(file);
+  desktop.startProgram();
+  await until(() => existsSync(file));
+  expect(readFileSync(file, 'utf8')).toBe('http://fremd.invalid/');
 });

@@ -14,9 +14,6 @@ test.beforeEach(async () => {
 });
 test.afterEach(() => desktop.close());
 
-/** Lets the file dialog answer this path at once. */
-const willChoose = (file: string) => desktop.replaceProgram('zenity', `[ "$1" = --version ] || printf '%s\\n' '${file}'`);
-
 test('a book goes where the native dialog says, whole', async () => {
   const page = await desktop.page();
   const file = path.join(desktop.folder, 'Mein Buch – Teil 1');
@@ -49,19 +46,21 @@ test('a book goes where the native dialog says, whole', async () => {
   expect(await cancelled).toBeNull();
 });
 
-test('a book that is longer than any single message may be goes to its file and comes back', async () => {
-  test.setTimeout(400_000);
+test('a book of many messages goes to its file and comes back, letter for letter', async () => {
   const page = await desktop.page();
   const file = path.join(desktop.folder, 'Lang.tintenkate');
-  willChoose(file);
-  const length = await page.evaluate(async () => {
-    const text = 'Größe, Weite, Licht. '.repeat(3_000_000);
-    await window.desktopAPI!.writeFile((await window.desktopAPI!.showSaveDialog())!, text);
-    return text.length;
-  });
-  expect(readFileSync(file, 'utf8').length).toBe(length);
-  expect(await page.evaluate(() => window.desktopAPI!.showOpenDialog())).toEqual({ canceled: false, filePaths: [file] });
-  expect(await page.evaluate(async target => (await window.desktopAPI!.readFile(target)).length, file)).toBe(length);
+  desktop.willChoose(file);
+  const [sentence, times] = ['Größe, "Weite",\nLicht 🌅. ', 200_000];
+  const isSame = await page.evaluate(
+    async ([sentence, times]) => {
+      const { showSaveDialog, showOpenDialog, writeFile, readFile } = window.desktopAPI!;
+      const text = sentence.repeat(times);
+      await writeFile((await showSaveDialog())!, text);
+      return (await readFile((await showOpenDialog()).filePaths[0]!)) === text;
+    },
+    [sentence, times] as const,
+  );
+  expect([isSame, readFileSync(file, 'utf8') === sentence.repeat(times)]).toEqual([true, true]);
 });
 
 test('a full disk leaves the earlier book as it was', async () => {
@@ -76,7 +75,7 @@ test('a full disk leaves the earlier book as it was', async () => {
     const page = await desktop.page();
     const file = path.join(disk, 'Buch.pdf');
     writeFileSync(file, 'die alte Fassung');
-    willChoose(file);
+    desktop.willChoose(file);
     const write = page.evaluate(async () =>
       window.desktopAPI!.writeFile((await window.desktopAPI!.showSaveDialog())!, new Uint8Array(2_000_000)),
     );
@@ -99,7 +98,7 @@ test('a full disk leaves the earlier book as it was', async () => {
 test('the PDF has the size of the book, in every format and both orientations', async () => {
   const page = await desktop.page();
   const file = path.join(desktop.folder, 'Buch.pdf');
-  willChoose(file);
+  desktop.willChoose(file);
   for (const [format, [width, height]] of Object.entries(sizes)) {
     for (const [wide, high] of [
       [width, height],

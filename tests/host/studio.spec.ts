@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
+import { breakStore } from '../support/broken-store';
 import { Desktop } from '../support/desktop';
 import { expect, test } from '../support/studio';
 
@@ -25,6 +26,44 @@ test('a sentence typed right before the close button is there at the next start,
       'base64',
     );
     expect(bytes.equals(readFileSync(path.join('dist/fonts', font!.filename)))).toBe(true);
+    desktop.clickClose();
+    expect(await program.ended).toBe(0);
+  } finally {
+    await desktop.close();
+  }
+});
+
+test('the window asks before it closes over „Speichern fehlgeschlagen“, and the right button cuts and pastes', async () => {
+  const desktop = await Desktop.open();
+  try {
+    const program = desktop.startProgram();
+    const page = await desktop.page();
+    await page.waitForFunction(() => window.TintenkateSession?.phase === 'live');
+    await page.evaluate(() => window.EditorBridge!.getEditor()!.commands.setContent('<p><em>Möwe</em></p><p>Deich</p>'));
+    const sheet = () => page.evaluate(() => window.EditorBridge!.getEditor()!.getHTML());
+    const word = page.locator('.page-editor em');
+    await word.dblclick();
+    await word.click({ button: 'right' });
+    await page.getByRole('menuitem', { name: 'Ausschneiden' }).click();
+    await expect.poll(sheet).toBe('<p><br></p><p>Deich</p>');
+    await page.locator('.page-editor p').last().click({ button: 'right' });
+    await page.getByRole('menuitem', { name: 'Einfügen' }).click();
+    await expect.poll(sheet).toBe('<p><br></p><p>Deich<em>Möwe</em></p>');
+
+    await breakStore(page, { writes: ['tintenkate.manuscriptModel.'] });
+    await page.keyboard.type('n');
+    await page.keyboard.press('Control+s');
+    const box = page.locator('#nativeBox');
+    await expect(box).toContainText('Speichern fehlgeschlagen. Bitte Tintenkate nicht schließen');
+    // Nothing behind the box takes the keys.
+    await page.evaluate(() => window.EditorBridge!.getEditor()!.commands.focus());
+    await page.keyboard.type('x');
+    desktop.clickClose();
+    await desktop.press('Manuskript nicht gesichert', 'Return');
+    await box.getByRole('button').click();
+    expect(await sheet()).toBe('<p><br></p><p>Deich<em>Möwen</em></p>');
+
+    await breakStore(page, {});
     desktop.clickClose();
     expect(await program.ended).toBe(0);
   } finally {

@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
+import type { Page } from '@playwright/test';
 import { Desktop, until } from '../support/desktop';
 import { expect, test } from '../support/studio';
 
@@ -24,7 +25,12 @@ test.beforeEach(async () => {
 });
 test.afterEach(() => desktop.close());
 
-const pause = (duration: number) => new Promise(resolve => setTimeout(resolve, duration));
+/** A window that has just opened may not take keys yet. */
+const takesKeys = (page: Page) =>
+  until(() => {
+    desktop.pressInWindow('a');
+    return page.evaluate<boolean>('keys.includes("a")');
+  });
 
 test('the close button saves first, and nothing but a confirmed save or the author’s word closes the window', async () => {
   const program = desktop.startProgram();
@@ -40,20 +46,22 @@ test('the close button saves first, and nothing but a confirmed save or the auth
   await page.evaluate('save = () => new Promise(done => (finish = done))');
   desktop.clickClose();
   await page.waitForFunction('saves === 3');
+  await page.evaluate('addEventListener("beforeunload", () => (window.askedAgain = true))');
   desktop.clickClose(); // impatient
-  await pause(300);
-  expect(await page.evaluate('saves')).toBe(3);
+  await page.waitForFunction('window.askedAgain');
+  // The host answers in the order in which it was asked.
+  expect(await page.evaluate('desktopSystem.getHardwareInfo().then(() => saves)')).toBe(3);
   await page.evaluate('finish(true)').catch(() => {});
   expect(await program.ended).toBe(0);
 });
 
 test('a page that hangs can be closed, but only by the author’s express choice', async () => {
-  const program = desktop.startProgram();
+  const program = desktop.startProgram({ isImpatient: true });
   const page = await desktop.page();
-  page.evaluate('for (;;);').catch(() => {});
-  await pause(300);
+  const hangs = page.waitForEvent('console');
+  page.evaluate('console.log("jetzt"); for (;;);').catch(() => {});
+  await hangs;
   desktop.clickClose();
-  await pause(28_000);
   await desktop.press('Manuskript nicht gesichert', 'Tab', 'Return');
   expect(await program.ended).toBe(0);
 });
@@ -79,18 +87,12 @@ test('nothing leads away from the studio: no key, no link, no file dropped on th
   await page.evaluate('here = true');
   await page.waitForFunction('finished === 1');
 
-  // A window that has just opened may not take keys yet.
-  await until(async () => {
-    desktop.pressInWindow('a');
-    await pause(100);
-    return page.evaluate<boolean>('keys.includes("a")');
-  });
+  await takesKeys(page);
   desktop.pressInWindow('F5', 'ctrl+shift+r', 'ctrl+n', 'ctrl+t', 'x');
   await page.waitForFunction('keys.at(-1) === "x" && keys.includes("F5")');
   await page.evaluate('inside.click()');
   const browserItself = await page.context().newCDPSession(page); // what a dropped file sets going
-  browserItself.send('Page.navigate', { url: 'file:///etc/hostname' }).catch(() => {});
-  await pause(500);
+  await browserItself.send('Page.navigate', { url: 'file:///etc/hostname' }).catch(() => {});
   expect(await page.evaluate('[here, saves, location.href]')).toEqual([true, 0, 'http://localhost/']);
 
   await page.evaluate('outside.click()');
@@ -106,7 +108,53 @@ test('nothing leads away from the studio: no key, no link, no file dropped on th
   expect(await program.ended).toBe(0);
 });
 
-test('a local language model is reached without a question, and the print dialog stays open', async () => {
+test('no key and no click brings up the browser, and a window of its own is closed', async () => {
+  desktop.startProgram();
+  const page = await desktop.page();
+  await takesKeys(page);
+  // Some dialogs of the studio let no key go further.
+  await page.evaluate(`{
+    addEventListener('keydown', event => event.stopImmediatePropagation());
+    addEventListener('contextmenu', event => keys.push(event.defaultPrevented ? 'taken' : 'menu'));
+  }`);
+  const [studio = ''] = desktop.windows();
+  const view = () => page.evaluate('[devicePixelRatio, innerWidth, innerHeight, document.hasFocus()]');
+  const before = await view();
+  desktop.run('xdotool', 'mousemove', '--window', studio, '900', '600', 'click', '3');
+  // A menu, a search bar or a question of the browser would take the keys that follow.
+  const keys = ['F12', 'ctrl+shift+c', 'shift+Escape', 'F3', 'ctrl+g', 'F7', 'ctrl+plus', 'ctrl+shift+Delete', 'x'];
+  desktop.pressInWindow(...keys);
+  await page.waitForFunction('keys.at(-1) === "x"');
+  expect(await page.evaluate('keys')).toEqual(expect.arrayContaining(['menu', 'F12', 'F7', 'Delete']));
+  expect([await view(), desktop.windows()]).toEqual([before, [studio]]);
+
+  const browserItself = await page.context().browser()!.newBrowserCDPSession();
+  for (const url of ['chrome://settings/clearBrowserData', 'data:image/png;base64,', 'about:blank'])
+    await browserItself.send('Target.createTarget', { url });
+  await until(async () => (await desktop.targets()).every(url => url.startsWith('http:')) && desktop.windows().length === 1);
+});
+
+test('the page’s own windows stay, without the bridge, and no dialog of the browser keeps it from saving', async () => {
+  const program = desktop.startProgram();
+  const page = await desktop.page();
+  for (const address of ['""', 'URL.createObjectURL(new Blob(["Notiz"], { type: "text/plain" }))']) {
+    const opened = page.waitForEvent('popup');
+    await page.evaluate(`void open(${address})`);
+    const child = await opened;
+    // The host has come to it once the browser's menu is kept away.
+    await child.waitForFunction(() => !dispatchEvent(new MouseEvent('contextmenu', { cancelable: true })));
+    expect(await child.evaluate('[typeof desktopAPI, toolbar.visible]')).toEqual(['undefined', false]);
+    await child.close();
+  }
+
+  expect(await page.evaluate('confirm("Eine Frage des Browsers")')).toBe(false);
+  await page.evaluate('void setTimeout(() => print())');
+  await until(async () => (await desktop.targets()).some(url => url.startsWith('chrome-untrusted://print/')));
+  desktop.clickClose();
+  expect(await program.ended).toBe(0);
+});
+
+test('a local language model is reached without a question', async () => {
   desktop.startProgram();
   const page = await desktop.page();
   const model = createServer((_, response) => response.setHeader('Access-Control-Allow-Origin', 'http://localhost').end('bereit'));
@@ -114,11 +162,6 @@ test('a local language model is reached without a question, and the print dialog
   const { port } = model.address() as AddressInfo;
   expect(await page.evaluate(`fetch('http://127.0.0.1:${port}/').then(answer => answer.text())`)).toBe('bereit');
   model.close();
-
-  await page.evaluate('void setTimeout(() => print())');
-  await until(async () => (await desktop.targets()).includes('chrome://print/'));
-  await pause(500);
-  expect(await desktop.targets()).toContain('chrome://print/');
 });
 
 test('after a download and a letter to somebody the close button works as before', async () => {
@@ -137,7 +180,7 @@ test('after a download and a letter to somebody the close button works as before
     link.href = '#unten';
     link.click();
   }`);
-  await pause(500);
+  await page.waitForURL('**/#unten');
   desktop.clickClose();
   expect(await program.ended).toBe(0);
 });

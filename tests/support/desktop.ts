@@ -69,11 +69,14 @@ export class Desktop {
     return child;
   }
 
-  /** Starts the program; `ended` gives its exit code. */
-  startProgram() {
+  /** Starts the program; `ended` gives its exit code. An impatient host waits a second where it would wait half a minute. */
+  startProgram({ isImpatient = false } = {}) {
+    const hurry =
+      'const wait = setTimeout; globalThis.setTimeout = (run, time, ...rest) => wait(run, time === 30000 ? 1000 : time, ...rest)';
+    const options = isImpatient ? ['--import', `data:text/javascript,${encodeURIComponent(hurry)}`] : [];
     const own = path.join(this.folder, 'programm');
     if (!this.windows().length) rmSync(this.#portFile, { force: true });
-    const child = this.#start(process.execPath, [path.join(existsSync(own) ? own : dist, 'host.mjs')]);
+    const child = this.#start(process.execPath, [...options, path.join(existsSync(own) ? own : dist, 'host.mjs')]);
     let output = '';
     for (const stream of [child.stdout!, child.stderr!]) stream.on('data', text => (output += text));
     return { child, output: () => output, ended: new Promise<number | null>(resolve => child.once('exit', resolve)) };
@@ -88,6 +91,11 @@ export class Desktop {
   /** Puts a shell script in the place of a program of the system. */
   replaceProgram(name: string, script: string) {
     writeFileSync(path.join(this.#bin, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  }
+
+  /** Lets the file dialog answer this path at once, or be cancelled. */
+  willChoose(file: string | null) {
+    this.replaceProgram('zenity', `[ "$1" = --version ] || ${file === null ? 'exit 1' : `printf '%s\\n' '${file}'`}`);
   }
 
   #address() {
