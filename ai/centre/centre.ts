@@ -12,7 +12,7 @@ import { offerTestOf, testConnection, updateTestModelDropdown } from './connecti
 import { initializeWineSafeSelects } from './dropdown';
 import { loadHardwareInfo } from './hardware';
 import { refreshModels } from './models';
-import { checkOllamaStatus, installServer, startServer, stopServer } from './server';
+import { checkOllamaStatus, followSetup, installServer, startServer, stopServer } from './server';
 
 const buttons: Record<string, (button: HTMLButtonElement) => unknown> = {
   openAiSetupHelpBtn: () => openModal(byId('aiSetupGuideModal')!, { focus: byId('closeAiSetupGuideFooterBtn') }),
@@ -48,6 +48,7 @@ function wire() {
   byId('testProviderSelect')?.addEventListener('change', () => updateTestModelDropdown());
   window.addEventListener('tintenkate:ai-changed', () => updateTestModelDropdown());
   initializeWineSafeSelects();
+  followSetup();
   void showWhetherOnline();
 }
 

@@ -15,10 +15,16 @@ import { pullModel } from './pull';
 const cards = new Map(OLLAMA_CATALOG.map(model => [model.name, new ModelCard(model, card => pullOllamaModel(model.name, card))]));
 const refreshes = new RequestGuard();
 
-function showLogProgress(percent: number, text: string) {
+/** The one bar above the log, which every download shares. */
+export function showLogProgress(percent: number, text: string) {
   show(byId('ollamaProgressWrap'));
   byId('ollamaProgressBar')?.style.setProperty('width', `${percent}%`);
   setText('ollamaProgressText', text);
+}
+
+/** Takes the bar away unless a card is still loading. */
+export function endLogProgress() {
+  if (![...cards.values()].some(({ isLoading }) => isLoading)) hide(byId('ollamaProgressWrap'));
 }
 
 /** The reason why the download failed, or null. */
@@ -46,7 +52,7 @@ async function download(name: string, card: ModelCard): Promise<string | null> {
 async function pullOllamaModel(name: string, card: ModelCard) {
   const failure = await download(name, card);
   card.showEnd(failure === null ? '✓ Installation abgeschlossen' : `❌ Fehlgeschlagen: ${failure}`, failure !== null);
-  if (![...cards.values()].some(({ isLoading }) => isLoading)) hide(byId('ollamaProgressWrap'));
+  endLogProgress();
   if (failure === null) {
     log(`✓ Modell ${name} erfolgreich heruntergeladen und einsatzbereit!`);
     void window.customAlert?.('Modell installiert', `✓ ${name} wurde erfolgreich heruntergeladen und steht nun bereit!`, '🎉', 'OLLAMA');

@@ -7,7 +7,7 @@ import { byId, setText } from '../../lib/ui/dom';
 import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import { installedLocalModels } from '../routing/local';
 import { announceChange, log } from '../routing/news';
-import { refreshModels } from './models';
+import { endLogProgress, refreshModels, showLogProgress } from './models';
 
 const probes = new RequestGuard();
 
@@ -21,6 +21,18 @@ export async function checkOllamaStatus() {
   setText('ollamaStatusDetail', isRunning ? 'Lokaler Dienst auf Port 11434 aktiv' : 'Automatisches Setup läuft beim Erststart.');
   byId('ollamaNextStep')!.hidden = isRunning;
   byId('installOllamaBtn')!.classList.toggle('tk-primary', !isRunning);
+}
+
+/** Lets log and status follow the host's set-up, for an author who has put its window away. */
+export function followSetup() {
+  const setup = window.desktopSetup;
+  setup?.onStatus(({ msg }) => {
+    log(msg);
+    void checkOllamaStatus();
+  });
+  setup?.onProgress(({ pct }) => showLogProgress(pct, `${pct}%`));
+  setup?.onFinished(endLogProgress);
+  setup?.onError(endLogProgress);
 }
 
 interface ServerRequest<Answer> {

@@ -16,6 +16,7 @@ export function installSetupWindow() {
   const dialog = byId('aiSetupModal');
   if (isInstalled || !setup || !dialog) return;
   isInstalled = true;
+  const away = dialog.querySelector('button')!;
   let isRunning = false;
 
   const closing = new Debounce(() => closeModal(dialog));
@@ -25,7 +26,8 @@ export function installSetupWindow() {
     isRunning = true;
     closing.cancel();
     showProgress(0, 'Initialisiere …');
-    openModal(dialog, { insists: true, focus: dialog.querySelector('button') });
+    away.textContent = 'Im Hintergrund fortsetzen';
+    openModal(dialog, { insists: true, focus: away });
   });
   setup.onProgress(({ pct, status }) => showProgress(pct, status));
   setup.onFinished(() => {
@@ -35,6 +37,7 @@ export function installSetupWindow() {
   setup.onError(({ error }) => {
     isRunning = false;
     setText('aiSetupMsg', `Hinweis: ${error}`);
+    away.textContent = 'Schließen';
     closing.start(4000);
   });
 }

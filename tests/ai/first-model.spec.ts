@@ -36,10 +36,12 @@ test('one button leads from a machine without a server to a model that answers, 
     await page.click('#installOllamaBtn');
     await desktop.press('Lokales Standardmodell einrichten', 'Return');
     await expect(page.locator('#aiSetupModal')).toContainText(/Lade qwen3\.5:9b\.\.\.\s*50 %/);
+    await page.getByRole('button', { name: 'Im Hintergrund fortsetzen' }).click();
+    await expect(page.locator('#ollamaProgressText')).toHaveText('50%');
     goOn();
     await desktop.press('Lokales Fallback-Modell', 'Escape');
-    await expect(page.locator('#aiSetupModal')).toBeHidden();
     await expect(page.locator('#systemLog')).toContainText('nutzen jetzt qwen3.5:9b');
+    await expect(page.locator('#aiSetupModal')).toBeHidden();
     await page.click('#btnTestSpecificModel');
     await expect(page.locator('#modelTestResultText')).toHaveText('✓ Erfolgreich! OLLAMA und qwen3.5:9b sind erreichbar.');
     expect([await ask(), [...models.models]]).toEqual(['OK', ['qwen3.5:9b']]);
