@@ -1,7 +1,7 @@
 import { liveEditor } from '../../core/editor/published';
 import type { ResultState } from '../../review/published';
 import { tell, toolOfWork } from '../controls';
-import { shownWork } from '../shown-work';
+import { onWorkLeft, shownWork } from '../shown-work';
 import type { Question } from './prompts';
 
 type Result = [title: string, content: string, state: ResultState];
@@ -17,6 +17,9 @@ interface Report {
 /** One for all, because their answers share one dialog. */
 const reporter = toolOfWork();
 
+// Neither a report on the work before nor the wait for one stays in sight.
+onWorkLeft(() => window.closeDramaResult?.());
+
 /** Asks the model for plots and shows its answer in the result dialog, from where the author may take it into the book. */
 export function report({ waiting, question, result, failure = message => ['Fehler', message, 'failed'] }: Report) {
   return reporter.run({
@@ -24,7 +27,6 @@ export function report({ waiting, question, result, failure = message => ['Fehle
     ask: ask => ask('drama', ...question),
     show: reply => window.showDramaResult?.(...result(reply)),
     fail: message => window.showDramaResult?.(...failure(message)),
-    drop: () => window.closeDramaResult?.(),
   });
 }
 

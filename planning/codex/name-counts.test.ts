@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest';
+import { countName } from './name-counts';
+
+test.each([
+  ['Marcus', 'Marcus, MARCUS und die Marcuskirche, aMarcus, Marcusö', 3],
+  ['René', 'René kam. Renée nicht, „rené“ schon.', 2],
+  ['Änne', 'Änne, ÄNNE und die Männe', 2],
+  ['Dr. K.', 'Dr. K. ging, Drx Kx blieb, Dr. K.O. auch. Dr. K.', 2],
+  ['Ilse (alt', 'Ilse (alt)', 1],
+  ['', 'Ein Text.', 0],
+])('„%s“ is counted as a whole word, letter for letter', (name, text, count) => {
+  expect(countName(text, name)).toBe(count);
+});

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import type { TimelineEvent } from '../published';
+import { calculateCharacterAgeAtYear, eventsInView, gapText, presentYear } from './chronology';
+
+const events = [
+  { year: 1874, type: 'flashback' },
+  { year: null, type: 'backstory' },
+  { year: 1894, type: 'future' },
+  { year: 1875, type: 'present' },
+] as TimelineEvent[];
+
+test('events stand by year, those without one last, and the gaps between them are told', () => {
+  const years = eventsInView(events, 'chrono').map(({ year }) => year);
+  expect(years).toEqual([1874, 1875, 1894, null]);
+  expect(years.slice(1).map((year, index) => gapText(years[index]!, year))).toEqual([
+    '⏳ +1 Jahr später',
+    '⏳ +19 Jahre vergangen',
+    '⏳ Zeit vergangen',
+  ]);
+  expect(eventsInView(events, 'flashback').map(({ year }) => year)).toEqual([1874, null]);
+  expect(eventsInView(events, 'book')).toEqual(events);
+});
+
+test('ages are those of the latest year of the present', () => {
+  expect([presentYear(events), presentYear(events.slice(0, 3))]).toEqual([1875, 1894]);
+});
+
+test.each([
+  ['hannes', 1987, '(34 J. alt)'],
+  ['Han', 1954, '(damals 1 J.)'],
+  ['Hannes', 1953, '(noch nicht geboren)'],
+  ['Ann', 1990, '(in Zukunft 10 J.)'],
+  ['Ilse', 1987, ''],
+  ['Hannes', null, ''],
+  ['Fremde', 1987, ''],
+])('%s in %s is „%s“', (name, year, age) => {
+  const characters = [
+    { name: 'Hannes', age: 'etwa 34 Jahre' },
+    { name: 'Ann', age: '7' },
+    { name: 'Ilse', age: 'alt' },
+  ];
+  expect(calculateCharacterAgeAtYear(name, year, characters, 1987)).toBe(age);
+});

@@ -1,0 +1,140 @@
+import type { Locator, Page } from '@playwright/test';
+import { strToU8, zipSync } from 'fflate';
+import { openWork } from '../support/library';
+import { expect, test } from '../support/studio';
+import { dismiss, drag, refuseKeys, sheet, standInModel, store, stored } from './planning';
+
+const fiveChapters = [1, 2, 3, 4, 5].map(number => `<h2>Kapitel ${number}</h2><p>Der Nebel kam.</p>`).join('');
+
+test('a strand that the matrix shows pausing is warned of until it is resolved, and a refused one stays in its form', async ({
+  studio: page,
+}) => {
+  await openWork(page, 'a', fiveChapters);
+  await page.click('#dramaNavBtn');
+  await page.click('#addSubplotBtn');
+  await page.fill('#subplotTitleInput', '<b>Heft</b>');
+  await refuseKeys(page, 'tintenkate.subplots.');
+  await page.click('#saveSubplotBtn');
+  await dismiss(page, 'Nicht gespeichert');
+  await refuseKeys(page, '');
+  await page.click('#saveSubplotBtn');
+  await expect(page.locator('.subplot-item-row')).toHaveCount(4);
+
+  await page.click('#openSubplotMatrixBtn');
+  const toggle = page.getByRole('button', { name: '<b>Heft</b>, Kapitel 2' });
+  await toggle.click();
+  await expect(toggle).toHaveAttribute('aria-pressed', 'true');
+  await expect(toggle).toBeFocused();
+  await page.click('#closeSubplotMatrixBtn');
+  await expect(page.locator('.subplot-gap-alert')).toHaveText('⚠️ <b>Heft</b> pausiert seit 3 Kapiteln (zuletzt in Kap. 2)!');
+  expect(await page.evaluate(() => window.getChapterStrands!(2).map(({ color }) => color))).toEqual(['#c5a45c', '#b66d82']);
+  await page.locator('.btn-change-phase').last().selectOption('resolved');
+  await expect(page.locator('#subplotGapAlertsContainer')).toBeHidden();
+  await expect(page.locator('.subplot-item-row').last()).toContainText('⚪ AufgelöstIn 1 Kapiteln aktiv');
+});
+
+/** Drags a card by its head to a height within another element, 0 being its top and 1 its foot. */
+async function dropOn(page: Page, card: Locator, target: Locator, height: number) {
+  await card.locator('.storycard-drag-handle').hover();
+  await page.mouse.down();
+  const box = (await target.boundingBox())!;
+  await page.mouse.move(box.x + box.width / 2, box.y + box.height * height, { steps: 4 });
+  await page.mouse.move(box.x + box.width / 2 + 1, box.y + box.height * height);
+  await page.mouse.up();
+}
+
+for (const zoom of [1, 1.5]) {
+  test(`story cards keep one order on board and dock at ${zoom * 100} %, and none falls into the book`, async ({ studio: page }) => {
+    await openWork(page, 'a', '<p>Der Nebel kam.</p>');
+    const cards = [...'ABC'].map(id => ({ id, title: id, subplotId: id === 'B' ? 'sp_b' : 'sp_main' }));
+    await store(page, 'storycards.a', cards);
+    await page.evaluate(zoom => window.TintenkateLayout!.setZoom(zoom), zoom);
+    await page.click('#dramaNavBtn');
+    await page.click('#pinStorycardsDockBtn');
+    const dock = page.locator('#pinnedStorycardsDock');
+    await drag(page, dock.locator('.pinned-dock-head b'), 2000, -30);
+    expect(await dock.boundingBox()).toMatchObject({ x: expect.closeTo(1600 - 270 * zoom, 0), y: 150 * zoom - 30 });
+
+    const inDock = (id: string) => dock.locator(`[data-card-id=${id}]`);
+    const titles = page.locator('#storycardsList .storycard-item-head b');
+    await dropOn(page, inDock('A'), inDock('C'), 0.8);
+    await expect(titles).toHaveText(['B', 'C', 'A']);
+    await dropOn(page, inDock('A'), inDock('B'), 0.2);
+    await expect(titles).toHaveText(['A', 'B', 'C']);
+    await dropOn(page, inDock('A'), sheet(page).locator('p'), 0.5);
+    await expect(page.locator('body')).not.toHaveClass(/is-storycard-dragging/);
+    await expect(sheet(page)).toHaveText('Der Nebel kam.');
+
+    await page.click('[data-filter=sp_main]');
+    await inDock('C').locator('[data-action=up]').click();
+    await inDock('C').locator('[data-action=edit]').click();
+    await page.selectOption('#scSelectPov', 'Marcus');
+    await page.click('#confirmStorycardBtn');
+    await expect(inDock('C')).toContainText('👁 Marcus');
+    expect(await stored(page, 'storycards.a')).toMatchObject([{ id: 'A' }, { id: 'C', pov: 'Marcus' }, { id: 'B' }]);
+  });
+}
+
+test('the timeline tells ages, and takes from a model only what it can use', async ({ studio: page }) => {
+  await openWork(page, 'a', '<p>Der Nebel kam.</p>');
+  const reply = await standInModel(page);
+  await page.click('#dramaNavBtn');
+  await page.click('#addTimelineEventBtn');
+  await page.fill('#tlEventTitleInput', 'Abschied');
+  await page.selectOption('#tlEventTypeInput', 'future');
+  await page.fill('#tlEventYearInput', '1900');
+  await page.fill('#tlEventCharsInput', 'Marc; Jonte');
+  await page.click('#saveTimelineEventBtn');
+  const names = page.locator('.timeline-names > span');
+  await expect(names).toHaveText(['👤 Marcus (damals 14 J.)', '👤 Marcus (34 J. alt)', '👤 Marc (in Zukunft 40 J.)', '👤 Jonte']);
+  await page.locator('.timeline-event').last().getByTitle('Bearbeiten').click();
+  await page.fill('#tlEventYearInput', '');
+  await page.click('#saveTimelineEventBtn');
+  await expect(page.locator('.timeline-date').last()).toHaveText('📅 Zeitpunkt');
+
+  await page.click('#scanTimelineAiBtn');
+  await reply('Dazu kann ich nichts sagen.');
+  await dismiss(page, 'keine verwertbaren Daten');
+  await page.click('#scanTimelineAiBtn');
+  await reply('[{"title": "Flut", "year": "1862", "type": "backstory", "chars": ["Marcus", "Ilse"]}, 7]');
+  await dismiss(page, '✓ 1 Ereignisse');
+  await expect(page.locator('.timeline-event').first()).toContainText('Marcus (damals 2 J.)');
+  expect(await stored(page, 'timeline.a')).toMatchObject([
+    {},
+    {},
+    { title: 'Abschied', year: null },
+    { year: 1862, chars: 'Marcus, Ilse' },
+  ]);
+});
+
+test('a plot tool sends the sheet once, never the page view, and only a finished answer gets into the book', async ({ studio: page }) => {
+  await openWork(page, 'a', '<p>Der Nebel kam.</p><p>Er blieb.</p>');
+  const reply = await standInModel(page);
+  await page.keyboard.press('Control+Shift+P');
+  await expect(page.locator('.preview-page-editor').first()).toBeVisible();
+  await page.keyboard.press('Control+Shift+P');
+  await page.click('#dramaNavBtn');
+  await page.click('#checkLogicGapsBtn');
+  const request = await reply(new Error('Kein Modell'));
+  expect(request).toMatchObject({ task: 'drama', prompt: 'Decke Logikfehler auf: """Der Nebel kam.\n\nEr blieb."""' });
+  await expect(page.locator('#dramaModalContent')).toHaveText('Kein Modell');
+  await page.click('#insertDramaResultBtn');
+  await dismiss(page, 'Noch kein Ergebnis');
+  await page.keyboard.press('Escape');
+
+  const paragraph = `<w:p><w:r><w:t>${'Im ersten Band brach der Deich. '.repeat(3)}</w:t></w:r></w:p>`;
+  const document = `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${paragraph}</w:body></w:document>`;
+  const load = (name: string, bytes: Uint8Array) =>
+    page.setInputFiles('#book1FileInput', { name, mimeType: '', buffer: Buffer.from(bytes) });
+  await load('eins.docx', zipSync({ 'word/document.xml': strToU8(document) }));
+  await dismiss(page, '95 Zeichen bereit');
+  await load('kurz.txt', strToU8('x'.repeat(79)));
+  await dismiss(page, 'Zu wenig Text');
+  await load('kaputt.pdf', strToU8('kein PDF'));
+  await dismiss(page, 'Band 1 konnte nicht gelesen werden');
+  await page.click('#forgeSequelBtn');
+  expect((await reply(' Band zwei. ')).prompt).toContain('"""\nIm ersten Band');
+  await expect(page.locator('#dramaModalTitle')).toHaveText('Sequel-Plot (Band 2)');
+  await page.click('#insertDramaResultBtn');
+  await expect(sheet(page)).toContainText('Er blieb.Band zwei.');
+});
