@@ -19,18 +19,20 @@ interface PlanKind<T> {
 
 /** One kind of planning, as each work stores it. Nothing is kept in memory that the store has. */
 export class Plan<T> {
-  readonly #store: WorkRecordStore<T | null>;
+  readonly #store: WorkRecordStore<unknown>;
   readonly #refused = new Map<string, T>();
   readonly #listeners = new Set<(plan: T) => void>();
 
   constructor(private readonly kind: PlanKind<T>) {
-    this.#store = new WorkRecordStore({ ...kind, normalise: stored => (stored === null ? null : kind.normalise(stored as never)) });
+    this.#store = new WorkRecordStore({ ...kind, normalise: stored => stored });
   }
 
   read(workId = shownWork()): T {
-    const { seed, unreadable = seed } = this.kind;
+    const { normalise, seed, unreadable = seed } = this.kind;
     const record = this.#store.of(workId);
-    return this.#refused.get(workId) ?? record.read() ?? (record.exists() ? unreadable() : seed());
+    const stored = this.#refused.get(workId) ?? record.read();
+    if (stored !== null) return normalise(stored as never);
+    return record.exists() ? unreadable() : seed();
   }
 
   /** Lets `edit` change the shown work's record in place and stores it. False when it was refused or the work is being left. */

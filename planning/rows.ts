@@ -10,11 +10,12 @@ const controls = (row: Element) => [row, ...row.querySelectorAll('button,select'
 export function drawRows<T extends { id: string }>(container: Element, entries: readonly T[], build: (entry: T) => Element) {
   const focused = document.activeElement as HTMLElement;
   const before = new Map<string, Element>();
+  const hasFocus = container.contains(focused);
   let focus: { id: string; index: number } | undefined;
-  for (const row of container.children) {
+  for (const row of [...container.children]) {
     const shown = shownIn.get(row);
     if (shown) before.set(shown, row);
-    if (shown && row.contains(focused)) focus = { id: JSON.parse(shown).id, index: controls(row).indexOf(focused) };
+    if (shown && hasFocus && row.contains(focused)) focus = { id: JSON.parse(shown).id, index: controls(row).indexOf(focused) };
   }
   const rows = entries.map(entry => {
     const shown = JSON.stringify(entry);

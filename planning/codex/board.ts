@@ -1,4 +1,4 @@
-import { el, isShown } from '../../lib/ui/dom';
+import { el } from '../../lib/ui/dom';
 import { dragBy } from '../../lib/ui/drag';
 import { isDrag, within } from '../dock';
 import type { CodexData, CodexRelation } from '../published';
@@ -56,11 +56,12 @@ export class Board {
 
   /** A hidden board has no layout by which lines could be placed; it is drawn when it is shown. */
   draw(codex: CodexData, chosenId?: string) {
-    if (!isShown(this.surface)) return this.clear();
+    if (!this.surface.checkVisibility()) return this.clear();
     const cards = cardsOf(codex, chosenId);
+    const isMeasured = this.#cards.hasChildNodes();
     drawRows(this.#cards, cards, card => this.#createNode(card));
     const first = this.#cards.firstElementChild as HTMLElement | null;
-    if (first) this.#half = { x: first.offsetWidth / 2, y: first.offsetHeight / 2 };
+    if (first && !isMeasured) this.#half = { x: first.offsetWidth / 2, y: first.offsetHeight / 2 };
     this.#places = new Map(cards.map(({ id, x, y }) => [id, { x, y }]));
     this.#relations = codex.relations;
     this.#drawRelations();
