@@ -4,6 +4,7 @@ import { isDrag, within } from '../dock';
 import type { CodexData, CodexRelation } from '../published';
 import { drawRows } from '../rows';
 import { categories, categoryOf } from './categories';
+import type { CodexObject } from './codex-data';
 
 /** What a card shows. `kind` is "char" or a world entry's category. */
 export interface Card {
@@ -26,15 +27,13 @@ interface BoardActions {
 type Point = Pick<Card, 'x' | 'y'>;
 
 function cardsOf({ chars, worldEntities }: CodexData, chosenId: string | undefined): Card[] {
-  const card = ({ id, name, x, y }: Point & { id: string; name: string }, kind: string, icon: string, role: string): Card => ({
-    ...{ id, name, x, y, kind, icon },
-    role: role || kind,
-    isChosen: id === chosenId,
+  const common = ({ id, name, x, y }: CodexObject) => ({ id, name, x, y, isChosen: id === chosenId });
+  const people = chars.map(each => ({ ...common(each), kind: 'char', icon: '👤', role: each.role || 'Figur' }));
+  const world = worldEntities.map(each => {
+    const kind = categoryOf(each);
+    return { ...common(each), kind, icon: categories[kind].icon, role: each.location || categories[kind].label };
   });
-  return [
-    ...chars.map(each => card(each, 'char', '👤', each.role)),
-    ...worldEntities.map(each => card(each, categoryOf(each), categories[categoryOf(each)].icon, each.location)),
-  ];
+  return [...people, ...world];
 }
 
 /** One surface on which the codex lies as cards and lines. */

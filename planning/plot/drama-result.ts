@@ -30,12 +30,15 @@ export function report({ waiting, question, result, failure = message => ['Fehle
   });
 }
 
-/** The text on the writing sheet, in chapter mode that of the open section. The pages of the page view are no part of it. */
+/**
+ * The text on the writing sheet; the pages of the page view are no part of it. In chapter mode it is the open section's, and the
+ * whole book's when that section has none.
+ */
 export function sheetText(): string {
   if (window.TintenkateSession?.workId !== shownWork()) return '';
   const doc = liveEditor()?.state.doc;
-  if (!doc) return window.fullText?.().trim() ?? '';
-  return doc.textBetween(0, doc.content.size, '\n\n', leaf => (leaf.type.name === 'hard_break' ? '\n' : '')).trim();
+  const text = doc?.textBetween(0, doc.content.size, '\n\n', leaf => (leaf.type.name === 'hard_break' ? '\n' : ''));
+  return text?.trim() || (window.fullText?.().trim() ?? '');
 }
 
 /** The same for a tool that needs it: when there is none, the author is told. */

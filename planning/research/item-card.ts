@@ -43,7 +43,7 @@ function preview(title: string, blob: Blob, type: string): HTMLElement {
 
 function fileRow(name: string, blob: Blob, type: string | null): HTMLElement {
   const open = async () => {
-    if (type) return void window.open(addressOf(blob, type), '_blank');
+    if (type) return void window.open(addressOf(blob, type), '_blank', 'noopener');
     await downloadFile(name, blob).catch(error => tell('Nicht gespeichert', reasonOf(error), '⚠️'));
   };
   return el('button', { type: 'button', class: 'recherche-item-file', title: name, onclick: open }, `📄 ${name} öffnen`);
