@@ -36,6 +36,8 @@ export function initStorycardDragAndDrop(container: HTMLElement) {
     const card = cardAt(event);
     if (!card || isOnButton) return event.preventDefault();
     dragged = card;
+    // On the card itself, which may be drawn anew and leave the container before the drag ends.
+    card.addEventListener('dragend', end, { once: true });
     document.body.classList.add('is-storycard-dragging');
     event.dataTransfer!.setData('text/plain', card.dataset.cardId!);
     event.dataTransfer!.effectAllowed = 'move';
@@ -63,7 +65,6 @@ export function initStorycardDragAndDrop(container: HTMLElement) {
     }
     end();
   });
-  container.addEventListener('dragend', end);
   // A card let go over the sheet would write its id into the book.
   addEventListener(
     'drop',
