@@ -1,4 +1,6 @@
+// @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
+import type { Starts } from '../lib/starts';
 import { startAll, startOrder } from './start-order';
 
 test('one module that fails keeps no other from starting', async () => {
@@ -21,14 +23,13 @@ test('one module that fails keeps no other from starting', async () => {
 });
 
 test('every start that a room offers stands once in the order, or it would never run', () => {
-  const files = import.meta.glob<string>(['../*/start.ts', '../core/*/start.ts', '../host/page/start.ts'], {
+  const rooms = import.meta.glob<Starts>(['../*/start.ts', '../core/*/start.ts', '../host/page/start.ts'], {
     eager: true,
-    query: '?raw',
-    import: 'default',
+    import: 'starts',
   });
-  const offered = Object.values(files).flatMap(text => [...text.matchAll(/^ {2}'?([^':\n]+)'?: /gm)].map(match => match[1]));
+  const offered = Object.values(rooms).flatMap(Object.keys);
   expect(new Set(startOrder).size).toBe(startOrder.length);
-  expect(offered.filter(name => !(startOrder as readonly string[]).includes(name!))).toEqual([]);
+  expect(offered.filter(name => !(startOrder as readonly string[]).includes(name))).toEqual([]);
   expect(offered).toContain('page preview');
   expect(new Set(offered).size).toBe(offered.length);
 });
