@@ -2,7 +2,6 @@ import { publish } from '../lib/publish';
 import type { Starts } from '../lib/starts';
 import { byId, el } from '../lib/ui/dom';
 import { Drawer } from '../lib/ui/drawer';
-import { isAnythingOpen } from '../lib/ui/layers';
 import { type Field, onClick, part, tell, whenShown } from './controls';
 import { publishPlans } from './services';
 import { blocksFromPages } from './universe/passages';
@@ -39,17 +38,13 @@ function offerResearch() {
   const drawer = new Drawer(part('rechercheDrawer'), {
     bodyClass: 'recherche-open',
     toggle: byId('rechercheToggleBtn'),
+    escapeAnywhere: true,
     onOpen() {
       load();
       void window.renderResearchPanel?.();
     },
   });
   onClick({ rechercheDrawerCloseBtn: () => drawer.close() });
-  // Caught on its way down, because the editor keeps this key to itself.
-  const closeByEscape = ({ key }: KeyboardEvent) => {
-    if (key === 'Escape' && drawer.isOpen && !drawer.element.contains(document.activeElement) && !isAnythingOpen()) drawer.close();
-  };
-  document.addEventListener('keydown', closeByEscape, true);
 }
 
 function offerUniverse() {

@@ -1,5 +1,5 @@
 import { KeyedQueue } from '../async/queue';
-import { dbSet, readStrict } from './indexed-store';
+import { dbSet, readStrict, writeTogether } from './indexed-store';
 import { activeWorkId } from './key-value';
 import { RefusalNotice } from './refusals';
 
@@ -12,6 +12,9 @@ interface ListKind<T> {
   what?: string;
 }
 
+/** Makes the new list. What it puts into `beside` (null removes an entry) is stored with the list, all or nothing. */
+type Change<T> = (list: T[], beside: Map<string, unknown>) => T[];
+
 /** The list of one work. It stays that work's, whichever is opened later. */
 export interface WorkListHandle<T> {
   readonly workId: string;
@@ -23,7 +26,17 @@ export interface WorkListHandle<T> {
    * Reads the list, changes it and writes it back. Resolves with the new list once the store has confirmed it; rejects when the
    * reading or the writing failed, and then the stored list is what it was.
    */
-  change(change: (list: T[]) => T[]): Promise<T[]>;
+  change(change: Change<T>): Promise<T[]>;
+}
+
+async function storeAll(values: ReadonlyMap<string, unknown>): Promise<boolean> {
+  try {
+    await writeTogether(values);
+    return true;
+  } catch (error) {
+    console.error('[Tintenkate] IndexedDB-Schreiben fehlgeschlagen; Speicherauftrag NICHT bestaetigt:', ...values.keys(), error);
+    return false;
+  }
 }
 
 /** Shared by all stores, so that two rooms may write the same list. */
@@ -52,15 +65,16 @@ export class WorkListStore<T> {
     return Array.isArray(stored) ? stored.filter(this.kind.isItem) : [];
   }
 
-  async #change(key: string, change: (list: T[]) => T[]): Promise<T[]> {
+  async #change(key: string, change: Change<T>): Promise<T[]> {
     const stored = await readStrict(key).catch(error => {
       this.#notice.after(false);
       throw error;
     });
     const items = this.#itemsOf(stored);
     const isReadable = stored === null || (Array.isArray(stored) && items.length === stored.length);
-    const list = change(items);
-    const isStored = (isReadable || (await dbSet(`${key}.unlesbar.${Date.now()}`, stored))) && (await dbSet(key, list));
+    const beside = new Map<string, unknown>();
+    const list = change(items, beside);
+    const isStored = (isReadable || (await dbSet(`${key}.unlesbar.${Date.now()}`, stored))) && (await storeAll(beside.set(key, list)));
     if (!this.#notice.after(isStored)) throw new Error('Der Speicher hat die Änderung nicht angenommen.');
     return list;
   }

@@ -1,8 +1,12 @@
+import { isAnythingOpen } from './layers';
+
 interface DrawerOptions {
   /** Class that the body carries while the drawer is open, so that the sheet makes room. */
   bodyClass: string;
   /** The button that opens and closes it. */
   toggle?: HTMLElement | null;
+  /** Escape closes it also while the keyboard is elsewhere, unless a dialog or a menu is open. */
+  escapeAnywhere?: boolean;
   onOpen?: () => void;
   onClose?: () => void;
 }
@@ -26,6 +30,12 @@ export class Drawer {
       this.close();
       options.toggle?.focus();
     });
+    if (!options.escapeAnywhere) return;
+    const closeByEscape = ({ key }: KeyboardEvent) => {
+      if (key === 'Escape' && this.isOpen && !element.contains(document.activeElement) && !isAnythingOpen()) this.close();
+    };
+    // Caught on its way down, because the editor keeps this key to itself.
+    document.addEventListener('keydown', closeByEscape, true);
   }
 
   get isOpen(): boolean {
