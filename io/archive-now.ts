@@ -11,8 +11,8 @@ export type ArchiveJob = { open: Uint8Array } | { pack: readonly ArchiveEntry[] 
 
 /** More than a picture book holds; an archive that claims more is damaged or means harm. */
 const largest = 1_500_000_000;
-/** Many times the markup of the longest novel. */
-const largestText = 80_000_000;
+/** Many times the markup of the longest novel. Word's is wordier than OpenDocument's, and is read aside from the window. */
+const largestText = (name: string) => (name.startsWith('word/') ? 80_000_000 : 30_000_000);
 /** Prose packs to a fifth and its markup to a fiftieth. Only endless repetition of the same few signs packs a hundred times over. */
 const isBloated = ({ size, originalSize }: UnzipFileInfo) => originalSize > 8_000_000 && originalSize > size * 100;
 
@@ -23,7 +23,7 @@ export function isTooLarge(bytes: Uint8Array): boolean {
   unzipSync(bytes, {
     filter(entry) {
       size += entry.originalSize;
-      hasHugeText ||= /\.(xml|rels)$/i.test(entry.name) && (entry.originalSize > largestText || isBloated(entry));
+      hasHugeText ||= /\.(xml|rels)$/i.test(entry.name) && (entry.originalSize > largestText(entry.name) || isBloated(entry));
       return false;
     },
   });

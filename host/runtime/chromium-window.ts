@@ -122,6 +122,7 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     if (method === 'Target.targetDestroyed' && params.targetId === target) return browser.end();
     if (method === 'Fetch.requestPaused') return serve(params, sessionId);
     if (method === 'Target.attachedToTarget' && sessionId === session) return attachFrame(params).catch(() => {});
+    if (method === 'Target.attachedToTarget' && sessionId) return others.lookAtFrame(event);
     if (sessionId !== session) {
       if (method === 'Runtime.executionContextCreated' && params.context.origin === watchOrigin) watchSession = sessionId;
       if (method === 'Runtime.bindingCalled' && sessionId === watchSession) leaving.note();

@@ -21,13 +21,22 @@ const warning = 'data:text/html,';
 export function watchOtherWindows({ browser, origin, studio }: Settings) {
   const children = new Set<string>();
 
+  /** The sessions of the page's windows and of the frames in them, which is how a PDF is shown. */
+  const sessions = new Set<string>();
+
   async function adopt(targetId: string) {
     children.add(targetId);
     const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true });
-    await Promise.all([
-      browser.send('Fetch.enable', { patterns: [{ urlPattern: `${origin}/*` }] }, sessionId),
+    await Promise.all([browser.send('Fetch.enable', { patterns: [{ urlPattern: `${origin}/*` }] }, sessionId), hideBrowserIn(sessionId)]);
+  }
+
+  function hideBrowserIn(sessionId: string) {
+    sessions.add(sessionId);
+    const frames = { autoAttach: true, waitForDebuggerOnStart: false, flatten: true, filter: [{ type: 'iframe' }] };
+    return Promise.all([
       browser.send('Page.enable', {}, sessionId),
       browser.send('Page.addScriptToEvaluateOnNewDocument', { source: hideBrowserScript, runImmediately: true }, sessionId),
+      browser.send('Target.setAutoAttach', frames, sessionId),
     ]);
   }
 
@@ -43,6 +52,11 @@ export function watchOtherWindows({ browser, origin, studio }: Settings) {
       }
       const { success } = await browser.send('Target.closeTarget', { targetId }).catch(() => ({ success: false }));
       if (success && isFromStudio && /^https?:/.test(url) && !url.startsWith(`${origin}/`)) await openWithSystem(url);
+    },
+
+    /** A frame has come in some window. */
+    async lookAtFrame({ params, sessionId = '' }: BrowserEvent) {
+      if (sessions.has(sessionId)) await hideBrowserIn(params.sessionId).catch(() => {});
     },
 
     /** The page stands still while a print dialog is open, and can't save. */

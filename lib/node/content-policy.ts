@@ -1,3 +1,5 @@
+import { OLLAMA_NATIVE_URL } from '../ollama.ts';
+
 /** The frame through which the desktop window hears of a wish to close while its page hangs. No such site exists. */
 export const watchOrigin = 'http://schliessen.invalid';
 
@@ -13,16 +15,16 @@ const allowed = {
   'img-src': `${own} ${made}`,
   'media-src': `${own} ${made}`,
   'font-src': `${own} ${made}`,
-  'connect-src': `${own} ${made} http://127.0.0.1:*`,
+  'connect-src': `${own} ${made} ${OLLAMA_NATIVE_URL}`,
   'frame-src': watchOrigin,
   'base-uri': "'none'",
   'form-action': "'none'",
 };
 
 /**
- * The Content-Security-Policy: nothing runs or loads but the program's own files and what the page has made itself, and no
- * connection leaves this machine. The build writes it into the page, from where the page's own windows inherit it. A worker
- * inherits nothing, so whoever serves the program's files sends it as a header too.
+ * The Content-Security-Policy: nothing runs or loads but the program's own files and what the page has made itself, and it
+ * connects only to itself and the local model server. The build writes it into the page, from where the page's own windows
+ * inherit it. A worker inherits nothing, so whoever serves the program's files sends it as a header too.
  */
 export const contentPolicy = Object.entries(allowed)
   .map(rule => rule.join(' '))
