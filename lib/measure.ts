@@ -29,6 +29,9 @@ export async function longestBlock(work: () => unknown): Promise<number> {
   return longest;
 }
 
+/** The bytes that the page holds after a garbage collection, byte arrays included. `npm run bench` puts it on the window. */
+export const memoryInUse = (): Promise<number> => Reflect.get(window, 'memoryInUse')();
+
 /** How long the work took, in milliseconds. */
 export async function duration(work: () => unknown): Promise<number> {
   const start = performance.now();

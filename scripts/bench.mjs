@@ -40,6 +40,12 @@ async function inStudio(work) {
     await route.fulfill(body ? { body, contentType: types[path.extname(file)] ?? 'application/octet-stream' } : { status: 404 });
   });
   const page = await context.newPage();
+  const session = await context.newCDPSession(page);
+  await page.exposeFunction('memoryInUse', async () => {
+    await session.send('HeapProfiler.collectGarbage');
+    const { usedSize, backingStorageSize } = await session.send('Runtime.getHeapUsage');
+    return usedSize + backingStorageSize;
+  });
   await page.goto('http://localhost/');
   await page.waitForFunction(() => window.TintenkateSession?.phase === 'live');
   try {

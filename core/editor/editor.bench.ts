@@ -68,6 +68,22 @@ export async function measureEditor(): Promise<Measure[]> {
   ];
 }
 
+/** Types in the same book with paragraph marks and key sounds; ornament and status line are always on. */
+export async function measureComforts(): Promise<Measure[]> {
+  const html = inventBook(1_000_000);
+  const keys = { bare: [] as number[], comfortable: [] as number[] };
+  for (let round = 0; round < 3; round++) {
+    keys.bare.push((await measure(openBare, html)).key);
+    window.TintenkateWritingComfort!.toggleMarks();
+    window.setTypewriterSoundModel!('olympia');
+    keys.comfortable.push((await measure(openSheet, html)).key);
+    window.TintenkateWritingComfort!.toggleMarks();
+    window.setTypewriterSoundModel!('off');
+  }
+  const value = Math.min(...keys.comfortable) / Math.min(...keys.bare);
+  return [{ name: 'Tastendruck mit Klang und ¶ gegen den bloßen Editor', value, limit: 1.5, unit: '×' }];
+}
+
 interface Measured {
   key: number;
   open: number;

@@ -1,0 +1,174 @@
+// The audio panel in an ordinary browser, and with stand-ins for the host where a journey has to hold an answer back.
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import path from 'node:path';
+import type { Page } from '@playwright/test';
+import { service } from '../../local-service/service';
+import { openWork } from '../support/library';
+import { expect, failOnPageErrors, test } from '../support/studio';
+
+const notice = (page: Page) => page.locator('#uAlertMessage:visible');
+
+test('reading aloud reads the sheet once, also after a page view, or the selection; without voices it says so', async ({ studio }) => {
+  const speech = await studio.evaluateHandle(() => {
+    const speech = { spoken: [] as SpeechSynthesisUtterance[] };
+    Object.assign(speechSynthesis, { getVoices: () => [], speak: (utterance: SpeechSynthesisUtterance) => speech.spoken.push(utterance) });
+    return speech;
+  });
+  const hearAll = () =>
+    speech.evaluate(({ spoken }) => {
+      for (const utterance of spoken) utterance.dispatchEvent(new Event('end'));
+      return spoken.splice(0).map(({ text, rate }) => `${text} ${rate}`);
+    });
+  await openWork(studio, 'buch', '<h1>Ebbe</h1><div data-intentional-blank="1"></div><p>Das Watt glänzt.</p>');
+  await studio.evaluate(() => window.showTintenkatePagePreview!());
+  await studio.keyboard.press('Escape');
+  await studio.click('#audioNavBtn');
+  await expect(studio.locator('#ttsNote')).toContainText('keine Stimme gefunden', { timeout: 15_000 });
+
+  await studio.click('#ttsPlayBtn');
+  await studio.click('#ttsPauseBtn');
+  await expect(studio.locator('.tts-controls button')).toHaveText(['▶ Fortsetzen', '⏸ Pausiert', '⏹ Stop']);
+  await studio.click('#ttsPlayBtn');
+  expect(await hearAll()).toEqual(['Ebbe 1', 'Das Watt glänzt. 1']);
+  await expect(studio.locator('#ttsStopBtn')).toBeDisabled();
+
+  await studio.selectOption('#ttsSpeedSelect', '1.5');
+  await studio.locator('#pagesStack h1').click({ clickCount: 3 });
+  await studio.click('#ttsPlayBtn');
+  expect(await hearAll()).toEqual(['Ebbe 1.5']);
+});
+
+test('the browser’s recognition writes into the book, and the controls follow when it ends by itself', async ({ studio }) => {
+  const recognitions = await studio.evaluateHandle(() => {
+    const started: Record<string, (event?: object) => void>[] = [];
+    class SpeechRecognition {
+      start = () => started.push(this as never);
+      stop() {}
+    }
+    Object.assign(window, { SpeechRecognition });
+    return started;
+  });
+  await studio.keyboard.press('Control+d');
+  await expect(studio.locator('#dictateStatusPill')).toHaveText('An (🔴)');
+  await recognitions.evaluate(([first]) => first!.onresult!({ results: [[{ transcript: 'Alt' }], [{ transcript: ' Der Wind dreht.' }]] }));
+  await expect(studio.locator('#pagesStack p').last()).toHaveText('Der Wind dreht.');
+  await recognitions.evaluate(([first]) => first!.onend!());
+  await expect(studio.locator('#dictateStatusPill')).toHaveText('Aus');
+});
+
+test.describe('offline dictation', () => {
+  // A worklet's file is fetched past the routes of the test, so here a real server offers the program.
+  let server: Server;
+  test.beforeEach(async () => {
+    server = createServer(service(path.resolve(import.meta.dirname, '../../dist'), test.info().outputPath('settings.json')));
+    await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
+  });
+  test.afterEach(() => server.close().closeAllConnections());
+
+  /** A host whose requests wait in `answers` for the journey, and a microphone that hums. */
+  async function openWithHost(page: Page) {
+    await failOnPageErrors(page.context());
+    await page.addInitScript(() => {
+      const answers: ((answer: object) => void)[] = [];
+      const microphones: MediaStream[] = [];
+      const held = () => new Promise(resolve => answers.push(resolve));
+      const status = async (model: string) => ({ model, cached: true });
+      Object.assign(window, {
+        stage: { answers, microphones },
+        desktopDictation: { status, prepare: held, transcribe: held, onProgress() {} },
+      });
+      navigator.mediaDevices.getUserMedia = async () => {
+        const context = new AudioContext();
+        const [hum, microphone] = [new OscillatorNode(context), context.createMediaStreamDestination()];
+        hum.connect(microphone);
+        hum.start();
+        await held();
+        microphones.push(microphone.stream);
+        return microphone.stream;
+      };
+    });
+    await page.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`);
+    await page.waitForFunction(() => window.TintenkateSession?.mayCapture());
+    await page.click('#audioNavBtn');
+    const waiting = () => page.waitForFunction('stage.answers.length');
+    return {
+      waiting,
+      answer: (value: object = { ok: true }) => waiting().then(() => page.evaluate(`stage.answers.shift()(${JSON.stringify(value)})`)),
+      microphones: () => page.evaluate('stage.microphones.map(stream => stream.active)'),
+      toggle: () => page.click('#audioDictateBtn'),
+      status: page.locator('#ktDictationStatus'),
+    };
+  }
+
+  test('a start that is cancelled leaves no microphone open', async ({ page }) => {
+    const { waiting, answer, microphones, toggle, status } = await openWithHost(page);
+    await toggle();
+    await waiting();
+    await toggle();
+    await answer();
+    await expect(status).toHaveText('Abgebrochen.');
+    expect(await page.evaluate('stage.answers.length')).toBe(0);
+
+    await toggle();
+    await answer();
+    await waiting();
+    await expect(page.locator('#ktDictationModelSelect')).toBeDisabled();
+    await toggle();
+    await answer();
+    await expect.poll(microphones).toEqual([false]);
+    await expect(page.locator('#audioDictateBtn')).toHaveText('🎙️ Aufnahme starten · Offline');
+  });
+
+  test('the last sentence never lands in a book that was opened meanwhile', async ({ page }) => {
+    const { waiting, answer, toggle, status } = await openWithHost(page);
+    const blocks = await page.evaluateHandle(() => {
+      const heard = { count: 0 };
+      const Plain = AudioWorkletNode;
+      window.AudioWorkletNode = class extends Plain {
+        constructor(...args: ConstructorParameters<typeof Plain>) {
+          super(...args);
+          this.port.addEventListener('message', ({ data }) => data?.some((sample: number) => sample > 0.5) && heard.count++);
+        }
+      };
+      return heard;
+    });
+    await toggle();
+    await answer();
+    await answer();
+    await expect.poll(() => blocks.evaluate(({ count }) => count), { timeout: 20_000 }).toBeGreaterThan(1);
+    await toggle();
+    await waiting();
+    await expect(status).toHaveText('✍️ Erkenne letzten Satz …');
+    await openWork(page, 'anderes', '<p>Ein anderes Buch.</p>');
+    await answer({ ok: true, text: 'Der letzte Satz.' });
+    await expect(notice(page)).toContainText('Der letzte Satz.');
+    await expect(page.locator('#pagesStack .page-editor')).toHaveText('Ein anderes Buch.');
+  });
+});
+
+test('no audiobook is begun without the desktop program or a saved text, and one that is running can be cancelled', async ({ studio }) => {
+  await studio.click('#audioNavBtn');
+  await studio.click('#exportOfflineAudiobookBtn');
+  await expect(notice(studio)).toContainText('Desktop-App');
+  await studio.click('#uAlertOkBtn');
+
+  const asked = await studio.evaluateHandle(() => {
+    const asked: string[] = [];
+    const save = window.saveLocal!;
+    window.desktopAudio = { synthesizeText: text => new Promise(() => asked.push(text)), onProgress() {} };
+    window.saveLocal = async () => false;
+    return { asked, mend: () => (window.saveLocal = save) };
+  });
+  await studio.click('#exportOfflineAudiobookBtn');
+  await expect(notice(studio)).toContainText('Das Manuskript konnte nicht gespeichert werden.');
+  await studio.click('#uAlertOkBtn');
+  expect(await asked.evaluate(({ asked, mend }) => mend() && asked)).toEqual([]);
+
+  await studio.click('#exportOfflineAudiobookBtn');
+  await expect(studio.locator('#manuscriptLoadingOverlayV56')).toContainText('Vertone Kapitel 1 von');
+  await studio.click('#manuscriptLoadingOverlayV56 button');
+  await studio.click('#uConfirmBtn');
+  await expect(studio.locator('#manuscriptLoadingOverlayV56')).toBeHidden();
+  await expect(studio.locator('#exportOfflineAudiobookBtn')).toBeEnabled();
+});
