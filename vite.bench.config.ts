@@ -13,6 +13,8 @@ export default defineConfig({
     outDir: resolve(root, '.cache/bench'),
     emptyOutDir: true,
     target: 'es2023',
+    // One file, also when what is measured loads a room by `import()`.
+    rolldownOptions: { output: { codeSplitting: false } },
     lib: { entry: resolve(root, 'page/bench.ts'), formats: ['es'], fileName: 'bench' },
   },
 });

@@ -11,7 +11,7 @@ const NOTHING_HEARD = 'Mit dieser Stimme ließ sich der Text nicht vorlesen. Bit
 
 /** Voices come late, on some systems without an event, or never. Milliseconds. */
 const LOOK_AGAIN = [200, 250, 1000];
-const GIVE_UP = 3000;
+const GIVE_UP = 6000;
 
 const labels: Record<ReadingState, { play: string; pause: string }> = {
   idle: { play: '▶ Vorlesen', pause: '⏸ Pause' },

@@ -24,7 +24,7 @@ test('reading aloud reads the sheet once, also after a page view, or the selecti
   await studio.evaluate(() => window.showTintenkatePagePreview!());
   await studio.keyboard.press('Escape');
   await studio.click('#audioNavBtn');
-  await expect(studio.locator('#ttsNote')).toContainText('keine Stimme gefunden', { timeout: 15_000 });
+  await expect(studio.locator('#ttsNote')).toContainText('keine Stimme gefunden', { timeout: 25_000 });
 
   await studio.click('#ttsPlayBtn');
   await studio.click('#ttsPauseBtn');
