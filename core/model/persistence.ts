@@ -1,5 +1,5 @@
 import { Queue } from '../../lib/async/queue';
-import { readStrict, writeStrict } from '../../lib/store/indexed-store';
+import { keysStrict, readStrict, writeStrict } from '../../lib/store/indexed-store';
 import { writeJson } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
 import { dropLastChanges, keepLastChanges } from './last-changes';
@@ -34,7 +34,11 @@ export class ModelStore {
   read(workId: string): Promise<unknown> {
     return this.#queue.add(async () => {
       try {
-        return await readStrict(modelKey(workId));
+        const key = modelKey(workId);
+        const stored = await readStrict(key);
+        // A value that the browser can't decode reads as none. A new manuscript must not take its place unnoticed.
+        if (stored === null && (await keysStrict(key)).includes(key)) throw new Error('Das gespeicherte Manuskript ist beschädigt.');
+        return stored;
       } catch (error) {
         console.error('[Tintenkate] Manuskriptmodell nicht lesbar:', modelKey(workId), error);
         throw error ?? new Error('Manuskript konnte nicht gelesen werden');

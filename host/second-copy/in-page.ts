@@ -20,7 +20,16 @@ async function whenQuiet(latest: number) {
 // What is found at the start is found before there are dialogs.
 let dialogsAreThere!: () => void;
 const dialogs = new Promise<void>(resolve => (dialogsAreThere = resolve));
-const tell = (notice: Notice) => void dialogs.then(() => window.customAlert?.(...notice, 'SPEICHER'));
+const waiting = new Set<string>();
+
+/** One damage may show in several entries; the author hears of it once. */
+async function tell([title, message, sign]: Notice) {
+  if (waiting.has(title)) return;
+  waiting.add(title);
+  await dialogs;
+  await window.customAlert?.(title, message, sign, 'SPEICHER');
+  waiting.delete(title);
+}
 
 /**
  * Fills stores that were wiped from their second copy, and keeps that up to date from now on. To be awaited before anybody reads a

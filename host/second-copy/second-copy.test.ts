@@ -229,6 +229,30 @@ test('what could not be put back is never "missing", and comes back when it can'
   expect(await (await start()).keysStrict('notiz')).toEqual(['notiz']);
 });
 
+test('a single value that is gone or beyond decoding comes back when it is read, and is never copied over the good one', async () => {
+  const run = await startWithBook();
+  await run.writeStrict('buch', book('zwei'));
+  await run.transactUnguarded('readwrite', '', store => store.delete('notiz') && store.put(null, 'buch'));
+  await run.flush();
+  expect([await run.readStrict('buch'), await run.readStrict('notiz')]).toEqual([book('eins'), 'Watt']);
+  expect(run.told).toHaveLength(2);
+});
+
+test('no save waits for files on their way back, and they take the place of nothing that was written meanwhile', async () => {
+  const first = await startWithBook();
+  await first.writeStrict('recherche', [new Blob(['Akte'])]).then(first.flush);
+  wipeValues();
+  let arrive!: () => void;
+  const arrival = new Promise<void>(resolve => (arrive = resolve));
+  const run = await start(real => ({
+    getPiece: piece => real.getPiece(piece).then(bytes => (bytes?.length === 'Akte'.length ? arrival.then(() => bytes) : bytes)),
+  }));
+  const reading = run.readStrict('recherche');
+  await run.writeStrict('recherche', ['neu']).then(run.flush);
+  arrive();
+  expect([await reading, await run.readStrict('recherche')]).toEqual([['neu'], ['neu']]);
+});
+
 test('works begun in a wiped store while the copy was out of reach join the old ones', async () => {
   await startWithBook();
   wipeBoth();

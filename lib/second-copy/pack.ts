@@ -40,10 +40,12 @@ export async function pack({ texts, values, mostFileBytes }: PackJob): Promise<P
       const { mark, value, pictures } = await read(key, known);
       if (!mark) continue;
       const { at } = mark;
-      if (value === undefined) {
+      // Null is what the browser makes of a value that it can't decode.
+      if (value === undefined || value === null) {
         packed.values.push([key, at, mark.isRemoval ? null : undefined]);
         continue;
       }
+      if ([...pictures.values()].some(picture => picture?.result === null)) throw new Error('Ein Bild im Speicher ist beschädigt.');
       const { json, files } = toJson(value);
       if (files.reduce((sum, file) => sum + file.size, 0) > mostFileBytes) {
         packed.heavy.push(key);

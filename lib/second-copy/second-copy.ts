@@ -1,5 +1,5 @@
 import { type Clock, Debounce, realClock } from '../async/clock';
-import { Queue } from '../async/queue';
+import { KeyedQueue, Queue } from '../async/queue';
 import { guardValues } from '../store/indexed-store';
 import { guardTexts, watchKeys } from '../store/key-value';
 import {
@@ -58,6 +58,7 @@ export class SecondCopy {
   readonly #timer: Debounce;
   /** Changes of the catalogue and refills, one at a time. */
   readonly #turns = new Queue();
+  readonly #fetches = new KeyedQueue();
   readonly #rounds = new Queue();
   readonly #heavyRounds = new Queue();
   #catalogue!: Catalogue;
@@ -107,7 +108,7 @@ export class SecondCopy {
     guardValues({
       mark: (store, key, value) => this.#mark(store, key, value),
       stamp: { key: stampKey, refill: () => this.#turns.add(() => this.#check()).then(() => {}) },
-      mend: (key, error) => (this.#catalogue.entries[valueName(key)] ? this.#turns.add(() => this.#mend(key, error)) : false),
+      mend: (key, error) => (this.#catalogue.entries[valueName(key)] ? this.#mend(key, error) : false),
     });
     this.#schedule(soon);
   }
@@ -183,9 +184,19 @@ export class SecondCopy {
       this.#isChecked = false;
       this.#fail(error);
     }
-    const { count, ...rest } = refilled;
-    if (count || wereTextsWiped || rest.lost.length || rest.error) this.world.recovered({ at, ...rest });
+    const { count, later = [], outdated = [], ...rest } = refilled;
+    for (const key of outdated) this.#unsent.delete(key);
+    if (count || later.length || wereTextsWiped || rest.lost.length || rest.error)
+      this.world.recovered({ at: outdated.length ? this.#catalogue.at : at, ...rest });
     this.#schedule(soon);
+    void this.#fetchLater(later);
+  }
+
+  async #fetchLater(keys: readonly string[]) {
+    const refilled: Refilled = { count: 0, lost: [] };
+    for (const key of keys) await this.#fetch(key, undefined, refilled).catch(error => (refilled.error = error));
+    const { count, ...trouble } = refilled;
+    if (trouble.error || trouble.olderAt || trouble.lost.length) this.world.recovered({ at: this.#catalogue.at, ...trouble });
   }
 
   /** What is damaged in the files too counts as deleted from now on; its remains are kept. */
@@ -197,23 +208,31 @@ export class SecondCopy {
     });
   }
 
-  /** A key that the copy has was read as missing, or could not be read. True when it has been put back. */
+  /** A key that the copy has was read as missing, or could not be read. True when it is worth reading again. */
   async #mend(key: string, error: unknown): Promise<boolean> {
-    const entry = this.#catalogue.entries[valueName(key)];
-    const { mark, isThere } = await lookAt(key);
-    if (isThere && !error) return true;
-    // With a mark the store is ahead of the copy; only a value that is gone for good is replaced by an older one.
-    const isGone = isThere ? error instanceof DOMException && error.name === 'NotReadableError' : !mark?.isRemoval;
-    if (!entry || (mark && !isGone)) return false;
     const refilled: Refilled = { count: 0, lost: [] };
-    this.#refills++;
-    await putBack(this.world.keeper, key, entry, mark, refilled);
+    const isThere = await this.#fetch(key, error, refilled);
     // Whoever is told "missing" would write something new in its place.
     if (refilled.error) throw refilled.error;
-    if (refilled.lost.length && error) return false;
-    await this.#giveUp(refilled.lost);
-    this.world.recovered({ at: entry.at, olderAt: refilled.olderAt, lost: refilled.lost });
-    return refilled.count > 0;
+    const { count, ...news } = refilled;
+    if (count || news.lost.length) this.world.recovered({ at: this.#catalogue.at, ...news });
+    return isThere || count > 0;
+  }
+
+  /** Puts one key back if it is lost or its reading ended in `error`; saves and rounds go on meanwhile. True when there was no need. */
+  #fetch(key: string, error: unknown, refilled: Refilled): Promise<boolean> {
+    return this.#fetches.add(key, async () => {
+      const entryNow = () => this.#catalogue.entries[valueName(key)];
+      const { mark, isThere } = await lookAt(key);
+      const entry = entryNow();
+      if (isThere && !error) return true;
+      // With a mark the store is ahead of the copy; only a value that is gone for good is replaced by an older one.
+      const isGone = isThere ? error instanceof DOMException && error.name === 'NotReadableError' : !mark?.isRemoval;
+      if (!entry || (mark && !isGone)) return false;
+      await putBack(this.world.keeper, key, entry, mark, refilled, () => entryNow() === entry);
+      if (refilled.lost.includes(key) && !isThere) await this.#giveUp([key]);
+      return entryNow() !== entry;
+    });
   }
 
   // From the stores to the files.

@@ -18,7 +18,13 @@ export interface Refilled {
   lost: string[];
   /** Why some could not be put back right now. They are tried again when they are read, and at the next start. */
   error?: unknown;
+  /** Keys with files. No start and no save waits for them: they are put back afterwards, or when they are read. */
+  later?: string[];
+  /** Keys whose latest value could not be stored again. */
+  outdated?: string[];
 }
+
+const hasFiles = (entry: CopiedEntry) => 'file:0' in entry.parts;
 
 /** The store's stamp and marks. */
 export async function readMarks(): Promise<{ stamp: Stamp | undefined; marks: Map<string, Mark> }> {
@@ -57,7 +63,7 @@ export async function whileStamped(write: (store: IDBObjectStore, stamp: Stamp) 
  */
 export async function reconcile(keeper: CopyKeeper, catalogue: Catalogue, unsent: ReadonlyMap<string, unknown>): Promise<Refilled> {
   const refilled: Refilled = { count: 0, lost: [] };
-  for (const [key, value] of unsent) if (await writeAgain(key, value)) refilled.count++;
+  for (const [key, value] of unsent) await writeAgain(key, value, refilled);
 
   const { stamp, marks } = await readMarks();
   const allKeys = await transactUnguarded('readonly', failed, store => store.getAllKeys());
@@ -73,7 +79,8 @@ export async function reconcile(keeper: CopyKeeper, catalogue: Catalogue, unsent
     const mark = marks.get(key);
     const isKnown = keys.has(key) || mark?.isRemoval || isCopyBehind;
     const isOutdated = isSetBack && (mark?.at ?? 0) <= entry.at;
-    if (!isKnown || isOutdated) await putBack(keeper, key, entry, mark, refilled);
+    if (!isKnown && hasFiles(entry)) (refilled.later ??= []).push(key);
+    else if (!isKnown || isOutdated) await putBack(keeper, key, entry, mark, refilled);
   }
 
   const news = isCopyBehind ? [...keys, ...copied.keys()] : [...keys].filter(key => !isOwn || !copied.has(key));
@@ -88,8 +95,8 @@ export async function reconcile(keeper: CopyKeeper, catalogue: Catalogue, unsent
   return refilled;
 }
 
-/** False when the store has that change or a later one, and when the value can't be stored any more: its Blobs went with the store. */
-async function writeAgain(key: string, value: unknown): Promise<boolean> {
+/** Passes over a key that the store has marked: it has that change or a later one. Blobs that went with the store can't be stored. */
+async function writeAgain(key: string, value: unknown, refilled: Refilled) {
   try {
     const mark = await transactUnguarded('readwrite', failed, store => {
       const asked = store.get(markKey(key));
@@ -100,10 +107,10 @@ async function writeAgain(key: string, value: unknown): Promise<boolean> {
       };
       return asked;
     });
-    return mark === undefined;
+    if (!mark) refilled.count++;
   } catch (error) {
     console.warn('[Tintenkate] Die letzte Änderung ließ sich nicht noch einmal speichern:', key, error);
-    return false;
+    (refilled.outdated ??= []).push(key);
   }
 }
 
@@ -112,16 +119,27 @@ async function hasSample(): Promise<boolean> {
   return !!(await sample?.text().catch(() => ''));
 }
 
-/** Stores a key as the files have it, unless it has been changed since `mark` was read. Notes the outcome; never rejects. */
-export async function putBack(keeper: CopyKeeper, key: string, entry: CopiedEntry, mark: Mark | undefined, refilled: Refilled) {
+/**
+ * Stores a key as the files have it, unless it has been changed since `mark` was read. A change whose mark has come and gone meanwhile
+ * is for `isCurrent` to tell. Notes the outcome; never rejects.
+ */
+export async function putBack(
+  keeper: CopyKeeper,
+  key: string,
+  entry: CopiedEntry,
+  mark: Mark | undefined,
+  refilled: Refilled,
+  isCurrent = () => true,
+) {
   try {
     const found = await unpack(keeper, entry);
+    if (!isCurrent()) return;
     if (!found) return void refilled.lost.push(key);
     const isOlder = found.from !== entry;
     await transactUnguarded('readwrite', failed, store => {
       const asked = store.get(markKey(key));
       asked.onsuccess = () => {
-        if (asked.result?.at !== mark?.at) return;
+        if (asked.result?.at !== mark?.at || !isCurrent()) return;
         store.delete(picturesOf(key));
         for (const [name, picture] of found.pictures) store.put(picture, pictureKey(key, name));
         store.put(found.value, key);

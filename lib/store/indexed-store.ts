@@ -113,34 +113,38 @@ export async function transactUnguarded<T>(mode: IDBTransactionMode, abortText: 
 
 /** The value under the key, null when there is none. Rejects when the store could not be read: then nothing may be written back. */
 export async function readStrict(key: string): Promise<unknown> {
-  let value: unknown;
+  let read: Awaited<ReturnType<typeof readWhole>>;
   try {
-    value = await readWhole(key);
+    read = await readWhole(key);
   } catch (error) {
-    if (await guard?.mend?.(key, error)) return readWhole(key);
+    if (await guard?.mend?.(key, error)) return (await readWhole(key)).value;
     throw error;
   }
-  return value === null && (await guard?.mend?.(key)) ? readWhole(key) : value;
+  if (read.value !== null && !read.isDamaged) return read.value;
+  const damage = read.isDamaged ? new DOMException('Der Eintrag ist beschädigt.', 'NotReadableError') : undefined;
+  return (await guard?.mend?.(key, damage)) ? (await readWhole(key)).value : read.value;
 }
 
-async function readWhole(key: string): Promise<unknown> {
-  let whole!: () => unknown;
+async function readWhole(key: string): Promise<{ value: unknown; isDamaged: boolean }> {
+  let asked!: ReturnType<typeof askFor>;
   await transact('readonly', 'IndexedDB read aborted', store => {
-    const asked = askFor(store, key);
-    whole = asked.whole;
+    asked = askFor(store, key);
     return asked.last;
   });
-  return whole();
+  return { value: asked.whole(), isDamaged: asked.isDamaged() };
 }
 
 /** Asks for a value with its pictures. `whole` puts them together once the last request has been answered. */
-export function askFor(store: IDBObjectStore, key: string): { last: IDBRequest<unknown>; whole: () => unknown } {
+export function askFor(store: IDBObjectStore, key: string) {
   const keys = store.getAllKeys(picturesOf(key)) as IDBRequest<string[]>;
   const pictures = store.getAll(picturesOf(key)) as IDBRequest<string[]>;
-  const last = store.get(key);
+  const last: IDBRequest<unknown> = store.get(key);
   return {
     last,
-    whole: () => putInPictures(key, last.result ?? null, new Map(keys.result.map((name, index) => [name, pictures.result[index]!]))),
+    /** The browser answers null, not an error, for what it can't decode. A missing key is undefined, and null is never stored. */
+    isDamaged: () => last.result === null || pictures.result.some(picture => picture === null),
+    whole: (): unknown =>
+      putInPictures(key, last.result ?? null, new Map(keys.result.map((name, index) => [name, pictures.result[index]!]))),
   };
 }
 

@@ -58,7 +58,7 @@ export function putInPictures(key: string, value: unknown, pictures: ReadonlyMap
     if (!text.includes(sign)) return text;
     return text.replace(/\u0001([\w-]+)\u0001/g, (named, name) => {
       const picture = pictures.get(pictureKey(key, name));
-      if (picture === undefined) return named;
+      if (!picture) return named;
       remember(picture, name, copy());
       return picture;
     });

@@ -29,6 +29,22 @@ test('small books whose manuscripts the browser has dropped open from their copi
   await expect(sheet(studio)).toContainText('Mein erster Satz.');
 });
 
+test('a manuscript that the browser can no longer decode counts as lost, not as new', async ({ studio }) => {
+  await openWork(studio, 'work_siel', '<p>Der Nebel kam.</p>');
+  await typeAtEnd(studio, ' Und blieb.');
+  await save(studio);
+  await studio.evaluate(async () => {
+    const request = indexedDB.open('TintenkateDB');
+    await new Promise(resolve => request.addEventListener('success', resolve));
+    const transaction = request.result.transaction('manuscripts', 'readwrite');
+    transaction.objectStore('manuscripts').put(null, 'tintenkate.manuscriptModel.work_siel');
+    await new Promise(resolve => transaction.addEventListener('complete', resolve));
+  });
+  await studio.reload();
+  await expect(alarm(studio)).toContainText('fehlt im Speicher');
+  await expect(sheet(studio)).toContainText('Und blieb.');
+});
+
 test('a novel of which nothing is left is never opened as a new book, and its entry keeps its words', async ({ studio }) => {
   await openWork(studio, 'work_roman', inventBook(250_000));
   await save(studio);

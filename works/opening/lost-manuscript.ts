@@ -1,5 +1,5 @@
 import { cleanBookPages } from '../../lib/clean-html';
-import { readStrict, writeStrict } from '../../lib/store/indexed-store';
+import { dbDelete, readStrict, writeStrict } from '../../lib/store/indexed-store';
 import { activeWorkId, jsonOr, readText, writeText } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
 import { germanTime, latestInVault } from '../backup/vault';
@@ -51,6 +51,18 @@ export async function findLoss(work: WorkRecord): Promise<Loss | null> {
   if (survivors.length) await writeStrict(`${workKeys.beforeRecovery.key(id)}.${Date.now()}`, { workId: id, survivors });
   const best = bestOf(survivors, work.wordCount ?? 0) ?? (first && { pages: first, name: 'der Text, mit dem das Werk angelegt wurde' });
   return { pages: best?.pages ?? null, message: describe(work, best) };
+}
+
+/** Removes a manuscript of which the browser can decode nothing, so that the work counts as having lost it. Never rejects. */
+export async function dropUndecodable(workId: string): Promise<boolean> {
+  const key = workKeys.manuscript.key(workId);
+  try {
+    if (!(await hasManuscript(workId)) || (await readStrict(key)) !== null) return false;
+  } catch {
+    return false;
+  }
+  noteManuscript(workId);
+  return dbDelete(key);
 }
 
 async function survivorsOf(id: string, first: readonly string[] | null): Promise<Survivor[]> {

@@ -10,7 +10,7 @@ import type { SessionLock, WorkRecord } from '../published';
 import { saves } from '../saving/save';
 import { session } from '../session';
 import { loads } from './load';
-import { findLoss, readFirstText } from './lost-manuscript';
+import { dropUndecodable, findLoss, readFirstText } from './lost-manuscript';
 import { WorkSwitch } from './work-switch';
 
 const openedListeners = new Set<(workId: string) => void>();
@@ -32,6 +32,7 @@ const workSwitch = new WorkSwitch({
   syncEntry,
   firstPages,
   findLoss,
+  dropUndecodable,
   alarm: message => void window.customAlert?.('Manuskript fehlt', message, '⚠️', 'SPEICHER'),
   rememberOpenBook,
   writePages: writeOpenPages,

@@ -18,6 +18,8 @@ export interface SwitchSurroundings {
   firstPages(work: WorkRecord): Promise<readonly string[]>;
   /** What is left of a work that has lost its manuscript; null for every other. Rejects when the store can't be read. */
   findLoss(work: WorkRecord): Promise<Loss | null>;
+  /** True when the work's manuscript was beyond reading and is gone now. Never rejects. */
+  dropUndecodable(id: string): Promise<boolean>;
   alarm(message: string): void;
   /** Notes what the stores hold of the open book; the result puts it back. Rejects when it can't be read. */
   rememberOpenBook(): Promise<() => Promise<void>>;
@@ -139,6 +141,7 @@ export class WorkSwitch {
     } catch (error) {
       console.error('[Tintenkate] Werkwechsel: Manuskript konnte nicht geladen werden:', error);
       await putBack();
+      if (await studio.dropUndecodable(id)) return this.#change(work);
       return this.#stop(
         'Das Zielmanuskript konnte nicht geladen werden. Bitte die Anwendung nicht schliessen und die Datensicherung pruefen.',
       );
