@@ -73,7 +73,8 @@ function openFrom(button: HTMLButtonElement) {
   if (side) {
     side.removeAttribute('data-system-hidden');
     side.style.display = '';
-    if (isPanelAside()) openAside(side);
+    if (button.dataset.sideView === 'cover') closeAside();
+    else if (isPanelAside()) openAside(side);
   }
   setRightSidebarView(button.dataset.sideView as SideView);
 }

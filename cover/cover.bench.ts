@@ -1,5 +1,7 @@
 import { duration, longestBlock, type Measure, pause } from '../lib/measure';
 import { control } from './controls';
+import { completeCover } from './design/record';
+import { encode, loadPicture, renderCoverCanvas } from './drawing/canvas';
 
 const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!;
 const nextFrame = () => new Promise(requestAnimationFrame);
@@ -52,8 +54,6 @@ export async function measureCoverDrag(): Promise<Measure[]> {
 /** No export can be faster than the browser draws and encodes the picture alone. */
 export async function measureCoverExport(): Promise<Measure[]> {
   await openCover();
-  const { encode, loadPicture, renderCoverCanvas } = await import('./drawing/canvas');
-  const { requireCover } = await import('./active-cover');
   const bare = async () => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 3743, height: 2550 });
     canvas.getContext('2d')!.drawImage((await loadPicture('images/thriller.png'))!, 0, 0, canvas.width, canvas.height);
@@ -61,7 +61,8 @@ export async function measureCoverExport(): Promise<Measure[]> {
   };
   const whole = async () => {
     await window.TintenkateCoverExtras!.printCheck();
-    await encode((await renderCoverCanvas(await requireCover())).canvas, 'image/png');
+    const cover = completeCover(await window.TintenkateCoverStudio!.getStateSnapshot());
+    await encode((await renderCoverCanvas(cover)).canvas, 'image/png');
   };
   const ratios: number[] = [];
   for (let round = 0; round < 5; round++) ratios.push((await duration(whole)) / (await duration(bare)));

@@ -38,11 +38,15 @@ function close() {
 let installed = false;
 
 function installCoverStudio() {
-  if (installed || !byId('coverStudioPanel') || !byId('coverNavBtn')) return;
+  const panel = byId('coverStudioPanel');
+  if (installed || !panel || !byId('coverNavBtn')) return;
   installed = true;
   for (const button of document.querySelectorAll('.side-nav button'))
     button.addEventListener('click', button.id === 'coverNavBtn' ? open : leave);
   byId('coverBackBtn')?.addEventListener('click', close);
+  // Opening a work or the page view closes the studio too, and leaves no tool chosen beside the sheet.
+  const finishClosing = () => panel.hidden && byId('coverNavBtn')!.classList.contains('active') && close();
+  new MutationObserver(finishClosing).observe(panel, { attributeFilter: ['hidden'] });
   publish({
     TintenkateCoverStudio: {
       ...window.TintenkateCoverStudio,

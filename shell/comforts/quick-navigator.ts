@@ -25,12 +25,13 @@ export function installQuickNavigator() {
   select.addEventListener('change', () => {
     (document.querySelector<HTMLElement>(`.side-nav [data-side-view="${select.value}"]`) ?? byId(`${select.value}NavBtn`))?.click();
   });
-  for (const button of sideButtons()) {
-    button.addEventListener('click', () => {
-      select.value = toolOf(button);
-    });
-  }
-  const active = document.querySelector<HTMLElement>('.side-nav button.active');
-  if (active) select.value = toolOf(active);
+  // Not only a click changes the tool: so does leaving a view that fills the window.
+  const follow = () => {
+    const active = document.querySelector<HTMLElement>('.side-nav button.active');
+    if (active) select.value = toolOf(active);
+  };
+  const observer = new MutationObserver(follow);
+  for (const button of sideButtons()) observer.observe(button, { attributeFilter: ['class'] });
+  follow();
   history.after(el('div', { id: 'quickToolNav' }, select));
 }

@@ -38,6 +38,19 @@ test('nothing of the studio is fetched before it opens, and its keys leave the m
   await expect(studio.locator('#pagesStack .page-editor')).toContainText('Möwen');
 });
 
+test('however the studio is left, the book stands where it stood, with a tool beside it', async ({ studio }) => {
+  await openWork(studio, 'kurz', '<p>Der Nebel kam in jenem Herbst früher als sonst über die Marsch.</p>'.repeat(200));
+  const passage = studio.locator('#pagesStack .page-editor p').nth(120);
+  await passage.click();
+  await openCoverStudio(studio);
+  await studio.locator('#coverBackBtn').click();
+  await expect(passage).toBeInViewport();
+  await openCoverStudio(studio);
+  await studio.evaluate(() => window.showTintenkateWritingView!());
+  await expect(studio.locator('#coachPanelCard')).toBeVisible();
+  await expect(passage).toBeInViewport();
+});
+
 test('what is dragged, locked, resized and deleted is so after a restart', async ({ studio }) => {
   await designCover(studio);
   const title = studio.locator('#previewTitle');
