@@ -16,6 +16,9 @@ export interface Surroundings {
   failed(error: unknown): void;
 }
 
+/** A whole design has taken the place of the one before; something was edited; or something was moved that shows its place already. */
+export type Change = 'replaced' | 'edited' | 'moved';
+
 /** A work with what the stores are known to hold for it. */
 interface StoredCover {
   readonly workId: string;
@@ -32,12 +35,12 @@ function storedText(workId: string): string | null {
 
 /** The one cover that is in memory. Loads and saves take turns, and a save belongs to the work that was loaded when it was asked for. */
 export class LiveCover {
-  /** Change it through `change` or `replace`. */
+  /** Only a drag writes into it directly; all else goes through `change` or `replace`. */
   record = completeCover({});
   history = new CoverHistory(this.record);
   #loaded: StoredCover | null = null;
   readonly #persistenceQueue = new Queue();
-  readonly #listeners = new Set<(isNew: boolean) => void>();
+  readonly #listeners = new Set<(change: Change) => void>();
 
   constructor(private readonly surroundings: Surroundings) {}
 
@@ -50,13 +53,13 @@ export class LiveCover {
     return workId === this.loadedWorkId && workId === activeWorkId();
   }
 
-  /** The listener hears of every change; `isNew` when a whole design has taken the place of the one before. */
-  watch(listener: (isNew: boolean) => void) {
+  /** The listener hears of every change. */
+  watch(listener: (change: Change) => void) {
     this.#listeners.add(listener);
   }
 
-  #tell(isNew: boolean) {
-    for (const listener of this.#listeners) listener(isNew);
+  #tell(change: Change) {
+    for (const listener of this.#listeners) listener(change);
   }
 
   /** Makes the open work's cover the live one. False when it could not be read or another work was opened meanwhile. Never rejects. */
@@ -87,7 +90,7 @@ export class LiveCover {
     this.#loaded = { workId, text, picture };
     this.record = openedCover({ ...fields, image: picture ?? fields.image }, this.surroundings.titleOf(workId));
     this.history = new CoverHistory(this.record);
-    this.#tell(true);
+    this.#tell('replaced');
   }
 
   /** Edits the cover as one step of the history. True once it is stored. */
@@ -97,7 +100,13 @@ export class LiveCover {
     // Otherwise the next load would put the standard cover in place and hide what the author has set.
     if (itemsOf(this.record).some(item => item.visible)) this.record.defaultCoverDismissed = true;
     this.history.record(this.record);
-    return this.#showAndSave(false);
+    return this.#showAndSave('edited');
+  }
+
+  /** A drag writes into the record as it goes. This makes one step of all that. */
+  endDrag() {
+    this.history.record(this.record);
+    void this.#showAndSave('moved');
   }
 
   /** Takes another design. Undo brings the earlier one back, unless `isFinal`. True once it is stored. */
@@ -105,7 +114,7 @@ export class LiveCover {
     this.record = cover;
     if (isFinal) this.history = new CoverHistory(cover);
     else this.history.record(cover);
-    return this.#showAndSave(true);
+    return this.#showAndSave('replaced');
   }
 
   /** Gives the open work a blank design. A stored one that could not be read is put aside first. */
@@ -125,12 +134,12 @@ export class LiveCover {
     const cover = this.history[direction]();
     if (!cover) return;
     this.record = cover;
-    void this.#showAndSave(false);
+    void this.#showAndSave('edited');
   }
 
-  #showAndSave(isNew: boolean): Promise<boolean> {
+  #showAndSave(change: Change): Promise<boolean> {
     const saved = this.#save();
-    this.#tell(isNew);
+    this.#tell(change);
     return saved;
   }
 

@@ -30,7 +30,7 @@ function rowOf(item: Item, name: string, { visible, locked }: CoverLayer | Cover
   const row = el(
     'div',
     {
-      class: `cover-layer-row${isSelected(item) ? ' active' : ''}${visible ? '' : ' is-hidden'}`,
+      class: `cover-layer-row${visible ? '' : ' is-hidden'}`,
       tabindex: 0,
       'data-layer': item.layer,
       'data-ornament': item.ornament,
@@ -66,6 +66,11 @@ export function renderLayerList({ elements, ornaments }: Cover) {
   });
   fill(list, ...sections);
   tabStops()[focused]?.focus({ preventScroll: true });
+}
+
+export function markSelectedRow() {
+  for (const row of list.querySelectorAll<HTMLElement>('.cover-layer-row'))
+    row.classList.toggle('active', isSelected({ ...row.dataset } as Item));
 }
 
 /** Scrolls the list, and nothing around it: in a narrow window that would pull the stage from under the pointer. */

@@ -21,9 +21,6 @@ const ornamentElements = new Map<string, HTMLElement>();
 /** A hand that trembles by less than so many pixels has clicked, not dragged. */
 const tremble = 3;
 
-/** A drag writes into the record as it goes; its end makes one step of all that. */
-const saveDrag = () => live.change(() => {});
-
 function makeDraggable(element: HTMLElement, item: Item) {
   let zone: DOMRect;
   let hasMoved = false;
@@ -49,7 +46,7 @@ function makeDraggable(element: HTMLElement, item: Item) {
     },
     onEnd() {
       element.classList.remove('dragging');
-      if (hasMoved) void saveDrag();
+      if (hasMoved) live.endDrag();
     },
   });
 }
@@ -74,7 +71,7 @@ function makePictureDraggable() {
       renderPicture();
       updateProImageControls(live.record);
     },
-    onEnd: saveDrag,
+    onEnd: () => live.endDrag(),
   });
 }
 
@@ -103,27 +100,27 @@ function renderOrnaments({ ornaments }: Cover, sheet: Sheet) {
     ornamentElements.delete(id);
   }
   for (const ornament of shown) {
-    const item = { ornament: ornament.id };
     let element = ornamentElements.get(ornament.id);
     if (!element) {
       element = el('div', { class: 'cover-user-ornament' });
       ornamentElements.set(ornament.id, element);
-      makeDraggable(element, item);
+      makeDraggable(element, { ornament: ornament.id });
     }
     element.title = `${ornamentName(ornament)} – ziehen zum Verschieben`;
-    element.classList.toggle('is-selected', isSelected(item));
     applyOrnamentVisual(element, ornament, sheet);
   }
+}
+
+export function markSelectedOnStage() {
+  for (const element of layerElements) element.classList.toggle('is-selected', isSelected({ layer: nameOf(element) }));
+  for (const [ornament, element] of ornamentElements) element.classList.toggle('is-selected', isSelected({ ornament }));
 }
 
 export function renderStage(cover: Cover) {
   const sheet = sheetOf(formatMetrics(cover));
   updateFormatPreview(mockup, cover, sheet);
   renderPicture();
-  for (const element of layerElements) {
-    applyElementVisual(element, cover, nameOf(element), sheet);
-    element.classList.toggle('is-selected', isSelected({ layer: nameOf(element) }));
-  }
+  for (const element of layerElements) applyElementVisual(element, cover, nameOf(element), sheet);
   renderOrnaments(cover, sheet);
   control('coverGuideOverlay').hidden = !cover.guides;
   setPressed('coverGuidesBtn', cover.guides);

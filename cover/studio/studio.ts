@@ -1,3 +1,4 @@
+import { oncePerFrame } from '../../lib/async/once-per-frame';
 import { activeWorkId } from '../../lib/store/key-value';
 import { isAnythingOpen } from '../../lib/ui/layers';
 import { openModal } from '../../lib/ui/modal';
@@ -15,16 +16,27 @@ import { installColourAdvisor } from './colour-advisor';
 import { installForm, syncInputs } from './form';
 import { installGallery, resetGallery } from './gallery';
 import { deleteSelected, installInspector, updateInspector } from './inspector';
-import { renderLayerList, revealSelectedRow } from './layer-list';
+import { markSelectedRow, renderLayerList, revealSelectedRow } from './layer-list';
 import { chooseFileWith, installPictureTools } from './picture';
 import { select, watchSelection } from './selection';
-import { installStage, renderStage } from './stage';
+import { installStage, markSelectedOnStage, renderStage } from './stage';
 import { installSteppers } from './steppers';
 
 const panel = control<HTMLElement>('coverStudioPanel');
 const desk = panel.querySelector<HTMLElement>('.cover-desk')!;
 const tabPanel = (name: string) => panel.querySelector<HTMLElement>(`[data-cover-panel="${name}"]`);
 const isOpen = () => document.body.classList.contains('cover-view');
+
+function showSelection() {
+  markSelectedOnStage();
+  markSelectedRow();
+  updateInspector(live.record);
+}
+
+function showHistory() {
+  control('coverUndoBtn').disabled = !live.history.canUndo;
+  control('coverRedoBtn').disabled = !live.history.canRedo;
+}
 
 /** Shows the live cover. A closed studio draws nothing and decodes no picture. */
 function render() {
@@ -35,11 +47,10 @@ function render() {
   control('coverLoadFailure').hidden = true;
   syncInputs(cover);
   renderStage(cover);
-  updateInspector(cover);
   renderLayerList(cover);
   updateIsbnPanel();
-  control('coverUndoBtn').disabled = !live.history.canUndo;
-  control('coverRedoBtn').disabled = !live.history.canRedo;
+  showSelection();
+  showHistory();
 }
 
 /** The work that suggestions, variants and the print report are about. */
@@ -127,13 +138,15 @@ function install() {
   onClick('coverHelpBtn', openHelp);
   document.addEventListener('keydown', onKey);
   window.addEventListener('tintenkate:work-changed', loadAndShow);
-  live.watch(isNew => {
-    if (isNew) select(null);
-    render();
+  live.watch(change => {
+    if (change === 'replaced') select(null);
+    if (change === 'moved') showHistory();
+    else render();
   });
+  const revealRow = oncePerFrame(revealSelectedRow);
   watchSelection(() => {
-    render();
-    revealSelectedRow();
+    showSelection();
+    revealRow();
   });
 }
 

@@ -56,6 +56,7 @@ test('what is dragged, locked, resized and deleted is so after a restart', async
   const title = studio.locator('#previewTitle');
   await dragOnFront(studio, title, 40, -5);
   expect((await coverOf(studio)).elements.title).toMatchObject({ x: expect.closeTo(40, 0), y: 1 });
+  await expect(studio.locator('.cover-layer-row.active')).toContainText('Buchtitel');
   await studio.keyboard.press('Control+z');
   await dragOnFront(studio, title, 50, 25);
 
