@@ -1,3 +1,4 @@
+import { readDataUrl } from '../../lib/data-url';
 import { germanNumber } from '../../lib/text';
 import { el } from '../../lib/ui/dom';
 import { layerNames } from '../design/defaults';
@@ -112,11 +113,4 @@ export async function encode(canvas: HTMLCanvasElement, type: 'image/png' | 'ima
   return file;
 }
 
-export function dataUrlOf(file: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(reader.result as string);
-    reader.onerror = () => reject(reader.error ?? new Error('Bild konnte nicht gelesen werden'));
-    reader.readAsDataURL(file);
-  });
-}
+export const dataUrlOf = (picture: Blob) => readDataUrl(picture, 'Bild konnte nicht gelesen werden');

@@ -13,19 +13,19 @@ test.each([
   expect(steppedValue({ value, step: '0.1', min: '80', max: '400' }, direction)).toBe(result);
 });
 
-test('a held button repeats after a pause and stops when it is let go', async () => {
+test('a held button repeats after a pause and stops when it is let go', () => {
   vi.useFakeTimers();
-  vi.stubGlobal('requestAnimationFrame', setTimeout);
-  document.body.innerHTML = '<label><input id="pages" type="number" value="300" step="2"></label>';
-  installSteppers([document.body]);
+  const form = document.createElement('div');
+  form.innerHTML = '<label><input id="pages" type="number" value="300" step="2"></label>';
+  installSteppers([form]);
   const heard: string[] = [];
-  document.body.addEventListener('input', event => heard.push((event.target as HTMLInputElement).value));
-  const plus = document.querySelector('[title=Erhöhen]')!;
+  form.addEventListener('input', event => heard.push((event.target as HTMLInputElement).value));
+  const plus = form.querySelector('[title=Erhöhen]')!;
   plus.dispatchEvent(new MouseEvent('pointerdown'));
   vi.advanceTimersByTime(469);
   expect(heard).toEqual(['302']);
   vi.advanceTimersByTime(71);
   plus.dispatchEvent(new MouseEvent('pointerleave'));
-  await vi.advanceTimersByTimeAsync(1000);
+  vi.advanceTimersByTime(1000);
   expect(heard).toEqual(['302', '304', '306']);
 });

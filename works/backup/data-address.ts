@@ -1,12 +1,7 @@
+import { readDataUrl } from '../../lib/data-url';
+
 /** A file as a data URL, for JSON. */
-export function dataAddress(blob: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(reader.result as string);
-    reader.onerror = () => reject(reader.error ?? new Error('Eine Datei des Werks ist nicht lesbar.'));
-    reader.readAsDataURL(blob);
-  });
-}
+export const dataAddress = (blob: Blob) => readDataUrl(blob, 'Eine Datei des Werks ist nicht lesbar.');
 
 /** The file of a data address; null when it is none. */
 export async function fileOf(address: unknown, mime: string): Promise<Blob | null> {
