@@ -59,14 +59,16 @@ test('spoken sentences reach the manuscript, also after no network, a refused mi
   const { program, page } = await openAudioPanel('<h1>Am Deich</h1><p>Anfang.</p>');
   const status = page.locator('#ktDictationStatus');
   const dictated = page.locator('#pagesStack p', { hasText: 'Die Möwe flog über den Deich.' });
-  const questions: string[] = [];
-  page.on('dialog', box => box.type() === 'confirm' && questions.push(box.message()) && box.accept());
+  const agreeToDownload = async () => {
+    await expect(page.locator('#nativeBox')).toContainText('(Genau (small, ca. 250 MB))', { timeout: 30_000 });
+    await page.locator('#nativeBox').getByRole('button', { name: 'OK' }).click();
+  };
   await expect(status).toContainText('Modell noch nicht geladen');
 
   hub.reachable = false;
   await page.click('#audioDictateBtn');
+  await agreeToDownload();
   await closeNotice(page, 'Für den einmaligen Download wird Internet benötigt. (Der Download ist fehlgeschlagen.');
-  expect(questions[0]).toContain('(Genau (small, ca. 250 MB))');
 
   hub.reachable = true;
   const browser = await page.context().browser()!.newBrowserCDPSession();
@@ -74,6 +76,7 @@ test('spoken sentences reach the manuscript, also after no network, a refused mi
     browser.send('Browser.setPermission', { origin: 'http://localhost', permission: { name: 'microphone' }, setting });
   await microphone('denied');
   await page.click('#audioDictateBtn');
+  await agreeToDownload();
   await closeNotice(page, 'Mikrofonzugriff verweigert.');
   await expect(page.locator('#audioDictateStatusPill')).toHaveText('Aus');
 
