@@ -1,4 +1,7 @@
 export { type ChatMessage, localChatBody, localChatFailure, localChatReply, OLLAMA_NATIVE_URL } from '../lib/ollama';
+export { AnswerBox } from './answer-box';
+export { insertAnswer } from './answers';
+export { manuscriptEnd, quoted } from './manuscript-text';
 export { readList, readObject, replyNumber, replyText, UnreadableReply } from './reply';
 export { AiTool, type Ask, type ToolOutcome, type ToolRun } from './tool';
 
@@ -23,7 +26,7 @@ declare global {
     // What the menus open. Each shows its own dialog and reports failures there.
     /** Asks for three plot twists and offers them for the manuscript. */
     generatePlotTwists?(): Promise<void>;
-    /** Draws the tension curve of the book as it is now. */
+    /** Shows the model of a tension curve, with the book's pages and words as they are now. */
     openTensionCurve?(): void;
     /** Opens the chat that answers questions about the program. */
     openHelpChat?(): void;

@@ -2,6 +2,7 @@ import type { Starts } from '../lib/starts';
 import { installCandleLight } from './comforts/candle';
 import { installMarksAndStatus } from './comforts/marks-and-status';
 import { installOrnament } from './comforts/ornament';
+import { installGhostwriter } from './ghostwriter';
 import { installAmbientSounds } from './sounds/ambient';
 import { installKeySounds } from './sounds/key-sounds';
 import { installAudiobookBox } from './speech/audiobook-box';
@@ -25,4 +26,5 @@ export const starts: Starts = {
     installReadAloud();
     installAudiobookBox();
   },
+  ghostwriter: installGhostwriter,
 };

@@ -96,7 +96,8 @@ function pageNumbers(chapters: ChapterInfo[]): number[] {
   });
 }
 
-function goToChapter(index: number) {
+/** Shows the beginning of the chapter at this position of the whole book. */
+export function goToChapter(index: number) {
   if (isInChapterMode()) {
     const chapter = window.ManuscriptCore?.listChapters()[index];
     if (chapter) void window.TintenkateChapterMode?.enter(chapter.key);

@@ -15,7 +15,7 @@ declare global {
     deleteChapter?: (index: number) => Promise<void>;
     /** Adds a chapter at the end; asks for its title when none is given. */
     addNewChapter?: (title?: string | null) => Promise<void>;
-    /** Draws the list of chapters with their status and point of view. Call it after changing headings. */
+    /** Draws the list of chapters with their status and point of view, while it is on the screen. Call it after changing headings. */
     scanChapters?: () => void;
     /** Draws the list in the chapter navigator. */
     scanAllChaptersForNav?: () => void;
@@ -33,6 +33,8 @@ declare global {
     openFindReplace?: () => void;
     /** Shows one panel at the sheet's side and marks its button; a view without a panel shows the coach. */
     setRightSidebarView?: (view: SideView) => void;
+    /** Selects a tab of the novel panel and remembers it. Anything but "status" means the generator. */
+    setNovelTab?: (tab?: string) => void;
     /** Shows in the novel panel which model writes for it. */
     updateNovelBadge?: () => void;
   }

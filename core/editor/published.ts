@@ -79,6 +79,15 @@ export interface InsertOptions {
   focus?: boolean;
 }
 
+export interface HeldPlace {
+  from: number;
+  to: number;
+  /** Of the element that is drawn around the text. */
+  attributes: Record<string, string>;
+  /** Called when it is no longer held: released, given way to another, changed by the author, or gone with its sheet. */
+  onEnd(): void;
+}
+
 /** The live sheet. It lasts until the next mount; ask `EditorBridge.getEditor()` at every use. */
 export interface EditorFacade {
   /** Its `dom` is the element `.page-editor`, whose children are the top-level blocks. */
@@ -103,6 +112,10 @@ export interface EditorFacade {
   _docToHtml(doc: Node): string;
   /** Gives all paragraphs and headings these attributes in one undo step. False unless everything is selected or `force` is set. */
   _formatAllBlocks(attributes: Partial<BlockLayout>, force?: boolean): boolean;
+  /** Marks one stretch of text, or none, while a tool waits for something. Document, undo history and saves know nothing of it. */
+  holdPlace(place: HeldPlace | null): void;
+  /** Where that stretch is now. */
+  heldPlace(): HeldPlace | null;
   setDiagnosticHighlights(kind: DiagnosticKind, items: readonly DiagnosticItem[], roots?: readonly Element[] | null): boolean;
   removeDiagnosticWord(kind: DiagnosticKind, word: string): boolean;
   replaceDiagnosticWord(word: string, text: string): boolean;

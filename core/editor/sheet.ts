@@ -24,6 +24,7 @@ import {
   toggleHeading,
   toggleTextMark,
 } from './formatting';
+import { heldPlace, heldPlacePlugin, holdPlace } from './held-place';
 import { automaticInitialsPlugin } from './initials';
 import { sheetInputRules } from './input-rules';
 import { pasteBlocks } from './insertion';
@@ -45,6 +46,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
   const notice = new ChangeNotice(long, () => onChange?.({ editor: facade }));
   const plugins = [
     diagnosticsPlugin(),
+    heldPlacePlugin(),
     automaticInitialsPlugin(),
     joinListsPlugin(),
     history({ depth: long ? 50 : 100 }),
@@ -165,6 +167,8 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
     _parseHtml: html => readHtml(schema, html),
     _docToHtml: writeHtml,
     _formatAllBlocks: (attributes, force) => formatWholeDocumentBlocks(view, attributes, force),
+    holdPlace: place => holdPlace(view, place),
+    heldPlace: () => heldPlace(view.state),
     setDiagnosticHighlights: (kind, items, roots) => setDiagnosticHighlights(view, kind, items, roots),
     removeDiagnosticWord: (kind, word) => removeDiagnosticWord(view, kind, word),
     replaceDiagnosticWord: (word, text) => replaceDiagnosticWord(view, word, text),

@@ -60,6 +60,10 @@ export const workKeys = {
   epubId: perWork('tintenkate.epub.uuid.', 'key-value', 'Kennung des E-Books', { project: 'epubId', isShape: isText }),
 
   // Chapters.
+  chapterMarks: perWork('tintenkate.chapterMarks.', 'key-value', 'Status und Perspektive der Kapitel', {
+    project: 'chapterMarks',
+    deleted,
+  }),
 
   // Typesetting.
   runningHeads: perWork('tintenkate.headerFooter.', 'key-value', 'Kopf- und Fußzeile', { project: 'headerFooter' }),
@@ -131,6 +135,10 @@ export const studioKeys = {
   lastStall: once('tintenkate.stabilitaet.lastStall', 'key-value', 'Letztes Stocken'),
 
   // Chapters.
+  chapterState: once('tintenkate.state', 'key-value', 'Status eines Kapitels im offenen Werk', { family }),
+  chapterPov: once('tintenkate.pov', 'key-value', 'Perspektive eines Kapitels im offenen Werk', { family }),
+  chapterMarksOwner: once('tintenkate.chapterMarksOwner', 'key-value', 'Werk, zu dem Status und Perspektiven gehören'),
+  novelTab: once('tintenkate.novel.activeTab', 'key-value', 'Reiter des Kapitelgenerators'),
 
   // Typesetting.
   margins: once('tintenkate.margins', 'key-value', 'Seitenränder'),

@@ -20,6 +20,14 @@ export function el<K extends keyof HTMLElementTagNameMap>(
   return element;
 }
 
+/** Builds an element of a drawing. Text children stay text. */
+export function svg(tag: string, attributes: Record<string, string | number> = {}, ...children: Child[]): SVGElement {
+  const element = document.createElementNS('http://www.w3.org/2000/svg', tag);
+  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, String(value));
+  fill(element, ...children);
+  return element;
+}
+
 /** Replaces everything inside the element by these children. */
 export function fill(element: Element, ...children: Child[]) {
   element.replaceChildren(
@@ -63,4 +71,13 @@ export function setText(id: string, text: string) {
 export function interfaceZoom(): number {
   const zoom = Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--kt-zoom'));
   return zoom > 0 ? zoom : 1;
+}
+
+/** Lets Enter in a field send what stands there. Shift+Enter stays a line break. */
+export function onEnter(field: HTMLElement | null, send: () => unknown) {
+  field?.addEventListener('keydown', event => {
+    if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
+    event.preventDefault();
+    send();
+  });
 }

@@ -1,4 +1,4 @@
-import { hide, show } from './dom';
+import { byId, hide, show } from './dom';
 import { keepTabInside, type Layer, liftAboveModals, openLayer } from './layers';
 
 export interface ModalOptions {
@@ -68,4 +68,13 @@ export function openModal(backdrop: HTMLElement, { focus, onClose, insists, leve
 /** Closes a dialog that `openModal` opened; nothing otherwise. */
 export function closeModal(backdrop: HTMLElement | null) {
   if (backdrop) closers.get(backdrop)?.();
+}
+
+/** Lets a panel's "?" open its help. */
+export function wireHelp(buttonId: string, dialogId: string) {
+  byId(buttonId)?.addEventListener('click', event => {
+    event.stopPropagation();
+    const help = byId(dialogId);
+    if (help) openModal(help, { focus: help.querySelector<HTMLElement>('[data-close]') });
+  });
 }

@@ -1,4 +1,4 @@
-import { el } from '../../lib/ui/dom';
+import { el, svg } from '../../lib/ui/dom';
 import { dragBy } from '../../lib/ui/drag';
 import { isDrag, within } from '../dock';
 import type { CodexData, CodexRelation } from '../published';
@@ -147,11 +147,4 @@ export class Board {
 function place({ style }: HTMLElement, { x, y }: Point) {
   style.left = `${x}px`;
   style.top = `${y}px`;
-}
-
-function svg(tag: string, attributes: Record<string, string | number>, text = ''): SVGElement {
-  const element = document.createElementNS('http://www.w3.org/2000/svg', tag);
-  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, String(value));
-  element.textContent = text;
-  return element;
 }

@@ -1,0 +1,51 @@
+import { activeWorkId } from '../lib/store/key-value';
+import { byId, show } from '../lib/ui/dom';
+import { DROPPED } from './answers';
+import { AiTool, type Ask } from './tool';
+
+interface BoxOptions {
+  /** The element that appears with the first request. */
+  wrapId: string;
+  textId: string;
+  waiting: string;
+  /** Stands for an answer that is empty. */
+  nothing: string;
+}
+
+/** A place in a panel that shows the newest answer, or why there is none. It never takes one for the other. */
+export class AnswerBox {
+  /** The work that the shown answer was asked for; null while the box holds no answer. */
+  workId: string | null = null;
+  readonly #tool = new AiTool();
+
+  constructor(private readonly options: BoxOptions) {}
+
+  get element(): HTMLElement {
+    return byId(this.options.textId)!;
+  }
+
+  /** Shows the wait, then what `question` resolves with. */
+  async ask(question: (ask: Ask) => Promise<string>): Promise<void> {
+    const { wrapId, waiting, nothing } = this.options;
+    await this.#tool.run({
+      wait: () => {
+        show(byId(wrapId));
+        this.#write(waiting, 'waiting');
+        byId(wrapId)?.scrollIntoView({ block: 'nearest' });
+      },
+      ask: question,
+      show: answer => (answer ? this.#write(answer) : this.#write(nothing, 'empty')),
+      fail: message => this.#write(`❌ Fehler: ${message}`, 'failed'),
+      drop: () => this.#write(DROPPED, 'empty'),
+    });
+  }
+
+  #write(text: string, state?: 'waiting' | 'empty' | 'failed') {
+    const { element } = this;
+    element.textContent = text;
+    if (state) element.dataset.state = state;
+    else delete element.dataset.state;
+    if (element.hasAttribute('contenteditable')) element.contentEditable = state ? 'false' : 'plaintext-only';
+    this.workId = state ? null : activeWorkId();
+  }
+}

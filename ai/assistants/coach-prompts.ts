@@ -1,0 +1,97 @@
+/** What the writing coach asks, and how its answers are freed of what is not text for the book. */
+import { quoted } from '../manuscript-text';
+import type { CoachButton } from './install';
+
+export type CoachMode = 'continue' | 'rewrite' | 'chat';
+
+export const systemPrompts: Record<CoachMode, string> = {
+  continue: `Du bist der persönliche Schreibcoach, Lektor und Co-Autor für diesen Roman.
+STRENGE VORGABEN FÜR DIE WEITERFÜHRUNG:
+1. SPRACHE: Schreibe unbedingt auf Deutsch.
+2. NAHTLOSE SZENEN-TREUE: Lies die letzten Sätze genau und setze exakt dort fort, wo der Text endet: am selben Ort, mit denselben anwesenden Figuren und in derselben Stimmung.
+3. KEINE FREMDEN FIGUREN: Führe keine neuen Figuren ein.
+4. KEINE ÜBERSCHRIFTEN: Schreibe niemals Kapitelüberschriften.
+5. KEIN VORGEPLÄNKEL: Schreibe sofort die nächsten 2 bis 3 Absätze, ohne Einleitung und ohne Schlusswort.
+6. TONFALL: Behalte Stil und Atmosphäre exakt bei.`,
+  rewrite: `Du bist der persönliche Schreibcoach und Chef-Lektor für diesen Roman.
+STRENGE VORGABEN FÜR DIE ÜBERARBEITUNG:
+1. SPRACHE: Der Text ist deutsch, und deine Überarbeitung muss wieder deutsch sein. Übersetze nichts ins Englische.
+2. NUR DEN VORGELEGTEN TEXT BEARBEITEN: Erfinde keine neue Handlung und erzähle die Geschichte nicht weiter. Überarbeite allein den vorgelegten Text, stilistisch oder inhaltlich.
+3. FIGURENTREUE: Behalte die Anredeformen Du und Sie, die Eigenschaften und die etablierten Beziehungen der Figuren exakt bei, ebenso den Sinn der Szene.
+4. KEIN VORGEPLÄNKEL: Gib nur den überarbeiteten Text aus, ohne Einleitung und ohne Schlusswort.`,
+  chat:
+    'Du bist ein literarischer Schreibcoach und Dramaturg für deutschsprachige Romane. Beantworte die analytische oder dramaturgische ' +
+    'Frage des Autors konstruktiv, präzise und auf Augenhöhe. Antworte ausschließlich auf Deutsch und schreibe keinen Romantext, ' +
+    'solange du nicht ausdrücklich darum gebeten wirst.',
+};
+
+export interface CoachRequest {
+  instruction: string;
+  mode: CoachMode;
+  /** Without it the end of the manuscript is sent. */
+  context?: string;
+  /** Whether the prompt field's text went into it. */
+  usesField?: boolean;
+}
+
+const passage = (label: string, selected: string) => (selected ? `[${label}]:\n"${selected}"` : undefined);
+
+const rewriting =
+  (instruction: string) =>
+  (_: string, selected: string): CoachRequest => ({ instruction, mode: 'rewrite', context: passage('Markierter Text', selected) });
+
+const isQuestion = (text: string) => /\?$|^(wie|was|warum|weshalb|welche|kannst du)/i.test(text);
+
+/** What each button makes of the prompt field's text and the selection; null asks nothing. */
+export const coachRequests: Record<CoachButton, (typed: string, selected: string) => CoachRequest | null> = {
+  coachContinueBtn: typed => ({
+    instruction: typed
+      ? `Setze die aktuelle Szene direkt am letzten Satz fort. Baue dabei folgende Idee des Autors ein: "${typed}". Behalte die handelnden Figuren und die Situation exakt bei.`
+      : 'Setze die aktuelle Szene direkt und nahtlos am letzten Satz des Manuskripts fort. Schreibe 2 bis 3 lebendige Absätze mit denselben anwesenden Figuren und in der aktuellen Situation.',
+    mode: 'continue',
+    usesField: !!typed,
+  }),
+  coachLektorBtn: rewriting(
+    'Überarbeite den markierten Text behutsam: Verbessere Grammatik, Stil und Lesefluss, ohne die Stimme des Autors zu verfälschen.',
+  ),
+  coachDialogBtn: rewriting(
+    'Überarbeite den markierten Dialog: Mache die Gespräche lebendiger, schlagfertiger und verleihe ihnen mehr Subtext. WICHTIG: Behalte die etablierte Distanz (Anredeformen wie Du/Sie) zwischen den Figuren bei!',
+  ),
+  coachAtmosphereBtn: rewriting(
+    "Überarbeite den markierten Text: Reichere die Szene organisch mit Sinnesdetails an (Gerüche, Licht, Haptik, Temperatur – 'Show, don't tell'), ohne den tatsächlichen Inhalt oder die Handlung zu verändern.",
+  ),
+  coachSendBtn(typed, selected) {
+    if (!typed) return null;
+    const mode = isQuestion(typed) ? 'chat' : selected ? 'rewrite' : 'continue';
+    return { instruction: typed, mode, context: passage('Bezugstext', selected), usesField: true };
+  },
+};
+
+export const endContext = (end: string) =>
+  end
+    ? `[Aktueller Text aus dem Manuskript (Letzter Stand – hier direkt anschließen)]:\n${quoted(end)}`
+    : '[Das Manuskript ist noch leer.]';
+
+export function coachPrompt(context: string, characters: readonly { name: string; role: string }[], instruction: string): string {
+  const names = characters.map(({ name, role }) => `${name} (${role || 'Figur'})`).join(', ');
+  const codex = names && `Zusatzinfo: HINTERLEGTE FIGUREN: ${names}`;
+  return [context, codex, `AUFGABE / ANWEISUNG DES AUTORS:\n${instruction}`].filter(Boolean).join('\n\n');
+}
+
+/** The reply without a chapter heading or a marker between dashes at its beginning. */
+export function withoutHeading(reply: string): string {
+  return reply
+    .trim()
+    .replace(/^(\*\*|#{1,3})?\s*(Kapitel\s*\d|Prolog|Epilog)[^\n]*\n+/i, '')
+    .trim()
+    .replace(/^---[^\n]*?---/, '')
+    .trim();
+}
+
+/** The answer without the model's greeting and farewell. "Natürlichkeit" begins no greeting. */
+export function withoutCourtesies(answer: string): string {
+  return answer
+    .replace(/^(Basierend auf|Gerne|Natürlich|Als Schreibcoach|Vorschlag|Hier (ist|sind|habe))(?!\p{L})[^\n]*\n+/iu, '')
+    .replace(/\n+(Ich hoffe|Lass mich wissen|Viel Erfolg)[^\n]*$/, '')
+    .trim();
+}

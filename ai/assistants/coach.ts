@@ -1,0 +1,58 @@
+import { publish } from '../../lib/publish';
+import { markDone } from '../../lib/ui/busy';
+import { byId } from '../../lib/ui/dom';
+import { AnswerBox } from '../answer-box';
+import { appendAnswer } from '../answers';
+import { manuscriptEnd } from '../manuscript-text';
+import { updateCoachBadge } from '../routing/news';
+import { getSelectedText } from '../selection';
+import {
+  type CoachRequest,
+  coachPrompt,
+  coachRequests,
+  endContext,
+  systemPrompts,
+  withoutCourtesies,
+  withoutHeading,
+} from './coach-prompts';
+import type { CoachButton } from './install';
+
+const FALLBACK_NOTE = '\n\n⚠️ Online-KI fehlgeschlagen:\n';
+
+const box = new AnswerBox({
+  wrapId: 'coachResultWrap',
+  textId: 'coachResultText',
+  waiting: 'Schreibcoach liest den Text und überlegt …',
+  nothing: 'Keine Antwort erhalten.',
+});
+
+function askCoach({ instruction, mode, context = endContext(manuscriptEnd(4500)) }: CoachRequest) {
+  publish({ lastAiFallbackReason: '' });
+  updateCoachBadge();
+  return box.ask(async ask => {
+    const prompt = coachPrompt(context, window.getCodex?.().chars ?? [], instruction);
+    const answer = withoutHeading(await ask('lektor', prompt, systemPrompts[mode]));
+    return answer && window.lastAiFallbackReason ? answer + FALLBACK_NOTE + window.lastAiFallbackReason : answer;
+  });
+}
+
+export async function pressCoachButton(button: CoachButton) {
+  const field = byId<HTMLTextAreaElement>('coachPromptInput')!;
+  const request = coachRequests[button](field.value.trim(), getSelectedText());
+  if (!request) return;
+  if (request.usesField) field.value = '';
+  await askCoach(request);
+}
+
+/** What is selected in the answer, or else all of it as the author has edited it. */
+function chosenText(): string {
+  const selection = getSelection();
+  const isInside = !!selection?.rangeCount && box.element.contains(selection.getRangeAt(0).commonAncestorContainer);
+  // biome-ignore lint/performance/useDomNodeTextContent: a line break that the author has typed may be an element
+  return (isInside && String(selection).trim()) || box.element.innerText.trim();
+}
+
+export function insertCoachAnswer() {
+  const text = withoutCourtesies(chosenText().split(FALLBACK_NOTE)[0]!);
+  if (box.workId && text && appendAnswer(box.workId, text)) markDone(byId('coachInsertBtn'), '✓ Eingefügt!', 1200);
+}

@@ -1,0 +1,64 @@
+import { activeWorkId } from '../../lib/store/key-value';
+import { isObject } from '../../lib/store/work-record';
+import { byId, el, fill } from '../../lib/ui/dom';
+import { closeModal, openModal } from '../../lib/ui/modal';
+import { appendAnswer, DROPPED } from '../answers';
+import { manuscriptEnd } from '../manuscript-text';
+import { readList, UnreadableReply } from '../reply';
+import { AiTool } from '../tool';
+
+interface Twist {
+  title: string;
+  desc: string;
+}
+
+const tool = new AiTool();
+
+const twistPrompt = (source: string) =>
+  `Lies diesen Textausschnitt: """${source || 'Ein Protagonist ermittelt in einer Geschichte.'}""" und erfinde genau 3 unerwartete, ` +
+  'dramatische Plot-Twists (1. Verrat, 2. Hindernis, 3. Geheimnis). Antworte STRENG als JSON-Array: ' +
+  '[{"title": "Titel", "desc": "Beschreibung"}]';
+
+const isTwist = (entry: object): entry is Twist => ['title', 'desc'].every(name => typeof Reflect.get(entry, name) === 'string');
+
+/** The usable ones among the reply's first three entries. Throws when there is none. */
+export function twistsIn(reply: string): Twist[] {
+  try {
+    const entries = readList(reply, entry => (isObject(entry) && ('title' in entry || 'desc' in entry) ? (entry as object) : null));
+    const twists = entries.slice(0, 3).filter(isTwist);
+    if (twists.length) return twists;
+  } catch (error) {
+    if (!(error instanceof UnreadableReply)) throw error;
+  }
+  throw new Error('Keine gültigen Plot-Twists erhalten.');
+}
+
+function card({ title, desc }: Twist, workId: string) {
+  const insert = () => {
+    // First, because the page behind an open dialog can't keep the caret.
+    closeModal(byId('plotTwistModal'));
+    appendAnswer(workId, `${title}: ${desc}`);
+  };
+  return el(
+    'div',
+    { class: 'twist-card-item tk-card' },
+    el('div', { class: 'twist-card-title' }, `✦ ${title}`),
+    el('div', { class: 'twist-card-text' }, desc),
+    el('button', { type: 'button', class: 'twist-insert-btn', onclick: insert }, '✓ In Text übernehmen'),
+  );
+}
+
+export async function generatePlotTwists() {
+  const modal = byId('plotTwistModal');
+  const content = byId('plotTwistContent');
+  if (!modal || !content) return;
+  if (modal.hidden) openModal(modal);
+  const say = (text: string, className: string) => fill(content, el('p', { class: className, role: 'status' }, text));
+  await tool.run({
+    wait: () => say('🎲 Würfle 3 dramatische Plot-Twists …', 'chapter-empty-state'),
+    ask: async ask => twistsIn(await ask('drama', twistPrompt(manuscriptEnd(1500)))),
+    show: twists => fill(content, ...twists.map(twist => card(twist, activeWorkId()))),
+    fail: message => say(`KI-Anfrage fehlgeschlagen: ${message || 'Unbekannter Fehler'}`, 'tk-note is-bad'),
+    drop: () => say(DROPPED, 'tk-note'),
+  });
+}

@@ -1,0 +1,93 @@
+/** The bubbles of the chat. Every message goes out on its own, and nothing of the conversation is stored. */
+import { activeWorkId } from '../../lib/store/key-value';
+import { byId, el, fill } from '../../lib/ui/dom';
+import { nativeAlert } from '../../lib/ui/native-box';
+import { appendAnswer, copyAnswer, DROPPED } from '../answers';
+import { manuscriptEnd, quoted } from '../manuscript-text';
+import { getSelectedText } from '../selection';
+import { AiTool } from '../tool';
+
+const tool = new AiTool();
+let isSending = false;
+
+const history = () => byId('aiChatHistory')!;
+const scrollToEnd = () => history().scrollTo({ top: history().scrollHeight });
+const said = (text: string) => [el('b', {}, '🤖 Schreibassistent'), el('div', {}, text)];
+
+function bookContext(): string {
+  const selected = getSelectedText() || String(getSelection()).trim();
+  if (selected.length > 5) return `[Markierter Textauszug]:\n"${selected}"`;
+  return `[Aktueller Manuskript-Auszug]:\n${quoted(manuscriptEnd(2500))}`;
+}
+
+const systemPrompt = () => `Du bist ein erstklassiger Co-Autor, Romanlektor und kreativer Schreibpartner für einen Autor.
+Gehe direkt und konstruktiv auf die Frage des Autors ein. Antworte in hoher literarischer Qualität auf Deutsch.
+WELT-KONTEXT: ${window.getWorldCodexContext?.().slice(0, 800) || 'Standard-Welt'}.`;
+
+async function copy(text: string) {
+  if (await copyAnswer(text)) await window.customAlert?.('Zwischenablage', 'Der Text wurde erfolgreich kopiert!', '📋', 'KOPIERT');
+}
+
+async function keepAsNote(text: string) {
+  const isStored = await window.addResearchNote?.({ id: `rec_ai_${Date.now()}`, type: 'idea', title: 'KI-Vorschlag', text });
+  if (isStored) await nativeAlert('✓ Als Recherche-Notiz gespeichert!');
+}
+
+function actions(text: string, workId: string) {
+  const button = (label: string, onclick: () => unknown) => el('button', { type: 'button', class: 'tk-quiet tk-small', onclick }, label);
+  return el(
+    'div',
+    { class: 'ai-msg-actions' },
+    button('⬇ In Text', () => appendAnswer(workId, text)),
+    button('📋 Kopieren', () => copy(text)),
+    button('📌 Als Notiz', () => keepAsNote(text)),
+  );
+}
+
+/** Sends a quick button's message, or else what stands in the input. Does nothing while an answer is awaited. */
+export async function sendMessage(given?: string) {
+  const input = byId<HTMLTextAreaElement>('aiChatInput')!;
+  const message = (given ?? input.value).trim();
+  if (isSending || !message) return;
+  input.value = '';
+  const workId = activeWorkId();
+  const prompt = byId<HTMLInputElement>('aiIncludeContext')?.checked ? `${message}\n\n${bookContext()}` : message;
+  const bubble = el('div', { class: 'ai-msg bot', id: `bot_load_${Date.now()}` }, ...said('Denkt nach und tippt …'));
+  history().append(el('div', { class: 'ai-msg user' }, message), bubble);
+  scrollToEnd();
+  // A bubble that was cleared away meanwhile takes its answer along.
+  const answer = (text: string, hasActions = true) => {
+    bubble.removeAttribute('id');
+    fill(bubble, ...said(text), hasActions && actions(text, workId));
+    if (bubble.isConnected) scrollToEnd();
+  };
+  isSending = true;
+  await tool.run({
+    async ask(ask) {
+      const reply = (await ask('chat', prompt, systemPrompt())).trim();
+      if (!reply) throw new Error('Keine Antwort von der gewählten KI erhalten.');
+      return reply;
+    },
+    show: answer,
+    fail(reason) {
+      bubble.classList.add('is-bad');
+      answer(`❌ Fehler: ${reason}\n(Bitte prüfe das gewählte Modell unter „System“.)`);
+    },
+    drop: () => answer(DROPPED, false),
+  });
+  isSending = false;
+}
+
+/** Asks first. */
+export async function clearConversation() {
+  const isConfirmed = await window.customConfirm?.(
+    'Chatverlauf zurücksetzen',
+    'Möchtest du den bisherigen Chatverlauf mit dem Schreibassistenten wirklich leeren?',
+    '🗑️ Verlauf leeren',
+    'Abbrechen',
+    true,
+    'KI-ASSISTENT',
+  );
+  const greeting = said('Chatverlauf zurückgesetzt. Wie kann ich dir bei deiner Geschichte helfen?');
+  if (isConfirmed) fill(history(), el('div', { class: 'ai-msg bot' }, ...greeting));
+}

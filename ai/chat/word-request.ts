@@ -1,0 +1,33 @@
+/** What the word finder asks, and what it makes of the answer. */
+import { quoted } from '../manuscript-text';
+
+export const GAP = '???';
+export const CONTEXT_LENGTH = 1200;
+
+/** Whether this text before the caret ends in exactly three question marks. */
+export const endsInGap = (text: string) => text.endsWith(GAP) && text.at(-4) !== '?';
+
+export const WORD_SYSTEM_PROMPT = 'Du bist ein präzises Synonym- und Wortfindungs-Werkzeug für belletristische Texte auf Deutsch.';
+
+export const wordPrompt = (
+  context: string,
+) => `Der Autor schreibt gerade an einem Roman und kommt an dieser Stelle nicht auf das passende Wort.
+Er hat ??? als Platzhalter für das fehlende Wort bzw. den fehlenden kurzen Ausdruck gesetzt.
+
+TEXT BIS ZUR LÜCKE:
+${quoted(context.slice(-CONTEXT_LENGTH) + GAP)}
+
+AUFGABE:
+Gib GENAU 6 passende Wort- oder kurze Ausdrucksvorschläge, die anstelle von ??? grammatikalisch
+(Wortart, Kasus, Numerus, Genus) und inhaltlich/stilistisch an dieser Stelle passen.
+Antworte AUSSCHLIESSLICH mit einer Komma-getrennten Liste der 6 Vorschläge.
+KEINE Nummerierung, KEINE Erklärungen, KEINE Anführungszeichen, KEIN Vorgeplänkel.`;
+
+/** At most six, without numbering and straight quotation marks. */
+export function suggestionsIn(reply: string): string[] {
+  return reply
+    .split(/[,\r\n]/)
+    .map(piece => piece.replace(/^["'\d.\s-]+|["'\s]+$/g, ''))
+    .filter(Boolean)
+    .slice(0, 6);
+}

@@ -1,0 +1,30 @@
+/** What the assistants read of the book. It comes from the editor's document or the manuscript, never from the page's elements. */
+import { liveEditor, type SheetNode } from '../core/editor/published';
+import { type ManuscriptBlock, runsText } from '../core/model/published';
+
+/** The blocks of the whole book with its last typed words; none while a work is being switched. */
+export const bookBlocks = (): readonly ManuscriptBlock[] => window.ManuscriptCore?.syncFromEditor()?.blocks ?? [];
+
+/** The text of a block of the sheet, or of a stretch of it, with an empty line between paragraphs. */
+export const textOf = (node: SheetNode, from = 0, to = node.content.size) =>
+  node.textBetween(from, to, '\n\n', leaf => (leaf.isInline ? '\n' : ''));
+
+function endOf<Block>(blocks: readonly Block[], textIn: (block: Block) => string, length: number): string {
+  let text = '';
+  for (let index = blocks.length - 1; index >= 0 && text.length < length; index--) {
+    text = `${textIn(blocks[index]!)}\n\n${text}`.trimEnd();
+  }
+  return text.slice(-length).trimStart();
+}
+
+/**
+ * The last characters of the text, with an empty line between blocks; only as many blocks are read as that takes. In chapter mode the
+ * `sheet` ends with the open section, where answers are appended.
+ */
+export function manuscriptEnd(length: number, of: 'sheet' | 'book' = 'sheet'): string {
+  const doc = of === 'sheet' && liveEditor()?.state.doc;
+  return doc ? endOf(doc.children, textOf, length) : endOf(bookBlocks(), block => runsText(block.runs), length);
+}
+
+/** A passage for a prompt, between two lines of three quotation marks. */
+export const quoted = (passage: string) => `"""\n${passage}\n"""`;

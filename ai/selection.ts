@@ -1,0 +1,47 @@
+/** The passage that the author has selected, and keeping it while she turns to an assistant. */
+import { liveEditor } from '../core/editor/published';
+import { textOf } from './manuscript-text';
+
+const HIGHLIGHT = 'asked-about';
+
+/** The range that is selected within one element of the manuscript, and that element. */
+function selectedInManuscript(): { range: Range; holder: Element } | null {
+  const selection = getSelection();
+  if (!selection?.rangeCount || selection.isCollapsed) return null;
+  const range = selection.getRangeAt(0);
+  const node = range.commonAncestorContainer;
+  const holder = (node instanceof Element ? node : node.parentElement)?.closest('.page-editor');
+  return holder ? { range, holder } : null;
+}
+
+/** The text that is selected in the manuscript, trimmed; empty when the selection lies elsewhere. */
+export function getSelectedText(): string {
+  const selected = selectedInManuscript();
+  const editor = liveEditor();
+  if (selected && selected.holder !== editor?.view.dom) return String(getSelection()).trim();
+  if (!editor || !(selected || CSS.highlights.has(HIGHLIGHT))) return '';
+  if (selected) window.EditorBridge?.syncSelectionFromDOM();
+  const { doc, selection } = editor.state;
+  return textOf(doc, selection.from, selection.to).trim();
+}
+
+function showSheetSelection() {
+  const view = liveEditor()?.view;
+  if (!view || view.state.selection.empty) return;
+  const start = view.domAtPos(view.state.selection.from);
+  const end = view.domAtPos(view.state.selection.to);
+  const range = new Range();
+  range.setStart(start.node, start.offset);
+  range.setEnd(end.node, end.offset);
+  CSS.highlights.set(HIGHLIGHT, new Highlight(range));
+}
+
+/**
+ * Pressing one of the buttons leaves the selection as it is. The field would end it, so while the author types there it stays marked
+ * in the sheet and still counts.
+ */
+export function keepSelectionFor(field: HTMLElement | null, buttons: Iterable<Element | null>) {
+  field?.addEventListener('focus', showSheetSelection);
+  field?.addEventListener('blur', () => CSS.highlights.delete(HIGHLIGHT));
+  for (const button of buttons) button?.addEventListener('mousedown', event => getSelectedText() && event.preventDefault());
+}

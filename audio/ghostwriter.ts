@@ -1,0 +1,80 @@
+/** Proposes the next sentence or two. They join the last paragraph only on the author's click. */
+import { AnswerBox, insertAnswer, manuscriptEnd, quoted } from '../ai/published';
+import { asUndoStep, type EditorFacade, liveEditor, type SheetNode } from '../core/editor/published';
+import { markDone } from '../lib/ui/busy';
+import { byId } from '../lib/ui/dom';
+import { nativeAlert } from '../lib/ui/native-box';
+
+const SYSTEM_PROMPT = 'Du bist ein meisterhafter Co-Autor und Live-Ghostwriter für Romane.';
+
+const prompt = (context: string) => `Hier ist die letzte Textpassage eines Romans:
+${quoted(context)}
+
+AUFGABE:
+Führe diesen Satz oder die nächsten 1 bis 2 Sätze nahtlos und packend fort.
+Gib NUR den fortführenden Text aus: keine Anmerkungen, keine Zitate, kein Vorgeplänkel.`;
+
+const box = new AnswerBox({
+  wrapId: 'ghostwriterResultWrap',
+  textId: 'ghostwriterResultText',
+  waiting: '⚡ Ghostwriter denkt nach …',
+  nothing: 'Kein Vorschlag generiert.',
+});
+
+async function triggerLiveGhostwriter() {
+  const context = manuscriptEnd(700);
+  if (!context) return nativeAlert('Bitte schreibe zuerst mindestens einen Satz im Manuskript.');
+  await box.ask(async ask => (await ask('ghostwriter', prompt(context), SYSTEM_PROMPT)).trim());
+}
+
+/** The last paragraph, also inside a quotation or list, with the position at the end of its text. `end` is where the node's content ends. */
+function lastParagraph(node: SheetNode, end: number): { paragraph: SheetNode; end: number } | null {
+  if (node.type.name === 'paragraph') return { paragraph: node, end };
+  let childEnd = end;
+  for (const child of node.children.toReversed()) {
+    const found = child.isBlock && lastParagraph(child, childEnd - 1);
+    if (found) return found;
+    childEnd -= child.nodeSize;
+  }
+  return null;
+}
+
+function appendToLastParagraph({ state, view }: EditorFacade, text: string) {
+  const { doc, schema, tr } = state;
+  const last = lastParagraph(doc, doc.content.size);
+  if (last) tr.insertText(/[^ \u00a0]$/.test(last.paragraph.textContent) ? ` ${text}` : text, last.end);
+  else tr.insert(doc.content.size, schema.nodes.paragraph!.create(null, schema.text(text)));
+  view.dispatch(tr);
+}
+
+function insertGhostwriterText(proposal: string): boolean {
+  // It joins one line, however many the model has written.
+  const text = proposal.replace(/\s*\n\s*/g, ' ');
+  const editor = liveEditor();
+  if (!editor) return !!window.insertTextIntoManuscript?.(text);
+  if (!window.TintenkateSession?.mayCapture()) return false;
+  window.TintenkateLargeBookStage2?.suspend();
+  asUndoStep(() => appendToLastParagraph(editor, text));
+  editor.commands.focus('end');
+  void window.saveLocal?.();
+  window.syncCurrentEditorToActiveWork?.();
+  editor.view.dom.lastElementChild?.scrollIntoView({ behavior: 'smooth', block: 'center' });
+  return true;
+}
+
+function insertProposal() {
+  const isInserted = box.workId && insertAnswer(box.workId, () => insertGhostwriterText(box.element.textContent));
+  if (isInserted) markDone(byId('ghostwriterInsertBtn'), '✓ Eingefügt!');
+}
+
+function onKey(event: KeyboardEvent) {
+  if (event.code !== 'Space' || !(event.ctrlKey || event.metaKey) || event.altKey) return;
+  event.preventDefault();
+  if (!event.repeat) void triggerLiveGhostwriter();
+}
+
+export function installGhostwriter() {
+  for (const id of ['ghostwriterBtn', 'ghostwriterRetryBtn']) byId(id)?.addEventListener('click', triggerLiveGhostwriter);
+  byId('ghostwriterInsertBtn')?.addEventListener('click', insertProposal);
+  addEventListener('keydown', onKey);
+}

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { povShares, withMarks } from './chapters';
+
+const shares = (words: number[], pov: Record<string, string>) =>
+  povShares(
+    withMarks(
+      words.map(wordCount => ({ title: '', wordCount })),
+      { state: {}, pov },
+    ),
+  ).map(({ pov, share, titles }) => `${pov} ${share} ${titles}`);
+
+test('points of view share the words in the order of their first chapter, also in an empty book', () => {
+  expect(shares([100, 100, 101], { 0: 'A', 1: 'B', 2: ' ' })).toEqual(['A 33 Kapitel 1', 'B 33 Kapitel 2', ' 34 Kapitel 3']);
+  expect(shares([1, 6, 1], { 0: 'A', 2: 'A ' })).toEqual(['A 25 Kapitel 1,Kapitel 3', ' 75 Kapitel 2']);
+  expect(shares([], {})).toEqual([' 0 Kapitel 1']);
+});

@@ -1,0 +1,84 @@
+/** Lifts the status card into a large dialog. The card is moved, never copied, so its filter and search stay what they are. */
+import { byId, el, isShown } from '../../lib/ui/dom';
+import { openLayer } from '../../lib/ui/layers';
+
+const DIALOG_ID = 'tintenkateChapterManagerDialog';
+
+let chapterDialogReturnPoint: { place: Comment; card: HTMLElement; leaveLayer(): void } | null = null;
+
+function restoreChapterCard() {
+  if (!chapterDialogReturnPoint) return;
+  const { place, card, leaveLayer } = chapterDialogReturnPoint;
+  chapterDialogReturnPoint = null;
+  leaveLayer();
+  place.replaceWith(card);
+  byId('openChapterManagerBtn')?.focus({ preventScroll: true });
+}
+
+/** The card is back at once; the dialog's own notification may come late. */
+export function closeChapterManagerDialog() {
+  byId<HTMLDialogElement>(DIALOG_ID)?.close();
+  restoreChapterCard();
+}
+
+function closeInstead(event: Event) {
+  event.preventDefault();
+  closeChapterManagerDialog();
+}
+
+function ensureChapterManagerDialog(panel: HTMLElement): HTMLDialogElement {
+  const existing = byId<HTMLDialogElement>(DIALOG_ID);
+  if (existing) return existing;
+  const closeButton = {
+    type: 'button',
+    class: 'kt-manager-dialog-close tk-icon',
+    title: 'Schließen (Esc)',
+    'aria-label': 'Kapitelverwaltung schließen',
+    onclick: closeChapterManagerDialog,
+  };
+  // A drag that began in the search field and ends beside the dialog is no click beside it.
+  let pressed: EventTarget | null = null;
+  const dialog = el(
+    'dialog',
+    {
+      id: DIALOG_ID,
+      class: 'tintenkate-chapter-manager-dialog',
+      'aria-labelledby': 'tintenkateChapterManagerTitle',
+      oncancel: closeInstead,
+      onclose: () => dialog.open || restoreChapterCard(),
+      onpointerdown: ({ target }: Event) => (pressed = target),
+      onclick: ({ target }: Event) => target === dialog && pressed === dialog && closeChapterManagerDialog(),
+    },
+    el(
+      'header',
+      { class: 'kt-manager-dialog-head' },
+      el('h2', { id: 'tintenkateChapterManagerTitle' }, 'Kapitelverwaltung'),
+      el('p', {}, 'Kapitel, Perspektiven und Bearbeitungsstatus bequem verwalten'),
+      el('button', closeButton, '✕'),
+    ),
+  ) as HTMLDialogElement;
+  panel.append(dialog);
+  // When a narrower window hides the panel, a dialog that nobody sees would keep the whole page inert.
+  new ResizeObserver(() => dialog.open && !isShown(dialog) && closeChapterManagerDialog()).observe(dialog);
+  return dialog;
+}
+
+export function openChapterManager() {
+  const panel = byId('novelStudioPanel');
+  const card = panel?.querySelector<HTMLElement>('.novel-status-card');
+  if (!panel || !card || chapterDialogReturnPoint) return;
+  const dialog = ensureChapterManagerDialog(panel);
+  const place = document.createComment('Kapitelstatus-Originalposition');
+  const leaveLayer = openLayer({ element: dialog, onKey: event => event.key === 'Escape' && closeInstead(event) });
+  chapterDialogReturnPoint = { place, card, leaveLayer };
+  card.replaceWith(place);
+  dialog.append(card);
+  try {
+    dialog.showModal();
+  } catch (error) {
+    console.error('[Tintenkate] Kapitelverwaltung konnte nicht geöffnet werden:', error);
+    return restoreChapterCard();
+  }
+  window.scanChapters?.();
+  byId('chapterSearchInput')?.focus({ preventScroll: true });
+}

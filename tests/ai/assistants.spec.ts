@@ -1,0 +1,230 @@
+import type { Page } from '@playwright/test';
+import { openWork, typeAtEnd } from '../support/library';
+import { longBook } from '../support/long-book';
+import { busy, expect, late, messy, refused, test } from '../support/models';
+import { openShortNovel, savedBlocks } from '../support/short-novel';
+
+const FIRST = 'Ilse stellte die Lampe ins Fenster.';
+const notice = (page: Page) => page.locator('#universalAlertModal');
+
+async function closeNotice(page: Page, text: string) {
+  await expect(notice(page)).toContainText(text);
+  await page.keyboard.press('Escape');
+}
+
+async function selectFirstParagraph(page: Page) {
+  await typeAtEnd(page, '');
+  await page.keyboard.press('Shift+Home');
+  await page.waitForFunction(() => !window.EditorBridge!.getEditor()!.state.selection.empty);
+}
+
+test.beforeEach(({ studio }) => openShortNovel(studio));
+
+test('the word finder saves no marker, leaves "???" when cancelled, and its word is one undo step', async ({ studio, models }) => {
+  const popup = studio.locator('.word-suggest-popup');
+  const tooLate = late('spät');
+  models.answer(tooLate);
+  await typeAtEnd(studio, ' Was???');
+  expect((await tooLate.asked).prompt).toContain(`${FIRST} Was???\n"""`);
+  await expect(studio.locator('.word-suggest-marker')).toBeVisible();
+  expect((await savedBlocks(studio))[1]).toBe(`${FIRST} Was???`);
+  await studio.keyboard.press('Escape');
+  tooLate.release();
+  await studio.keyboard.type('?');
+  await expect(popup.or(studio.locator('.word-suggest-marker'))).toHaveCount(0);
+
+  models.answer(',,', busy, '1. leise,\n2. "sacht", <b>, a, b, c, d, e', 'zag, bang');
+  await studio.keyboard.type(' A ???');
+  await expect(popup).toContainText('Keine Vorschläge gefunden.');
+  await studio.keyboard.type(' B ???');
+  await expect(popup).toContainText('❌ Ollama Server meldet HTTP 503');
+  await studio.keyboard.press('Backspace');
+  await expect(popup).toHaveCount(0);
+  await studio.keyboard.type(' Sie ging ???fort.');
+  await expect(popup.locator('.tk-pills button')).toHaveText(['leise', 'sacht', '<b>', 'a', 'b', 'c']);
+  await studio.keyboard.press('Control+Home');
+  await studio.keyboard.type('Neu ');
+  await popup.getByText('Andere Vorschläge').click();
+  await popup.getByText('bang').click();
+  await studio.keyboard.type('|');
+  expect((await savedBlocks(studio))[1]).toBe(`${FIRST} Was???? A ??? B ?? Sie ging bang |fort.`);
+  await studio.keyboard.press('Control+z');
+  await studio.keyboard.press('Control+z');
+  expect((await savedBlocks(studio))[1]).toMatch(/Sie ging \?\?\?fort\.$/);
+  await expect(popup).toHaveCount(0);
+});
+
+test('the chat sends the passage that was selected, and each answer finds its own bubble and its own work', async ({ studio, models }) => {
+  const bubbles = studio.locator('#aiChatHistory .ai-msg');
+  await selectFirstParagraph(studio);
+  await studio.click('#aiAssistantToggleBtn');
+  await expect(studio.locator('#aiChatActiveModelBadge')).toHaveText('OLLAMA: qwen3.5:9b');
+  models.answer('Lass <b> sie warten.', busy);
+  await studio.keyboard.type('Trägt das?\n');
+  await expect(bubbles.last()).toContainText('Lass <b> sie warten.');
+  expect(models.chats[0]!.prompt).toBe(`Trägt das?\n\n[Markierter Textauszug]:\n"${FIRST}"`);
+  expect(await savedBlocks(studio)).toHaveLength(6);
+  const told = studio.waitForEvent('dialog');
+  await studio.getByText('Als Notiz').click();
+  await (await told).accept();
+  expect(await studio.evaluate(() => window.dbGet!('tintenkate.research.roman'))).toMatchObject([{ type: 'idea', title: 'KI-Vorschlag' }]);
+  await studio.getByText('⬇ In Text').click();
+  expect((await savedBlocks(studio))[2]).toBe('Lass <b> sie warten.');
+
+  await studio.getByText('3 Szenen-Ideen').click();
+  await expect(bubbles.last()).toContainText('❌ Fehler: Ollama Server meldet HTTP 503');
+  expect(models.chats[1]!.prompt).toContain(`[Aktueller Manuskript-Auszug]:\n"""\n--- Kapitel 1 ---\n\n${FIRST}`);
+
+  await openWork(studio, 'anderes', '<p>Fremd.</p>');
+  await bubbles.nth(2).getByText('In Text').click();
+  await closeNotice(studio, 'für ein anderes Werk');
+  expect(await savedBlocks(studio)).toEqual(['Fremd.']);
+
+  const cleared = late('verwaist');
+  models.answer(cleared, 'frisch');
+  await studio.getByText('3 Szenen-Ideen').click();
+  await studio.fill('#aiChatInput', 'Noch etwas');
+  await studio.click('#aiChatSendBtn');
+  await expect(studio.locator('#aiChatInput')).toHaveValue('Noch etwas');
+  await studio.click('#clearAiChatBtn');
+  await studio.getByRole('button', { name: '🗑️ Verlauf leeren' }).click();
+  cleared.release();
+  await expect(async () => {
+    await studio.click('#aiChatSendBtn');
+    await expect(bubbles).toHaveText([/zurückgesetzt/, 'Noch etwas', /frisch/], { timeout: 1000 });
+  }).toPass();
+  await typeAtEnd(studio, '');
+  await studio.keyboard.press('Escape');
+  await expect(studio.locator('body')).not.toHaveClass(/ai-assistant-open/);
+});
+
+test('coach and ghostwriter insert only answers, never their own messages', async ({ studio, models }) => {
+  const answer = studio.locator('#coachResultText');
+  await studio.click('#coachNavBtn');
+  await selectFirstParagraph(studio);
+  const slow = late('## Kapitel 4: Nacht\n\nGerne! Hier ist es:\nEs zog.\n\nDie Tür schlug.');
+  models.answer(slow, busy);
+  await studio.click('#coachLektorBtn');
+  expect(await slow.asked).toMatchObject({ system: /Chef-Lektor/, prompt: expect.stringContaining(`[Markierter Text]:\n"${FIRST}"`) });
+  await studio.click('#coachInsertBtn');
+  slow.release();
+  await expect(answer).toHaveText(/^Gerne!/);
+  await studio.click('#coachInsertBtn');
+  await expect(studio.locator('#coachInsertBtn')).toHaveText('✓ Eingefügt!');
+  await answer.evaluate(({ firstChild }) => getSelection()!.setBaseAndExtent(firstChild!, 20, firstChild!, 26));
+  await studio.click('#coachInsertBtn');
+  await expect.poll(async () => (await savedBlocks(studio)).slice(1, 5)).toEqual([FIRST, 'Es zog.', 'Die Tür schlug.', 'Es zog']);
+  await studio.click('#coachContinueBtn');
+  await expect(answer).toHaveText(/^❌ Fehler: /);
+  await studio.click('#coachInsertBtn');
+  expect(await savedBlocks(studio)).toHaveLength(9);
+
+  await openWork(studio, 'zitat', `<p>${'Früher. '.repeat(100)}</p><blockquote><p>Sie sagte</p></blockquote><h2>Danach</h2>`);
+  const proposal = late(' nichts\nmehr. ');
+  models.answer(proposal);
+  await studio.keyboard.press('Control+Space');
+  expect(/"""\n(.*)\n"""/s.exec((await proposal.asked).prompt)![1]).toMatch(/^.{680,681}\n\nSie sagte\n\nDanach$/);
+  await studio.click('#ghostwriterInsertBtn');
+  proposal.release();
+  await expect(studio.locator('#ghostwriterResultText')).toHaveText('nichts mehr.');
+  await studio.click('#ghostwriterInsertBtn');
+  expect((await savedBlocks(studio)).slice(1)).toEqual(['Sie sagte nichts mehr.', 'Danach']);
+  await studio.keyboard.press('Control+z');
+  expect((await savedBlocks(studio))[1]).toBe('Sie sagte');
+});
+
+test('the next chapter is numbered from the whole book and lands at its end, once', async ({ studio, models }) => {
+  await studio.click('#novelNavBtn');
+  await expect(studio.locator('.novel-model')).toHaveText('OLLAMA: qwen3.5:9b✓ KI bereit');
+  await studio.getByText('Szenenplaner').click();
+  await studio.fill('#sceneGoal', 'Fliehen');
+  await studio.clock.install();
+  const chapter = late('## Kapitel 2 – Nebel\n\n<p>Der Nebel kam.</p>');
+  models.answer(busy, chapter);
+  await studio.click('#cliffhangerBtn');
+  await expect(studio.locator('#novelAiStatusDetail')).toHaveText(/^❌ Ollama/);
+  await studio.click('#generateChapterBtn');
+  expect((await chapter.asked).prompt).toMatch(/Ende von Kapitel 3.*dritten Stufe\.\n""".*KAPITEL 4.*Szenenziel der Figur: Fliehen/s);
+  await studio.clock.runFor(30_000);
+  await expect(studio.locator('#novelAiProgressPercent')).toHaveText('93 %');
+  chapter.release();
+  await expect(studio.locator('#novelPreviewText')).toHaveValue('--- Kapitel 4 ---\n\nDer Nebel kam.');
+  expect(await savedBlocks(studio)).toHaveLength(6);
+  await studio.locator('#btnInsertNovelPreview').evaluate((button: HTMLElement) => [button.click(), button.click()]);
+  await closeNotice(studio, 'Neues Kapitel wurde erfolgreich');
+  expect((await savedBlocks(studio)).slice(5)).toEqual(['Das Wasser stieg bis zur dritten Stufe.', '--- Kapitel 4 ---', 'Der Nebel kam.']);
+  await studio.keyboard.press('Control+z');
+  expect(await savedBlocks(studio)).toHaveLength(6);
+
+  const forOtherWork = late('Zu spät.');
+  models.answer(forOtherWork);
+  await studio.click('#cliffhangerBtn');
+  await forOtherWork.asked;
+  await openWork(studio, 'leer', '<p></p>');
+  forOtherWork.release();
+  await expect(studio.locator('#novelAiStatusDetail')).toContainText('anderen Werk');
+  await expect(studio.locator('#novelPreviewCard')).toBeHidden();
+  await studio.click('#generateChapterBtn');
+  await closeNotice(studio, 'Bitte trage eine Romanidee');
+  await studio.fill('#novelIdea', 'Eine Flut');
+  await studio.getByRole('button', { name: 'Geruch' }).click();
+  await studio.click('#generateChapterBtn');
+  await expect(studio.locator('#novelPreviewTitle')).toHaveText('📖 Kapitel 1 (Vorschau):');
+  expect(models.chats.at(-1)!.prompt).toMatch(/- Idee: Eine Flut\n.*- Tonalität: Spannend\n- Sinne: Geruch\n/s);
+});
+
+test('twists and curves take messy answers as text, and a refusal leaves the picture as it was', async ({ studio, models }) => {
+  models.answer(
+    refused,
+    messy([{ title: 'Verrat', desc: 'Der <i>Mentor lügt' }, { title: 'Halb' }, { title: 'C', desc: 'c' }, { title: 'D', desc: 'd' }]),
+  );
+  await studio.evaluate(() => window.generatePlotTwists!());
+  await expect(studio.locator('#plotTwistContent')).toHaveText('KI-Anfrage fehlgeschlagen: Keine gültigen Plot-Twists erhalten.');
+  await studio.click('#rerollTwistsBtn');
+  await expect(studio.locator('.twist-card-title')).toHaveText(['✦ Verrat', '✦ C']);
+  await studio.locator('.twist-insert-btn').first().click();
+  expect((await savedBlocks(studio))[2]).toBe('Verrat: Der <i>Mentor lügt');
+  await studio.evaluate(() => window.openTensionCurve!());
+  await expect(studio.locator('#tensionContent')).toContainText(/\d Seiten? · 34 Wörter\).*nicht aus deinem Text berechnet/);
+  await studio.click('#closeTensionBtn');
+
+  await openWork(studio, 'lang', longBook());
+  await studio.click('#coachNavBtn');
+  await studio.click('#coachPacingCurveBtn');
+  await expect(studio.locator('.pacing-point')).toHaveCount(40);
+  const local = await studio.locator('#pacingDiagnosisTitle').textContent();
+  const rows = messy(Array.from({ length: 20 }, (_, index) => ({ chapter: index + 1, title: '<b>', score: index ? 12 : 'hoch' })));
+  models.answer(rows, refused, rows, rows);
+  await studio.click('#pacingAiAnalyzeBtn');
+  await expect(studio.locator('#pacingAiStatus')).toContainText('nicht lesbar');
+  await expect(studio.locator('#pacingDiagnosisTitle')).toHaveText(local!);
+  await studio.click('#pacingAiAnalyzeBtn');
+  await expect(studio.locator('#pacingDiagnosisTitle')).toHaveText('📊 Gesamt-Pacing: Ø 10.0 / 10');
+  await expect(studio.locator('.pacing-chap-card header b')).toHaveText(Array(38).fill('§ <b>'));
+});
+
+test('the help chat puts each answer under its question and explains the set-up without any model', async ({ studio, models }) => {
+  const light = studio.locator('#helpOllamaStatus');
+  await studio.clock.install();
+  await studio.evaluate(() => window.openHelpChat!());
+  await expect(light).toHaveText('Ollama bereit');
+  const first = late('<eins>');
+  models.answer(first, 'zwei');
+  await studio.keyboard.type('Erste?\n');
+  await first.asked;
+  await studio.getByText('Wie nutze ich das Denkbrett?').click();
+  await expect(studio.locator('.help-msg').last()).toHaveText('zwei');
+  first.release();
+  await expect(studio.locator('.help-msg')).toHaveText([/^Hallo/, 'Erste?', '<eins>', 'Wie nutze ich das Denkbrett?', 'zwei']);
+
+  await studio.locator('#helpAiProviderSelect').selectOption('ollama:llama3.1:8b', { force: true });
+  await expect(light).toHaveText('Ollama läuft · Modell fehlt');
+  expect(await studio.evaluate(() => localStorage.getItem('tintenkate.helpAiModel'))).toBe('ollama:llama3.1:8b');
+  await models.stop();
+  await studio.clock.fastForward(10_000);
+  await expect(light).toHaveText('Ollama nicht erreichbar');
+  await studio.getByText('Wie funktioniert das Diktieren?').click();
+  await expect(studio.locator('.help-msg').last()).toHaveText(/^KI nicht erreichbar\./);
+  await studio.getByText('Wie richte ich die KI ein?').click();
+  await expect(studio.locator('.help-msg').last().locator('li')).toHaveCount(5);
+});

@@ -1,0 +1,73 @@
+import type { Page } from '@playwright/test';
+import { openWork } from '../support/library';
+import { openShortNovel } from '../support/short-novel';
+import { expect, openStudio, test } from '../support/studio';
+
+const rows = (page: Page) => page.locator('.chapter-row-modern');
+const statusOf = (page: Page, row: number) => rows(page).nth(row).locator('.chap-state-select');
+
+test.beforeEach(async ({ studio }) => {
+  await openShortNovel(studio);
+  await studio.click('#novelNavBtn');
+  await studio.click('#novelTabBtnStatus');
+});
+
+test('a status stays with its work, through a filter, a switch, a restart and the project file', async ({ studio }) => {
+  await statusOf(studio, 1).selectOption('review');
+  await studio.click('[data-chapfilter=review]');
+  await expect(rows(studio).locator('.chapter-title-text')).toHaveText(['2. Kapitel 2']);
+  await statusOf(studio, 0).selectOption('done');
+  await expect(studio.locator('#chapterListContainer')).toHaveText('Keine Kapitel mit diesem Filter gefunden.');
+  await expect(studio.locator('#countDone')).toHaveText('Fertig (1)');
+  await studio.click('[data-chapfilter=all]');
+  const bundle = await studio.evaluate(() => window.buildFullBackupBundle!());
+  await statusOf(studio, 1).selectOption('revision');
+
+  await openWork(studio, 'anderes', '<h2>Ebbe</h2><p>a</p><h2>Flut</h2><p>b</p>');
+  await expect(statusOf(studio, 1)).toHaveValue('draft');
+  await statusOf(studio, 1).selectOption('idea');
+  await rows(studio).nth(1).getByTitle('Nach oben').click();
+  await expect(rows(studio).locator('.chapter-title-text')).toHaveText(['1. Flut', '2. Ebbe']);
+  await expect(statusOf(studio, 1)).toHaveValue('idea');
+
+  await studio.evaluate(() => window.openWorkById!('roman'));
+  await openStudio(studio);
+  await studio.click('#novelNavBtn');
+  await expect(statusOf(studio, 1)).toHaveValue('revision');
+
+  const reloaded = studio.waitForEvent('load');
+  await studio.evaluate(bundle => void window.applyRestoreDirect!(bundle), bundle);
+  await reloaded;
+  await openStudio(studio);
+  await studio.click('#novelNavBtn');
+  await expect(statusOf(studio, 1)).toHaveValue('done');
+  expect(await studio.evaluate(() => localStorage.getItem('tintenkate.state.1'))).toBe('done');
+});
+
+test('questions and statistics stand above the chapter manager, which always gives its card back', async ({ studio }) => {
+  const manager = studio.locator('#tintenkateChapterManagerDialog');
+  const cardAtHome = studio.locator('#novelTabPanelStatus .novel-status-card');
+  await studio.click('#openChapterManagerBtn');
+  await expect(studio.locator('#chapterSearchInput')).toBeFocused();
+  await rows(studio).nth(2).locator('.chap-pov-select').selectOption('_custom');
+  await studio.locator('#universalPromptModal input').fill(' Die <Flut> ');
+  await studio.keyboard.press('Enter');
+  await expect(rows(studio).nth(2).locator('.chap-pov-select')).toHaveValue('Die <Flut>');
+  await studio.click('#openPovStatsBtn');
+  await expect(studio.locator('.pov-entry')).toHaveText([/Nicht zugewiesen \(2 Kapitel\)/, /Die <Flut> \(1 Kapitel\).*In: Kapitel 3/]);
+  await studio.keyboard.press('Escape');
+  await expect(manager).toBeVisible();
+  await studio.keyboard.press('Escape');
+  await expect(cardAtHome).toBeVisible();
+
+  await studio.click('#openChapterManagerBtn');
+  await studio.fill('#chapterSearchInput', ' FLUT');
+  await expect(rows(studio).getByTitle('Duplizieren')).toBeDisabled();
+  await rows(studio).locator('.chapter-title-text').click();
+  await expect(studio.locator('#pagesStack .page-editor')).toContainText('dritten Stufe');
+  await expect(cardAtHome).toBeVisible();
+
+  await studio.click('#openChapterManagerBtn');
+  await studio.setViewportSize({ width: 1000, height: 800 });
+  await expect(manager).not.toHaveAttribute('open');
+});
