@@ -1,6 +1,5 @@
 import { AiTool } from '../ai/published';
 import { byId, el } from '../lib/ui/dom';
-import { openModal } from '../lib/ui/modal';
 import { mayChangePlans, onWorkLeft, shownWork } from './shown-work';
 
 export type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
@@ -54,14 +53,6 @@ export function pressable<T extends HTMLElement>(element: T, action: () => void)
 export function coloured<T extends HTMLElement>(element: T, colour: string): T {
   element.style.setProperty('--data', colour);
   return element;
-}
-
-/** Lets a panel's "?" open its help. */
-export function installHelp(buttonId: string, dialogId: string) {
-  part(buttonId).addEventListener('click', event => {
-    event.stopPropagation();
-    openModal(part(dialogId), { focus: part(dialogId).querySelector<HTMLElement>('[data-close]') });
-  });
 }
 
 /** Calls back whenever the panel becomes visible. */

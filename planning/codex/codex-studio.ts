@@ -1,5 +1,6 @@
+import { wireHelp } from '../../lib/ui/modal';
 import { tabs } from '../../lib/ui/tabs';
-import { installHelp, part } from '../controls';
+import { part } from '../controls';
 import type { CodexData } from '../published';
 import { onWorkShown } from '../shown-work';
 import { installBoards, renderAllBoards } from './boards';
@@ -30,7 +31,7 @@ export function install() {
   installBoards();
   installWorldList();
   installCodexTools();
-  installHelp('openCodexHelpBtn', 'codexHelpModal');
+  wireHelp('openCodexHelpBtn', 'codexHelpModal');
   tabs(part('codexSidePanel').querySelector<HTMLElement>('.tk-tabs')!, {
     attribute: 'data-codexmode',
     panel: mode => part(mode === 'board' ? 'denkbrettContainer' : 'worldEncycContainer'),

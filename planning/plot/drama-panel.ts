@@ -1,6 +1,7 @@
 import { Debounce } from '../../lib/async/clock';
+import { wireHelp } from '../../lib/ui/modal';
 import { codex } from '../codex/codex-data';
-import { installHelp, part, whenShown } from '../controls';
+import { part, whenShown } from '../controls';
 import { onWorkShown } from '../shown-work';
 import { installTimeline, renderTimeline } from '../timeline/timeline';
 import { installTimelineTools } from '../timeline/timeline-tools';
@@ -39,7 +40,7 @@ export function install() {
   installPlotTools();
   installTimeline();
   installTimelineTools();
-  installHelp('openDramaHelpBtn', 'dramaHelpModal');
+  wireHelp('openDramaHelpBtn', 'dramaHelpModal');
   subplots.onChange(() => requestDramaRender(renderSubplots, renderStorycardFilters, renderStorycards));
   storycards.onChange(() => requestDramaRender(renderStorycards));
   strandMarks.onChange(renderSubplots);

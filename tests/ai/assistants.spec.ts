@@ -64,9 +64,9 @@ test('the chat sends the passage that was selected, and each answer finds its ow
   await expect(bubbles.last()).toContainText('Lass <b> sie warten.');
   expect(models.chats[0]!.prompt).toBe(`Trägt das?\n\n[Markierter Textauszug]:\n"${FIRST}"`);
   expect(await savedBlocks(studio)).toHaveLength(6);
-  const told = studio.waitForEvent('dialog');
+  const told = studio.waitForEvent('dialog').then(box => box.accept());
   await studio.getByText('Als Notiz').click();
-  await (await told).accept();
+  await told;
   expect(await studio.evaluate(() => window.dbGet!('tintenkate.research.roman'))).toMatchObject([{ type: 'idea', title: 'KI-Vorschlag' }]);
   await studio.getByText('⬇ In Text').click();
   expect((await savedBlocks(studio))[2]).toBe('Lass <b> sie warten.');
