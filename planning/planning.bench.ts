@@ -103,7 +103,7 @@ export async function measureUniverse(): Promise<Measure[]> {
       ['common', 'Nebel'],
     ] as const) {
       times[kind].push(await search(query));
-      await pause(500);
+      await pause(1500);
     }
   }
   const ratio = (name: string, own: number[]): Measure => ({ name, value: median(own) / median(times.read), limit: 3, unit: '×' });

@@ -1,7 +1,7 @@
+import { oncePerFrame } from '../../lib/async/once-per-frame';
 import { wireHelp } from '../../lib/ui/modal';
 import { tabs } from '../../lib/ui/tabs';
 import { part } from '../controls';
-import type { CodexData } from '../published';
 import { onWorkShown } from '../shown-work';
 import { installBoards, renderAllBoards } from './boards';
 import { codex } from './codex-data';
@@ -11,7 +11,8 @@ import { installWorldList, renderWorldEntitiesList } from './world-list';
 
 let offeredCharacters = '';
 
-function draw(data: CodexData) {
+function draw() {
+  const data = codex.read();
   renderAllBoards(data);
   renderWorldEntitiesList(data);
   // Moving a card must not take away whom the author is questioning.
@@ -22,7 +23,7 @@ function draw(data: CodexData) {
 
 function loadCodexData() {
   offeredCharacters = '';
-  draw(codex.read());
+  draw();
 }
 
 /** Brings the codex panel to life. */
@@ -36,7 +37,7 @@ export function install() {
     attribute: 'data-codexmode',
     panel: mode => part(mode === 'board' ? 'denkbrettContainer' : 'worldEncycContainer'),
   });
-  codex.onChange(draw);
+  codex.onChange(oncePerFrame(draw));
   onWorkShown(loadCodexData);
   loadCodexData();
 }

@@ -8,7 +8,7 @@ import { type Found, findAgain, findIn } from './passages';
 import { showNotice } from './questions';
 import { libraryWorks, readUniverses } from './universe-data';
 import { assignmentOf, worksOf } from './universe-file';
-import { indexWork, openBlocks } from './work-index';
+import { indexWork, openBlocks, storeIndexes } from './work-index';
 
 interface Hit extends Found {
   workId: string;
@@ -53,6 +53,8 @@ export async function search(force = false) {
   } catch (error) {
     if (isWanted()) showStatus(`Suche fehlgeschlagen: ${reasonOf(error)}`);
     return;
+  } finally {
+    void storeIndexes();
   }
   const sentences = query
     ? [

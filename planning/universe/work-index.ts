@@ -12,6 +12,16 @@ interface UniverseIndex {
   entries: Entry[];
 }
 
+const unstored = new Map<string, UniverseIndex>();
+
+/** Stores the indexes that a search has made on its way. It neither waits for that nor fails without it. */
+export async function storeIndexes() {
+  for (const [key, index] of unstored) {
+    unstored.delete(key);
+    await dbSet(key, index);
+  }
+}
+
 const textBlocks = (blocks: readonly ManuscriptBlock[]): UniverseTextBlock[] =>
   blocks.map(({ id, type, runs }) => ({ id, type, text: runsText(runs ?? []) }));
 
@@ -34,9 +44,8 @@ export async function indexWork(work: WorkRecord, force: boolean): Promise<Entry
   const stamp = `model:${model.revision}:${model.updatedAt}`;
   if (stored?.version === 1 && stored.stamp === stamp && Array.isArray(stored.entries)) return stored.entries;
   const index: UniverseIndex = { version: 1, stamp, entries: entriesOf(textBlocks(model.blocks)) };
-  // A search neither waits for its index to be stored nor fails without it.
   if (force) await writeStrict(key, index);
-  else void dbSet(key, index);
+  else unstored.set(key, index);
   return index.entries;
 }
 
