@@ -90,6 +90,7 @@ export class Board {
   #makeDraggable(node: HTMLElement, card: Card) {
     let isDragged = false;
     let room: Point;
+    let reached: Point;
     const moveTo = (point: Point) => {
       place(node, point);
       this.#places.set(card.id, point);
@@ -103,10 +104,10 @@ export class Board {
       },
       onMove: way => {
         isDragged ||= isDrag(way);
-        moveTo({ x: Math.round(within(0, card.x + way.dx, room.x)), y: Math.round(within(0, card.y + way.dy, room.y)) });
+        reached = { x: Math.round(within(0, card.x + way.dx, room.x)), y: Math.round(within(0, card.y + way.dy, room.y)) };
+        moveTo(reached);
       },
       onEnd: () => {
-        const reached = this.#places.get(card.id)!;
         // The card goes back, and is drawn anew where the codex has it then.
         moveTo(card);
         if (isDragged) this.actions.moveCard(card, reached);
