@@ -95,6 +95,7 @@ test.each([
   await run.flush();
   run = await start();
   expect([run.told, run.failures]).toEqual([[], []]);
+  await run.flush();
 
   wipe();
   run = await start();
@@ -105,6 +106,12 @@ test.each([
   const [{ file, ...rest }] = (await run.readStrict('recherche')) as [(typeof research)[0]];
   expect([file.size, file.type, rest]).toEqual([9_000_000, 'x/y', { at: new Date(5), bytes: Uint8Array.of(1, 2) }]);
   expect((await start()).told).toEqual([]);
+});
+
+test('a first run that ended before the browser had written its key-value store is no cause for alarm', async () => {
+  await startWithBook();
+  wipeTexts();
+  expect([(await start()).told, localStorage.getItem('tintenkate.works')]).toEqual([[], library('a')]);
 });
 
 test('a wipe in mid-run loses nothing that was stored, whoever meets it first', async () => {

@@ -7,6 +7,12 @@ const own = studioKeys.secondCopy.name;
 /** In both stores. A store without it is new or was wiped. */
 export const stampKey = `${own}.stamp`;
 
+/**
+ * In the key-value store, once its stamp is known to have reached the disk. Until then a store without stamp has only been closed
+ * early, and the journal makes up for that.
+ */
+export const settledKey = `${own}.settled`;
+
 /** The stamp of the indexed store; that of the key-value store is the id alone. */
 export interface Stamp {
   id: string;

@@ -1,13 +1,18 @@
+import { writeText } from '../store/key-value';
 import { studioKeys } from '../store/stored-keys';
 import { type Catalogue, type CopyKeeper, entriesOf, textName } from './catalogue';
-import { stampKey } from './stamp';
+import { settledKey, stampKey } from './stamp';
 import { unpack } from './unpack';
+
+/** The browser may keep the key-value store in memory for so long. */
+const longestDelay = 60_000;
 
 /** The key-value store's side of the copy. It writes past the helpers: what it puts back is no news for the journal. */
 export class CopiedTexts {
   /** All that the store holds. It is small, and its readers can't wait for files. */
   #held = new Map<string, string>();
   #id: string | null = null;
+  #openedAt = Date.now();
 
   /**
    * At the start: fills a store that was wiped, and brings one that a crash has set back up to the copy. The key journal goes on from
@@ -33,9 +38,10 @@ export class CopiedTexts {
     for (const [key, text] of texts) if (key !== journalKey) localStorage.setItem(key, text);
     if (texts.has(journalKey)) localStorage.setItem(journalKey, texts.get(journalKey)!);
     localStorage.setItem(stampKey, catalogue.id);
+    if (!isWiped) writeText(settledKey, '1');
     this.#id = catalogue.id;
     this.#held = snapshot();
-    return isWiped && [...texts].some(([key, text]) => before.get(key) !== text);
+    return isWiped && copied.has(settledKey) && [...texts].some(([key, text]) => before.get(key) !== text);
   }
 
   /** To be told of every entry that is written or removed. */
@@ -54,8 +60,9 @@ export class CopiedTexts {
 
   /** All entries as they are now; null when the store has lost its stamp, and then they are nothing to copy. */
   take(): ReadonlyMap<string, string> | null {
-    const texts = snapshot();
     if (this.#id === null || localStorage.getItem(stampKey) !== this.#id) return null;
+    if (!this.#held.has(settledKey) && Date.now() - this.#openedAt > longestDelay) writeText(settledKey, '1');
+    const texts = snapshot();
     this.#held = new Map(texts);
     return texts;
   }
