@@ -1,7 +1,8 @@
 import { isObject } from '../lib/store/work-record';
 import { LiveCover } from './design/live-cover';
 import { type Cover, completeCover, copyOf } from './design/record';
-import { cutOut, dataUrlOf, encode, renderCoverCanvas } from './drawing/canvas';
+import { cutOut, encode, renderCoverCanvas } from './drawing/canvas';
+import { dataUrlOf } from './drawing/pictures';
 import { showCoverStorageError, showSaved } from './notices';
 import type { CoverMetadata } from './published';
 

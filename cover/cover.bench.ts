@@ -1,7 +1,8 @@
 import { duration, longestBlock, type Measure, pause } from '../lib/measure';
 import { control } from './controls';
 import { completeCover } from './design/record';
-import { encode, loadPicture, renderCoverCanvas } from './drawing/canvas';
+import { encode, renderCoverCanvas } from './drawing/canvas';
+import { loadPicture } from './drawing/pictures';
 
 const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!;
 const nextFrame = () => new Promise(requestAnimationFrame);

@@ -1,4 +1,3 @@
-import { readDataUrl } from '../../lib/data-url';
 import { germanNumber } from '../../lib/text';
 import { el } from '../../lib/ui/dom';
 import { layerNames } from '../design/defaults';
@@ -8,6 +7,7 @@ import { drawBarcodeCanvas } from '../print/barcode';
 import type { CoverLayer, CoverOrnament } from '../published';
 import { type Box, formatMetrics, pictureAlpha, placePicture, type Sheet, type Size, sheetOf } from './geometry';
 import { fontOf, type Lettering, lineHeight, ornamentFamily, setLayer, setOrnament } from './lettering';
+import { loadPicture } from './pictures';
 
 type Context = CanvasRenderingContext2D;
 
@@ -24,13 +24,6 @@ function newCanvas(size: Size): Context {
   const context = isPossible && el('canvas', { width, height }).getContext('2d');
   if (!context) throw tooLarge(size);
   return context;
-}
-
-/** Null for a picture that is missing or damaged. */
-export function loadPicture(address: string): Promise<HTMLImageElement | null> {
-  return new Promise(resolve => {
-    const image = el('img', { onload: () => resolve(image), onerror: () => resolve(null), src: address });
-  });
 }
 
 /** A canvas doesn't wait for a font that hasn't been used yet. */
@@ -112,5 +105,3 @@ export async function encode(canvas: HTMLCanvasElement, type: 'image/png' | 'ima
   if (!file?.size || canvas.getContext('2d')?.isContextLost?.()) throw tooLarge(canvas);
   return file;
 }
-
-export const dataUrlOf = (picture: Blob) => readDataUrl(picture, 'Bild konnte nicht gelesen werden');

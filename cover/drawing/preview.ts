@@ -4,6 +4,7 @@ import { barcodeSize, barcodeSvg } from '../print/barcode';
 import type { CoverLayer, CoverLayerName, CoverOrnament } from '../published';
 import { pictureAlpha, placePicture, previewSizes, type Sheet, type Size } from './geometry';
 import { type Lettering, lineHeight, setLayer, setOrnament } from './lettering';
+import { setSource } from './pictures';
 
 // The mock-up is made of elements, so that they can be picked and dragged. Their measures are those of the exported sheet, scaled down.
 
@@ -33,7 +34,6 @@ export function updateFormatPreview(mockup: HTMLElement, cover: Cover, sheet: Sh
 }
 
 const picture = () => byId('coverImageLayer')!.querySelector('img')!;
-/** Kept beside the element, which would copy its megabytes at every look. */
 let shownImage = '';
 
 /** The natural size of the picture on the stage; null while there is none or it is still loading. */
@@ -48,7 +48,7 @@ export function applyPictureVisual(cover: Cover, sheet: Sheet, whenLoaded: () =>
   if (cover.image !== shownImage) {
     shownImage = cover.image;
     image.onload = whenLoaded;
-    if (shownImage) image.src = shownImage;
+    if (shownImage) setSource(image, shownImage);
     else image.removeAttribute('src');
   }
   const size = pictureSize();

@@ -1,6 +1,6 @@
 import { byId, el, fill } from '../../lib/ui/dom';
 import { requireCover } from '../active-cover';
-import { loadPicture } from '../drawing/canvas';
+import { loadPicture } from '../drawing/pictures';
 import { ask, blockError } from '../notices';
 import type { PrintCheckItem } from '../published';
 import { type ImageInfo, preflightQuestion, printFindings } from './findings';

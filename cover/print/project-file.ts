@@ -3,7 +3,7 @@ import { downloadFile } from '../../lib/ui/download';
 import { live, requireCover } from '../active-cover';
 import { isEmbedded } from '../design/defaults';
 import { completeCover, leaveStandardCover } from '../design/record';
-import { dataUrlOf } from '../drawing/canvas';
+import { dataUrlOf } from '../drawing/pictures';
 import { ask, showStatus } from '../notices';
 import { fileNamesOf } from './file-names';
 import { type CoverProjectFile, fileHead, validateCoverProject } from './project-format';

@@ -2,10 +2,11 @@ import { type Child, el, fill } from '../../lib/ui/dom';
 import { type Choice, filterPills } from '../../lib/ui/tabs';
 import { live } from '../active-cover';
 import { control, onClick, shortDate } from '../controls';
-import { isPicture } from '../design/defaults';
+import { isEmbedded, isPicture } from '../design/defaults';
 import { addOrnament, type CoverOrnamentKind, ORNAMENTS } from '../design/ornaments';
 import { completeCover, copyOf } from '../design/record';
 import { type AnyTemplate, applyTemplate, smallCopyOf, templatesOf } from '../design/templates';
+import { setSource } from '../drawing/pictures';
 import { kicker, showCoverStorageError } from '../notices';
 import type { CoverZone } from '../published';
 import { addCustomTemplate, type CustomCoverTemplate, customTemplates } from './custom-templates';
@@ -21,8 +22,8 @@ function shelve(isOrnaments: boolean, ...content: Child[]) {
 }
 
 function pictureThumb(image: unknown, caption: string) {
-  const picture =
-    typeof image === 'string' && isPicture(image) && el('img', { alt: '', loading: 'lazy', decoding: 'async', src: smallCopyOf(image) });
+  const look = { alt: '', loading: isEmbedded(image) ? null : 'lazy', decoding: 'async' };
+  const picture = typeof image === 'string' && isPicture(image) && setSource(el('img', look), smallCopyOf(image));
   return el('span', { class: 'cover-template-thumb' }, picture, el('i', {}, caption));
 }
 

@@ -2,7 +2,7 @@ import { nativeAlert } from '../../lib/ui/native-box';
 import { live } from '../active-cover';
 import { control, onClick } from '../controls';
 import { type Cover, leaveStandardCover } from '../design/record';
-import { dataUrlOf } from '../drawing/canvas';
+import { dataUrlOf } from '../drawing/pictures';
 import { showCoverStorageError } from '../notices';
 
 function setPicture(image: string) {

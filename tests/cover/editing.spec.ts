@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import type { Locator, Page } from '@playwright/test';
 import { addWork, openWork, typeAtEnd } from '../support/library';
 import { longBook } from '../support/long-book';
@@ -90,18 +90,19 @@ test('what is dragged, locked, resized and deleted is so after a restart', async
   expect(await coverOf(studio)).toEqual(edited);
 });
 
-test('an own picture of up to 7 MB is taken and moved, and stays out of the small store', async ({ studio }) => {
+test('an own picture of up to 7 MB is taken and moved, and stays out of the small store', async ({ studio }, info) => {
   await openCoverStudio(studio);
   await openTab(studio, 'image');
   const choose = (size: number) => {
-    const buffer = Buffer.concat([readFileSync('images/roman.png')], size);
-    return studio.locator('#coverImageInput').setInputFiles({ name: 'bild.png', mimeType: 'image/png', buffer });
+    const file = info.outputPath(`${size}.png`);
+    writeFileSync(file, Buffer.concat([readFileSync('images/roman.png')], size));
+    return studio.locator('#coverImageInput').setInputFiles(file);
   };
   await studio.evaluate(() => (window.alert = message => (document.body.dataset.said = message)));
   await choose(7 * 1024 * 1024 + 1);
   await expect(studio.locator('body')).toHaveAttribute('data-said', /größer als 7 MB/);
   await choose(7 * 1024 * 1024);
-  await expect(studio.locator('#coverUndoBtn')).toBeEnabled();
+  await studio.locator('#coverUndoBtn:enabled').waitFor();
 
   await studio.locator('#coverImageMoveBtn').click();
   await dragOnFront(studio, studio.locator('#coverMockup'), 130, 50);
