@@ -41,7 +41,10 @@ export function installOrnament() {
 }
 
 let written: EventTarget | null = null;
-const rememberWritten = oncePerFrame(() => rememberCaret(sheetAround(written), place));
+const rememberWritten = oncePerFrame(() => {
+  rememberCaret(sheetAround(written), place);
+  written = null;
+});
 
 /** Asking for the selection may make the browser lay the page out, so a keystroke leaves that to its frame. */
 function rememberSoon(target: EventTarget | null) {

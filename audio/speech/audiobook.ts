@@ -5,7 +5,7 @@ import { isAudible } from './pronounce';
 import { audioBufferToFloat32, checkRate, encodeWAV, TOO_LARGE, toPcm } from './wav';
 
 /** So much of the archive gathers in the page before it goes to the browser's store of Blobs, which keeps large ones on disk. */
-const PART_SIZE = 2 * 1024 * 1024;
+const PART_SIZE = 1024 * 1024;
 /** A ZIP archive without entries. */
 const EMPTY_ARCHIVE = 22;
 /** A WAV file ends at 4 GB, 37 hours; that is about so many characters. */
@@ -80,12 +80,19 @@ async function* wavFiles(chapters: readonly SpokenChapter[], recording: Recordin
   recording.packing();
 }
 
-/** A Blob that found no room looks like any other until it is read; that should not wait for the end of the book. */
-async function putAway(pieces: Uint8Array[]): Promise<Blob> {
-  const part = new Blob(pieces as BlobPart[]);
+/**
+ * Made from a stream: of Blobs from their constructor Chromium may take no more than 500 MB, four hours, and it doesn't say so
+ * before they are read.
+ */
+async function putAway(pieces: readonly Uint8Array[]): Promise<Blob> {
+  const stream = new ReadableStream({
+    start(controller) {
+      for (const piece of pieces) controller.enqueue(piece);
+      controller.close();
+    },
+  });
   try {
-    await part.slice(-1).arrayBuffer();
-    return part;
+    return await new Response(stream).blob();
   } catch (cause) {
     throw new Error('Für das Hörbuch reicht der freie Speicherplatz auf diesem Rechner nicht aus.', { cause });
   }

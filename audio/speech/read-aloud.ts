@@ -62,10 +62,14 @@ function watchVoices() {
   setTimeout(() => voices.length || note(NO_VOICE), GIVE_UP);
 }
 
+function getSelectedVoice(): SpeechSynthesisVoice | undefined {
+  const chosen = voiceSelect().value;
+  return voices.find(({ name }) => name === chosen);
+}
+
 function utterance(text: string): SpeechSynthesisUtterance {
   const spoken = new SpeechSynthesisUtterance(text);
-  const chosen = voiceSelect().value;
-  const voice = voices.find(({ name }) => name === chosen);
+  const voice = getSelectedVoice();
   if (voice) spoken.voice = voice;
   spoken.lang = voice?.lang || 'de-DE';
   spoken.rate = Math.min(1.5, Math.max(0.7, Number(speedSelect().value) || 1));
@@ -106,9 +110,7 @@ export function installReadAloud() {
   inSight.observe(byId('audioSidePanel')!);
 
   const own = (reader = new Reader({
-    get speech() {
-      return speechSynthesis;
-    },
+    speech: speechSynthesis,
     utterance,
     changed: updateAudioControls,
     stayedSilent: () => note(voices.length ? NOTHING_HEARD : NO_VOICE),

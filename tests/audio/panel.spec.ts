@@ -172,3 +172,21 @@ test('no audiobook is begun without the desktop program or a saved text, and one
   await expect(studio.locator('#manuscriptLoadingOverlayV56')).toBeHidden();
   await expect(studio.locator('#exportOfflineAudiobookBtn')).toBeEnabled();
 });
+
+test('an audiobook of five hours does not outgrow what the browser holds for a page', async ({ studio }) => {
+  test.setTimeout(180_000);
+  await openWork(studio, 'lang', `<h1>Kapitel</h1><p>${`${'a'.repeat(140)}. `.repeat(8)}</p>`.repeat(9));
+  const archive = await studio.evaluateHandle(() => {
+    const audio = new Float32Array(250 * 16_000);
+    const archive = { size: 0 };
+    window.desktopAudio = { synthesizeText: async () => ({ ok: true, samplingRate: 16_000, audio }), onProgress() {} };
+    HTMLAnchorElement.prototype.click = () => {};
+    URL.createObjectURL = blob => `blob:${(archive.size = (blob as Blob).size)}`;
+    return archive;
+  });
+  await studio.click('#audioNavBtn');
+  await studio.click('#exportOfflineAudiobookBtn');
+  await notice(studio).waitFor();
+  await expect(notice(studio)).toContainText('9 WAV-Datei(en)');
+  expect(await archive.evaluate(({ size }) => size)).toBeGreaterThan(5 * 3600 * 32_000);
+});
