@@ -1,32 +1,35 @@
 #!/usr/bin/env python3
-"""Builds the sign font "Tintenkate Zeichen": every emoji and sign of the interface as a one-colour line drawing.
+"""Builds the sign font "Tintenkate Zeichen": every emoji and sign of the interface as a one-colour line drawing, and
+as a small second face the coloured circles. Their character ranges stand in page/styles/tokens.css.
 
-    npm i @expo-google-fonts/noto-emoji @fontsource/noto-sans-symbols-2 @fontsource-variable/noto-sans-symbols @fontsource/noto-sans-math @expo-google-fonts/source-code-pro @expo-google-fonts/noto-serif
+    npm i @expo-google-fonts/noto-emoji @fontsource/noto-sans-symbols-2 @fontsource-variable/noto-sans-symbols @fontsource/noto-sans-math @expo-google-fonts/source-code-pro @expo-google-fonts/noto-serif @fontsource/noto-music
     apt install python3-fonttools python3-brotli
-    python3 scripts/signs-font.py node_modules ui-fonts/tintenkate-zeichen.woff2
+    python3 scripts/signs-font.py node_modules ui-fonts
 
 All sources are under the SIL Open Font License; so is the result (ship the licence text beside it)."""
-import glob, sys
+import glob, math, sys
 from fontTools.fontBuilder import FontBuilder
 from fontTools.pens.recordingPen import DecomposingRecordingPen
 from fontTools.pens.transformPen import TransformPen
 from fontTools.pens.ttGlyphPen import TTGlyphPen
 from fontTools.ttLib import TTFont
 
-packages, target = sys.argv[1], sys.argv[2]
+packages, folder = sys.argv[1], sys.argv[2]
 # Source, size on the 1000-unit square, vertical shift. The first font that has a character draws it.
 SOURCES = [("@expo-google-fonts/noto-emoji/400Regular/*.ttf", .87, -10),
            ("@fontsource/noto-sans-symbols-2/files/*-400-normal.woff2", 1, 0),
            ("@fontsource-variable/noto-sans-symbols/files/*-wght-normal.woff2", 1, 0),
            ("@fontsource/noto-sans-math/files/*.woff2", 1, 0),
            ("@expo-google-fonts/source-code-pro/400Regular/*.ttf", 1, 0),
-           ("@expo-google-fonts/noto-serif/400Regular/*.ttf", 1, 0)]
+           ("@expo-google-fonts/noto-serif/400Regular/*.ttf", 1, 0),
+           ("@fontsource/noto-music/files/*-music-400-normal.woff2", .62, 0)]
 # Drawn by a calmer sign than their own (heavy black boxes otherwise).
 INSTEAD = {"🌌": "🪐", "⬆": "↑", "⬇": "↓", "🔁": "↻", "🔄": "↻", "＋": "➕",
            "ℹ": "🛈", "↕": "⭥", "↔": "⭤", "▾": "⏷", "▶": "⏵", "◀": "⏴", "⌕": "🔍", "↩": "⮐", "⌃": "⏶", "⌄": "⏷"}
 LARGER = set(map(ord, "▣▦◫▧▤▥▱◷◴♬⇤⇥"))  # to the size of the others
-# Left to the system's colour font: the colour is the meaning.
-COLOURED = set(map(ord, "🔴🟠🟡🟢🔵🟣🟤⚪⚫"))
+# Their colour is their meaning. Without one a circle takes the text's.
+CIRCLES = {"🔴": "D0503F", "🟠": "E0853D", "🟡": "D9B13B", "🟢": "6F9652", "🔵": "4A88C7", "🟣": "A06AB4", "🟤": "8D6748",
+           "⚫": None, "⚪": None}
 
 fonts = []
 for pattern, size, shift in SOURCES:
@@ -45,27 +48,40 @@ def draw(code):
             return pen.glyph(), (round(glyphs[cmap[code]].width * k), 0)
     sys.exit(f"no source draws U+{code:X}")
 
-codes = {c for _, cmap, _, _ in fonts for c in cmap if 0x203B < c < 0x20A0 or 0x2113 < c < 0x2C00 or 0x1F000 < c < 0x1FB00}
-codes = codes - COLOURED | set(map(ord, INSTEAD))
-cmap, outlines, widths = {}, {".notdef": TTGlyphPen(None).glyph()}, {".notdef": (600, 0)}
-for code in sorted(codes):
-    name = cmap[code] = f"u{code:04X}"
-    outlines[name], widths[name] = draw(ord(INSTEAD.get(chr(code), chr(code))))
+def circle(*radii):
+    """A disc, or with a second radius a ring."""
+    pen = TTGlyphPen(None)
+    for radius, turn in zip(radii, (-1, 1)):
+        corners = [turn * step * math.tau / 12 for step in range(12)]
+        pen.qCurveTo(*[(round(410 + radius * math.cos(a)), round(300 + radius * math.sin(a))) for a in corners], None)
+        pen.closePath()
+    return pen.glyph(), (820, 0)
 
-out = FontBuilder(1000, isTTF=True)
-out.setupGlyphOrder(list(outlines))
-# The font must answer the emoji selector U+FE0F, or the browser falls back to colour.
-emoji = TTFont(glob.glob(f"{packages}/{SOURCES[0][0]}")[0])["cmap"].tables
-selectable = sorted(c for t in emoji if t.format == 14 for c, _ in t.uvsDict[0xFE0E] if c in cmap)
-out.setupCharacterMap(cmap, uvs=[(c, s, cmap[c]) for c in selectable for s in (0xFE0E, 0xFE0F)])
-out.setupGlyf(outlines)
-for name in outlines:
-    widths[name] = (widths[name][0], getattr(out.font["glyf"][name], "xMin", 0) or 0)
-out.setupHorizontalMetrics(widths)
-out.setupHorizontalHeader(ascent=900, descent=-250)
-out.setupNameTable({"familyName": "Tintenkate Zeichen", "styleName": "Regular", "fullName": "Tintenkate Zeichen", "psName": "TintenkateZeichen"})
-out.setupOS2(sTypoAscender=900, sTypoDescender=-250, usWinAscent=1000, usWinDescent=300)
-out.setupPost()
-if target.endswith(".woff2"):
+def build(signs, parts={}):
+    """A font of signs by code and of parts by name, each an outline with its width."""
+    cmap = {code: f"u{code:04X}" for code in sorted(signs)}
+    glyphs = {".notdef": (TTGlyphPen(None).glyph(), (600, 0)), **{name: signs[code] for code, name in cmap.items()}, **parts}
+    out = FontBuilder(1000, isTTF=True)
+    out.setupGlyphOrder(list(glyphs))
+    # The font must answer the emoji selector U+FE0F, or the browser falls back to colour.
+    emoji = TTFont(glob.glob(f"{packages}/{SOURCES[0][0]}")[0])["cmap"].tables
+    selectable = sorted(c for t in emoji if t.format == 14 for c, _ in t.uvsDict[0xFE0E] if c in cmap)
+    out.setupCharacterMap(cmap, uvs=[(c, s, cmap[c]) for c in selectable for s in (0xFE0E, 0xFE0F)])
+    out.setupGlyf({name: outline for name, (outline, _) in glyphs.items()})
+    out.setupHorizontalMetrics({name: (width, getattr(out.font["glyf"][name], "xMin", 0) or 0) for name, (_, (width, _)) in glyphs.items()})
+    out.setupHorizontalHeader(ascent=900, descent=-250)
+    out.setupNameTable({"familyName": "Tintenkate Zeichen", "styleName": "Regular", "fullName": "Tintenkate Zeichen", "psName": "TintenkateZeichen"})
+    out.setupOS2(sTypoAscender=900, sTypoDescender=-250, usWinAscent=1000, usWinDescent=300)
+    out.setupPost()
     out.font.flavor = "woff2"
-out.save(target)
+    return out
+
+codes = {c for _, cmap, _, _ in fonts for c in cmap if 0x203B < c < 0x20A0 or 0x2113 < c < 0x2C00 or 0x1F000 < c < 0x1FB00}
+codes = codes - set(map(ord, CIRCLES)) | set(map(ord, [*INSTEAD, "𝄞"]))
+build({code: draw(ord(INSTEAD.get(chr(code), chr(code)))) for code in codes}).save(f"{folder}/tintenkate-zeichen.woff2")
+
+circles = build({ord(sign): circle(355, 265) if sign == "⚪" else circle(355) for sign in CIRCLES}, {"disc": circle(355)})
+colours = {f"u{ord(sign):04X}": colour for sign, colour in CIRCLES.items() if colour}
+circles.setupCOLR({name: [("disc", index)] for index, name in enumerate(colours)})
+circles.setupCPAL([[(*(part / 255 for part in bytes.fromhex(colour)), 1) for colour in colours.values()]])
+circles.save(f"{folder}/tintenkate-kreise.woff2")
