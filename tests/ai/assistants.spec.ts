@@ -65,10 +65,10 @@ test('the chat sends the passage that was selected, and each answer finds its ow
   expect(models.chats[0]!.prompt).toBe(`Trägt das?\n\n[Markierter Textauszug]:\n"${FIRST}"`);
   expect(await savedBlocks(studio)).toHaveLength(6);
   const told = studio.waitForEvent('dialog').then(box => box.accept());
-  await studio.getByText('Als Notiz').click();
+  await bubbles.getByText('Als Notiz').click();
   await told;
   expect(await studio.evaluate(() => window.dbGet!('tintenkate.research.roman'))).toMatchObject([{ type: 'idea', title: 'KI-Vorschlag' }]);
-  await studio.getByText('⬇ In Text').click();
+  await bubbles.getByText('⬇ In Text').click();
   expect((await savedBlocks(studio))[2]).toBe('Lass <b> sie warten.');
 
   await studio.getByText('3 Szenen-Ideen').click();
