@@ -85,6 +85,7 @@ export function chapterRow(chapter: MarkedChapter, context: RowContext): HTMLEle
         class: 'btn-card-micro btn-chap-snap',
         title: 'Schnappschuss sichern',
         'data-snap-chap': title,
+        disabled: !window.createNewSnapshot,
       }),
       change('↑', 'Nach oben', () => moveChapter(position, -1), position === 0),
       change('↓', 'Nach unten', () => moveChapter(position, 1), position === context.count - 1),

@@ -4,6 +4,7 @@ import { el, interfaceZoom, isShown } from '../../lib/ui/dom';
 import { dragBy } from '../../lib/ui/drag';
 import {
   barSelectors,
+  besideSheet,
   isNovelOpen,
   one,
   placePanel,
@@ -132,7 +133,8 @@ function relayout() {
   placeTab();
   placePanel();
   const width = isNovelOpen() ? layout.novelPanelWidth : layout.panelWidth;
-  setPanelWidth(isWidth(width) ? width : isNovelOpen() ? novelWidth : null);
+  if (isNovelOpen()) setPanelWidth(besideSheet(isWidth(width) ? width : novelWidth));
+  else setPanelWidth(isWidth(width) ? width : null);
   placeSheet();
   placeHandle();
 }

@@ -4,6 +4,7 @@ const GAP_SIDE = 18;
 const GAP_TOP = 16;
 const GAP_SHEET = 20;
 const LEAST_WIDTH = 220;
+const USUAL_WIDTH = 300;
 /** With less than this beside the panel the sheet could not be written on; the panel steps aside. */
 const LEAST_SHEET = 400;
 const CLOSE_ENOUGH = 0.5;
@@ -85,7 +86,17 @@ function fitPanelAxis(axis: 'left' | 'top', property: string, target: number) {
   else style.removeProperty('transition');
 }
 
-export const isNovelOpen = () => isShown(byId('novelStudioPanel'));
+/** Also while the panel has stepped aside: its width decides that, and must not change with it. */
+export const isNovelOpen = () => byId('novelStudioPanel')?.hidden === false;
+
+/** What a drawer at the right edge takes of the writing area. */
+const reservedIn = (content: HTMLElement | null) => (content && Number.parseFloat(getComputedStyle(content).paddingRight)) || 0;
+
+/** A wide panel gives up what it has more than the others before it has to step aside. */
+export function besideSheet(preferred: number): number {
+  const room = innerWidth - sidebarEdge() - GAP_SIDE - GAP_SHEET - LEAST_SHEET - reservedIn(one('.content-area'));
+  return Math.min(preferred, Math.max(USUAL_WIDTH, Math.floor(room / interfaceZoom())));
+}
 
 /** Gives the panel the preferred width as far as the window has room for it; without one the page's own width applies. */
 export function setPanelWidth(preferred: number | null) {
@@ -107,7 +118,7 @@ export function placeSheet() {
   const panel = toolPanel();
   if (!content || !panel) return;
   const width = Number.parseFloat(getComputedStyle(panel).width) * interfaceZoom() || 0;
-  const reserved = Number.parseFloat(getComputedStyle(content).paddingRight) || 0;
+  const reserved = reservedIn(content);
   const hasDrawer = reserved > LEAST_WIDTH;
   const besidePanel = sidebarEdge() + GAP_SIDE + width + GAP_SHEET;
   const tight = innerWidth - besidePanel - reserved < LEAST_SHEET;

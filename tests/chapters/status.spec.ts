@@ -71,3 +71,11 @@ test('questions and statistics stand above the chapter manager, which always giv
   await studio.setViewportSize({ width: 1000, height: 800 });
   await expect(manager).not.toHaveAttribute('open');
 });
+
+test('in a small window with large controls the wide panel narrows instead of flickering', async ({ studio }) => {
+  await studio.setViewportSize({ width: 1366, height: 768 });
+  await studio.evaluate(() => window.TintenkateLayout!.setZoom(1.5));
+  await studio.click('#openChapterManagerBtn');
+  await expect(studio.locator('#tintenkateChapterManagerDialog')).toBeInViewport({ ratio: 1 });
+  await expect(studio.locator('body')).not.toHaveClass(/tk-tight/);
+});
