@@ -60,3 +60,22 @@ export function plainBoxes(page: Page): string[] {
   });
   return said;
 }
+
+/** Confirms the studio's question for one line, with this text or with what it proposes. */
+export async function answerPrompt(page: Page, text?: string) {
+  const field = page.locator('#universalPromptModal input');
+  await expect(field).toBeFocused();
+  if (text !== undefined) await field.fill(text);
+  await field.press('Enter');
+}
+
+/** From now on the key-value store is full for keys that begin so; null heals it. */
+export const refuseSmallWrites = (page: Page, prefix: string | null) =>
+  page.evaluate(prefix => {
+    const store = Storage.prototype as Storage & { healthy?: Storage['setItem'] };
+    const setItem = (store.healthy ??= store.setItem);
+    store.setItem = function (key, value) {
+      if (prefix && key.startsWith(prefix)) throw new DOMException('voll', 'QuotaExceededError');
+      setItem.call(this, key, value);
+    };
+  }, prefix);

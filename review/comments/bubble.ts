@@ -1,0 +1,45 @@
+import { Debounce } from '../../lib/async/clock';
+import { byId } from '../../lib/ui/dom';
+
+/** Where the selection lies in the window, when it is text of the sheet that can be seen. */
+function selectionBox(): DOMRect | null {
+  const selection = getSelection();
+  if (!selection?.rangeCount || selection.isCollapsed) return null;
+  const { anchorNode } = selection;
+  if (!(anchorNode instanceof Element ? anchorNode : anchorNode?.parentElement)?.closest('#pagesStack .page-editor')) return null;
+  const box = selection.getRangeAt(0).getBoundingClientRect();
+  return box.width ? box : null;
+}
+
+/** Lets the bubble come up over every selection in the sheet. */
+export function installBubble(onComment: () => void) {
+  const bubble = byId('floatingCommentBubble')!;
+  const hide = () => {
+    if (!bubble.hidden) bubble.hidden = true;
+  };
+  const look = new Debounce(() => {
+    const box = selectionBox();
+    if (!box) return hide();
+    bubble.hidden = false;
+    // A selection that begins under the bars has its bubble right below them.
+    const bars = document.querySelector('.document-strip')?.getBoundingClientRect().bottom ?? 0;
+    const highest = bars + bubble.getBoundingClientRect().height + 10;
+    bubble.style.left = `${box.left + box.width / 2 + scrollX}px`;
+    bubble.style.top = `${(box.bottom > bars ? Math.max(box.top, highest) : box.top) + scrollY}px`;
+  });
+  document.addEventListener('selectionchange', () => look.start(80));
+  // The sheet may move aside for a drawer, or give way to another view, without the selection changing.
+  const follow = () => {
+    if (!bubble.hidden) look.start(80);
+  };
+  new ResizeObserver(follow).observe(byId('pagesStack')!);
+  window.addEventListener('resize', follow);
+  window.addEventListener('tintenkate:work-changed', hide);
+
+  bubble.addEventListener('mousedown', event => event.preventDefault());
+  byId('btnFloatingAddComment')!.addEventListener('click', () => {
+    look.cancel();
+    hide();
+    onComment();
+  });
+}

@@ -1,0 +1,58 @@
+import { byId } from '../../lib/ui/dom';
+import { Drawer } from '../../lib/ui/drawer';
+import { filterPills } from '../../lib/ui/tabs';
+import { installBubble } from './bubble';
+import { createCommentFromSelection, createGeneralTask } from './create';
+import { type CommentFilter, cardOf, renderComments, shown } from './list';
+
+function pointAt(id: string) {
+  const card = cardOf(id);
+  if (!card) return;
+  // Only the list: bringing the card into view would move the sheet too.
+  const list = card.parentElement!;
+  list.scrollTo({ top: card.offsetTop - list.offsetTop - (list.clientHeight - card.offsetHeight) / 2, behavior: 'smooth' });
+  card.classList.add('is-found');
+  setTimeout(() => card.classList.remove('is-found'), 1500);
+}
+
+let installed = false;
+
+export function installComments() {
+  if (installed) return;
+  installed = true;
+  const element = byId('commentsDrawer')!;
+  const toggle = byId('commentsToggleBtn');
+  const drawer = new Drawer(element, { bodyClass: 'comments-open', toggle, escapeAnywhere: true, onOpen: renderComments });
+  byId('commentsDrawerCloseBtn')!.addEventListener('click', () => drawer.close());
+
+  const showNew = (isMade: boolean) => {
+    if (!isMade) return;
+    if (drawer.isOpen) renderComments();
+    else drawer.open();
+    byId('commentsListContainer')!.scrollTop = 0;
+  };
+  installBubble(() => createCommentFromSelection().then(showNew));
+  byId('addNewGeneralTaskBtn')!.addEventListener('click', () => createGeneralTask().then(showNew));
+
+  filterPills<CommentFilter>(element.querySelector('.tk-pills')!, {
+    attribute: 'data-filter',
+    onChoose(filter) {
+      shown.filter = filter;
+      renderComments();
+    },
+  });
+  const search = byId<HTMLInputElement>('commentsSearchInput')!;
+  search.addEventListener('input', () => {
+    shown.search = search.value.trim().toLowerCase();
+    renderComments();
+  });
+
+  byId('pagesStack')!.addEventListener('click', ({ target }) => {
+    const id = (target as Element).closest<HTMLElement>('mark.manuscript-comment-mark')?.dataset.commentId;
+    if (!id) return;
+    drawer.open();
+    setTimeout(() => pointAt(id), 200);
+  });
+  window.addEventListener('tintenkate:work-changed', renderComments);
+  renderComments();
+}

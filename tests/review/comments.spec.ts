@@ -1,0 +1,108 @@
+import type { Page } from '@playwright/test';
+import { openWork } from '../support/library';
+import { expect, openStudio, test } from '../support/studio';
+import { answerPrompt, novel, plainBoxes, refuseSmallWrites, sheet } from './desk';
+
+const anchors = (page: Page) => sheet(page).locator('.manuscript-comment-mark');
+const cards = (page: Page) => page.locator('.comment-card-item');
+
+/** Selects from the beginning of one passage to the end of another, and presses the bubble's button. */
+async function beginComment(page: Page, first: string, last = first) {
+  await page.evaluate(
+    ([first, last]) => {
+      const { view, state } = window.EditorBridge!.getEditor()!;
+      const find = (text: string) => window.TintenkateLektorQuality!.positions(state.doc, text!)[0]!;
+      view.focus();
+      view.dispatch(
+        state.tr.setSelection(window.EditorKit!.TextSelection.create(state.doc, find(first!).from, find(last!).to)).scrollIntoView(),
+      );
+    },
+    [first, last],
+  );
+  await page.click('#btnFloatingAddComment');
+}
+
+test('a comment stays on its passage through a change of section, a restart and the project file, and goes with its anchor', async ({
+  studio,
+}) => {
+  plainBoxes(studio);
+  await openWork(studio, 'siel', novel({ 1: '<p>Ilse stellte <em>die Lampe</em> hin.</p><p>Niemand kam.</p>' }));
+  await beginComment(studio, 'stellte', 'Niemand');
+  await answerPrompt(studio, ' TODO: <b>Welche</b> Lampe? ');
+  await expect(cards(studio).locator('.comment-body-text')).toHaveText('TODO: <b>Welche</b> Lampe?');
+  await expect(studio.locator('#commentsCountBadge')).toHaveText('1');
+
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(4));
+  await Promise.all([
+    studio.waitForEvent('load'),
+    studio.evaluate(async () => void window.applyRestoreDirect!(JSON.parse(JSON.stringify(await window.buildFullBackupBundle!())), true)),
+  ]);
+  await openStudio(studio);
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(4));
+  await studio.click('#commentsToggleBtn');
+  await studio.click('.comment-snippet-quote');
+  await expect.poll(async () => (await anchors(studio).allTextContents()).join('')).toBe('stellte die Lampe hin.Niemand');
+  await expect(sheet(studio)).toBeFocused();
+  await studio.keyboard.type('selbst ');
+  await expect(sheet(studio)).toContainText('Ilse selbst stellte');
+
+  await studio.keyboard.press('Escape');
+  await expect(studio.locator('#commentsDrawer')).toBeHidden();
+  await anchors(studio).first().click();
+  await expect(cards(studio)).toBeVisible();
+
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(4));
+  await studio.click('.btn-del-comment');
+  await expect(studio.locator('.comments-empty-hint')).toHaveText('Noch keine Kommentare angelegt.');
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(0));
+  await expect(sheet(studio)).toContainText('Ilse selbst stellte die Lampe hin.');
+  await expect(anchors(studio)).toHaveCount(0);
+});
+
+test('a changed text or a full store leaves neither an anchor without comment nor a comment without anchor', async ({ studio }) => {
+  const said = plainBoxes(studio);
+  await openWork(studio, 'siel', '<p>Ilse stellte die Lampe hin.</p>');
+  await beginComment(studio, 'Lampe');
+  await studio.evaluate(() => window.EditorBridge!.insertTextAtSelection('Die alte ', { position: 1, focus: false }));
+  await answerPrompt(studio, 'Welche?');
+  await expect.poll(() => said.at(-1)).toContain('Die Textstelle hat sich seit dem Öffnen des Dialogs verändert.');
+
+  await refuseSmallWrites(studio, 'tintenkate.comments.');
+  await beginComment(studio, 'Lampe');
+  await answerPrompt(studio);
+  await expect.poll(() => said.at(-1)).toContain('❌ Kommentar konnte nicht gespeichert werden');
+  await expect(anchors(studio).or(cards(studio))).toHaveCount(0);
+
+  await refuseSmallWrites(studio, null);
+  await beginComment(studio, 'Lampe');
+  await answerPrompt(studio);
+  await expect(cards(studio)).toContainText('Welche?');
+
+  await refuseSmallWrites(studio, 'tintenkate.comments.');
+  said.length = 0;
+  await studio.click('.btn-del-comment');
+  await expect.poll(() => said.at(-1)).toContain('❌ Kommentar konnte nicht gespeichert werden');
+  await expect(anchors(studio).or(cards(studio))).toHaveCount(2);
+});
+
+test('tasks are counted, filtered and searched, each in its own work', async ({ studio }) => {
+  await openWork(studio, 'siel', '<p>Text</p>');
+  await studio.click('#testleserToggleBtn');
+  await studio.click('#commentsToggleBtn');
+  await expect(studio.locator('body')).not.toHaveClass(/testleser-open/);
+  for (const task of ['Sieltor nachlesen', 'Namen festlegen']) {
+    await studio.click('#addNewGeneralTaskBtn');
+    await answerPrompt(studio, task);
+  }
+  await expect(cards(studio)).toContainText(['Namen', 'Sieltor']);
+  await cards(studio).first().locator('input').click();
+  await expect(studio.locator('#commentsStatsSummary')).toHaveText('1 Offen · 1 Erledigt');
+  await studio.click('.comment-filter-pill[data-filter=open]');
+  await expect(cards(studio)).toHaveText([/Sieltor/]);
+  await studio.fill('#commentsSearchInput', ' NAMEN');
+  await expect(studio.locator('.comments-empty-hint')).toHaveText('Keine Aufgaben für diese Suche.');
+  await studio.click('.comment-filter-pill[data-filter=done]');
+  await expect(cards(studio)).toHaveText([/Namen/]);
+  await openWork(studio, 'deich', '<p>Anderes</p>');
+  await expect(studio.locator('#commentsStatsSummary')).toHaveText('0 Offen · 0 Erledigt');
+});
