@@ -1,0 +1,104 @@
+import { workKeys } from '../../lib/store/stored-keys';
+import type { WorkRecordHandle } from '../../lib/store/work-record';
+import { byId, el, fill } from '../../lib/ui/dom';
+import { Drawer } from '../../lib/ui/drawer';
+import { nativeAlert } from '../../lib/ui/native-box';
+import type { FeedbackRecord } from '../published';
+import { changeNotes, noteStore } from '../work-notes';
+
+type FeedbackList = WorkRecordHandle<FeedbackRecord[]>;
+
+const blank: FeedbackRecord = { id: 'fb_', name: 'Testleser', chapter: 'Gesamtes Werk', text: '', date: '' };
+const feedbacks = noteStore(workKeys.testReaders.key, blank);
+
+const field = (id: string) => byId<HTMLInputElement>(id)!;
+
+function saveFeedbacks(list: FeedbackList, change: (all: FeedbackRecord[]) => FeedbackRecord[]): boolean {
+  const isStored = changeNotes(list, change, 'Feedback', '[Tintenkate] Testleser-Feedback konnte nicht gespeichert werden:');
+  renderFeedbackList();
+  return isStored;
+}
+
+function card(list: FeedbackList, { id, name, chapter, text }: FeedbackRecord) {
+  const onclick = () => saveFeedbacks(list, all => all.filter(feedback => feedback.id !== id));
+  return el(
+    'article',
+    { class: 'testleser-item-card', 'data-fb-id': id },
+    el(
+      'header',
+      {},
+      el('b', {}, `💬 ${name} `, el('small', {}, `(${chapter})`)),
+      el('button', { type: 'button', class: 'btn-del-fb tk-icon tk-small', title: 'Feedback löschen', onclick }, '✕'),
+    ),
+    el('p', { class: 'testleser-item-body' }, text),
+  );
+}
+
+function emptyHint() {
+  const words = [
+    'Noch keine Rückmeldungen hinterlegt. Klicke auf 🗎 ',
+    el('b', {}, 'Feedback'),
+    ', um Antworten aus Forms oder Foren einzufügen.',
+  ];
+  return el('div', { class: 'testleser-empty-hint' }, el('span', {}, ...words));
+}
+
+function renderFeedbackList() {
+  const list = feedbacks.of();
+  const cards = list.read().map(feedback => card(list, feedback));
+  fill(byId('testleserFeedbackList')!, ...(cards.length ? cards : [emptyHint()]));
+}
+
+function showForm(isShown: boolean) {
+  const form = byId('testleserInputWrap')!;
+  const button = byId('addTestleserFeedbackBtn')!;
+  if (!isShown && form.contains(document.activeElement)) button.focus();
+  form.hidden = !isShown;
+  button.ariaExpanded = String(isShown);
+  if (isShown) field('testleserTextInput').focus();
+}
+
+/** The fields keep their text until the store has it. */
+function addFeedback() {
+  const fields = ['testleserNameInput', 'testleserKapitelInput', 'testleserTextInput'].map(field);
+  const [name, chapter, text] = fields.map(({ value }) => value.trim());
+  if (!text) return nativeAlert('Bitte gib das Feedback der Testleser ein.');
+  const now = new Date();
+  const feedback = {
+    id: `fb_${now.getTime()}`,
+    name: name || blank.name,
+    chapter: chapter || blank.chapter,
+    text,
+    date: now.toLocaleDateString('de-DE'),
+  };
+  if (!saveFeedbacks(feedbacks.of(), all => [feedback, ...all])) return;
+  for (const each of fields) each.value = '';
+  showForm(false);
+}
+
+let installed = false;
+
+export function installTestReaders() {
+  if (installed) return;
+  installed = true;
+  const drawer = new Drawer(byId('testleserDrawer')!, {
+    bodyClass: 'testleser-open',
+    toggle: byId('testleserToggleBtn'),
+    escapeAnywhere: true,
+    onOpen: renderFeedbackList,
+    onClose: () => showForm(false),
+  });
+  const actions = {
+    testleserDrawerCloseBtn: () => drawer.close(),
+    addTestleserFeedbackBtn: () => showForm(!!byId('testleserInputWrap')!.hidden),
+    cancelFeedbackBtn: () => showForm(false),
+    saveFeedbackBtn: addFeedback,
+    compareFeedbackWithBookBtn: async () => (await import('./plan')).startComparison(feedbacks.of().read()),
+  };
+  for (const [id, action] of Object.entries(actions)) byId(id)!.addEventListener('click', action);
+  window.addEventListener('tintenkate:work-changed', () => {
+    renderFeedbackList();
+    showForm(false);
+  });
+  renderFeedbackList();
+}

@@ -1,0 +1,72 @@
+import type { Page } from '@playwright/test';
+import { breakStore } from '../support/broken-store';
+import { openWork, typeAtEnd } from '../support/library';
+import { expect, letTimePass, test } from '../support/studio';
+import { closeNotice, handModel, novel, plainBoxes, refuseSmallWrites } from './desk';
+
+const content = (page: Page) => page.locator('#testleserPlanContent');
+
+async function enterFeedback(page: Page, text: string) {
+  await page.click('#testleserToggleBtn');
+  await page.click('#addTestleserFeedbackBtn');
+  await page.keyboard.type(text);
+  await page.click('#saveFeedbackBtn');
+}
+
+test('feedback becomes a plan and a note, and neither is lost or called saved when the store refuses', async ({ studio }) => {
+  const said = plainBoxes(studio);
+  const model = await handModel(studio);
+  await openWork(studio, 'siel', '<h2>Eins</h2><p>Der Nebel kam.</p><h2>Zwei</h2><p>Die Flut stieg.</p>');
+  await refuseSmallWrites(studio, 'tintenkate.testleser.');
+  await enterFeedback(studio, 'Zu <i>langsam</i>.');
+  expect(said.at(-1)).toContain('❌ Feedback konnte nicht gespeichert werden');
+  await refuseSmallWrites(studio, null);
+  await studio.click('#saveFeedbackBtn');
+  await expect(studio.locator('.testleser-item-card')).toHaveText(/Testleser \(Gesamtes Werk\).*Zu <i>langsam<\/i>\./);
+
+  await typeAtEnd(studio, ' Eben getippt.');
+  await studio.click('#compareFeedbackWithBookBtn');
+  await expect(content(studio)).toHaveText('Prüfe Manuskript – Abschnitt 1 von 2 …');
+  await studio.click('#savePlanAsNoteBtn');
+  await expect.poll(() => said.at(-1)).toBe('Bitte zuerst den vollständigen Buchabgleich abschließen.');
+  await model.answer('Nicht belegt');
+  expect(await model.answer('Belegt')).toContain('Die Flut stieg. Eben getippt.');
+  await model.answer('1. Kürzen');
+  await expect(content(studio)).toHaveText('1. Kürzen');
+
+  await breakStore(studio, { reads: ['tintenkate.research.'] });
+  await studio.click('#savePlanAsNoteBtn');
+  await closeNotice(studio, 'deine Recherche');
+  await expect.poll(() => said.at(-1)).toContain('❌ To-Do-Plan konnte nicht gesichert werden');
+  await breakStore(studio, {});
+  await studio.click('#savePlanAsNoteBtn');
+  await expect(content(studio)).toBeHidden();
+  await studio.click('#rechercheToggleBtn');
+  await expect(studio.locator('#rechercheDrawer')).toContainText('Testleser To-Do-Plan');
+});
+
+test('the comparison of a novel asks first, and ends with its dialog, a failure or a change of works', async ({ studio }) => {
+  const said = plainBoxes(studio);
+  const model = await handModel(studio);
+  await openWork(studio, 'siel', novel());
+  await enterFeedback(studio, 'Zu lang.');
+  await studio.click('#compareFeedbackWithBookBtn');
+  await model.asked();
+  expect(said).toEqual([expect.stringContaining('etwa 17 KI-Anfragen')]);
+  await studio.click('#closeTestleserModalBtn');
+  await expect(studio.locator('#compareFeedbackWithBookBtn')).toBeEnabled();
+  await model.answer('Zu spät');
+
+  await studio.click('#compareFeedbackWithBookBtn');
+  expect(await model.answer(new Error('Kein Modell.'))).toContain('Kapitel: Kapitel 1, Teil 1\n');
+  await expect(content(studio)).toHaveText('❌ Fehler beim Buchabgleich: Kein Modell.');
+  await studio.keyboard.press('Escape');
+
+  await studio.click('#compareFeedbackWithBookBtn');
+  await model.asked();
+  await openWork(studio, 'deich', '<p>Anderes</p>');
+  await model.answer('Für das alte Werk');
+  await letTimePass(studio, 100);
+  await expect(content(studio)).toContainText('Analyse abgebrochen');
+  await expect(studio.locator('.testleser-item-card')).toHaveCount(0);
+});
