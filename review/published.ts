@@ -1,5 +1,7 @@
 import type { SheetNode } from '../core/editor/published';
 
+export { entriesForVersions, readWholeVersions } from './versions/archive';
+
 /** What others say about the text: suggestions, comments, test readers, and its own earlier versions. */
 declare global {
   interface Window {
@@ -107,7 +109,7 @@ export interface FeedbackRecord {
   date: string;
 }
 
-/** `tintenkate.snapshots.` and the work's id, in the indexed store. */
+/** A saved version as a project file has it. The indexed store has the list under `tintenkate.snapshots.` and the work's id, the texts apart. */
 export interface SnapshotRecord {
   id: string;
   title: string;

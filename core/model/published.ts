@@ -22,7 +22,7 @@ export type {
   TextRun,
 } from './records';
 export { plainMarks, runsText, uid } from './records';
-export { imageStyle, renderBlocks } from './write-block';
+export { imageStyle, renderBlocks, renderBlocksInSlices } from './write-block';
 
 declare global {
   interface Window {

@@ -1,3 +1,4 @@
+import { Pace } from '../../lib/async/pause';
 import { safeHref } from '../../lib/text';
 import { inlineStyle } from './inline-css';
 import { layoutAttributes } from './layout';
@@ -69,6 +70,17 @@ export function isWrittenAlike(a: ManuscriptBlock, b: ManuscriptBlock): boolean 
 /** Writes blocks one after another; nothing at all becomes one empty paragraph. */
 export function renderBlocks(blocks: readonly ManuscriptBlock[]): string {
   return blocks.map(renderBlock).join('') || '<p><br></p>';
+}
+
+/** The same for a whole book, leaving the window its turns. */
+export async function renderBlocksInSlices(blocks: readonly ManuscriptBlock[]): Promise<string> {
+  const pace = new Pace();
+  const parts: string[] = [];
+  for (let start = 0; start < blocks.length; start += 200) {
+    parts.push(renderBlocks(blocks.slice(start, start + 200)));
+    await pace.next();
+  }
+  return parts.join('');
 }
 
 function write(block: ManuscriptBlock): Written {

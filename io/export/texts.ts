@@ -35,9 +35,10 @@ export async function writeProjectArchive() {
     { name: 'Manuskript.html', content: html },
   ];
   const project = await window.buildFullBackupBundle?.();
-  for (const { archive: name, key, store } of allWorkKeys) {
+  for (const { archive: name, key, store, family, project: member } of allWorkKeys) {
     if (!name) continue;
-    const bulky = store === 'key-value' ? null : await readStrict(key(workId));
+    // Only the project has the entries of a family put together.
+    const bulky = family && member ? project?.data[member] : store !== 'key-value' && (await readStrict(key(workId)));
     const small = readText(key(workId));
     if (bulky) entries.push({ name, content: json(bulky) });
     else if (small.state === 'found') entries.push({ name, content: small.value });

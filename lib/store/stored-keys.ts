@@ -90,7 +90,7 @@ export const workKeys = {
   // Review.
   testReaders: perWork('tintenkate.testleser.', 'key-value', 'Testleser', { project: 'testleser', archive: 'Testleser.json', deleted }),
   comments: perWork('tintenkate.comments.', 'key-value', 'Kommentare', { project: 'comments', archive: 'Kommentare.json', deleted }),
-  versions: perWork('tintenkate.snapshots.', 'both', 'Versionen', { project: 'snapshots', archive: 'Versionen.json', deleted }),
+  versions: perWork('tintenkate.snapshots.', 'both', 'Versionen', { project: 'snapshots', archive: 'Versionen.json', family, deleted }),
 
   // Analysis.
   ignoredRepetitions: perWork('tintenkate.ignore.repetition.', 'key-value', 'Ignorierte Wortwiederholungen', {

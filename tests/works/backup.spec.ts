@@ -76,7 +76,7 @@ const storedRecords = (page: Page) =>
         localStorage.getItem(`tintenkate.${key}`),
       ),
       covers: [await window.dbGet!(`tintenkate.cover.image.${id}`), await window.dbGet!(coverImage!)],
-      versions: await window.dbGet!(`tintenkate.snapshots.${id}`),
+      versions: (await window.buildFullBackupBundle!()).data.snapshots,
       blocks: model.blocks,
     };
   });

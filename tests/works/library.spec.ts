@@ -71,12 +71,15 @@ test('a deleted work is gone with all that was its own, and nothing of another o
   for (const id of ['work_1', 'work_12']) {
     await addWork(studio, { id, title: `Buch ${id}` });
     await studio.evaluate(id => localStorage.setItem(`tintenkate.comments.${id}`, '[]'), id);
+    await studio.evaluate(id => window.dbSet!(`tintenkate.snapshots.${id}.text`, id), id);
   }
   await typeAtEnd(studio, ' Ungesichert.');
   await choose(studio, card(studio, 'Buch work_1'), 'Löschen');
   await expect(studio.locator('#universalConfirmModal')).toContainText('„Buch work_1“ wirklich unwiderruflich');
   await studio.getByRole('button', { name: '🗑️ Unwiderruflich löschen' }).click();
   await expect(card(studio, 'Buch work_1')).toHaveCount(0);
+  const versionTexts = () => Promise.all(['work_1', 'work_12'].map(id => window.dbGet!(`tintenkate.snapshots.${id}.text`)));
+  await expect.poll(() => studio.evaluate(versionTexts)).toEqual([null, 'work_12']);
   expect(
     await studio.evaluate(() => Object.keys(localStorage).filter(key => /^tintenkate\.comments\.work_1/.test(key) && key.length < 30)),
   ).toEqual(['tintenkate.comments.work_12']);

@@ -1,10 +1,9 @@
-import { type ManuscriptModel, renderBlocks } from '../../core/model/published';
-import { Pace } from '../../lib/async/pause';
+import { renderBlocksInSlices } from '../../core/model/published';
 import { readStrict } from '../../lib/store/indexed-store';
 import { activeWorkId, readJson } from '../../lib/store/key-value';
 import { type WorkKey, workKeys } from '../../lib/store/stored-keys';
 import type { ResearchItem } from '../../planning/published';
-import type { SnapshotRecord } from '../../review/published';
+import { readWholeVersions } from '../../review/published';
 import { pictureOfCover } from '../covers/covers';
 import { findWork } from '../library/library';
 import type { PackedItem, ProjectBundle, ProjectData, SessionLock } from '../published';
@@ -40,7 +39,7 @@ export async function buildFullBackupBundle(lock?: SessionLock): Promise<Project
       coverImage: (await pictureOfCover(work?.coverImage)) ?? undefined,
     },
     data: {
-      pages: pages ?? [await htmlOf(model!)],
+      pages: pages ?? [await renderBlocksInSlices(model!.blocks)],
       codex: readArea(workId, workKeys.codex, {}),
       subplots: readArea(workId, workKeys.subplots, []),
       chapSubplots: readArea(workId, workKeys.chapterSubplots, {}),
@@ -49,22 +48,12 @@ export async function buildFullBackupBundle(lock?: SessionLock): Promise<Project
       testleser: readArea(workId, workKeys.testReaders, []),
       research: await packFiles((await readList<ResearchItem>(workKeys.research.key(workId))) ?? []),
       comments: readArea(workId, workKeys.comments, []),
-      snapshots: await readVersions(workId),
+      snapshots: await readWholeVersions(workId),
       ...(await readFurther(workId)),
     },
   };
   if (activeWorkId() !== workId) throw new Error('Inzwischen wurde ein anderes Werk geöffnet.');
   return bundle;
-}
-
-async function htmlOf({ blocks }: ManuscriptModel): Promise<string> {
-  const pace = new Pace();
-  const parts: string[] = [];
-  for (let start = 0; start < blocks.length; start += 200) {
-    parts.push(renderBlocks(blocks.slice(start, start + 200)));
-    await pace.next();
-  }
-  return parts.join('');
 }
 
 function readArea<Name extends keyof ProjectData>(
@@ -85,15 +74,6 @@ function readArea<Name extends keyof ProjectData>(
 async function readList<T>(key: string): Promise<T[] | null> {
   const list = await readStrict(key);
   return Array.isArray(list) && list.length ? list : null;
-}
-
-/** The saved versions; older ones may still stand in the key-value store. */
-async function readVersions(workId: string): Promise<SnapshotRecord[]> {
-  const key = workKeys.versions.key(workId);
-  const versions = await readList<SnapshotRecord>(key);
-  if (versions) return versions;
-  const older = readJson<SnapshotRecord[]>(key, Array.isArray as never);
-  return older.state === 'found' ? older.value : [];
 }
 
 /** JSON makes nothing of a file, so its content goes along as a data address. */

@@ -7,6 +7,7 @@ import { projectRecords, workKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
 import { alertAndReload, nativeAlert } from '../../lib/ui/native-box';
 import type { ResearchItem } from '../../planning/published';
+import { entriesForVersions } from '../../review/published';
 import { hasCover, newCoverKey } from '../covers/covers';
 import { findWork, storedWorks } from '../library/library';
 import { legacyPagesKey, lengthOf, smallBook } from '../page-copies';
@@ -78,7 +79,7 @@ async function restore({ work, data }: ProjectBundle, asNewWork: boolean, lock: 
     [workKeys.firstText.key(id), { ...entry, pages, isRestored: true } satisfies WorkDataRecord],
     ['tintenkate.currentPages', pages],
     [workKeys.research.key(id), await unpackFiles(data.research, asNewWork ? work.id : id)],
-    [workKeys.versions.key(id), data.snapshots],
+    ...(await entriesForVersions(id, data.snapshots)),
   ]);
   const small = new Map<string, string | null>([
     ...further.small,

@@ -1,4 +1,4 @@
-import { dbDelete } from '../../lib/store/indexed-store';
+import { dbDelete, keysStrict } from '../../lib/store/indexed-store';
 import { activeWorkId, removeKey } from '../../lib/store/key-value';
 import { allWorkKeys } from '../../lib/store/stored-keys';
 import { escapeXml } from '../../lib/text';
@@ -134,9 +134,11 @@ export async function renameWork(id: string) {
 
 /** What belongs to a work and to nothing else. Its manuscript stays: the storage doctor can bring it back. */
 async function removeDataOf({ id, coverImage }: WorkRecord) {
-  for (const { key, store, deleted } of allWorkKeys) {
-    if (deleted && store !== 'indexed') removeKey(key(id));
-    if (deleted && store !== 'key-value') await dbDelete(key(id));
+  for (const { key, store, family } of allWorkKeys.filter(line => line.deleted)) {
+    if (store !== 'indexed') removeKey(key(id));
+    if (store === 'key-value') continue;
+    const further = family ? await keysStrict(`${key(id)}.`).catch(() => []) : [];
+    for (const each of [key(id), ...further]) await dbDelete(each);
   }
   await dropCover(coverImage);
 }

@@ -1,0 +1,102 @@
+import { keysStrict, readStrict } from '../../lib/store/indexed-store';
+import { readJson, removeKey } from '../../lib/store/key-value';
+import { workKeys } from '../../lib/store/stored-keys';
+import { WorkListStore } from '../../lib/store/work-list';
+import { isObject } from '../../lib/store/work-record';
+import type { SnapshotRecord } from '../published';
+
+// The list of a work's versions says only what they are. Their texts lie in entries of their own: one value could not hold
+// those of a long novel, and every change would write them all again. An older list has them in itself until it is next written.
+
+export type VersionText = Pick<SnapshotRecord, 'pages' | 'fullText'>;
+
+/** A line of the list. It has either the texts or the name of their entry. */
+export type VersionEntry = Omit<SnapshotRecord, keyof VersionText> & Partial<VersionText> & { textId?: string };
+
+const isEntry = (value: unknown): value is VersionEntry => isObject(value);
+const lists = new WorkListStore({ key: workKeys.versions.key, isItem: isEntry });
+const textKey = (workId: string, textId: string) => `${workKeys.versions.key(workId)}.${textId}`;
+const holdsText = (entry: VersionEntry) => 'pages' in entry || 'fullText' in entry;
+
+/** The list as the oldest programs kept it, in the key-value store. What can't be read there stays there. */
+function oldestList(workId: string): VersionEntry[] {
+  const read = readJson(workKeys.versions.key(workId), (value): value is VersionEntry[] => Array.isArray(value) && value.every(isEntry));
+  if (read.state === 'failed') console.error('[Tintenkate] Versionen konnten nicht geladen werden:', read.error);
+  return read.state === 'found' ? read.value : [];
+}
+
+/** Versions are chosen and deleted by id, and a project file may give two the same, or none. */
+function withOwnIds(list: readonly VersionEntry[]): VersionEntry[] {
+  const taken = new Set<string>();
+  return list.map(entry => {
+    let id = String(entry.id ?? 'snap');
+    while (taken.has(id)) id += '_';
+    taken.add(id);
+    return { ...entry, id };
+  });
+}
+
+function moveTextsOut(workId: string, list: readonly VersionEntry[], texts: Map<string, unknown>): VersionEntry[] {
+  return withOwnIds(list).map(entry => {
+    if (!holdsText(entry)) return entry;
+    const { pages, fullText, ...rest } = entry;
+    const textId = crypto.randomUUID();
+    texts.set(textKey(workId, textId), { pages, fullText });
+    return { ...rest, textId };
+  });
+}
+
+/** Stores the changed list together with the texts that come and go. Rejects when that failed, and then nothing has changed. */
+async function saveSnapshots(workId: string, change: (list: VersionEntry[]) => VersionEntry[]): Promise<VersionEntry[]> {
+  let isMoved = false;
+  const saved = await lists.of(workId).change((stored, texts) => {
+    const before = withOwnIds(stored.length ? stored : oldestList(workId));
+    isMoved = before.length > stored.length;
+    const after = moveTextsOut(workId, change(before), texts);
+    const kept = new Set(after.map(({ textId }) => textId));
+    for (const { textId } of before) if (textId && !kept.has(textId)) texts.set(textKey(workId, textId), null);
+    return after;
+  });
+  if (isMoved) removeKey(workKeys.versions.key(workId));
+  return saved;
+}
+
+/** Puts a version at the front of a work's list and resolves with its line there. Rejects when the store did not confirm it. */
+export const addVersion = async (workId: string, version: SnapshotRecord) => (await saveSnapshots(workId, list => [version, ...list]))[0]!;
+
+/** Resolves with the versions that are left; rejects when the store did not confirm it. */
+export const removeVersion = (workId: string, id: string) => saveSnapshots(workId, list => list.filter(entry => entry.id !== id));
+
+/** The versions of a work, newest first. An older list is brought into today's form if the store takes it. Rejects when unreadable. */
+export async function loadSnapshots(workId: string): Promise<VersionEntry[]> {
+  const stored = await lists.of(workId).read();
+  const list = withOwnIds(stored.length ? stored : oldestList(workId));
+  return list.some(holdsText) ? saveSnapshots(workId, same => same).catch(() => list) : list;
+}
+
+/** The texts of a version, empty where it has none. Rejects when the store can't be read. */
+export async function textOf(workId: string, entry: VersionEntry): Promise<VersionText> {
+  const stored = holdsText(entry) || !entry.textId ? entry : await readStrict(textKey(workId, entry.textId));
+  const { pages, fullText } = isObject(stored) ? stored : ({} as Partial<VersionText>);
+  return {
+    pages: Array.isArray(pages) && pages.every(page => typeof page === 'string') ? pages : [],
+    fullText: typeof fullText === 'string' ? fullText : '',
+  };
+}
+
+/** Every version of a work with its texts, as a project file has them. Rejects when the store can't be read. */
+export async function readWholeVersions(workId: string): Promise<SnapshotRecord[]> {
+  const versions: SnapshotRecord[] = [];
+  for (const entry of await loadSnapshots(workId)) {
+    const { textId: _, ...rest } = entry;
+    versions.push({ ...rest, ...(await textOf(workId, entry)) });
+  }
+  return versions;
+}
+
+/** What the indexed store has to take, in one write, for these to be all the versions of a work; null removes an entry. */
+export async function entriesForVersions(workId: string, versions: readonly SnapshotRecord[]): Promise<Map<string, unknown>> {
+  const entries = new Map<string, unknown>((await keysStrict(textKey(workId, ''))).map(key => [key, null]));
+  for (const key of entries.keys()) if (key.includes('.unlesbar.')) entries.delete(key);
+  return entries.set(workKeys.versions.key(workId), moveTextsOut(workId, versions, entries));
+}

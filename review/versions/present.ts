@@ -1,0 +1,22 @@
+import { type ManuscriptModel, renderBlocksInSlices, runsText } from '../../core/model/published';
+import { Pace } from '../../lib/async/pause';
+import type { SnapshotRecord } from '../published';
+
+/** The plain text of a whole book, blocks apart by an empty line, and its runs of signs between white space. Leaves the window its turns. */
+export async function readWords({ blocks }: ManuscriptModel): Promise<Pick<SnapshotRecord, 'fullText' | 'wordCount'>> {
+  const pace = new Pace();
+  const texts: string[] = [];
+  let wordCount = 0;
+  for (const block of blocks) {
+    const text = runsText(block.runs);
+    texts.push(text);
+    wordCount += text.match(/\S+/g)?.length ?? 0;
+    await pace.next();
+  }
+  return { fullText: texts.join('\n\n').trim(), wordCount };
+}
+
+/** What a version keeps of the book. */
+export async function readBook(model: ManuscriptModel): Promise<Pick<SnapshotRecord, 'pages' | 'fullText' | 'wordCount'>> {
+  return { ...(await readWords(model)), pages: [await renderBlocksInSlices(model.blocks)] };
+}

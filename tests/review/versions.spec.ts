@@ -1,0 +1,119 @@
+import type { Page } from '@playwright/test';
+import { breakStore } from '../support/broken-store';
+import { openWork, typeAtEnd } from '../support/library';
+import { richBook } from '../support/rich-book';
+import { expect, openStudio, test } from '../support/studio';
+import { answerPrompt, novel, plainBoxes, sheet } from './desk';
+
+const pixel = 'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+const cards = (page: Page) => page.locator('.snapshot-card-item');
+const openVersions = (page: Page) => page.evaluate(() => window.openVersionsModal!());
+const bookHtml = (page: Page) =>
+  page.evaluate(() => {
+    window.ManuscriptCore!.syncFromEditor();
+    return window.ManuscriptCore!.toContinuousHtml().replace(/ data-block-id="[^"]*"/g, '');
+  });
+
+test('a novel in chapter mode comes back whole from a version, and the author writes on in her editor', async ({ studio }) => {
+  const said = plainBoxes(studio);
+  const filler = `<p>${'Das Watt lag still und grau. '.repeat(40)}</p>`.repeat(15);
+  const openings = { 2: richBook(pixel, pixel).replace('\ud800', ''), 6: '<p>Ilse <b>stellte</b> die Lampe hin.</p>' };
+  await openWork(studio, 'siel', novel(openings).replaceAll('<h2>Kapitel', `${filler}<h2>Kapitel`));
+  const original = await bookHtml(studio);
+  await studio.click('#snapshotBtn');
+  await answerPrompt(studio);
+  await expect.poll(() => said.at(-1)).toMatch(/^✓ Schnappschuss „Fassung 1 \(\d+ W\.\)“ erfolgreich gesichert!$/);
+
+  await studio.evaluate(async () => {
+    const block = window.ManuscriptCore!.getState()!.blocks.find(({ runs }) => runs?.[0]?.text === 'Ilse ')!;
+    await window.showPassage!({ blockId: block.id, from: 17, to: 22 });
+  });
+  await studio.keyboard.type('Funzel');
+  await openVersions(studio);
+  await expect(studio.locator('#diffActiveMeta')).toContainText('(+0 Wörter Unterschied zu heute)');
+  await expect(studio.locator('#diffContentBox :is(del,ins)')).toHaveText(['Lampe', 'Funzel']);
+  await expect(studio.locator('#diffContentBox ins')).toBeInViewport();
+
+  await studio.click('#btnRestoreFullVersion');
+  await studio.getByRole('button', { name: 'Trotzdem Gesamtbuch öffnen' }).click();
+  await expect(studio.locator('#versionHistoryModal')).toBeHidden({ timeout: 30_000 });
+  expect(said.at(-1)).toContain('✓ Manuskript erfolgreich');
+  expect(await bookHtml(studio)).toBe(original);
+  expect(await studio.evaluate(() => window.TintenkateChapterMode!.isActive())).toBe(true);
+
+  await typeAtEnd(studio, ' Weiter.');
+  expect(await studio.evaluate(() => window.saveLocal!())).toBe(true);
+  await openStudio(studio);
+  expect((await bookHtml(studio)).replace(' Weiter.', '')).toBe(original);
+  await expect(sheet(studio)).toContainText('Weiter.');
+  await openVersions(studio);
+  await expect(cards(studio)).toContainText(['Sicherheit vor Wiederherstellung', 'Fassung 1']);
+  await expect(studio.locator('#diffContentBox del').first()).toHaveText('Funzel');
+});
+
+test('a restore that fails or is cut off leaves the book as it was, and never says otherwise', async ({ studio }) => {
+  const said = plainBoxes(studio);
+  await openWork(studio, 'siel', '<h2>Eins</h2><p>Alt.</p>');
+  await studio.evaluate(() => window.createNewSnapshot!('Früher'));
+  await typeAtEnd(studio, ' Neu.');
+  const present = await bookHtml(studio);
+  const restore = async () => {
+    said.length = 0;
+    await openVersions(studio);
+    await cards(studio).last().click();
+    await studio.click('#btnRestoreFullVersion');
+  };
+  const expectRefusal = async () => {
+    await expect.poll(() => said.at(-1)).toContain('❌ Die Fassung konnte nicht wiederhergestellt werden.');
+    await expect(sheet(studio)).toHaveText('EinsAlt. Neu.');
+    expect(await studio.evaluate(() => window.TintenkateSession!.phase === 'live' && window.TintenkateSession!.mayCapture())).toBe(true);
+    await breakStore(studio, {});
+    await openStudio(studio);
+    expect(await bookHtml(studio)).toBe(present);
+  };
+
+  await studio.evaluate(() => {
+    window.pageTemplate = () => {
+      throw new Error('Kein Speicher');
+    };
+  });
+  await restore();
+  await expectRefusal();
+
+  await studio.evaluate(() => window.saveLocal!());
+  await breakStore(studio, { writes: ['tintenkate.manuscriptModel.siel', 'tintenkate.snapshots.'] });
+  await restore();
+  await expectRefusal();
+  expect(said[1]).toContain('Trotzdem wiederherstellen?');
+
+  await studio.evaluate(() => {
+    window.HUGE_MANUSCRIPT_CHAR_THRESHOLD = 0;
+    window.buildContinuousEditorChunked = () => new Promise(() => window.pageTemplate!('<p>Halb</p>'));
+  });
+  await restore();
+  await expect(sheet(studio)).toHaveText('Halb');
+  await openStudio(studio);
+  expect(await bookHtml(studio)).toBe(present);
+});
+
+test('a refused version or deletion is told, and the list shows what the store holds', async ({ studio }) => {
+  const said = plainBoxes(studio);
+  await openWork(studio, 'siel', '<p>Text</p>');
+  await openVersions(studio);
+  await expect(studio.locator('#snapshotsListContainer')).toContainText('Noch keine Fassungen gesichert.');
+  for (const title of ['Eins', 'Zwei']) await studio.evaluate(title => window.createNewSnapshot!(title), title);
+
+  await breakStore(studio, { writes: ['tintenkate.snapshots.'] });
+  await studio.evaluate(() => window.createNewSnapshot!('Drei'));
+  expect(said.at(-1)).toContain('konnte NICHT gespeichert werden');
+  await studio.locator('.btn-del-snap').first().click();
+  await expect.poll(() => said.at(-1)).toContain('konnte nicht gelöscht werden');
+  await expect(cards(studio)).toContainText(['Zwei', 'Eins']);
+
+  await breakStore(studio, {});
+  await studio.locator('.btn-del-snap').first().click();
+  await expect(studio.locator('#diffActiveTitle')).toHaveText('Stand: „Eins“');
+  await studio.click('.btn-del-snap');
+  await expect(studio.locator('#diffContentBox')).toHaveText('Keine Fassungen vorhanden.');
+  await expect(studio.locator('#btnRestoreFullVersion')).toBeHidden();
+});
