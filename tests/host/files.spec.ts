@@ -46,11 +46,12 @@ test('a book goes where the native dialog says, whole', async () => {
   expect(await cancelled).toBeNull();
 });
 
-test('a book of many messages goes to its file and comes back, letter for letter', async () => {
+test('a book that is longer than any single message may be goes to its file and comes back, letter for letter', async () => {
+  test.setTimeout(400_000);
   const page = await desktop.page();
   const file = path.join(desktop.folder, 'Lang.tintenkate');
   desktop.willChoose(file);
-  const [sentence, times] = ['Größe, "Weite",\nLicht 🌅. ', 200_000];
+  const [sentence, times] = ['Größe, "Weite",\nLicht 🌅. ', 2_300_000];
   const isSame = await page.evaluate(
     async ([sentence, times]) => {
       const { showSaveDialog, showOpenDialog, writeFile, readFile } = window.desktopAPI!;
