@@ -2,6 +2,7 @@ import type { ImageLayout } from '../core/editor/published';
 import type { ManuscriptModel } from '../core/model/published';
 
 export { type Orientation, type PageFormat, sizes } from './page-setup/page-formats';
+export { storedPageMargins } from './page-setup/page-margins';
 export { fillPlaceholders, formatPageNumber, getWorkTitleAndAuthor, headerFooterDefaults } from './page-setup/running-heads-record';
 
 /** The window around the writing sheet: questions to the author, progress, the sheet's elements, its input, its margins and heads. */

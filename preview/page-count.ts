@@ -1,4 +1,6 @@
 import { type ManuscriptBlock, runsText } from '../core/model/published';
+import type { PageFormat } from '../frame/published';
+import { byId } from '../lib/ui/dom';
 import { booksetDefaults, pageSize } from '../typesetting/published';
 import { areWordsDivided } from './book-state';
 import { currentPageCount } from './build';
@@ -39,9 +41,7 @@ function estimatePages(blocks: readonly ManuscriptBlock[], room: PageRoom): numb
 
 const sample = 'Am anderen Morgen, als die Sonne schon über dem See stand, ging sie noch einmal hinunter und sah sich nach ihm um. ';
 
-function pageRoom(sheet: HTMLElement): PageRoom {
-  const choice = (id: string) => (document.getElementById(id) as HTMLSelectElement | null)?.value;
-  const { width, height } = pageSize(choice('pageSize'), choice('orientation'));
+function pageRoom(sheet: HTMLElement, { width, height }: { width: number; height: number }): PageRoom {
   const margins = window.getPageMargins?.() ?? { top: 18, right: 16, bottom: 18, left: 18 };
   const layout = window.TintenkateBookLayout?.load();
   const sides = layout?.mirrored ? layout.insideMm + layout.gutterMm + layout.outsideMm : margins.left + margins.right;
@@ -64,11 +64,18 @@ function pageRoom(sheet: HTMLElement): PageRoom {
   };
 }
 
-/** The pages of the page view while they are current, else an estimate from the whole manuscript, also in chapter mode. */
-export function bookPageCount(): number {
+/**
+ * The pages of the page view while they are current, else an estimate from the whole manuscript, also in chapter mode. With a format:
+ * about how many it would be in that one.
+ */
+export function bookPageCount(format?: PageFormat): number {
   const laidOut = currentPageCount();
-  if (laidOut) return laidOut;
+  if (laidOut && !format) return laidOut;
   const sheet = window.EditorBridge?.getElement();
   const blocks = window.ManuscriptCore?.getState()?.blocks;
-  return sheet && blocks ? estimatePages(blocks, pageRoom(sheet)) : 1;
+  if (!sheet || !blocks) return laidOut || 1;
+  const choice = (id: string) => byId<HTMLSelectElement>(id)?.value;
+  const now = estimatePages(blocks, pageRoom(sheet, pageSize(choice('pageSize'), choice('orientation'))));
+  const then = format ? estimatePages(blocks, pageRoom(sheet, pageSize(format, 'portrait'))) : now;
+  return laidOut ? Math.ceil((laidOut * then) / now) : then;
 }

@@ -8,10 +8,7 @@ export function installLayoutRibbon() {
   const panel = document.querySelector<HTMLElement>('[data-ribbon-panel=layout]');
   if (!panel || panel.dataset.wired) return;
   panel.dataset.wired = 'true';
-  for (const control of panel.querySelectorAll<HTMLButtonElement | HTMLSelectElement>('button, select')) {
-    // The layout dialog brings these two to life.
-    if (control.id !== 'openAdvancedLayoutBtn' && control.id !== 'resetLayoutBtn') control.disabled = false;
-  }
+  for (const control of panel.querySelectorAll<HTMLButtonElement | HTMLSelectElement>('button, select')) control.disabled = false;
 
   formatSelect()?.addEventListener('change', () => window.changePageFormat?.(formatSelect()!.value as PageFormat));
   byId('toggleOrientationBtn')?.addEventListener('click', () => {
@@ -92,4 +89,13 @@ async function useTemplate(button: HTMLElement) {
   setHyphens(template.hyphens);
   await window.changePageFormat?.(template.format);
   if (stored) window.customAlert?.('Buch-Vorlage', `✓ Vorlage „${button.textContent?.trim()}“ erfolgreich angewendet!`, '📖');
+}
+
+/** Format, margins and line height of a novel. Indent, hyphens and the typesetting rules stay as they are. */
+export async function resetLayout() {
+  const { format, margins, lineHeight } = bookTemplates.novel!;
+  for (const button of document.querySelectorAll<HTMLElement>('.tpl-preset-btn, .satz-preset-btn')) markPressed(button, false);
+  setMargins(margins);
+  setLineHeight(lineHeight);
+  await window.changePageFormat?.(format);
 }

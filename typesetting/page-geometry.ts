@@ -44,3 +44,22 @@ export function pageLines(textHeight: number, pageHeight: number, margins: Pick<
   const count = Math.max(0, Math.floor((textHeight - 1) / step));
   return { step, count: count > mostLines ? 0 : count };
 }
+
+/** Why a book can't be set with these values on a page of this width; null when it can. */
+export function layoutRefusal(layout: BookLayoutSettings, pageWidth: number): string | null {
+  const isWithin = (value: number, least: number, most: number) => value >= least && value <= most;
+  for (const name of ['insideMm', 'outsideMm'] as const) {
+    if (!isWithin(layout[name], 8, 45)) return `Bitte ${name} zwischen 8 und 45 mm angeben.`;
+  }
+  if (!isWithin(layout.gutterMm, 0, 20)) return 'Bundsteg muss zwischen 0 und 20 mm liegen.';
+  if (!Number.isInteger(layout.numberStart) || !isWithin(layout.numberStart, 1, 99999)) return 'Ungültiger Beginn der Seitennummerierung.';
+  const isTooNarrow = layout.mirrored && layout.insideMm + layout.outsideMm + layout.gutterMm > pageWidth - 35;
+  return isTooNarrow ? 'Die gewählten Ränder lassen weniger als 35 mm Textbreite. Bitte Ränder oder Bundsteg verkleinern.' : null;
+}
+
+/** The inner margin that print services ask for: the thicker the book, the more of a page vanishes in its binding. */
+export function calculateGutter(pages: number): number {
+  if (pages <= 150) return 16;
+  if (pages <= 300) return 19;
+  return pages <= 500 ? 22 : 25;
+}

@@ -44,7 +44,13 @@ declare global {
     // Dialogs and tools.
 
     /** Opens the profiles for print-on-demand services. */
-    openPrintProfiles?: () => void;
+    openPrintProfiles?: () => Promise<void>;
+    /** The form for mirrored margins, heads, feet and page numbers of the active work. */
+    TintenkateBookLayoutDialog?: { open(): Promise<void> };
+    /** The popover for page breaks, indent and lone lines of the selected paragraphs. `apply` writes what it shows, as one undo step. */
+    TintenkateParagraphControl?: { install(): void; open(): void; apply(): void; getState(): { ready: boolean; open: boolean } };
+    /** A table of contents as paragraphs of the manuscript. `insert` and `update` refuse in chapter mode, with a notice. */
+    TintenkateTOC?: { open(): void; headings(): { title: string; level: number }[]; insert(): void; update(): void };
   }
 }
 
@@ -77,10 +83,11 @@ export interface BooksetSettings {
 
 export interface Bookset {
   /** Opens the layout dialog at the typesetting rules. */
-  open?(): void;
+  open(): Promise<void>;
   /** Applies the rules to the sheet and joins runs of blank lines; answers how many were removed. */
   apply(): number;
-  audit?(): BooksetFinding[];
+  /** What a printed book would show of empty parts, lone headings and blank lines; the whole book, also in chapter mode. */
+  audit(): BooksetFinding[];
   /** Changes some rules, stores and applies them. Answers all of them. */
   update(values?: Partial<BooksetSettings>): BooksetSettings;
   /** A copy. */
@@ -91,6 +98,7 @@ export interface BooksetFinding {
   /** A short German category. */
   type: string;
   text: string;
+  /** An element of the sheet; in chapter mode one of a copy of the manuscript, with its `data-block-id`. */
   el: Element;
 }
 

@@ -1,11 +1,18 @@
 import type { EditorFacade } from '../core/editor/published';
+import { runBooksetAuditV46 } from './audit';
+import { openLayoutAt } from './dialogs/install';
 import type { BooksetSettings } from './published';
-import { bookset, changeBookset } from './records';
+import { bookset, changeBookset, loadBookset } from './records';
 import { setIndent } from './text-display';
 
 /** The typesetting rules in force, on the sheet and for everything that lays out pages. */
 export function installTypesettingRules() {
   window.TintenkateBookset ??= {
+    open() {
+      loadBookset();
+      return openLayoutAt('typeset');
+    },
+    audit: runBooksetAuditV46,
     apply() {
       const removed = collapseBlankLines();
       applyRules();

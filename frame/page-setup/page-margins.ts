@@ -1,4 +1,4 @@
-import { readJson, storeText } from '../../lib/store/key-value';
+import { jsonOr, storeText } from '../../lib/store/key-value';
 import { byId } from '../../lib/ui/dom';
 import { closePopover, openPopover } from '../../lib/ui/popover';
 import type { PageMargins } from '../published';
@@ -15,19 +15,25 @@ const presets: Record<string, PageMargins> = {
 };
 
 let current: PageMargins = { ...presets.normal! };
+/** The store has refused the margins in force, so what it holds is older. */
+let isUnsaved = false;
 
 /** Keeps the book's margins and their menu; the margins of the last session hold from the start. */
 export function installPageMargins() {
   window.getPageMargins = getPageMargins;
   window.applyPageMargins = applyPageMargins;
-  const stored = readJson<Partial<PageMargins> | null>(key);
-  applyPageMargins((stored.state === 'found' && stored.value) || {}, false);
+  applyPageMargins(storedPageMargins(), false);
   wireMenu();
 }
 
 /** A copy of the margins in force. */
 export function getPageMargins(): PageMargins {
   return { ...current };
+}
+
+/** The margins that a dialog proposes. A print profile stores its own without putting them on the sheet. */
+export function storedPageMargins(): PageMargins {
+  return withMargins(current, isUnsaved ? {} : jsonOr(key, {}));
 }
 
 /**
@@ -45,7 +51,10 @@ export function applyPageMargins(margins: Partial<PageMargins>, save = true) {
     const input = byId<HTMLInputElement>(fields[side]);
     if (input) input.value = String(current[side]);
   }
-  if (save) storeText(key, JSON.stringify(current));
+  if (!save) return;
+  isUnsaved = true;
+  storeText(key, JSON.stringify(current));
+  isUnsaved = false;
 }
 
 /** The record with the given sides put over it. What is no length leaves its side as it was. */

@@ -1,4 +1,4 @@
-import type { PageFormat, PageMargins } from '../../frame/published';
+import { type PageFormat, type PageMargins, storedPageMargins } from '../../frame/published';
 import { openCard } from '../../lib/ui/card';
 import { byId, el } from '../../lib/ui/dom';
 
@@ -33,7 +33,7 @@ function currentSettings(): PdfExportSettings {
   const style = sheet && getComputedStyle(sheet);
   const points = (Number.parseFloat(style?.fontSize ?? '') * 72) / 96;
   const layout = window.TintenkateBookLayout?.load();
-  const margins = window.getPageMargins?.() ?? { top: 18, right: 16, bottom: 18, left: 18 };
+  const margins = storedPageMargins();
   return {
     pageSize: format || 'a5',
     fontFamily: style?.fontFamily.split(',')[0]?.replace(/["']/g, '').trim() || null,

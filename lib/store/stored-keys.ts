@@ -69,6 +69,7 @@ export const workKeys = {
   runningHeads: perWork('tintenkate.headerFooter.', 'key-value', 'Kopf- und Fußzeile', { project: 'headerFooter' }),
   bookLayout: perWork('tintenkate.booklayout.v2.', 'key-value', 'Buchlayout', { project: 'bookLayout' }),
   bookMatter: perWork('tintenkate.bookmatter.', 'key-value', 'Titelei und Nachspann', { suffix: '.v1', project: 'bookMatter' }),
+  beforeFrontMatter: perWork('tintenkate.preTiteleiBackup.', 'indexed', 'Stand vor der ersten Titelei'),
 
   // Planning.
   codex: perWork('tintenkate.codex.', 'key-value', 'Figuren und Welt', { project: 'codex', archive: 'Kodex_und_Figuren.json', deleted }),
@@ -143,6 +144,7 @@ export const studioKeys = {
   // Typesetting.
   margins: once('tintenkate.margins', 'key-value', 'Seitenränder'),
   bookset: once('tintenkate.bookset.v1', 'key-value', 'Buchsatz'),
+  advancedLayout: once('tintenkate.advancedLayout.v44', 'key-value', 'Erweitertes Layout'),
 
   // Language models.
   aiRouting: once('tintenkate.aiRouting', 'key-value', 'KI-Modelle der Aufgaben'),

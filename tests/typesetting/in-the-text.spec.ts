@@ -1,0 +1,124 @@
+import type { Page } from '@playwright/test';
+import type { ManuscriptModel } from '../../core/model/published';
+import { breakStore } from '../support/broken-store';
+import { openWork } from '../support/library';
+import { longBook } from '../support/long-book';
+import { openTab, select, sheetHtml } from '../support/ribbon';
+import { expect, test } from '../support/studio';
+
+const lines = (page: Page) => page.locator('#pagesStack .page-editor > *').allTextContents();
+
+test('the paragraph popover changes the selected paragraphs in one undo step, and leaves lists alone', async ({ studio }) => {
+  await openTab(studio, 'layout', '<p>Eins</p><ul><li><p>Punkt</p></li></ul><h2>Zwei</h2><p>Drei</p>');
+  const panel = studio.locator('#tk2ParagraphPanel');
+  const apply = () => panel.getByRole('button', { name: 'Übernehmen' }).click();
+  await select(studio, 'Punkt');
+  await studio.click('#tk2ParagraphControl');
+  await expect(studio.locator('#universalAlertModal')).toContainText('Bitte eine Textstelle im Schreibblatt auswählen.');
+  await studio.click('#uAlertOkBtn');
+
+  await select(studio, 'Eins');
+  await studio.keyboard.type('Nr. ');
+  const before = await sheetHtml(studio);
+  await select(studio, 'ins', 'Zw');
+  await studio.click('#tk2ParagraphControl');
+  await panel.getByLabel('Eigener Erstzeileneinzug').check();
+  await panel.getByLabel('Einzug in Millimetern').fill('30.5');
+  await apply();
+  expect(await sheetHtml(studio)).toBe(before);
+  await panel.getByLabel('Einzug in Millimetern').fill('2.25');
+  await panel.getByLabel('Einzelzeilen vermeiden').selectOption('off');
+  await apply();
+  await expect(studio.locator('#pagesStack [data-tk-first-line-mm="2.3"][data-tk-widow-control=off]')).toHaveText(['Nr. Eins', 'Zwei']);
+  await studio.click('#tk2ParagraphControl');
+  await expect(panel.getByLabel('Einzug in Millimetern')).toHaveValue('2.3');
+  await apply();
+  await studio.keyboard.press('Control+z');
+  expect(await sheetHtml(studio)).toBe(before);
+
+  await studio.keyboard.press('Control+a');
+  await studio.click('#tk2ParagraphControl');
+  await panel.getByLabel('Mit nächstem Absatz zusammenhalten').check();
+  await apply();
+  await expect(studio.locator('#pagesStack [data-tk-keep-next]')).toHaveCount(4);
+});
+
+test('the table of contents splits nothing, is renewed in its place, and never stands twice in the book', async ({ studio }) => {
+  await openTab(
+    studio,
+    'insert',
+    '<ul><li><p>Vorweg</p></li><li><p>Motto</p></li></ul><h1>Ebbe <em>und</em>  Flut</h1><h2> </h2><h3>Wind</h3><blockquote><h1>Zitat</h1></blockquote>',
+  );
+  await studio.click('#tkTocRibbonBtn');
+  await studio.click('#tkTocPreviewPages');
+  await expect(studio.locator('.v48-toc-line')).toHaveCount(2);
+  await studio.click('#backToWritingBtn');
+
+  await select(studio, 'Motto');
+  await studio.click('#tkTocRibbonBtn');
+  await expect(studio.locator('#tkTocInfo')).toHaveText('2 Überschriften gefunden.');
+  await studio.selectOption('#tkTocPlacement', 'cursor');
+  await studio.click('#tkTocInsert');
+  expect((await lines(studio)).slice(0, 4)).toEqual(['Inhaltsverzeichnis', 'Ebbe und Flut', 'Wind', 'VorwegMotto']);
+  expect(await studio.evaluate(() => window.TintenkateBookMatter!.load().tocEnabled)).toBe(false);
+  const id = await studio.locator('#pagesStack [data-tk-toc-role=title]').getAttribute('data-tk-toc-id');
+
+  await studio.click('#tkTocRibbonBtn');
+  await expect(studio.locator('#tkTocInsert')).toBeDisabled();
+  await expect(studio.locator('#tkTocPreviewPages')).toBeDisabled();
+  await studio.selectOption('#tkTocLevel', '2');
+  await studio.click('#tkTocUpdate');
+  await expect(studio.locator(`#pagesStack [data-tk-toc-id="${id}"]`)).toHaveText(['Inhaltsverzeichnis', 'Ebbe und Flut']);
+  expect((await lines(studio))[2]).toBe('VorwegMotto');
+
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter().then(window.TintenkateTOC!.update));
+  await expect(studio.locator('#universalAlertModal')).toContainText('Bitte zuerst die Gesamtbuchansicht im Schreibblatt öffnen.');
+});
+
+/** Presses the form's button and answers what the author is told. */
+async function insertFrontMatter(page: Page): Promise<string> {
+  if (await page.locator('#titeleiModal').isHidden()) await page.click('#openTiteleiModalBtn');
+  const told = page.waitForEvent('dialog').then(async box => {
+    await box.accept();
+    return box.message();
+  });
+  await page.click('#btnInsertTiteleiConfirm');
+  return told;
+}
+
+const storedTexts = (page: Page, key: string) =>
+  page.evaluate(async key => {
+    const { blocks } = (await window.dbGet!(key)) as ManuscriptModel;
+    return blocks.map(block => block.runs?.map(run => run.text).join('') ?? '');
+  }, key);
+
+test('title pages come before the book and not before the open chapter, and the first safety copy stays', async ({ studio }) => {
+  await openWork(studio, 'lang', longBook().split('<h2>Kapitel 7<')[0]!);
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(4));
+  await studio.keyboard.type(' Letzte Worte.');
+  await studio.click('[data-ribbon-tab=insert]');
+  expect(await insertFrontMatter(studio)).toContain('Eine Sicherheitskopie des vorherigen Manuskripts wurde angelegt.');
+  const copy = await storedTexts(studio, 'tintenkate.preTiteleiBackup.lang');
+  expect(copy.join()).toContain('Letzte Worte.');
+  expect((await storedTexts(studio, 'tintenkate.manuscriptModel.lang')).slice(12)).toEqual(copy);
+  expect((await lines(studio))[0]).toBe('Das lange Buch');
+
+  expect(await insertFrontMatter(studio)).toBe('✓ Titelei und Impressum wurden eingefügt und dauerhaft gespeichert.');
+  expect(await storedTexts(studio, 'tintenkate.preTiteleiBackup.lang')).toEqual(copy);
+  expect((await storedTexts(studio, 'tintenkate.manuscriptModel.lang')).slice(24)).toEqual(copy);
+});
+
+test('without a safety copy no title page is inserted', async ({ studio }) => {
+  await openWork(studio, 'kurz', '<h1>Ebbe</h1><p>Der Nebel kam.</p>');
+  await studio.click('[data-ribbon-tab=insert]');
+  for (const fault of ['reads', 'writes']) {
+    await breakStore(studio, { [fault]: ['tintenkate.preTiteleiBackup.'] });
+    expect(await insertFrontMatter(studio)).toContain('Sicherheitskopie konnte nicht geschrieben werden.');
+    expect(await lines(studio)).toEqual(['Ebbe', 'Der Nebel kam.']);
+  }
+  await breakStore(studio, {});
+  expect(await insertFrontMatter(studio)).toContain('✓ Titelei und Impressum wurden eingefügt');
+  expect((await storedTexts(studio, 'tintenkate.manuscriptModel.kurz')).slice(12)).toEqual(['Ebbe', 'Der Nebel kam.']);
+  await studio.keyboard.press('Control+z');
+  expect(await lines(studio)).toEqual(['Ebbe', 'Der Nebel kam.']);
+});

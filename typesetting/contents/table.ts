@@ -1,0 +1,53 @@
+import type { SheetNode } from '../../core/editor/published';
+
+// A table of contents in the manuscript is a run of paragraphs: its title, then one entry for each heading, all with the same id.
+
+export interface Heading {
+  title: string;
+  level: number;
+}
+
+export interface ContentsTable {
+  id: string;
+  from: number;
+  to: number;
+}
+
+/** The headings down to this level that stand directly in the document and have a text. */
+export function headingsIn(doc: SheetNode, deepest: number): Heading[] {
+  return doc.children
+    .filter(node => node.type.name === 'heading' && node.attrs.level <= deepest)
+    .map(node => ({ title: node.textBetween(0, node.content.size, '', ' ').trim().replace(/\s+/g, ' '), level: node.attrs.level }))
+    .filter(heading => heading.title);
+}
+
+/** The first title, with those of its entries that follow it directly. */
+export function findTable(doc: SheetNode): ContentsTable | null {
+  let table: ContentsTable | null = null;
+  let position = 0;
+  for (const { attrs, nodeSize } of doc.children) {
+    if (table && (attrs.tocRole !== 'entry' || attrs.tocId !== table.id)) break;
+    if (table) table.to += nodeSize;
+    else if (attrs.tocRole === 'title' && attrs.tocId) table = { id: attrs.tocId, from: position, to: position + nodeSize };
+    position += nodeSize;
+  }
+  return table;
+}
+
+export const newTableId = () => `toc_${Date.now().toString(36)}_${Math.random().toString(36).slice(2, 8)}`;
+
+/** The paragraphs of a table for this document. They name no pages: those are known only once the book is set. */
+export function tableParagraphs(doc: SheetNode, headings: readonly Heading[], tocId: string): SheetNode[] {
+  const { schema } = doc.type;
+  const paragraph = (text: string, attributes: object) => schema.node('paragraph', { tocId, ...attributes }, schema.text(text));
+  return [
+    paragraph('Inhaltsverzeichnis', { tocRole: 'title' }),
+    ...headings.map(({ title, level }) => paragraph(title, { tocRole: 'entry', tocLevel: level })),
+  ];
+}
+
+/** The place before the top-level block in which a position lies, so that nothing is split. */
+export function placeBefore(doc: SheetNode, position: number): number {
+  const place = doc.resolve(Math.max(0, Math.min(position, doc.content.size)));
+  return place.depth ? place.before(1) : place.pos;
+}

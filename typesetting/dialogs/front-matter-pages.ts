@@ -1,0 +1,69 @@
+import { type ManuscriptBlock, runsText } from '../../core/model/published';
+import { escapeXml } from '../../lib/text';
+
+export interface FrontMatter {
+  title: string;
+  subtitle: string;
+  author: string;
+  year: string;
+  publisher: string;
+  isbn: string;
+  disclaimer: string;
+  dedication: string;
+}
+
+interface LineStyle {
+  /** Millimetres above the line. */
+  gap: number;
+  /** Points. */
+  size: number;
+  color: string;
+  align?: 'left' | 'center';
+  strong?: boolean;
+  italic?: boolean;
+}
+
+/** One paragraph; nothing for an empty text. */
+function titeleiLine(text: string, { gap, size, color, align = 'center', strong, italic }: LineStyle): string {
+  if (!text) return '';
+  let inner = escapeXml(text).replace(/\r?\n/g, '<br>');
+  if (italic) inner = `<em>${inner}</em>`;
+  if (strong) inner = `<strong>${inner}</strong>`;
+  const start = `<p data-tk-frontmatter-gap-mm="${gap}" style="margin-top:${gap}mm;text-align:${align};line-height:1.5">`;
+  return `${start}<span style="font-size:${size}pt;color:${color}">${inner}</span></p>`;
+}
+
+const pageBreak = '<div data-manual-page-break="1" class="manual-page-break"><br></div>';
+const imprint = { align: 'left', size: 9, color: '#554433' } as const;
+
+/** Half title, title page, imprint and perhaps a dedication as HTML of the manuscript, each ended by a page break. */
+export function frontMatterHtml({ title, subtitle, author, year, publisher, isbn, disclaimer, dedication }: FrontMatter): string {
+  return [
+    titeleiLine(title, { gap: 40, size: 17, color: '#4a3b2c' }),
+    pageBreak,
+    titeleiLine(title, { gap: 25, size: 24, color: '#3e2f23', strong: true }),
+    titeleiLine(subtitle, { gap: 8, size: 12, color: '#665544', italic: true }),
+    titeleiLine(author, { gap: 17, size: 14, color: '#3e2f23', strong: true }),
+    titeleiLine(publisher, { gap: 25, size: 11, color: '#776655' }),
+    pageBreak,
+    titeleiLine('Impressum', { ...imprint, gap: 30, size: 12, strong: true }),
+    titeleiLine(title, { ...imprint, gap: 8, strong: true }),
+    titeleiLine(`© ${year} ${author}`, { ...imprint, gap: 2 }),
+    titeleiLine(`Verlag / Veröffentlichung: ${publisher}`, { ...imprint, gap: 2 }),
+    titeleiLine(isbn && `ISBN: ${isbn}`, { ...imprint, gap: 2 }),
+    titeleiLine(disclaimer, { ...imprint, gap: 6 }),
+    pageBreak,
+    dedication && titeleiLine(`„${dedication}“`, { gap: 45, size: 12, color: '#443322', italic: true }) + pageBreak,
+  ].join('');
+}
+
+/** Whether the stored blocks are new pages with this title, followed by the whole earlier book word for word. */
+export function isStoredWhole(stored: readonly ManuscriptBlock[], before: readonly ManuscriptBlock[], title: string): boolean {
+  const added = stored.length - before.length;
+  const texts = stored.map(block => runsText(block.runs));
+  return (
+    added >= 3 &&
+    before.every((block, index) => runsText(block.runs) === texts[added + index]) &&
+    texts.slice(0, added).join(' ').includes(title)
+  );
+}
