@@ -8,7 +8,7 @@ import { drawHeads, fillPage, previewPages } from './pages';
 import { type MadePage, type PageOrigin, type PagesSoFar, paginate } from './paginate';
 import type { PreviewBuildProgress, PreviewPage } from './published';
 import { familiesIn, fontsReady, picturesReady } from './ready';
-import { blocksOf, buildSource, readSource } from './source';
+import { BlockSupply, buildSource, readSource } from './source';
 import { Typesetter } from './typesetter';
 
 export interface BuildResult {
@@ -45,6 +45,9 @@ export function currentPageCount(): number | null {
 const isUpToDate = (stack: HTMLElement, typography: string, content: string) =>
   !!built && window.lastPreviewCacheKey === content && built.layout === layoutKey(stack, typography, built.families);
 
+/** So many are shown as soon as they stand: they fill the bird's-eye view. */
+const firstPages = 6;
+
 /** Between two slices the window can draw and take input. An export has the window for itself and waits less often. */
 const slice = () => (window.__tkPreviewFastExport ? 250 : 40);
 
@@ -77,7 +80,7 @@ export async function layOutBook(): Promise<BuildResult> {
   }
 
   window.TintenkatePageNavigation?.beforeBuild();
-  const { blocks, ...book } = await readBook(typography);
+  const { supply, ...book } = await readBook(typography);
   if (!isCurrent()) return { pages: 0, complete: false };
   const layout = layoutKey(stack, typography, book.families);
   const isSameLayout = built?.layout === layout && built.otherParts === book.otherParts;
@@ -88,8 +91,8 @@ export async function layOutBook(): Promise<BuildResult> {
   const kept = previewPages().slice(0, origins.length);
   stack.replaceChildren(...kept);
   const rules = pageRules();
-  const from = start ? blocks.findIndex(block => block.dataset.tk2DocIndex === String(start.block)) : 0;
-  const typesetter = new Typesetter(stack, typography, blocks, rules, from);
+  if (start) supply.skipTo(start.block);
+  const typesetter = new Typesetter(stack, typography, supply, rules);
   try {
     let measured: MadePage[] = [];
     let finished: PreviewPage[] = [];
@@ -103,15 +106,15 @@ export async function layOutBook(): Promise<BuildResult> {
     for (const made of paginate(typesetter, rules, typography, soFar(kept))) {
       measured.push(made);
       origins.push(made.origin);
-      const isDue = performance.now() >= sliceEnd;
+      const isDue = performance.now() >= sliceEnd || (origins.length === firstPages && !window.__tkPreviewFastExport);
       if (isDue || typesetter.mustClear) fillMeasured();
       if (!isDue) continue;
-      report({ pages: origins.length, blocks: typesetter.position, totalBlocks: blocks.length, phase: 'layout' });
+      report({ pages: origins.length, blocks: typesetter.position, totalBlocks: supply.total, phase: 'layout' });
       // Drawing costs more than waiting, so pages join the view in growing batches, the first ones at once.
       if (finished.length > (origins.length - finished.length) / 3) {
         stack.append(...finished);
         finished = [];
-        window.TintenkatePageNavigation?.onPageAdded();
+        announcePages(origins.length);
         await yieldToBrowser();
       } else await new Promise(resolve => setTimeout(resolve));
       if (!isCurrent()) return { pages: origins.length, complete: false };
@@ -131,23 +134,33 @@ export async function layOutBook(): Promise<BuildResult> {
 /** The blocks to lay out, with everything there that decides how much room they take. */
 async function readBook(typography: string) {
   const source = readSource();
-  await yieldToBrowser();
-  const box = await buildSource(source);
+  const { box, blocks } = await buildSource(source);
   const otherParts = [...box.querySelectorAll(':scope > [data-v48-kind]')].map(part => part.outerHTML).join('');
   const families = familiesIn(box).add(/font-family: ([^;]+)/.exec(typography)?.[1] ?? 'serif');
   const topSpace = Math.max(0, Number(window.TintenkateBookset?.settings.chapterTopSpaceMm) || 0);
   const hyphenate = areWordsDivided() ? await loadHyphenation() : null;
-  const blocks: HTMLElement[] = [];
-  const pace = new Pace();
-  for (const block of blocksOf(box)) {
-    if (isChapter(block)) block.style.marginTop = `${topSpace}mm`;
-    hyphenate?.(block);
+  const present = blocks.filter(block => block instanceof HTMLElement);
+  const pace = new Pace(40);
+  for (const block of present) {
     // A picture begins to load here, which takes its time.
-    blocks.push(document.adoptNode(block));
+    document.adoptNode(block);
     await pace.next();
   }
-  await Promise.all([fontsReady(families), picturesReady(blocks)]);
-  return { blocks, families, otherParts, sheetBlocks: source.sheetBlocks };
+  await Promise.all([fontsReady(families), picturesReady(present)]);
+  const supply = new BlockSupply(blocks, block => {
+    if (isChapter(block)) block.style.marginTop = `${topSpace}mm`;
+    hyphenate?.(block);
+  });
+  return { supply, families, otherParts, sheetBlocks: source.sheetBlocks };
+}
+
+function announcePages(count: number) {
+  window.TintenkatePageNavigation?.onPageAdded();
+  try {
+    window.__tkBirdEyeOnPage?.(count + 1);
+  } catch (error) {
+    console.warn('[Seitenansicht] Vogelperspektive:', error);
+  }
 }
 
 function pageRules(): PageRules {

@@ -11,12 +11,15 @@ const words = /(?<![\p{L}\p{N}@/._])\p{L}{6,}(?![\p{L}\p{N}@/_]|\.\p{L})/gu;
  */
 export async function loadHyphenation(): Promise<(block: HTMLElement) => void> {
   const { hyphenateSync } = await import('hyphen/de-1996');
+  // A novel says the same few thousand words again and again.
+  const known = new Map<string, string>();
+  const divide = (word: string) => known.get(word) ?? known.set(word, hyphenateSync(word)).get(word)!;
   return block => {
     if (matterOf(block) === 'front' || block.textContent?.includes(softHyphen)) return;
     block.dataset.hyphenated = '1';
     const texts = block.ownerDocument.createTreeWalker(block, NodeFilter.SHOW_TEXT);
     for (let text = texts.nextNode() as Text | null; text; text = texts.nextNode() as Text | null) {
-      if (!text.parentElement!.closest(undivided)) text.data = text.data.replace(words, word => hyphenateSync(word));
+      if (!text.parentElement!.closest(undivided)) text.data = text.data.replace(words, divide);
     }
   };
 }

@@ -1,12 +1,17 @@
+import type { PageFormat } from '../frame/published';
+
 /** The book as it will be printed: its pages, the view of them, and the way back from a page into the text. */
 declare global {
   interface Window {
-    /** How many pages the whole book has: those of the page view while they are current, else an estimate. At least 1. */
-    bookPageCount?: () => number;
+    /** How many pages the whole book has: those of the page view while they are current, else an estimate. At least 1. With a format: in that one. */
+    bookPageCount?: (format?: PageFormat) => number;
     // The page view. The body carries `page-preview-mode` exactly while it is open.
 
-    /** Saves, opens the page view and lays the book out; resolves when that has ended. Rejects, and stays closed, when saving failed. */
-    showTintenkatePagePreview?: () => Promise<void>;
+    /**
+     * Saves, opens the page view and lays the book out; resolves when that has ended. Rejects, and stays closed, when saving failed.
+     * Stays closed too when the signal was aborted during the save.
+     */
+    showTintenkatePagePreview?: (options?: { signal?: AbortSignal }) => Promise<void>;
     /** Lays the book out again while the page view is open. Call it when page format or typesetting have changed. */
     refreshPagePreviewAfterLayoutChange?: () => Promise<void>;
     /** Draws heads, feet and page numbers of the present pages anew. */
@@ -15,6 +20,11 @@ declare global {
     TintenkatePageNavigation?: PageNavigation;
     /** Opens six pages at a time, laid out as far as they are needed. */
     openTintenkateBirdEye?: () => Promise<void>;
+    /** The same view under its older name, and the way out of it. */
+    openBirdEyeV3?: () => Promise<void>;
+    closeBirdEyeV3?: () => void;
+    /** The way from a page to its place in the writing sheet. */
+    TintenkatePageEditJump?: PageEditJump;
 
     // Laying out pages. They are the children `.preview-paper` of `#pagePreviewStack` and stay there for whoever copies them.
 
@@ -30,9 +40,12 @@ declare global {
     __tkPreviewFastExport?: boolean;
     /** Called at every pause of a build. Whoever sets it puts the earlier one back. */
     __tkOnPreviewBuildProgress?: ((progress: PreviewBuildProgress) => void) | null;
+    /** Called whenever pages have joined the stack during a build, with the number of the page that is being begun. */
+    __tkBirdEyeOnPage?: ((page: number) => void) | null;
 
     // For the console and for tests.
 
+    Tintenkate6SeitenLeistung?: () => BirdEyeCounters;
     TintenkateVorschauLeistung?: () => {
       fullBuilds: number;
       cacheHits: number;
@@ -87,4 +100,25 @@ export interface PageNavigation {
   /** 50, 67, 75, 90, 100, 110, 125 or 150 percent; false for anything else. */
   setZoom(percent: number): boolean;
   getState(): { activePage: number; totalPages: number; zoom: number; building: boolean; pendingPage: number; chapterCount: number };
+}
+
+/** Each jump resolves true when the caret stands at the place; otherwise the author has been told why not. */
+export interface PageEditJump {
+  /** To a block of a page, so many characters, line breaks and pictures after its start. */
+  jump(block: HTMLElement, offset?: number): Promise<boolean>;
+  /** To the first paragraph of the page that is being read, or of the nearest page that has one. */
+  jumpOnPage(): Promise<boolean>;
+  getState(): { busy: boolean; lastPage: number; returnAvailable: boolean };
+}
+
+/** Times are milliseconds. */
+export interface BirdEyeCounters {
+  cacheHits: number;
+  cacheMisses: number;
+  invalidations: number;
+  cachedPages: number;
+  lastRenderMs: number | null;
+  lastOpenMs: number | null;
+  lastCloneMs: number | null;
+  lastSources: number;
 }

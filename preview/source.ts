@@ -1,11 +1,17 @@
 import type { SheetBlock } from '../core/editor/published';
-import { joinLists, renderBlocks } from '../core/model/published';
+import { joinLists, type ManuscriptBlock, renderBlocks } from '../core/model/published';
 import { Pace } from '../lib/async/pause';
+
+/**
+ * An ordinary paragraph: nothing in it has to be known before its page is reached. Most of a book is made of these, so they are
+ * neither written nor parsed before then, and the first pages stand at once.
+ */
+export type LaterParagraph = () => string;
 
 /** The book's text as it stands now. */
 export interface Source {
-  /** Each part holds whole blocks. */
-  html: readonly string[];
+  /** A text holds the HTML of whole blocks. */
+  parts: readonly (string | LaterParagraph)[];
   /** The same text block by block; the objects of unchanged blocks stay the same. Null when the sheet does not hold the whole book. */
   sheetBlocks: readonly SheetBlock[] | null;
 }
@@ -15,30 +21,66 @@ export function readSource(): Source {
   const editor = window.EditorBridge?.getEditor();
   const holdsBook = editor && !window.TintenkateChapterMode?.isActive();
   const sheetBlocks = holdsBook ? editor.getBlocks() : null;
-  const html = sheetBlocks?.map(block => block.html) ?? wholeBook() ?? window.serializePages?.() ?? [];
-  return { html: html.some(part => part.trim()) ? html : ['<p><br></p>'], sheetBlocks };
+  const parts = (sheetBlocks && sheetParts(sheetBlocks)) ?? wholeBook() ?? window.serializePages?.() ?? [];
+  return { parts: parts.some(part => typeof part !== 'string' || part.trim()) ? parts : ['<p><br></p>'], sheetBlocks };
 }
 
-/** In chapter mode the manuscript block by block: as one text a long book would be parsed in one go, and the window would stand. */
-function wholeBook(): string[] | undefined {
+/** Fonts are loaded before the first page, so the first paragraph with each can't wait. The result tells whether styles bring one. */
+function watchFonts(): (styles: readonly (string | undefined)[]) => boolean {
+  const known = new Set<string>();
+  return styles => {
+    const before = known.size;
+    for (const style of styles) if (style?.includes('font-family')) known.add(style);
+    return known.size > before;
+  };
+}
+
+function sheetParts(blocks: readonly SheetBlock[]): Source['parts'] {
+  const bringsFont = watchFonts();
+  const canWait = (html: string) =>
+    html.startsWith('<p>') || html.startsWith('<p ')
+      ? !html.includes('<img') && !html.includes('data-tk-toc-role') && !bringsFont(html.match(/ style="[^"]*"/g) ?? [])
+      : false;
+  return blocks.map(({ html }) => (canWait(html) ? () => html : html));
+}
+
+/** In chapter mode only the manuscript holds the book. */
+function wholeBook(): Source['parts'] | undefined {
   if (!window.TintenkateChapterMode?.isActive()) return undefined;
   if (window.TintenkateSession?.mayCapture()) window.TintenkateChapterMode.flush();
-  return window.ManuscriptCore?.getState()?.blocks.map(block => renderBlocks([block]));
+  const bringsFont = watchFonts();
+  const canWait = ({ type, within, tocRole, runs = [] }: ManuscriptBlock) =>
+    type === 'paragraph' && !within && !tocRole && !bringsFont(runs.map(run => run.marks.style));
+  return window.ManuscriptCore?.getState()?.blocks.map(block => (canWait(block) ? () => renderBlocks([block]) : renderBlocks([block])));
 }
 
 const marks = '.rep-inline-mark, .spell-inline-mark, .search-highlight, [data-diagnostic], [data-transient-mark]';
 
-/** Makes a copy of the text with the book's other parts around it. Nothing in it can act before it joins the page. */
-export async function buildSource({ html, sheetBlocks }: Source): Promise<HTMLElement> {
-  const inert = document.implementation.createHTMLDocument();
-  const box = inert.createElement('div');
-  const pace = new Pace();
-  let part = '';
-  for (let index = 0; index < html.length; index++) {
-    part += html[index];
-    if (part.length < 200_000 && index < html.length - 1) continue;
-    box.insertAdjacentHTML('beforeend', part);
-    part = '';
+/** A block that is there, or a paragraph that will be with its place among the manuscript's top-level blocks. */
+export type SourceBlock = HTMLElement | { index: number; html: LaterParagraph };
+
+/** Marks an element as the whole of the manuscript's top-level block at this place. */
+function markPlace(block: Element, index: number) {
+  block.setAttribute('data-tk2-doc-index', String(index));
+  block.setAttribute('data-tk2-unit-start', '0');
+}
+
+/**
+ * Makes a copy of the text with the book's other parts around it: `box` holds what is there already, `blocks` lists everything in
+ * order. Nothing in it can act before it joins the page.
+ */
+export async function buildSource({ parts, sheetBlocks }: Source): Promise<{ box: HTMLElement; blocks: SourceBlock[] }> {
+  const box = document.implementation.createHTMLDocument().createElement('div');
+  const runs: LaterParagraph[][] = [];
+  const pace = new Pace(40);
+  let html = '';
+  for (const [index, part] of parts.entries()) {
+    if (typeof part === 'string') html += part;
+    else if (typeof parts[index - 1] === 'function') runs.at(-1)!.push(part);
+    else html += `<p data-tk2-run="${runs.push([part]) - 1}"></p>`;
+    if (html.length < 200_000 && index < parts.length - 1) continue;
+    box.insertAdjacentHTML('beforeend', html);
+    html = '';
     await pace.next();
   }
   if (!sheetBlocks) {
@@ -46,18 +88,24 @@ export async function buildSource({ html, sheetBlocks }: Source): Promise<HTMLEl
     for (const guide of box.querySelectorAll('.continuous-page-guides, .writing-ornament')) guide.remove();
     for (const mark of box.querySelectorAll(marks)) mark.replaceWith(...mark.childNodes);
   }
-  [...box.children].forEach((block, index) => {
-    block.setAttribute('data-tk2-doc-index', String(index));
-    block.setAttribute('data-tk2-unit-start', '0');
-  });
+  const runOf = (block: Element) => runs[Number(block.getAttribute('data-tk2-run') ?? -1)];
+  let count = 0;
+  for (const block of box.children) {
+    markPlace(block, count);
+    count += runOf(block)?.length ?? 1;
+  }
   window.applyBookMatterToSourceBoxV48?.(box);
-  return box;
+  const blocks = blocksOf(box).flatMap<SourceBlock>(block => {
+    const first = Number(block.dataset.tk2DocIndex);
+    return runOf(block)?.map((html, turn) => ({ index: first + turn, html })) ?? block;
+  });
+  return { box, blocks };
 }
 
 const ownPage = '[data-manual-page-break], [data-intentional-blank], .scene-divider, .book-section-break';
 
 /** The blocks to lay out, in order. A container with a page break in it is taken apart, so that the break can act. */
-export function blocksOf(container: Element): HTMLElement[] {
+function blocksOf(container: Element): HTMLElement[] {
   return [...container.childNodes].flatMap(node => {
     if (node instanceof HTMLElement) {
       const holdsBreak = /^(DIV|P|SECTION)$/.test(node.tagName) && !node.matches(ownPage) && node.querySelector(ownPage);
@@ -68,4 +116,45 @@ export function blocksOf(container: Element): HTMLElement[] {
     paragraph.append(node);
     return [paragraph];
   });
+}
+
+/** Hands out a book's blocks from front to back, a few pages at a time. */
+export class BlockSupply {
+  /** How many have been handed out or passed over. */
+  position = 0;
+
+  constructor(
+    private readonly blocks: readonly SourceBlock[],
+    /** Is given every block before it leaves. */
+    private readonly prepare: (block: HTMLElement) => void,
+  ) {}
+
+  get total(): number {
+    return this.blocks.length;
+  }
+
+  /** Goes on at this top-level block of the manuscript. */
+  skipTo(index: number) {
+    this.position = this.blocks.findIndex(block => ('html' in block ? block.index : Number(block.dataset.tk2DocIndex)) === index);
+  }
+
+  /** The next blocks with about so many characters; none at the end of the book. */
+  take(characters: number): HTMLElement[] {
+    const start = this.position;
+    let html = '';
+    for (let length = 0; length + html.length < characters && this.position < this.blocks.length; length += 100) {
+      const block = this.blocks[this.position++]!;
+      if ('html' in block) html += block.html();
+      else length += block.textContent?.length ?? 0;
+    }
+    const box = document.createElement('div');
+    box.innerHTML = html;
+    const paragraphs = [...box.children].values();
+    return this.blocks.slice(start, this.position).map(block => {
+      const element = 'html' in block ? (paragraphs.next().value as HTMLElement) : block;
+      if ('html' in block) markPlace(element, block.index);
+      this.prepare(element);
+      return element;
+    });
+  }
 }

@@ -1,8 +1,12 @@
 import type { Starts } from '../lib/starts';
+import { installBirdsEye } from './birds-eye/install';
 import { installPagePreview } from './install';
+import { installPageJump } from './jump';
 import { installPageNavigation } from './navigation';
 
 export const starts: Starts = {
   'page preview': installPagePreview,
   'page navigation': installPageNavigation,
+  'page jump': installPageJump,
+  'bird’s-eye view': installBirdsEye,
 };

@@ -3,6 +3,7 @@ import { cutBlock } from './cut';
 import { linesOf, startOfLine } from './lines';
 import { stayingBlocks, stayingLines } from './page-end';
 import { controlsLines, isChapter, linesToFollow, type PageRules, startsPage } from './page-start';
+import type { BlockSupply } from './source';
 
 /** Text that is laid out ahead, in characters: a few pages, so that a turn is short and pages cost no layout of their own. */
 const laidOutAhead = 10000;
@@ -21,7 +22,6 @@ export class Typesetter {
   readonly #room: number;
   /** The blocks on the bench that no page has taken yet. */
   readonly #coming: HTMLElement[] = [];
-  #next: number;
   /** The upper edge of the first line that no page has taken, when the lines above it in its block are taken. */
   #restTop: number | null = null;
   #mustClear = false;
@@ -29,12 +29,9 @@ export class Typesetter {
   constructor(
     stack: HTMLElement,
     typography: string,
-    private readonly blocks: readonly HTMLElement[],
+    private readonly supply: BlockSupply,
     private readonly rules: PageRules,
-    /** The first block to lay out. */
-    from = 0,
   ) {
-    this.#next = from;
     this.#column = el('div', { class: 'page-editor preview-page-editor', style: typography, lang: 'de' });
     const page = el('article', { class: 'paper preview-paper' }, this.#column);
     // Left and right pages differ in their margins, but not in the width of their text.
@@ -58,7 +55,7 @@ export class Typesetter {
 
   /** How many blocks of the book have been looked at so far. */
   get position(): number {
-    return this.#next - this.#coming.length;
+    return this.supply.position - this.#coming.length;
   }
 
   /** Whether what was taken has to leave the bench before the next page can be measured. */
@@ -145,14 +142,10 @@ export class Typesetter {
 
   /** A block on the bench, which is filled up when it has run out. */
   #at(index: number): HTMLElement | undefined {
-    if (index >= this.#coming.length && this.#next < this.blocks.length) {
-      const start = this.#coming.length;
-      for (let length = 0; length < laidOutAhead && this.#next < this.blocks.length; this.#next++) {
-        const block = this.blocks[this.#next]!;
-        length += (block.textContent?.length ?? 0) + 100;
-        this.#coming.push(block);
-      }
-      this.#column.append(...this.#coming.slice(start));
+    if (index >= this.#coming.length && this.supply.position < this.supply.total) {
+      const blocks = this.supply.take(laidOutAhead);
+      this.#coming.push(...blocks);
+      this.#column.append(...blocks);
     }
     return this.#coming[index];
   }

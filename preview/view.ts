@@ -1,27 +1,28 @@
 import { yieldToBrowser } from '../lib/async/pause';
 import { writeText } from '../lib/store/key-value';
 import { byId, el, hide, setText, show } from '../lib/ui/dom';
+import { isAnythingOpen } from '../lib/ui/layers';
 import { type BuildResult, layOutBook } from './build';
 
 const isOpen = () => document.body.classList.contains('page-preview-mode');
 
 /** Opens the page view over the writing sheet, which stays mounted behind it and remains the only source of the text. */
-export async function showPageView() {
+export async function showPageView({ signal }: { signal?: AbortSignal } = {}) {
   const { classList } = document.body;
   if (['system-view', 'cover-view', 'works-view'].some(view => classList.contains(view)))
     window.showTintenkateWritingView?.({ focus: false });
   if (!(await leaveZenMode()) || (await window.saveLocal?.()) === false) {
     throw new Error('Manuskript konnte vor der Seitenvorschau nicht gespeichert werden.');
   }
+  if (signal?.aborted) return;
   classList.add('page-preview-mode');
   hide(byId('pagesStack'));
   show(byId('pagePreviewView'), 'block');
   setText('pagePreviewInfo', 'Layout wird berechnet …');
   window.updateViewMenuPills?.('pages');
   writeText('tintenkate.editorView', 'pages');
-  await yieldToBrowser();
-  // The keys that scroll belong to the pages now.
-  byId('pagePreviewView')?.focus({ preventScroll: true });
+  // The keys that scroll belong to the pages now, unless something lies over them.
+  if (!isAnythingOpen()) byId('pagePreviewView')?.focus({ preventScroll: true });
   await layOutView();
 }
 
