@@ -52,6 +52,8 @@ export interface PassageView {
   block?: 'start' | 'center';
   /** False leaves the keyboard where it is. */
   focus?: boolean;
+  /** How the window gets there; smoothly unless said otherwise. */
+  behavior?: ScrollBehavior;
 }
 
 export interface ChapterInfo {

@@ -34,7 +34,7 @@ async function mountBlock(blockId: string): Promise<readonly ManuscriptBlock[] |
   return blocks().slice(Math.max(0, indexOf(mode.activeKey())));
 }
 
-export async function showPassage({ blockId, from = 0, to = from }: Passage, { block = 'center', focus }: PassageView = {}) {
+export async function showPassage({ blockId, from = 0, to = from }: Passage, { block = 'center', ...how }: PassageView = {}) {
   const workId = window.TintenkateSession?.workId;
   const mounted = await mountBlock(blockId);
   const editor = liveEditor();
@@ -44,6 +44,6 @@ export async function showPassage({ blockId, from = 0, to = from }: Passage, { b
   if (start === null) return null;
   const { length } = runsText(mounted[index]!.runs);
   const place = { from: start + Math.min(from, length), to: start + Math.min(to, length) };
-  showPosition(editor.view, place.from, { to: place.to, block, focus });
+  showPosition(editor.view, place.from, { to: place.to, block, ...how });
   return place;
 }

@@ -7,10 +7,11 @@ interface How {
   block: 'start' | 'center';
   /** False leaves the keyboard where it is. */
   focus?: boolean;
+  behavior?: ScrollBehavior;
 }
 
 /** Puts the caret at a place of the text, or selects from there, and scrolls to it. */
-export function showPosition(view: EditorView, from: number, { to = from, block, focus = true }: How) {
+export function showPosition(view: EditorView, from: number, { to = from, block, focus = true, behavior = 'smooth' }: How) {
   window.showTintenkateWritingView?.({ focus: false });
   window.TintenkateLargeBookStage2?.suspend();
   const { doc, tr } = view.state;
@@ -19,5 +20,5 @@ export function showPosition(view: EditorView, from: number, { to = from, block,
   if (focus) view.focus();
   const bars = document.querySelector('.document-strip')?.getBoundingClientRect().bottom ?? 0;
   const wanted = block === 'start' ? bars + 24 : (bars + innerHeight) / 2;
-  window.scrollBy({ top: view.coordsAtPos(view.state.selection.from).top - wanted, behavior: 'smooth' });
+  window.scrollBy({ top: view.coordsAtPos(view.state.selection.from).top - wanted, behavior });
 }

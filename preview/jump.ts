@@ -180,7 +180,7 @@ async function selectInSection({ index, piece, offset, leansBack }: Target) {
   const firstId = first?.getAttribute('data-block-id') ?? first?.querySelector('[data-block-id]')?.getAttribute('data-block-id') ?? null;
   const blocks = window.ManuscriptCore?.syncFromEditor()?.blocks ?? [];
   const place = placeOf(stretchesInManuscript(blocks, firstId), piece, offset, leansBack);
-  if (!(await window.showPassage?.({ blockId: place.start, from: place.offset })))
+  if (!(await window.showPassage?.({ blockId: place.start, from: place.offset }, { behavior: 'instant' })))
     throw new Error('Gesamtbuch konnte nicht geöffnet werden.');
 }
 

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { openWork } from '../support/library';
-import { expect, test } from '../support/studio';
+import { expect, letTimePass, test } from '../support/studio';
 
 /** Every word is there once, and long enough to be divided. Lists, quotations and poems run over several pages. */
 function book(chapters: number): string {
@@ -25,9 +25,12 @@ async function openPages(page: Page) {
 
 /** Double-clicks at the start of the first or last whole word of a page, and answers that word. */
 async function clickWord(page: Page, number: number, which: 0 | -1): Promise<string> {
+  await page.evaluate(number => window.TintenkatePageNavigation!.goToPage(number), number);
+  // A page that was far from view takes clicks once it has been drawn.
+  await expect(page.locator(`[data-preview-page="${number}"] > .preview-page-editor`)).toBeVisible();
+  await letTimePass(page, 0);
   const { word, x, y } = await page.evaluate(
     ([number, which]) => {
-      window.TintenkatePageNavigation!.goToPage(number);
       const texts = document.createTreeWalker(document.querySelector(`[data-preview-page="${number}"]`)!, NodeFilter.SHOW_TEXT);
       const found: [Text, RegExpExecArray][] = [];
       while (texts.nextNode()) {
@@ -84,7 +87,7 @@ test('a double click on a page puts the caret before the same word, in split par
 });
 
 test('in chapter mode the jump finds the word in its section, or in the whole book', async ({ studio }) => {
-  await openWork(studio, 'lang', book(24));
+  await openWork(studio, 'lang', book(20));
   await openPages(studio);
   const word = await clickWord(studio, 100, 0);
   await studio.getByRole('button', { name: 'Im Kapitelmodus bleiben' }).click();
@@ -93,7 +96,7 @@ test('in chapter mode the jump finds the word in its section, or in the whole bo
   await tryPages(studio, [101, 102, 103, 104, 105, 106]);
   expect(await studio.evaluate(() => window.TintenkateChapterMode!.isActive())).toBe(true);
 
-  await openWork(studio, 'noch-eins', book(24));
+  await openWork(studio, 'noch-eins', book(20));
   await studio.evaluate(() => window.showTintenkatePagePreview!());
   const other = await clickWord(studio, 103, -1);
   await studio.getByRole('button', { name: 'Trotzdem Gesamtbuch öffnen' }).click();
