@@ -72,6 +72,14 @@ test('questions and statistics stand above the chapter manager, which always giv
   await expect(manager).not.toHaveAttribute('open');
 });
 
+test('a row’s camera saves a version named after its chapter, also from inside the manager', async ({ studio }) => {
+  await studio.click('#openChapterManagerBtn');
+  await rows(studio).nth(1).getByTitle('Schnappschuss sichern').click();
+  await expect
+    .poll(() => studio.evaluate(() => window.dbGet!('tintenkate.snapshots.roman')))
+    .toMatchObject([{ title: 'Kapitel 2', chapter: 'Kapitel 2' }]);
+});
+
 test('in a small window with large controls the wide panel narrows instead of flickering', async ({ studio }) => {
   await studio.setViewportSize({ width: 1366, height: 768 });
   await studio.evaluate(() => window.TintenkateLayout!.setZoom(1.5));
