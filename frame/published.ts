@@ -1,6 +1,7 @@
 import type { ImageLayout } from '../core/editor/published';
 import type { ManuscriptModel } from '../core/model/published';
 
+export { familyKey } from './fonts/names';
 export { type Orientation, type PageFormat, sizes } from './page-setup/page-formats';
 export { storedPageMargins } from './page-setup/page-margins';
 export { fillPlaceholders, formatPageNumber, getWorkTitleAndAuthor, headerFooterDefaults } from './page-setup/running-heads-record';

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { headerFooterDefaults } from '../frame/published';
-import { type HeadSettings, type PageFacts, pageHeads, roman } from './page-heads';
+import { roman } from '../lib/roman';
+import { type HeadSettings, type PageFacts, pageHeads } from './page-heads';
 import { bookLayoutDefaults, bookMatterDefaults, booksetDefaults } from './record-defaults';
 
 const page = (facts: Partial<PageFacts> = {}): PageFacts => ({

@@ -2,6 +2,7 @@ import { dbGet } from '../../lib/store/indexed-store';
 import { activeWorkId, jsonOr, readText, writeText } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
 import { downloadFile } from '../../lib/ui/download';
+import { titleAndAuthor } from '../../typesetting/published';
 import { packArchive } from '../archive';
 import { bookPictures, type Picture, pictureOf } from '../pictures';
 import { epubEntries } from './epub-book';
@@ -11,7 +12,7 @@ import { chaptersOf, exportName, exportTitle, takeManuscript } from './source';
 export async function writeEpub() {
   const title = exportTitle();
   const workId = activeWorkId();
-  const authorInLibrary = window.getWorkTitleAndAuthor?.().author;
+  const authorInBook = titleAndAuthor().author;
   const manuscript = await takeManuscript();
   const chapters = chaptersOf(manuscript);
   const { author, subtitle } = await coverTexts(workId);
@@ -20,7 +21,7 @@ export async function writeEpub() {
     id: `urn:uuid:${identifierOf(workId)}`,
     title,
     subtitle: subtitle?.trim() ?? '',
-    author: author?.trim() || authorInLibrary || 'Unbekannte Autorin / Unbekannter Autor',
+    author: author?.trim() || authorInBook || 'Unbekannte Autorin / Unbekannter Autor',
     modified: new Date(),
   };
   const file = await packArchive(await epubEntries(book, chapters, await bookPictures(manuscript), cover));

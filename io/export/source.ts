@@ -1,4 +1,5 @@
-import { joinLists } from '../../core/model/published';
+import type { Node } from 'prosemirror-model';
+import { joinLists, type ManuscriptBlock, runsText } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
 import { activeWorkId } from '../../lib/store/key-value';
 import { plainTitle } from '../../lib/text';
@@ -28,16 +29,23 @@ async function saveForExport() {
   );
 }
 
+// Without its mark in the plain text, one scene would run into the next.
+const leafText = (leaf: Node): string => (leaf.type.name === 'sceneDivider' ? leaf.attrs.mark : (leaf.type.spec.leafText?.(leaf) ?? ''));
+const blockText = (block: ManuscriptBlock) => (block.type === 'scene-divider' ? block.mark || '§' : runsText(block.runs));
+
 /**
  * The whole book as it stands this moment. A sheet that holds all of it is read without a save, so that an author whose store refuses
  * can still carry the text away.
  */
 export async function takeTexts(): Promise<{ text: string; html: string }> {
   const editor = window.TintenkateSession?.mayCapture() ? window.EditorBridge?.getEditor() : null;
-  if (editor && !window.TintenkateChapterMode?.isActive()) return { text: editor.getText(), html: editor.getHTML() };
+  if (editor && !window.TintenkateChapterMode?.isActive()) {
+    const { doc } = editor.state;
+    return { text: doc.textBetween(0, doc.content.size, '\n\n', leafText), html: editor.getHTML() };
+  }
   await saveForExport();
   const core = window.ManuscriptCore;
-  return { text: core?.getPlainText() ?? '', html: core?.toContinuousHtml() ?? '' };
+  return { text: core?.getState()?.blocks.map(blockText).join('\n\n') ?? '', html: core?.toContinuousHtml() ?? '' };
 }
 
 async function wholeHtml(): Promise<string> {

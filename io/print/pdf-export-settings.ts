@@ -1,6 +1,7 @@
 import { type PageFormat, type PageMargins, storedPageMargins } from '../../frame/published';
 import { openCard } from '../../lib/ui/card';
 import { byId, el } from '../../lib/ui/dom';
+import { isFontInstalled } from './installed-font';
 
 export interface PdfExportSettings {
   pageSize: PageFormat;
@@ -78,6 +79,7 @@ export function askPdfExportSettings(): Promise<PdfExportSettings | null> {
         el('p', { class: 'tk-message' }, 'Lege das Layout für das PDF fest.'),
         field('Papier-/Buchformat', format),
         field('Schriftart', font),
+        missingFontNote(font),
         field('Schriftgröße', size),
         el('div', { class: 'tk-kicker' }, 'Seitenränder (mm)'),
         el(
@@ -91,7 +93,8 @@ export function askPdfExportSettings(): Promise<PdfExportSettings | null> {
       ],
       actions: [
         el('button', { type: 'button', 'data-close': true }, 'Abbrechen'),
-        el('button', { type: 'submit', class: 'tk-primary' }, 'PDF erstellen'),
+        // A margin beyond its limits is brought within them, not refused.
+        el('button', { type: 'submit', class: 'tk-primary', formnovalidate: true }, 'PDF erstellen'),
       ],
       focus: format,
       onSubmit: submit,
@@ -112,6 +115,23 @@ export function askPdfExportSettings(): Promise<PdfExportSettings | null> {
       close();
     }
   });
+}
+
+/** Says so for as long as the chosen font is one that this machine doesn't have. */
+function missingFontNote(font: HTMLSelectElement): HTMLElement {
+  const note = el('p', { class: 'tk-note', role: 'status', hidden: true });
+  const check = async () => {
+    const family = font.value;
+    const isInstalled = await isFontInstalled(family);
+    if (family !== font.value) return;
+    note.hidden = isInstalled;
+    note.textContent = isInstalled
+      ? ''
+      : `„${family}“ ist auf diesem Rechner nicht installiert. Das PDF wird in einer Ersatzschrift gesetzt.`;
+  };
+  font.addEventListener('change', check);
+  void check();
+  return note;
 }
 
 const field = (label: string, control: HTMLElement) => el('label', { class: 'tk-field' }, el('span', {}, label), control);

@@ -71,7 +71,7 @@ async function applySettings({ pageSize, fontFamily, fontSize, margins }: PdfExp
     console.warn('[PDF-Export] Seitenränder nicht gespeichert:', error);
   }
   for (const editor of window.editors?.() ?? []) {
-    if (fontFamily) editor.style.fontFamily = `"${fontFamily}"`;
+    if (fontFamily) editor.style.fontFamily = `"${fontFamily}", var(--tk-font-book)`;
     if (Math.abs(Number.parseFloat(getComputedStyle(editor).fontSize) - (fontSize * 96) / 72) > 0.1)
       editor.style.fontSize = `${fontSize}pt`;
   }

@@ -1,6 +1,9 @@
 import { byId, el } from '../../lib/ui/dom';
+import { dropUnusedSoftHyphens } from './soft-hyphens';
 
 let isTaken = false;
+/** What the window is called while it bears the book's title, which a PDF takes from there. */
+let windowTitle: string | null = null;
 
 /** Printing and the PDF export use the same copies of the pages, so neither begins while one of them runs. */
 export async function withPrintRoot(work: () => Promise<void>): Promise<void> {
@@ -24,17 +27,24 @@ export function preparePrintRoot(): HTMLElement | null {
   for (const element of root.querySelectorAll('[contenteditable]')) element.removeAttribute('contenteditable');
   document.body.append(root);
   document.body.classList.add('tintenkate-print-isolated');
+  windowTitle = document.title;
+  document.title = window.getProjectTitle?.() || windowTitle;
   return root;
 }
 
 export function cleanupPrintRoot() {
   document.body.classList.remove('tintenkate-print-isolated');
   byId('tintenkatePrintRoot')?.remove();
+  if (windowTitle !== null) document.title = windowTitle;
+  windowTitle = null;
 }
 
 /** Resolves when the copies can be printed: a picture that is still being decoded would leave a hole. */
 export async function printRootReady(root: HTMLElement | null): Promise<void> {
-  await Promise.allSettled([...(root?.querySelectorAll('img') ?? [])].map(picture => picture.decode()));
+  if (!root) return;
+  await Promise.allSettled([...root.querySelectorAll('img')].map(picture => picture.decode()));
+  // Only now: lines run around pictures.
+  await dropUnusedSoftHyphens(root);
 }
 
 /** Opens the window's print dialog and resolves when it is closed. Some windows go on with the page meanwhile. */

@@ -1,0 +1,61 @@
+import { execFileSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+import type { Page } from '@playwright/test';
+import { openWork } from '../support/library';
+import { expect, test } from '../support/studio';
+
+/** Stands in for the desktop program: prints the window to this file when the export asks for it. */
+async function printTo(page: Page, path: string) {
+  await page.exposeFunction('printWindow', async () => {
+    await page.pdf({ path, preferCSSPageSize: true, printBackground: true });
+    return path;
+  });
+  await page.evaluate(() => Object.assign(window, { desktopAPI: { exportPdf: Reflect.get(window, 'printWindow') } }));
+}
+
+const poppler = (tool: string, ...words: string[]) => execFileSync(tool, words, { maxBuffer: 1e9 });
+
+test('the PDF is black, bears the book’s title, and its words can be found although they may be divided', async ({ studio }, info) => {
+  const paragraphs = readFileSync('tests/fixtures/documents/satz.txt', 'utf8').split('\n');
+  const text = paragraphs.map(paragraph => `<p style="text-align:justify">${paragraph}</p>`).join('');
+  await openWork(studio, 'work_satz', `<p>Woldemar <b><i>rief</i></b>.</p><p style="text-align:center">Mitte</p>${text}`);
+  await studio.evaluate(() => document.getElementById('toggleHyphenBtn')!.click());
+  const file = info.outputPath('buch.pdf');
+  await printTo(studio, file);
+  const windowTitle = await studio.title();
+
+  await studio.evaluate(() => void window.exportPdf!());
+  const dialog = studio.locator('#pdfExportSettingsBackdrop');
+  await dialog.getByLabel('Oben').fill('3');
+  await dialog.getByRole('button', { name: 'PDF erstellen' }).click();
+  await expect(studio.locator('#uAlertTitle')).toHaveText('PDF-Export erfolgreich');
+  expect(await studio.evaluate(() => window.getPageMargins!().top)).toBe(5);
+  await expect(studio).toHaveTitle(windowTitle);
+
+  expect(poppler('pdfinfo', file).toString()).toMatch(/^Title: +Das lange Buch$/m);
+  expect(poppler('pdffonts', file).toString()).toContain('Vollkorn-BoldItalic');
+  const drawing = poppler('pdftocairo', '-svg', '-l', '1', file, '-').toString();
+  expect(new Set(drawing.match(/rgb\([^)]*\)/g)?.map(colour => colour.replaceAll(' ', '')))).toEqual(
+    new Set(['rgb(0%,0%,0%)', 'rgb(100%,100%,100%)']),
+  );
+  const read = poppler('pdftotext', '-raw', '-enc', 'UTF-8', file, '-').toString();
+  expect(read).toContain('Woldemar');
+  expect(read).not.toMatch(/\u00ad\p{L}/u);
+  expect(read.match(/\u2010\n/g)!.length).toBeGreaterThan(10);
+  const boxes = poppler('pdftotext', '-bbox', '-l', '1', file, '-').toString();
+  const [left, right] = /xMin="([\d.]+)".*xMax="([\d.]+)".*>Mitte</.exec(boxes)!.slice(1).map(Number);
+  // Between margins of 18 and 16 mm on a page of 148 mm.
+  expect(((left! + right!) / 2 / 72) * 25.4).toBeCloseTo(75, 0);
+});
+
+test('a font that this machine lacks is not replaced without a word', async ({ studio }) => {
+  await studio.evaluate(() => {
+    window.EditorBridge!.getElement()!.style.fontFamily = 'Verschollene Antiqua';
+    document.fonts.add(new FontFace('Garamond', 'url(/fonts/Allura.ttf)'));
+    void window.exportPdf!();
+  });
+  const dialog = studio.locator('#pdfExportSettingsBackdrop');
+  await expect(dialog.getByRole('status')).toContainText('„Verschollene Antiqua“ ist auf diesem Rechner nicht installiert.');
+  await dialog.getByLabel('Schriftart').selectOption('Garamond');
+  await expect(dialog.getByRole('status')).toBeHidden();
+});
