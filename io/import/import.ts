@@ -68,7 +68,7 @@ async function openFile(file: File, name: string) {
 
 const newId = () => `work_${Date.now()}`;
 
-async function openText({ pages, words }: ReadText, name: string, progress: Progress) {
+async function openText({ pages, words, remarks }: ReadText, name: string, progress: Progress) {
   if (words >= largeWords && !(await mayImportLarge(name, words))) return;
   const now = Date.now();
   const work: WorkDataRecord = {
@@ -88,7 +88,7 @@ async function openText({ pages, words }: ReadText, name: string, progress: Prog
   await yieldToBrowser();
   await openWork(work, progress);
   if (words <= checkedWords) checkSoon(work.id);
-  await report(name, words);
+  await report(name, words, remarks);
 }
 
 async function mayImportLarge(name: string, words: number): Promise<boolean> {
@@ -130,7 +130,8 @@ function checkSoon(workId: string) {
   }, 2000);
 }
 
-async function report(name: string, words: number) {
+async function report(name: string, words: number, remarks: readonly string[]) {
+  const notes = remarks.map(remark => `\n\n${remark}`).join('');
   const status = editorStatus();
   const count = germanNumber(words);
   if (!status.editorEditierbar || !status.schreibmodusAktiv) {
@@ -139,13 +140,14 @@ async function report(name: string, words: number) {
       `⚠️ „${name}“ wurde als neues Werk angelegt (${count} Wörter).\n\n` +
         'Der Schreibeditor konnte nach dem Import nicht als editierbar bestätigt werden.\n\n' +
         'Bitte das Werk NICHT erneut importieren. Beende die Tintenkate vollständig, starte sie neu und öffne das importierte Buch. ' +
-        'Prüfe danach die Bearbeitung und erstelle ein Backup.',
+        'Prüfe danach die Bearbeitung und erstelle ein Backup.' +
+        notes,
     );
   } else if (words >= largeWords) {
     await askAboutLargeManuscript({
       title: 'Import abgeschlossen',
       message: [
-        `„${name}“ wurde importiert (${count} Wörter).`,
+        `„${name}“ wurde importiert (${count} Wörter).${notes}`,
         'Bei langen Büchern ist zum Bearbeiten zunächst nur ein Kapitel geladen (Kapitelmodus). Das ganze Buch ist gespeichert. ' +
           'Mit „Gesamtbuch öffnen“ am unteren Rand siehst du alle Seiten.',
         'Wenn du jetzt nicht tippen kannst, beende die Tintenkate vollständig und starte sie neu.',
@@ -157,7 +159,7 @@ async function report(name: string, words: number) {
   } else {
     await nativeAlert(
       `✓ „${name}“ erfolgreich als neues Werk angelegt!\n\n` +
-        `${count} Wörter übernommen. Die Druckseiten werden bei Bedarf in der Seitenansicht berechnet.`,
+        `${count} Wörter übernommen. Die Druckseiten werden bei Bedarf in der Seitenansicht berechnet.${notes}`,
     );
   }
 }

@@ -8,7 +8,7 @@ export async function plainTextOf(file: File): Promise<string> {
   const bytes = new Uint8Array(await file.arrayBuffer());
   const kind = bytes.length ? kindOfFile(file.name, bytes) : null;
   if (!kind || kind === 'text' || kind === 'project') return decodeText(bytes);
-  const blocks = await readers[kind](bytes, () => {});
+  const { blocks } = await readers[kind](bytes, () => {});
   return blocks
     .map(({ runs }) => runsText(runs ?? []))
     .filter(text => text.trim())

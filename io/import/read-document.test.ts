@@ -13,21 +13,21 @@ import { odtToHtml } from '../readers/odt';
 import { rtfToHtml } from '../readers/rtf';
 import { decodeHtml, decodeText, paragraphsOf } from '../readers/text';
 
-const file = (extension: string) => new Uint8Array(readFileSync(`tests/fixtures/documents/moewen.${extension}`));
+const file = (extension: string, name = 'moewen') => new Uint8Array(readFileSync(`tests/fixtures/documents/${name}.${extension}`));
 const inert = (html: string) => new DOMParser().parseFromString(html, 'text/html');
 
 const read = {
-  async docx() {
-    const { html, pictures } = await docxToHtml(file('docx').buffer);
+  async docx(bytes = file('docx')) {
+    const { html, pictures } = await docxToHtml(bytes.buffer);
     const document = inert(html);
     tidyConverted(document);
     return readForeignHtml(document, { exactSpaces: true, pictures });
   },
-  async odt() {
-    const { html, pictures } = await odtToHtml(openNow(file('odt')));
+  async odt(bytes = file('odt')) {
+    const { html, pictures } = await odtToHtml(openNow(bytes));
     return readForeignHtml(inert(html), { exactSpaces: true, pictures });
   },
-  rtf: async () => readForeignHtml(inert(rtfToHtml(binaryText(file('rtf')))), { exactSpaces: true }),
+  rtf: async (bytes = file('rtf')) => readForeignHtml(inert(rtfToHtml(binaryText(bytes))), { exactSpaces: true }),
   html: async () => readForeignHtml(inert(decodeHtml(file('html')))),
 };
 
@@ -78,6 +78,41 @@ test('a document of another program comes in whole, in its order and once', asyn
   expect(docx).toEqual(book.filter(line => !line.includes('Zweites Kapitel')));
 });
 
+test.each(['odt', 'docx', 'rtf'] as const)(
+  'chapter numbers, cross-references, initials and italics by style come along: %s',
+  async kind => {
+    const lines = (await read[kind](file(kind, 'nummern'))).map(plain).filter(line => line !== 'page-break: ');
+    expect(lines.map(line => line.replace(' neue Seite', ''))).toEqual([
+      'h1: Prolog',
+      'paragraph: Siehe Der Sturm.',
+      'h1: Kapitel 3 Der Sturm',
+      'paragraph: Es war Nacht.',
+      'h2: 3.I) Ebbe',
+      'h2: 3.II) Flut',
+      'paragraph: _Liebe Käthe!_',
+      'h1: Kapitel 4',
+      'h2: 4.I) Morgen',
+      'paragraph: Ende.',
+    ]);
+    // LibreOffice leaves the page break of a style out of RTF.
+    expect(lines).toContain(kind === 'rtf' ? 'paragraph neue Seite: Ende.' : 'h1 neue Seite: Kapitel 4');
+  },
+);
+
+test('headings that are counted in lists, or as Word writes them into RTF, keep their numbers', async () => {
+  const list = (title: string, goesOn: boolean) =>
+    `<text:list text:style-name="L" text:continue-numbering="${goesOn}"><text:list-item><text:h>${title}</text:h></text:list-item></text:list>`;
+  const content = `<office:document xmlns:office="o" xmlns:text="t" xmlns:style="s">
+    <text:list-style style:name="L"><text:list-level-style-number text:level="1" style:num-format="A" style:num-suffix=" &lt;"/></text:list-style>
+    <office:text>${list('Eins', false)}${list('', true)}${list('Neu', false)}<text:h><text:number>7.</text:number>Sieben</text:h></office:text></office:document>`;
+  expect((await odtToHtml({ 'content.xml': strToU8(content) })).html).toBe(
+    '<h1>A &lt; Eins</h1><h1>B &lt;</h1><h1>A &lt; Neu</h1><h1>7. Sieben</h1>',
+  );
+  expect(
+    rtfToHtml(String.raw`{\rtf1{\listtext Kapitel 1\tab}\pard\outlinelevel0 Eins\par{\listtext 1.\tab}\pard\ls2 a\par\pard b\par}`),
+  ).toBe('<h1>Kapitel 1 Eins</h1><ol><li><p>a</p></ol><p>b</p>');
+});
+
 test('a web page keeps every word, though not the blanks between its lines', async () => {
   const words = (lines: string[]) => lines.join(' ').match(/[\p{L}\d]+/gu);
   const texts = (await read.html()).filter(block => block.runs).map(plain);
@@ -106,7 +141,7 @@ test('no word is lost or fused in the corners of an OpenDocument text', async ()
 
 const run = (text: string, properties = '') => `<w:r>${properties && `<w:rPr>${properties}</w:rPr>`}<w:t>${text}</w:t></w:r>`;
 
-function wordFile(body: string, styles = ''): ArrayBuffer {
+function wordFile(body: string, styles = '', numbering = ''): ArrayBuffer {
   const package_ = 'http://schemas.openxmlformats.org/package/2006';
   const relation = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument';
   const spaces = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:m="m"';
@@ -117,6 +152,7 @@ function wordFile(body: string, styles = ''): ArrayBuffer {
       content: `<Relationships xmlns="${package_}/relationships"><Relationship Id="r" Type="${relation}" Target="word/document.xml"/></Relationships>`,
     },
     { name: 'word/styles.xml', content: `<w:styles ${spaces}>${styles}</w:styles>` },
+    { name: 'word/numbering.xml', content: `<w:numbering ${spaces}>${numbering}</w:numbering>` },
     { name: 'word/document.xml', content: `<w:document ${spaces}><w:body>${body}</w:body></w:document>` },
   ]).buffer;
 }
@@ -152,6 +188,28 @@ test('what an author’s own styles in Word mean comes along', async () => {
   );
 });
 
+test('Word’s own ways with initials, page breaks and chapters that count anew', async () => {
+  const paragraph = (properties: string, text: string) => `<w:p><w:pPr>${properties}</w:pPr>${run(text)}</w:p>`;
+  const heading = (list: number) =>
+    paragraph(`<w:pStyle w:val="K"/><w:numPr><w:ilvl w:val="0"/><w:numId w:val="${list}"/></w:numPr>`, 'Titel');
+  const numbering = `<w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0"><w:start w:val="9"/><w:numFmt w:val="upperRoman"/><w:lvlText w:val="%1. Buch"/></w:lvl></w:abstractNum>
+    <w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>
+    <w:num w:numId="2"><w:abstractNumId w:val="0"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride></w:num>`;
+  const initial = '<w:framePr w:dropCap="drop" w:lines="3"/>';
+  const body = [
+    ...[1, 1, 2, 2].map(heading),
+    paragraph(`<w:pageBreakBefore/>${initial}`, 'E'),
+    `<w:bookmarkEnd w:id="0"/><w:p>${run('s war')}<w:r><w:br w:type="column"/></w:r>${run('Nacht.')}</w:p>`,
+    paragraph(`<w:pageBreakBefore w:val="0"/>${initial}`, 'Z'),
+  ];
+  const bytes = wordFile(body.join(''), '<w:style w:type="paragraph" w:styleId="K"><w:name w:val="heading 1"/></w:style>', numbering);
+  expect((await read.docx(new Uint8Array(bytes))).map(plain)).toEqual([
+    ...['IX', 'X', 'I', 'II'].map(number => `h1: ${number}. Buch Titel`),
+    'paragraph neue Seite: Es war\nNacht.',
+    'paragraph: Z',
+  ]);
+});
+
 test('of a Word document that the converter refuses the text is left', async () => {
   const xml = `<w:document xmlns:w="w" xmlns:mc="mc"><w:body>
     <w:p><w:pPr><w:pStyle w:val="Titel"/></w:pPr><w:r><w:t>A &amp; B</w:t></w:r></w:p>
@@ -169,6 +227,12 @@ test('a text file has a paragraph in each line when a word processor wrote it', 
   const texts = (text: string) => paragraphsOf(text).map(({ runs }) => runs?.[0]?.text ?? '');
   const lines = Array.from({ length: 20 }, (_, index) => `${index} ${line}`.trim());
   expect(texts(`Eins\r\n${lines.join('\r\n')}\r\n\r\n\r\nEnde`)).toEqual(['Eins', ...lines, '', 'Ende']);
+  const chapter = ['Kapitel', lines[0], '„Ja.“', lines[1]];
+  expect(texts(`${chapter.join('\n')}\n\n${chapter.join('\n')}`)).toEqual([...chapter, '', ...chapter]);
+  // Between empty lines a line end stays within its paragraph, also one that a program has made.
+  for (const paragraphs of [[lines[0], `${lines[1]}\nDeine Käthe`, lines[2]], lines.map(each => each.replace(/(.{90,}?) /g, '$1\n'))]) {
+    expect(texts(paragraphs.join('\n\n'))).toEqual(paragraphs);
+  }
   expect(texts('Vers\nVers\n\nVers')).toEqual(['Vers\nVers', 'Vers']);
 });
 

@@ -10,6 +10,7 @@ import type { FileKind } from '../readers/file-kind';
 import { type ForeignHtmlOptions, readForeignHtml } from '../readers/foreign-html';
 import { odtToHtml } from '../readers/odt';
 import { readPdf } from '../readers/pdf';
+import { remarksOn } from '../readers/remarks';
 import { rtfToHtml } from '../readers/rtf';
 import { decodeHtml, decodeText, paragraphsOf } from '../readers/text';
 import { formattedText, PageCutter, plainText } from './start-pages';
@@ -17,6 +18,8 @@ import { formattedText, PageCutter, plainText } from './start-pages';
 export interface ReadText {
   pages: StartPages;
   words: number;
+  /** What the author has to know about what came along and what did not. */
+  remarks: readonly string[];
 }
 
 export type Progress = (percent: number, step?: string) => void;
@@ -37,7 +40,8 @@ export async function readDocument(
 ): Promise<ReadText> {
   const cutter = new PageCutter(kind === 'text' ? plainText : formattedText);
   const pace = new Pace();
-  for (const block of await readers[kind](bytes, progress)) {
+  const { blocks, remarks = [] } = await readers[kind](bytes, progress);
+  for (const block of blocks) {
     cutter.add(block);
     await pace.next();
   }
@@ -47,41 +51,42 @@ export async function readDocument(
       kind === 'pdf' ? 'Die PDF-Datei enthält keinen Text, vermutlich nur eingescannte Seiten.' : 'Die Datei enthält keinen Text.',
     );
   }
-  return { pages, words: cutter.words };
+  return { pages, words: cutter.words, remarks };
 }
 
-type Reader = (bytes: Uint8Array<ArrayBuffer>, progress: Progress) => Promise<ManuscriptBlock[]>;
+type Reader = (bytes: Uint8Array<ArrayBuffer>, progress: Progress) => Promise<{ blocks: ManuscriptBlock[]; remarks?: string[] }>;
 
 /** What makes blocks of each kind of file. */
 export const readers: Record<Exclude<FileKind, 'project'>, Reader> = {
   async docx(bytes, progress) {
     progress(25, 'Entpacke Word-Dokument …');
     let percent = 25;
-    const { document, pictures } = await readDocx(bytes, step => progress((percent += 15), step));
+    const { document, pictures, remarks } = await readDocx(bytes, step => progress((percent += 15), step));
     progress(70, 'Berechne Buchseiten …');
-    return readBlocks(document, progress, { exactSpaces: true, pictures });
+    return { blocks: await readBlocks(document, progress, { exactSpaces: true, pictures }), remarks };
   },
   async odt(bytes, progress) {
     progress(25, 'Entpacke ODT-Dokument …');
     const entries = await openArchive(bytes, 'Das Dokument ist beschädigt und lässt sich nicht lesen.');
-    const { html, pictures } = await odtToHtml(entries);
+    const { html, pictures, remarks } = await odtToHtml(entries);
     progress(70, 'Berechne Buchseiten …');
-    return readBlocks(inert(html), progress, { exactSpaces: true, pictures });
+    return { blocks: await readBlocks(inert(html), progress, { exactSpaces: true, pictures }), remarks };
   },
   async pdf(bytes, progress) {
-    return readBlocks(inert(await readPdf(bytes, progress)), progress, { exactSpaces: true });
+    return { blocks: await readBlocks(inert(await readPdf(bytes, progress)), progress, { exactSpaces: true }) };
   },
   async text(bytes, progress) {
     progress(30, 'Lese Textdatei …');
-    return paragraphsOf(decodeText(bytes));
+    return { blocks: paragraphsOf(decodeText(bytes)) };
   },
   async html(bytes, progress) {
     progress(30, 'Lese Textdatei …');
-    return readBlocks(inert(decodeHtml(bytes)), progress);
+    return { blocks: await readBlocks(inert(decodeHtml(bytes)), progress) };
   },
   async rtf(bytes, progress) {
     progress(30, 'Lese Textdatei …');
-    return readBlocks(inert(rtfToHtml(binaryText(bytes))), progress, { exactSpaces: true });
+    const rtf = binaryText(bytes);
+    return { blocks: await readBlocks(inert(rtfToHtml(rtf)), progress, { exactSpaces: true }), remarks: remarksOn('rtf', rtf) };
   },
 };
 

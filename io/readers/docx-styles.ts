@@ -20,19 +20,25 @@ export class DocxStyles {
     return level < 6 ? level + 1 : null;
   }
 
+  isHeading(id: string | null | undefined): boolean {
+    return this.headingLevel(id) !== null || /^(heading \d|(sub)?title|(unter)?titel)$/i.test(this.value(id, 'name') ?? '');
+  }
+
   /** Whether paragraphs of this style get their looks from the book: headings, titles and quotations. */
   hasMeaning(id: string | null | undefined): boolean {
     return this.headingLevel(id) !== null || /heading|title|titel|quote|zitat/i.test(`${id} ${this.value(id, 'name')}`);
   }
 }
 
-function valueIn(xml: string, property: string): string | undefined {
+/** The value of the first element of this name; "on" for one that has none. */
+export function valueIn(xml: string, property: string): string | undefined {
   const [found, value] = new RegExp(`<w:${property}(?=[\\s/>])(?:[^>]*?\\sw:val="([^"]*)")?`).exec(xml) ?? [];
   return found && (value ?? 'on');
 }
 
 const toggles = ['b', 'i', 'u', 'strike'];
-const isOn = (value: string | undefined) => value !== undefined && !/^(0|false|off|none)$/.test(value);
+/** Whether the value of a switch means yes. */
+export const isOn = (value: string | undefined) => value !== undefined && !/^(0|false|off|none)$/.test(value);
 const token =
   /<w:p(?=[\s>])[^>]*>|<\/w:p>|<w:pStyle [^>]*>|<w:r(?=[\s>])[^>]*>(?:\s*<w:rPr>([\s\S]*?)<\/w:rPr>)?|(<w:t(?=[\s>])[^>]*>)[^<]*/g;
 
@@ -58,7 +64,7 @@ export function applyStyles(xml: string, styles: DocxStyles): string {
       );
       const properties = added.map(name => `<w:${name} w:val="${name === 'u' ? 'single' : 1}"/>`).join('');
       if (!properties) return tag;
-      return own ? tag.replace('<w:rPr>', `<w:rPr>${properties}`) : `${tag}<w:rPr>${properties}</w:rPr>`;
+      return tag.includes('<w:rPr>') ? tag.replace('<w:rPr>', `<w:rPr>${properties}`) : `${tag}<w:rPr>${properties}</w:rPr>`;
     }
     return tag;
   });

@@ -1,8 +1,10 @@
 import { strFromU8, strToU8, type Unzipped } from 'fflate';
 import mammoth from 'mammoth';
 import { openNow, packNow } from '../archive-now';
-import { standIn, type TextWithPictures } from '../pictures';
+import { standIn } from '../pictures';
+import { spellOutParagraphs } from './docx-paragraphs';
 import { applyStyles, DocxStyles } from './docx-styles';
+import { type ConvertedDocument, remarksOn } from './remarks';
 
 /** How styles of Word become elements; names are compared whatever their capitals. */
 const styleMap = [
@@ -23,6 +25,7 @@ const styleMap = [
   'strike => s',
   // The only empty element that may stand inside a paragraph.
   "br[type='page'] => img.tk-page-break",
+  "br[type='column'] => img.tk-break-before",
 ];
 
 interface DocumentElement {
@@ -73,15 +76,16 @@ const raiseFormulas = (xml: string) =>
     part.replace(/<m:r\b[^>]*>/g, `$&<w:rPr><w:vertAlign w:val="${place === 'sup' ? 'super' : 'sub'}script"/></w:rPr>`),
   );
 
+const textOf = (entries: Unzipped, name: string) => strFromU8(entries[name] ?? new Uint8Array());
+const textParts = (entries: Unzipped) => Object.keys(entries).filter(name => /^word\/(document|footnotes|endnotes)\d*\.xml$/.test(name));
+
 /** The document with everything in it that holds text in a form that the converter reads. */
 function readable(entries: Unzipped, styles: DocxStyles, bytes: ArrayBuffer): ArrayBuffer {
   let isChanged = false;
-  for (const name of Object.keys(entries).filter(name => /^word\/(document|footnotes|endnotes)\d*\.xml$/.test(name))) {
-    const before = strFromU8(entries[name]!);
-    const after = applyStyles(
-      passedOver.reduce((text, [pattern, instead]) => text.replace(pattern, instead), raiseFormulas(before)),
-      styles,
-    );
+  for (const name of textParts(entries)) {
+    const before = textOf(entries, name);
+    const plain = passedOver.reduce((text, [pattern, instead]) => text.replace(pattern, instead), raiseFormulas(before));
+    const after = spellOutParagraphs(applyStyles(plain, styles), styles, textOf(entries, 'word/numbering.xml'));
     if (after === before) continue;
     entries[name] = strToU8(after);
     isChanged = true;
@@ -90,10 +94,16 @@ function readable(entries: Unzipped, styles: DocxStyles, bytes: ArrayBuffer): Ar
 }
 
 /** Makes HTML of a Word document. `step` is told what comes next. */
-export async function docxToHtml(bytes: ArrayBuffer, step: (name: string) => void = () => {}): Promise<TextWithPictures> {
+export async function docxToHtml(bytes: ArrayBuffer, step: (name: string) => void = () => {}): Promise<ConvertedDocument> {
   step('Lese Word-Dokument …');
   const entries = openNow(new Uint8Array(bytes));
-  const styles = new DocxStyles(strFromU8(entries['word/styles.xml'] ?? new Uint8Array()));
+  const styles = new DocxStyles(textOf(entries, 'word/styles.xml'));
+  const remarks = remarksOn(
+    'docx',
+    textParts(entries)
+      .map(name => textOf(entries, name))
+      .join(''),
+  );
   const file = readable(entries, styles, bytes);
   const pictures: string[] = [];
   // The converter's builds for the browser and for Node.js ask for different names.
@@ -110,5 +120,5 @@ export async function docxToHtml(bytes: ArrayBuffer, step: (name: string) => voi
       return document;
     },
   });
-  return { html: value, pictures };
+  return { html: value, pictures, remarks };
 }

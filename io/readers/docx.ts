@@ -2,7 +2,7 @@ import { strFromU8 } from 'fflate';
 import { runInWorker } from '../../lib/async/worker-job';
 import { escapeXml } from '../../lib/text';
 import { openArchive } from '../archive';
-import type { TextWithPictures } from '../pictures';
+import { type ConvertedDocument, remarksOn } from './remarks';
 
 const startConverter = () => new Worker(new URL('./docx-worker.ts', import.meta.url), { type: 'module' });
 
@@ -10,14 +10,14 @@ const startConverter = () => new Worker(new URL('./docx-worker.ts', import.meta.
 export async function readDocx(
   bytes: Uint8Array<ArrayBuffer>,
   onStep?: (step: string) => void,
-): Promise<{ document: Document; pictures?: readonly string[] }> {
+): Promise<{ document: Document; pictures?: readonly string[]; remarks: string[] }> {
   let reason: unknown = null;
   try {
     const copy = bytes.slice().buffer;
-    const { html, pictures } = await runInWorker<TextWithPictures>(startConverter, copy, { transfer: [copy], onStep });
+    const { html, pictures, remarks } = await runInWorker<ConvertedDocument>(startConverter, copy, { transfer: [copy], onStep });
     const document = new DOMParser().parseFromString(html, 'text/html');
     tidyConverted(document);
-    if (document.body.textContent?.trim() || pictures.length) return { document, pictures };
+    if (document.body.textContent?.trim() || pictures.length) return { document, pictures, remarks };
   } catch (error) {
     reason = error;
   }
@@ -25,7 +25,8 @@ export async function readDocx(
   const text = entries['word/document.xml'];
   if (!text) throw new Error('Die Datei ist kein lesbares Word-Dokument.');
   if (reason) console.warn('[Import] Word-Dokument wird ohne Bilder und Listen gelesen:', reason);
-  return { document: new DOMParser().parseFromString(docxTextToHtml(strFromU8(text)), 'text/html') };
+  const xml = strFromU8(text);
+  return { document: new DOMParser().parseFromString(docxTextToHtml(xml), 'text/html'), remarks: remarksOn('docx', xml) };
 }
 
 /** Turns what the converter's HTML can't say into what the book knows. */
@@ -34,6 +35,10 @@ export function tidyConverted(document: Document) {
     const line = document.createElement('span');
     line.dataset.manualPageBreak = '1';
     sign.replaceWith(line);
+  }
+  for (const sign of document.querySelectorAll('img.tk-break-before')) {
+    sign.closest('p,h1,h2,h3,h4,h5,h6,li,blockquote')?.setAttribute('data-tk-page-break-before', '1');
+    sign.remove();
   }
   for (const paragraph of document.querySelectorAll<HTMLElement>('.tk-center, .tk-right')) {
     paragraph.style.textAlign = paragraph.classList.contains('tk-center') ? 'center' : 'right';

@@ -1,21 +1,25 @@
 import { strFromU8 } from 'fflate';
 import { Pace } from '../../lib/async/pause';
 import { escapeXml } from '../../lib/text';
-import { pictureAddress, standIn, type TextWithPictures } from '../pictures';
+import { pictureAddress, standIn } from '../pictures';
 import { passwordText } from './file-kind';
 import { Notes } from './notes';
+import { withLabel } from './numbering';
+import { attribute, OdtNumbering, startValue } from './odt-numbering';
+import { type ConvertedDocument, remarksOn } from './remarks';
 
 type Entries = Record<string, Uint8Array>;
 
 /** Makes HTML of an OpenDocument text, in the order of the document and every paragraph once. */
-export async function odtToHtml(entries: Entries): Promise<TextWithPictures> {
+export async function odtToHtml(entries: Entries): Promise<ConvertedDocument> {
   const isEncrypted =
     !!entries['encrypted-package'] || /encryption-data/.test(strFromU8(entries['META-INF/manifest.xml'] ?? new Uint8Array()));
   if (isEncrypted) throw new Error(passwordText);
   const content = entries['content.xml'];
   if (!content) throw new Error('Im Dokument fehlt der Text.');
-  const document = parse(content);
-  const named = entries['styles.xml'] ? [parse(entries['styles.xml'])] : [];
+  const source = strFromU8(content);
+  const document = parse(source);
+  const named = entries['styles.xml'] ? [parse(strFromU8(entries['styles.xml']))] : [];
   const reader = new OdtReader(entries, new Styles([...named, document]));
   const text = [...document.getElementsByTagName('*')].find(element => element.localName === 'text' && element.prefix === 'office');
   if (!text) throw new Error('Das Dokument enthält keinen Text, sondern eine Tabelle oder eine Zeichnung.');
@@ -25,19 +29,13 @@ export async function odtToHtml(entries: Entries): Promise<TextWithPictures> {
     html += reader.block(node);
     await pace.next();
   }
-  return { html: html + reader.notes.list(), pictures: reader.pictures };
+  return { html: html + reader.notes.list(), pictures: reader.pictures, remarks: remarksOn('odt', source) };
 }
 
-function parse(bytes: Uint8Array): Document {
-  const document = new DOMParser().parseFromString(strFromU8(bytes), 'application/xml');
+function parse(xml: string): Document {
+  const document = new DOMParser().parseFromString(xml, 'application/xml');
   if (document.getElementsByTagName('parsererror').length) throw new Error('Das Dokument ist beschädigt.');
   return document;
-}
-
-/** By local name: documents are free in their prefixes. */
-function attribute(element: Element, name: string): string {
-  for (const each of element.attributes) if (each.localName === name) return each.value;
-  return '';
 }
 
 interface Look {
@@ -45,28 +43,23 @@ interface Look {
   align: string;
   breakBefore: boolean;
   isHidden?: boolean;
+  /** The list style that it names; an empty name takes a heading out of the counting. */
+  list?: string;
 }
 
 /** What styles mean, their ancestors' meaning included. */
 class Styles {
   #elements = new Map<string, Element>();
   #looks = new Map<string, Look>();
-  /** Names of the list styles that count, by level. */
-  #numbered = new Set<string>();
+  readonly numbering = new OdtNumbering();
 
   constructor(documents: readonly Document[]) {
     for (const document of documents) {
       for (const element of document.getElementsByTagName('*')) {
         if (element.localName === 'style') this.#elements.set(attribute(element, 'family') + attribute(element, 'name'), element);
-        if (element.localName === 'list-level-style-number' && attribute(element, 'num-format')) {
-          this.#numbered.add(`${attribute(element.parentElement!, 'name')} ${attribute(element, 'level')}`);
-        }
+        this.numbering.learn(element);
       }
     }
-  }
-
-  isNumbered(list: string, level: number): boolean {
-    return this.#numbered.has(`${list} ${level}`);
   }
 
   of(family: 'paragraph' | 'text', name: string, depth = 0): Look {
@@ -75,7 +68,7 @@ class Styles {
     if (known) return known;
     const style = this.#elements.get(key);
     const parent = style && depth < 20 ? attribute(style, 'parent-style-name') : '';
-    const around = parent ? this.of(family, parent, depth + 1) : { tags: [], align: '', breakBefore: false };
+    const around: Look = parent ? this.of(family, parent, depth + 1) : { tags: [], align: '', breakBefore: false };
     const property = (name: string) => {
       for (const child of style?.children ?? []) {
         const value = /^(text|paragraph)-properties$/.test(child.localName) && attribute(child, name);
@@ -95,7 +88,8 @@ class Styles {
         says('sub', position, /^(sub|-)/),
       ].filter(tag => tag !== false),
       align: property('text-align') || around.align,
-      breakBefore: property('break-before') === 'page',
+      breakBefore: property('break-before') ? property('break-before') === 'page' : around.breakBefore,
+      list: [...(style?.attributes ?? [])].find(each => each.localName === 'list-style-name')?.value ?? around.list,
       isHidden: property('display') === 'none',
     };
     this.#looks.set(key, look);
@@ -105,7 +99,7 @@ class Styles {
 
 /** What is no text of the document: deleted text, comments, and what is only said about them. */
 const passedOver =
-  /^(tracked-changes|annotation|annotation-end|sequence-decls|variable-decls|user-field-decls|forms|title|desc|soft-page-break|bookmark.*|.*-source)$/;
+  /^(tracked-changes|annotation|annotation-end|sequence-decls|variable-decls|user-field-decls|forms|title|desc|soft-page-break|bookmark(-start|-end)?|.*-source)$/;
 
 /** A few bytes can ask for any number of blanks. */
 const longestGap = 1000;
@@ -116,6 +110,8 @@ class OdtReader {
   /** What frames in the present paragraph hold; it follows the paragraph. */
   #frames = '';
   #lists: string[] = [];
+  /** The labels of the paragraphs that begin an item of a list. */
+  #labels = new Map<Element, string>();
 
   constructor(
     private readonly entries: Entries,
@@ -163,18 +159,41 @@ class OdtReader {
     // Whether lines are justified is a matter of the book's layout.
     const align = { center: 'center', end: 'right', right: 'right' }[look.align] ?? '';
     const attributes = `${align && ` style="text-align:${align}"`}${look.breakBefore ? ' data-tk-page-break-before="1"' : ''}`;
-    const text = this.#inline(element);
+    const label = isHeading ? escapeXml(this.#labelOf(element, look)) : '';
+    const text = withLabel(label, this.#inline(element));
     // A heading is bold anyway, a line that its style makes bold or italic is not.
     return `<${tag}${attributes}>${isHeading ? text : wrap(text, look.tags)}</${tag}>${this.#takeFrames()}`;
   }
 
+  #labelOf(heading: Element, { list }: Look): string {
+    const { numbering } = this.styles;
+    const isCounted =
+      !this.#lists.length &&
+      (list === undefined || (!!list && list === numbering.outline)) &&
+      attribute(heading, 'is-list-header') !== 'true';
+    const start = attribute(heading, 'restart-numbering') === 'true' ? (startValue(heading) ?? 1) : undefined;
+    const depth = (Number(attribute(heading, 'outline-level')) || 1) - 1;
+    const counted = isCounted ? numbering.next(numbering.outline, depth, start) : this.#labels.get(heading);
+    // Some programs write down what they have counted.
+    return heading.firstElementChild?.localName === 'number' ? (heading.firstElementChild.textContent ?? '').trim() : (counted ?? '');
+  }
+
   #list(element: Element): string {
+    const { numbering } = this.styles;
     const style = attribute(element, 'style-name') || this.#lists.at(-1) || '';
-    this.#lists.push(style);
-    const tag = this.styles.isNumbered(style, this.#lists.length) ? 'ol' : 'ul';
+    const depth = this.#lists.push(style) - 1;
+    const goesOn = attribute(element, 'continue-numbering') === 'true' || attribute(element, 'continue-list') !== '';
+    if (!depth && !goesOn && style !== numbering.outline) numbering.restart(style);
+    const tag = numbering.isNumbered(style, depth) ? 'ol' : 'ul';
     const items = [...element.children]
       .filter(item => item.localName === 'list-item' || item.localName === 'list-header')
-      .map(item => (/^h$/.test(item.firstElementChild?.localName ?? '') ? this.#blocks(item) : `<li>${this.#blocks(item)}</li>`));
+      .map(item => {
+        const first = [...item.children].find(child => /^(p|h|list)$/.test(child.localName));
+        const isCounted = first && first.localName !== 'list' && item.localName === 'list-item';
+        if (isCounted) this.#labels.set(first, numbering.next(style, depth, startValue(item)));
+        const inner = this.#blocks(item);
+        return /^<h\d/.test(inner) ? inner : `<li>${inner}</li>`;
+      });
     this.#lists.pop();
     // Numbered headings are written as items of a list.
     return items.some(item => item.startsWith('<li>')) ? `<${tag}>${items.join('')}</${tag}>` : items.join('');
@@ -191,7 +210,7 @@ class OdtReader {
 
   #inlineElement(element: Element): string {
     const name = element.localName;
-    if (passedOver.test(name)) return '';
+    if (passedOver.test(name) || (name === 'number' && element.parentElement?.localName === 'h')) return '';
     if (name === 's') return ' '.repeat(Math.min(Math.abs(Number(attribute(element, 'c'))) || 1, longestGap));
     if (name === 'tab') return '\t';
     if (name === 'line-break') return '<br>';

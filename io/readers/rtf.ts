@@ -1,6 +1,7 @@
 import { escapeXml } from '../../lib/text';
 import { pictureAddress } from '../pictures';
 import { Notes } from './notes';
+import { withLabel } from './numbering';
 
 /** What holds inside a group; each group begins with what holds around it. */
 interface State {
@@ -17,11 +18,16 @@ interface Paragraph {
   heading: number;
   align: string;
   breakBefore: boolean;
-  /** The depth and kind of the list it is an item of. */
-  list: { level: number; kind: 'ul' | 'ol' } | null;
+  /** Its depth when it is an item of a list. */
+  level: number;
 }
 
-const plainParagraph: Paragraph = { heading: 0, align: '', breakBefore: false, list: null };
+interface List {
+  level: number;
+  kind: 'ul' | 'ol';
+}
+
+const plainParagraph: Paragraph = { heading: 0, align: '', breakBefore: false, level: 0 };
 
 const tagWords: Record<string, string> = {
   b: 'strong',
@@ -114,11 +120,12 @@ class RtfReader {
   #paragraph = plainParagraph;
   #lists: string[] = [];
   #picture = '';
+  /** The number or bullet of the present paragraph. Word writes it before the paragraph's properties, others behind them. */
   #listSign = '';
   /** The group's first word may say that whoever does not know it passes over it. */
   #isOptional = false;
   /** Outer texts, while a note or text box is read. */
-  #outer: { depth: number; html: string; line: string; paragraph: Paragraph; lists: string[]; isNote: boolean }[] = [];
+  #outer: { depth: number; html: string; line: string; listSign: string; paragraph: Paragraph; lists: string[]; isNote: boolean }[] = [];
 
   constructor(
     private readonly notes: Notes,
@@ -138,7 +145,6 @@ class RtfReader {
     const { target } = this.#state;
     this.#state = this.#states.pop() ?? this.#state;
     if (target === 'picture' && this.#state.target !== 'picture') this.#endPicture();
-    if (target === 'list sign' && this.#state.target !== 'list sign') this.#endListSign();
     if (this.#outer.at(-1)?.depth === this.#states.length) this.#endInner();
   }
 
@@ -160,7 +166,7 @@ class RtfReader {
     } else if (this.#state.target === 'text') {
       this.#format(word, value);
     } else if (this.#state.target === 'list sign') {
-      this.#unicode(word, value);
+      if (!this.#unicode(word, value) && signs[word]) this.#add(signs[word]);
     }
   }
 
@@ -199,7 +205,7 @@ class RtfReader {
         this.#paragraph = { ...this.#paragraph, breakBefore: true };
         break;
       case 'ilvl':
-        if (this.#paragraph.list) this.#paragraph = { ...this.#paragraph, list: { ...this.#paragraph.list, level: value ?? 0 } };
+        this.#paragraph = { ...this.#paragraph, level: Math.min(8, Math.max(0, value ?? 0)) };
         break;
       case 'line':
         this.#line += '<br>';
@@ -290,17 +296,13 @@ class RtfReader {
     this.#picture = '';
   }
 
-  #endListSign() {
-    if (!this.#listSign.trim()) return;
-    this.#paragraph = { ...this.#paragraph, list: { level: 0, kind: /\d|[a-z][.)]/i.test(this.#listSign) ? 'ol' : 'ul' } };
-  }
-
   #beginInner(isNote: boolean) {
     const { length: depth } = this.#states;
     this.#outer.push({
       depth: depth - 1,
       html: this.#html,
       line: this.#line,
+      listSign: this.#listSign,
       paragraph: this.#paragraph,
       lists: this.#lists,
       isNote,
@@ -308,32 +310,37 @@ class RtfReader {
     Object.assign(this.#state, { tags: new Set(), target: 'text' });
     this.#html = '';
     this.#line = '';
+    this.#listSign = '';
     this.#lists = [];
     this.#paragraph = plainParagraph;
   }
 
   #endInner() {
     const inner = this.take();
-    const { html, line, paragraph, lists, isNote } = this.#outer.pop()!;
+    const { html, line, listSign, paragraph, lists, isNote } = this.#outer.pop()!;
     this.#html = isNote ? html : html + inner;
     this.#line = isNote ? line + this.notes.add(inner) : line;
+    this.#listSign = listSign;
     this.#paragraph = paragraph;
     this.#lists = lists;
   }
 
   #endParagraph() {
     this.#flush();
-    const { heading, align, breakBefore, list } = this.#paragraph;
+    const { heading, align, breakBefore, level } = this.#paragraph;
+    const sign = this.#listSign.trim();
+    const list: List | null = sign && !heading ? { level, kind: /\d|[a-z][.)]/i.test(sign) ? 'ol' : 'ul' } : null;
+    const line = heading && /[\p{L}\d]/u.test(sign) ? withLabel(escapeXml(sign), this.#line) : this.#line;
     const attributes = `${align && ` style="text-align:${align}"`}${breakBefore ? ' data-tk-page-break-before="1"' : ''}`;
     const tag = heading ? `h${heading}` : 'p';
-    this.#setLists(list && !heading ? list : null);
-    this.#html += list && !heading ? `<li><p${attributes}>${this.#line}</p>` : `<${tag}${attributes}>${this.#line}</${tag}>`;
+    this.#setLists(list);
+    this.#html += list ? `<li><p${attributes}>${line}</p>` : `<${tag}${attributes}>${line}</${tag}>`;
     this.#line = '';
-    if (list) this.#paragraph = { ...this.#paragraph, list: null };
+    this.#listSign = '';
   }
 
   /** Opens and closes lists until the next item stands at its level. */
-  #setLists(list: Paragraph['list']) {
+  #setLists(list: List | null) {
     const depth = list ? list.level + 1 : 0;
     while (this.#lists.length > depth) this.#html += `</${this.#lists.pop()}>`;
     if (list && this.#lists.length === depth && this.#lists.at(-1) !== list.kind) this.#html += `</${this.#lists.pop()}>`;
@@ -346,7 +353,7 @@ class RtfReader {
   /** Everything read so far, and begins anew. */
   take(): string {
     this.#flush();
-    if (this.#line) this.#endParagraph();
+    if (this.#line || this.#listSign) this.#endParagraph();
     this.#setLists(null);
     const html = this.#html;
     this.#html = '';

@@ -33,18 +33,24 @@ export function decodeHtml(bytes: Uint8Array): string {
 export function paragraphsOf(text: string): ManuscriptBlock[] {
   const whole = text.replace(/\r\n?/g, '\n').replaceAll('\0', '').trim();
   const paragraphs = whole.split(/\n{2,}/);
-  const isByLines = isParagraphEachLine(whole, paragraphs);
+  const isByLines = isParagraphEachLine(paragraphs);
   const texts = (isByLines ? whole.replace(/\n\s*\n/g, '\n\n').split('\n') : paragraphs).map(paragraph => paragraph.trim());
   return texts
     .filter(text => text || isByLines)
     .map(text => ({ id: uid(), type: 'paragraph', runs: text ? [{ text, marks: plainMarks }] : [] }));
 }
 
-/** No program breaks lines so late, and no verse has so many in a row. */
-function isParagraphEachLine(text: string, paragraphs: readonly string[]): boolean {
-  return (
-    text.split('\n').length > 2 * paragraphs.length &&
-    /.{101}/.test(text) &&
-    paragraphs.some(each => each.length > 2000 && each.includes('\n'))
-  );
+/**
+ * Told by the long lines, which no verse has. Broken by a program they would end in mid-sentence; as paragraphs between empty lines they
+ * would stand alone.
+ */
+function isParagraphEachLine(stretches: readonly string[]): boolean {
+  const long = stretches.flatMap(stretch => {
+    const lines = stretch.split('\n').filter(line => line.trim());
+    return lines.filter(line => line.length > 80).map(line => lines.length > 1 && endsSentence(line));
+  });
+  return long.filter(Boolean).length > long.length / 2;
 }
+
+/** Whether a text ends as a sentence or a speech does. */
+export const endsSentence = (text: string) => /[.!?…:;"“”«»‹›‘)\]*]$/.test(text.trimEnd());

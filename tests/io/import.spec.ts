@@ -54,7 +54,9 @@ test('documents of other programs become works without a lost or fused word', as
   };
   for (const extension of ['docx', 'odt', 'rtf', 'html', 'pdf']) {
     const name = `moewen.${extension}`;
-    expect(await importFile(studio, name, fixture(name))).toContain(`✓ „${name}“ erfolgreich als neues Werk angelegt!`);
+    const message = await importFile(studio, name, fixture(name));
+    expect(message).toContain(`✓ „${name}“ erfolgreich als neues Werk angelegt!`);
+    expect(/Kommentare .* nicht übernommen\.\n\nNachverfolgte Änderungen wurden angenommen/.test(message), name).toBe(extension in missing);
     await expect(studio.locator('#pagesStack em').filter({ hasText: /^alte Tür$/ })).toHaveCount(1);
     const found = words((await openText(studio)).replace('Fenster1', 'Fenster 1'));
     expect([name, surplus(expected, found), surplus(found, [...expected, ...further])]).toEqual([name, missing[extension] ?? [], []]);

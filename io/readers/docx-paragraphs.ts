@@ -1,0 +1,107 @@
+import { type DocxStyles, isOn, valueIn } from './docx-styles';
+import { Counter, type NumberLevel } from './numbering';
+
+// What the properties of a Word paragraph say and the converter passes over is written into the paragraph's text.
+
+const formats: Record<string, string> = {
+  none: '',
+  bullet: '',
+  decimalZero: '01',
+  ordinal: '1.',
+  upperRoman: 'I',
+  lowerRoman: 'i',
+  upperLetter: 'A',
+  lowerLetter: 'a',
+};
+
+/** The elements of one name, each with the value of the attribute that tells them apart. */
+function elements(xml: string, name: string, key: string): [id: string, content: string][] {
+  const pattern = new RegExp(`<w:${name}\\s[^>]*?w:${key}="([^"]*)"[^>]*(?<!/)>([\\s\\S]*?)</w:${name}>`, 'g');
+  return [...xml.matchAll(pattern)].map(([, id, content]) => [id!, content!]);
+}
+
+interface List {
+  /** Lists of one definition count on from each other. */
+  counter: Counter;
+  levels: (NumberLevel & { style?: string })[];
+  /** Where this list begins anew, by depth. */
+  starts: Map<number, number>;
+}
+
+function readLists(xml: string, styles: DocxStyles): Map<string, List> {
+  const definitions = new Map(elements(xml, 'abstractNum', 'abstractNumId').map(([id, text]) => [id, { text, counter: new Counter() }]));
+  const uses = new Map(elements(xml, 'num', 'numId'));
+  const definitionOf = (id = '') => definitions.get(valueIn(uses.get(id) ?? '', 'abstractNumId') ?? '');
+  const lists = new Map<string, List>();
+  for (const [id, use] of uses) {
+    const own = definitionOf(id);
+    // It may only name a list style, which has the levels.
+    const definition = definitionOf(styles.value(valueIn(own?.text ?? '', 'numStyleLink'), 'numId')) ?? own;
+    if (!definition) continue;
+    const list: List = { counter: definition.counter, levels: [], starts: new Map() };
+    for (const [depth, text] of elements(definition.text + use, 'lvl', 'ilvl').filter(([depth]) => /^\d$/.test(depth))) {
+      const format = valueIn(text, 'numFmt') ?? '';
+      list.levels[Number(depth)] = {
+        start: Number(valueIn(text, 'start')) || 0,
+        format: Object.hasOwn(formats, format) ? formats[format]! : '1',
+        label: format === 'bullet' ? '' : (/<w:lvlText\s[^>]*?w:val="([^"]*)"/.exec(text)?.[1] ?? ''),
+        style: valueIn(text, 'pStyle'),
+      };
+    }
+    for (const [depth, text] of elements(use, 'lvlOverride', 'ilvl')) {
+      const start = Number(valueIn(text, 'startOverride'));
+      if (start >= 0) list.starts.set(Number(depth), start);
+    }
+    lists.set(id, list);
+  }
+  return lists;
+}
+
+/** A paragraph's start tag and its properties. */
+const paragraphHead = /^<w:p(?=[\s>])[^>]*(?<!\/)>(?:\s*<w:pPr\s*\/>|\s*<w:pPr>([\s\S]*?)<\/w:pPr>)?/;
+
+/** The rest of a paragraph that nothing but empty elements separate from the next one. */
+const beforeNeighbour = /^([\s\S]*?)<\/w:p>((?:\s*<[^<>]*\/>)*\s*)$/;
+
+/** The converter keeps no property of a paragraph, but it can be made to keep this element. */
+const breakBefore = '<w:r><w:br w:type="column"/></w:r>';
+
+/** Gives headings the numbers that their styles count, marks paragraphs that begin a page, and brings initials to their words. */
+export function spellOutParagraphs(xml: string, styles: DocxStyles, numbering: string): string {
+  const lists = readLists(numbering, styles);
+  const labelOf = (style: string | undefined, own: string): string => {
+    const list = lists.get(valueIn(own, 'numId') ?? styles.value(style, 'numId') ?? '');
+    // A paragraph whose end was deleted is none any more.
+    if (!list || valueIn(own, 'del')) return '';
+    const linked = list.levels.findIndex(level => style && level?.style === style);
+    const depth = Number(valueIn(own, 'ilvl') ?? (linked >= 0 ? linked : (styles.value(style, 'ilvl') ?? 0)));
+    const label = list.counter.next(list.levels, depth, list.starts.get(depth));
+    list.starts.delete(depth);
+    return label;
+  };
+
+  /** Word keeps an initial as a paragraph of its own, in a frame beside the one that it begins. */
+  let initial = '';
+  const spellOut = (part: string, index: number, parts: readonly string[]): string => {
+    const [head, own = ''] = paragraphHead.exec(part) ?? [];
+    if (!head) return part;
+    const style = valueIn(own, 'pStyle');
+    const rest = part.slice(head.length);
+    const opening = initial + (isOn(valueIn(own, 'pageBreakBefore') ?? styles.value(style, 'pageBreakBefore')) ? breakBefore : '');
+    const [, letters, between] = (/\sw:dropCap="(drop|margin)"/.test(own) && beforeNeighbour.exec(rest)) || [];
+    if (letters !== undefined && paragraphHead.test(parts[index + 1] ?? '')) {
+      initial = opening + letters;
+      return between!;
+    }
+    initial = '';
+    const label = labelOf(style, own);
+    if (!label || !styles.isHeading(style)) return head + opening + rest;
+    const blank = /^\S/.test(/<w:t(?=[\s>])[^>]*>([^<]+)/.exec(rest)?.[1] ?? '') ? ' ' : '';
+    return `${head}${opening}<w:r><w:t xml:space="preserve">${label}${blank}</w:t></w:r>${rest}`;
+  };
+  return xml
+    .replace(/<w:br\s[^>]*?w:type="column"/g, '<w:br')
+    .split(/(?=<w:p[\s>])/)
+    .map(spellOut)
+    .join('');
+}
