@@ -1,4 +1,4 @@
-import { cpSync, readFileSync } from 'node:fs';
+import { cpSync, existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build, createLogger } from 'vite';
@@ -22,7 +22,23 @@ function guardPage(): Plugin {
   return { name: 'guard-page', apply: 'build', transformIndexHtml: page => page.replace(charset, `${charset}\n${policy}`) };
 }
 
-/** Copies what ships as files beside the page: authors' fonts, interface fonts, pictures, the welcome work, the speech runtime's lock file. */
+/** Empties `dist/`, except for the browser service's settings: they hold the author's keys. */
+function clearProgram(): Plugin {
+  const clear = (folder: string, spared: string) => {
+    for (const name of existsSync(folder) ? readdirSync(folder) : [])
+      if (!name.startsWith(spared)) rmSync(resolve(folder, name), { recursive: true });
+  };
+  return {
+    name: 'clear-program',
+    apply: 'build',
+    renderStart() {
+      clear(resolve(root, 'dist'), 'local-service');
+      clear(resolve(root, 'dist/local-service'), 'settings.json');
+    },
+  };
+}
+
+/** Copies what ships as files beside the page: fonts, pictures, the welcome work, the speech runtime's lock file, the service's launchers. */
 function shipFiles(): Plugin {
   return {
     name: 'ship-files',
@@ -32,6 +48,8 @@ function shipFiles(): Plugin {
         cpSync(resolve(root, name), resolve(root, 'dist', name), { recursive: true });
       }
       cpSync(resolve(root, 'host/speech-runtime'), resolve(root, 'dist/speech-runtime'), { recursive: true });
+      cpSync(resolve(root, 'local-service/launchers'), resolve(root, 'dist'), { recursive: true });
+      cpSync(resolve(root, 'local-service/default-settings.json'), resolve(root, 'dist/local-service/settings.json'), { force: false });
     },
   };
 }
@@ -69,11 +87,11 @@ export default defineConfig({
   root: resolve(root, 'page'),
   cacheDir: resolve(root, '.cache/vite'),
   publicDir: false,
-  plugins: [joinMarkup(), guardPage(), shipFiles(), hostPrograms()],
+  plugins: [joinMarkup(), guardPage(), clearProgram(), shipFiles(), hostPrograms()],
   css: { postcss: { plugins: [spellOutSelectors] } },
   build: {
     outDir: resolve(root, 'dist'),
-    emptyOutDir: true,
+    emptyOutDir: false,
     target: 'es2023',
     chunkSizeWarningLimit: 4000,
     // A small worklet would become a data: URL, which the page may not run.

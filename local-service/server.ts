@@ -4,7 +4,7 @@ import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { service } from './service';
 
-const port = 8787;
+const port = Number(/--tintenkate-port=(\d+)/.exec(process.argv.join(' '))?.[1] ?? 8787);
 const script = fileURLToPath(import.meta.url);
 const folder = path.dirname(script);
 

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { linkSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { createServer, request, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -17,6 +17,11 @@ beforeAll(async () => {
   writeFileSync(path.join(folder, 'fonts/Grüße.TTF'), 'Schrift');
   writeFileSync(path.join(folder, 'local-service/settings.json'), 'Schlüssel');
   writeFileSync(path.join(base, 'programm-privat/tagebuch.txt'), 'privat');
+  writeFileSync(path.join(folder, 'local-service/settings.json.1.tmp'), 'Schlüssel');
+  symlinkSync('local-service/settings.json', path.join(folder, 'verweis.txt'));
+  symlinkSync('local-service', path.join(folder, 'dienst'));
+  symlinkSync('../programm-privat', path.join(folder, 'draussen'));
+  linkSync(path.join(folder, 'local-service/settings.json'), path.join(folder, 'zweitname.txt'));
   server = createServer(service(folder, path.join(folder, 'local-service/settings.json')));
   await new Promise<void>(done => server.listen(0, '127.0.0.1', done));
   port = (server.address() as AddressInfo).port;
@@ -50,7 +55,15 @@ test('the page and its files arrive, everything else of the disk stays closed', 
     ['/../programm-privat/tagebuch.txt', 403],
     ['/%2e%2e%2fprogramm-privat/tagebuch.txt', 403],
     ['/local-service/settings.json', 403],
-    ['/fonts/../local-service/SETTINGS.json', process.platform === 'linux' ? 404 : 403],
+    ['/fonts/../local-service/SETTINGS.json', 403],
+    ['/local-service/settings.json.', 403],
+    ['/local-service/settings.json.1.tmp', 403],
+    ['/dienst/settings.json.1.tmp', 403],
+    ['/verweis.txt', 403],
+    ['/zweitname.txt', 403],
+    ['/draussen/tagebuch.txt', 403],
+    [`/${'x'.repeat(300)}`, 404],
+    ['/system/save-keys', 404],
     ['/%ff', 500],
   ];
   for (const [requestPath, status] of refused) expect(await ask(requestPath), requestPath).toMatchObject({ status });
@@ -60,9 +73,10 @@ test('another site’s page is refused on every path', async () => {
   const own = `http://localhost:${port}`;
   expect(await ask('/', { headers: { Origin: own } })).toMatchObject({ status: 200, origin: own });
   expect(await ask('/egal', { method: 'OPTIONS', headers: { Origin: own } })).toMatchObject({ status: 204, origin: own, text: '' });
-  for (const method of ['GET', 'OPTIONS', 'POST'])
-    expect(await ask('/', { method, headers: { Origin: 'https://fremd.example' } })).toMatchObject({
-      status: 403,
-      text: '{"error":"forbidden"}',
-    });
+  const foreign: Record<string, string>[] = [{ Origin: 'https://fremd.example' }, { Origin: 'null' }, { Host: `fremd.example:${port}` }];
+  for (const headers of foreign)
+    for (const [method, requestPath] of ['GET /', 'OPTIONS /', 'GET /system/settings', 'POST /system/save-keys'].map(line =>
+      line.split(' '),
+    ))
+      expect(await ask(requestPath!, { method, headers })).toMatchObject({ status: 403, text: '{"error":"forbidden"}' });
 });

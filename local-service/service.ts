@@ -1,27 +1,61 @@
 import { createReadStream } from 'node:fs';
 import type { IncomingMessage, RequestListener, ServerResponse } from 'node:http';
-import path from 'node:path';
+import { text } from 'node:stream/consumers';
+import { pipeline } from 'node:stream/promises';
 import { contentPolicy } from '../lib/node/content-policy';
 import { programFile } from '../lib/program-files';
+import { reasonOf } from '../lib/text';
+import { realServers, type Servers } from './outside';
+import { BadRequest } from './providers';
+import { routes } from './routes';
+import { isRecord, keysOf, readSettings } from './settings';
 
 /** Answers the page's requests. `programFolder` holds the page; `settingsFile` lies in it and is never given away. */
-export function service(programFolder: string, settingsFile: string): RequestListener {
+export function service(programFolder: string, settingsFile: string, servers: Servers = realServers): RequestListener {
   return async (request, response) => {
     try {
       const headers = crossOriginHeaders(request);
       if (!headers) return answer(response, 403, { error: 'forbidden' });
       for (const [name, value] of Object.entries(headers)) response.setHeader(name, value);
       if (request.method === 'OPTIONS') return void response.writeHead(204).end();
-      staticFile(response, programFolder, settingsFile, request.url ?? '/');
+      const { method, url = '/' } = request;
+      const route = routes[`${method} ${url.split('?')[0]}`];
+      if (!route) return staticFile(response, programFolder, settingsFile, url);
+
+      const caller = new AbortController();
+      response.once('close', () => caller.abort());
+      const body = JSON.parse((await text(request)) || '{}');
+      if (!isRecord(body)) throw new Error('Die Anfrage muss ein JSON-Objekt sein.');
+      const given = await route({ body, settingsFile, servers, signal: caller.signal });
+      if ('json' in given) answer(response, given.status ?? 200, given.json);
+      else await pipeline(given.content, response.writeHead(given.status, { 'Content-Type': given.type }));
     } catch (error) {
-      answer(response, 500, { error: error instanceof Error ? error.message : String(error) });
+      // A stream that broke off must not look as if it had ended.
+      if (response.headersSent) response.destroy();
+      else answer(response, error instanceof BadRequest ? 400 : 500, { error: publicReason(error, settingsFile) });
     }
   };
 }
 
-/** The headers of every answer, or null for a request that another site's page has sent. */
+/** Why a request failed, without a path of this machine, and without a stored key that a provider's complaint repeats. */
+function publicReason(error: unknown, settingsFile: string): string {
+  const { syscall, code } = error as NodeJS.ErrnoException;
+  if (syscall) return `Lesen oder Schreiben ist fehlgeschlagen (${code}).`;
+  try {
+    const keys = Object.values(keysOf(readSettings(settingsFile))).map(String);
+    return keys.filter(key => key.length >= 8).reduce((reason, key) => reason.replaceAll(key, '…'), reasonOf(error));
+  } catch {
+    return reasonOf(error);
+  }
+}
+
+/**
+ * The headers of every answer, or null for a request that another site's page has sent. A site that points its own name at this
+ * machine sends no `Origin`, but that name as `Host`.
+ */
 function crossOriginHeaders({ headers, socket }: IncomingMessage): Record<string, string> | null {
   const own = ['127.0.0.1', 'localhost'].map(host => `http://${host}:${socket.localPort}`);
+  if (!own.includes(`http://${headers.host?.toLowerCase()}`)) return null;
   if (headers.origin !== undefined && !own.includes(headers.origin)) return null;
   return {
     ...(headers.origin && { 'Access-Control-Allow-Origin': headers.origin }),
@@ -31,9 +65,9 @@ function crossOriginHeaders({ headers, socket }: IncomingMessage): Record<string
 }
 
 function staticFile(response: ServerResponse, programFolder: string, settingsFile: string, requestPath: string) {
-  const found = programFile(programFolder, requestPath);
+  const found = programFile(programFolder, requestPath, settingsFile);
   if (found.status === 404) return answer(response, 404, { error: 'not found' });
-  if (found.status === 403 || sameFile(found.file, settingsFile)) return answer(response, 403, { error: 'forbidden' });
+  if (found.status === 403) return answer(response, 403, { error: 'forbidden' });
   const content = createReadStream(found.file);
   content.once('error', () => (response.headersSent ? response.destroy() : answer(response, 404, { error: 'not found' })));
   content.once('open', () => {
@@ -41,11 +75,6 @@ function staticFile(response: ServerResponse, programFolder: string, settingsFil
     content.pipe(response);
   });
   response.once('close', () => content.destroy());
-}
-
-/** Compares without case: some file systems find the settings under any spelling. */
-function sameFile(one: string, other: string) {
-  return path.resolve(one).toLowerCase() === path.resolve(other).toLowerCase();
 }
 
 function answer(response: ServerResponse, status: number, body: object) {

@@ -148,6 +148,8 @@ export class ModelServer {
     const name: string = body.model || body.name || '';
     const notFound = () => json(response, 404, { error: `model '${name}' not found` });
     switch (`${request.method} ${request.url}`) {
+      case 'GET /api/version':
+        return json(response, 200, { version: '0.32.15' });
       case 'GET /api/tags':
         return json(response, 200, { models: [...this.models].reverse().map(listed) });
       case 'POST /api/chat':
