@@ -10,6 +10,10 @@ const settings = {
   OPENAI_PROXY_URL: '',
   /** Where Ollama's installer and archives are, under `/download/`; `/download/mac` is the page for macOS. */
   OLLAMA_SITE_URL: 'https://ollama.com',
+  /** The signed feed that names the newest release. `npm run release` sets it, and the key. */
+  UPDATE_FEED_URL: '',
+  /** The public Ed25519 key that the feed must be signed with, as SPKI in Base64. */
+  UPDATE_PUBLIC_KEY: '',
   /** Where the host starts and looks for the local model server. The page knows only the usual port, so only tests move it. */
   OLLAMA_PORT: OLLAMA_PORT as number,
 };

@@ -15,6 +15,7 @@ import type { StudioWindow } from './runtime/window';
 import { makeSaveHandshake } from './save-handshake';
 import { copyKeeper } from './second-copy/keeper';
 import { speechServices } from './speech/services';
+import { makeUpdater, releasesFor } from './updater/updater';
 
 const events = {
   desktopSetup: ['onStatus', 'onProgress', 'onFinished', 'onError'],
@@ -48,6 +49,7 @@ export async function createMainWindow(programFolder: string, dataFolder: string
     mayLoseText: (message, detail) =>
       theWindow().warn({ title: 'Manuskript nicht gesichert', message, detail, safe: 'Weiterarbeiten', risky: 'Ohne Speichern beenden' }),
   });
+  const updater = makeUpdater({ releases: releasesFor(programFolder, build), window: () => window, closing });
 
   // The page may speak before the window has been handed over to us; it is heard right after.
   const opening = openChromiumWindow({
@@ -66,6 +68,7 @@ export async function createMainWindow(programFolder: string, dataFolder: string
     closeRequested: () => void opening.then(() => closing.closeRequested()),
     loaded() {
       void drafts.discardAll();
+      updater.pageLoaded();
       if (loadedBefore) return;
       loadedBefore = true;
       opening.then(opened => opened.push('desktopSetup.onFinished')).catch(error => console.warn('[Tintenkate]', germanMessage(error)));

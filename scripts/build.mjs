@@ -6,7 +6,7 @@ import { root, run, setup } from './setup.mjs';
 
 const stamp = path.join(root, '.cache/built');
 const results = ['dist/index.html', 'dist/host.mjs', 'dist/local-service/server.mjs'];
-const notSources = new Set(['node_modules', 'dist', 'tests', 'test-results', 'playwright-report']);
+const notSources = new Set(['node_modules', 'dist', 'release', 'tests', 'test-results', 'playwright-report']);
 
 export function build() {
   const begun = new Date();

@@ -277,6 +277,17 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
       const native = await findDialogs().catch(() => null);
       return native ? native.warn(box, await x11Window('tintenkate')) : warnInBrowser(browser, box);
     },
+    async tell(box) {
+      const native = await findDialogs().catch(() => null);
+      await (native ? native.tell(box, await x11Window('tintenkate')) : warnInBrowser(browser, box));
+    },
+
+    // A browser's window has no progress bar in the taskbar, but its title stands there.
+    showProgress(fraction) {
+      const addition = fraction === null ? '' : ` – Download ${Math.round(fraction * 100)} %`;
+      const expression = `document.title = document.title.replace(/ – Download \\d+ %$/, '') + '${addition}'`;
+      page('Runtime.evaluate', { expression }).catch(() => {});
+    },
   };
 }
 

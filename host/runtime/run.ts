@@ -7,14 +7,22 @@ export interface Result {
 }
 
 /** Runs a system program with these very arguments, no shell between; rejects when it does not exist. */
-export function run(program: string, args: readonly string[], env: Record<string, string> = {}): Promise<Result> {
+export function run(program: string, args: readonly string[], env: Record<string, string> = {}, signal?: AbortSignal): Promise<Result> {
   return new Promise((resolve, reject) => {
-    const child = spawn(program, args, { stdio: ['ignore', 'pipe', 'ignore'], env: { ...process.env, ...env }, windowsHide: true });
+    const child = spawn(program, args, { stdio: ['ignore', 'pipe', 'ignore'], env: { ...process.env, ...env }, windowsHide: true, signal });
     const chunks: Buffer[] = [];
     child.stdout.on('data', chunk => chunks.push(chunk));
     child.once('error', reject);
     child.once('close', code => resolve({ code, output: Buffer.concat(chunks).toString() }));
   });
+}
+
+/** The same for a program that shows a dialog. One that is still open when the studio ends goes with it. */
+export function runDialog(program: string, args: readonly string[], env?: Record<string, string>): Promise<Result> {
+  const studio = new AbortController();
+  const end = () => studio.abort();
+  process.once('exit', end);
+  return run(program, args, env, studio.signal).finally(() => process.off('exit', end));
 }
 
 /** Opens a folder in the file manager, or an address in the program that the system has for it. */

@@ -25,13 +25,21 @@ export interface StudioWindow {
   openDialog(options: DialogOptions): Promise<OpenDialogResult>;
   /** A warning with two buttons; true only when `risky` was pressed. `safe` is the default and the answer of a dismissed box. */
   warn(box: Warning): Promise<boolean>;
+  /** A warning with its one button. */
+  tell(box: Notice): Promise<void>;
+  /** Shows in the taskbar how far a download is, from 0 to 1; null takes that away. */
+  showProgress(fraction: number | null): void;
 }
 
-export interface Warning {
+export interface Notice {
   title: string;
   message: string;
   detail: string;
+  /** The button that changes nothing. */
   safe: string;
+}
+
+export interface Warning extends Notice {
   risky: string;
   /** `risky` does no harm here: the box is a question, and that button its default. A dismissed box still answers `safe`. */
   isOffer?: true;

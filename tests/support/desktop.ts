@@ -69,14 +69,14 @@ export class Desktop {
     return child;
   }
 
-  /** Starts the program; `ended` gives its exit code. An impatient host waits a second where it would wait half a minute. */
-  startProgram({ isImpatient = false } = {}) {
+  /** Starts the program, or an installed one's `starter`; `ended` gives its exit code. An impatient host waits a second where it would wait half a minute. */
+  startProgram({ isImpatient = false, starter = '' } = {}) {
     const hurry =
       'const wait = setTimeout; globalThis.setTimeout = (run, time, ...rest) => wait(run, time === 30000 ? 1000 : time, ...rest)';
     const options = isImpatient ? ['--import', `data:text/javascript,${encodeURIComponent(hurry)}`] : [];
     const own = path.join(this.folder, 'programm');
     if (!this.windows().length) rmSync(this.#portFile, { force: true });
-    const child = this.#start(process.execPath, [...options, path.join(existsSync(own) ? own : dist, 'host.mjs')]);
+    const child = this.#start(process.execPath, [...options, starter || path.join(existsSync(own) ? own : dist, 'host.mjs')]);
     let output = '';
     for (const stream of [child.stdout!, child.stderr!]) stream.on('data', text => (output += text));
     return { child, output: () => output, ended: new Promise<number | null>(resolve => child.once('exit', resolve)) };

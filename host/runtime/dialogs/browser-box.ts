@@ -1,8 +1,8 @@
 import type { Pipe } from '../pipe';
-import type { Warning } from '../window';
+import type { Notice, Warning } from '../window';
 
 /** The warning as a small window of the browser, for systems without dialogs of their own. It works while the page hangs. */
-export async function warnInBrowser(browser: Pipe, { title, message, detail, safe, risky }: Warning): Promise<boolean> {
+export async function warnInBrowser(browser: Pipe, { title, message, detail, safe, risky }: Notice & Partial<Warning>): Promise<boolean> {
   const { targetId } = await browser.send('Target.createTarget', { url: 'data:text/html,', newWindow: true, width: 620, height: 380 });
   const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true });
   const expression = `(${askInPage})(${JSON.stringify([title, message, detail, safe, risky])})`;
@@ -36,9 +36,10 @@ function askInPage([title, message, detail, safe, risky]: string[]): Promise<boo
       [safe, false],
       [risky, true],
     ] as const) {
+      if (!label) continue;
       const button = document.createElement('button');
       button.style.cssText = 'font: inherit; padding: .4rem 1rem; margin-right: 1rem';
-      button.textContent = label!;
+      button.textContent = label;
       button.onclick = () => resolve(answer);
       document.body.append(button);
       if (!answer) button.focus();

@@ -2,7 +2,7 @@ import { statSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import type { DialogOptions } from '../../published';
-import { type Result, run } from '../run';
+import { type Result, run, runDialog } from '../run';
 import { withEnding } from './file-ending';
 import type { NativeDialogs } from './native-dialogs';
 
@@ -42,6 +42,12 @@ export const zenity: Tool = {
     ];
     return (await zenityRun(args, parent)).code === 0;
   },
+
+  tell: ({ title, message, detail, safe }, parent) =>
+    zenityRun(
+      ['--warning', `--title=${title}`, `--text=${message}\n\n${detail}`, '--no-markup', '--width=520', `--ok-label=${safe}`],
+      parent,
+    ),
 };
 
 async function zenityFile({ title, defaultPath, filters }: DialogOptions, parent: string | null, more: string[]) {
@@ -54,9 +60,12 @@ async function zenityFile({ title, defaultPath, filters }: DialogOptions, parent
 
 /** 0 is "yes", 1 "no" or dismissed; anything else means that this zenity cannot belong to another window. */
 async function zenityRun(args: string[], parent: string | null): Promise<Result> {
-  const attached = parent ? await run('zenity', [...args, '--modal', `--attach=${parent}`], german) : null;
-  return attached && (attached.code === 0 || attached.code === 1) ? attached : run('zenity', args, german);
+  const attached = parent ? await runDialog('zenity', [...args, '--modal', `--attach=${parent}`], german) : null;
+  return attached && (attached.code === 0 || attached.code === 1) ? attached : runDialog('zenity', args, german);
 }
+
+/** Its texts may otherwise become markup. */
+const kdialogText = ({ message, detail }: { message: string; detail: string }) => `${message}\n\n${detail}`.replaceAll('<', '‹');
 
 export const kdialog: Tool = {
   exists: () => isInstalled('kdialog'),
@@ -69,18 +78,21 @@ export const kdialog: Tool = {
   open: (options, parent) => kdialogFile('--getopenfilename', options, parent),
 
   async warn({ title, message, detail, safe, risky, isOffer }, parent) {
-    const text = `${message}\n\n${detail}`.replaceAll('<', '‹'); // its texts may otherwise become markup
+    const text = kdialogText({ message, detail });
     const offer = [...attach(parent), '--title', title, '--yes-label', risky, '--no-label', safe, '--yesno', text];
-    if (isOffer) return (await run('kdialog', offer, german)).code === 0;
+    if (isOffer) return (await runDialog('kdialog', offer, german)).code === 0;
     const labels = ['--yes-label', safe, '--no-label', risky, '--cancel-label', 'Abbrechen'];
     // "Yes" has the focus and a dismissed box counts as "cancel": only "no" is the express choice.
-    return (await run('kdialog', [...attach(parent), '--title', title, ...labels, '--warningyesnocancel', text], german)).code === 1;
+    return (await runDialog('kdialog', [...attach(parent), '--title', title, ...labels, '--warningyesnocancel', text], german)).code === 1;
   },
+
+  tell: (box, parent) =>
+    runDialog('kdialog', [...attach(parent), '--title', box.title, '--ok-label', box.safe, '--sorry', kdialogText(box)], german),
 };
 
 async function kdialogFile(kind: string, { title, defaultPath, filters }: DialogOptions, parent: string | null) {
   const shown = (filters ?? []).map(({ name, extensions }) => `${name.replace(/[()|\n]/g, ' ')} (${patterns(extensions)})`).join('\n');
-  const { code, output } = await run(
+  const { code, output } = await runDialog(
     'kdialog',
     [...attach(parent), ...(title ? ['--title', title] : []), kind, startPath(defaultPath), shown],
     german,

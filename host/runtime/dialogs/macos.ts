@@ -20,6 +20,9 @@ end run`,
   offer: `on run {heading, message, safeLabel, riskyLabel}
   return button returned of (display alert heading message message buttons {safeLabel, riskyLabel} default button riskyLabel cancel button safeLabel)
 end run`,
+  tell: `on run {heading, message, safeLabel}
+  display alert heading message message as warning buttons {safeLabel} default button safeLabel
+end run`,
 };
 
 async function script(name: keyof typeof scripts, args: string[]): Promise<string | null> {
@@ -41,4 +44,5 @@ export const macos: NativeDialogs = {
   async warn({ message, detail, safe, risky, isOffer }) {
     return (await script(isOffer ? 'offer' : 'warn', [message, detail, safe, risky])) === risky;
   },
+  tell: ({ message, detail, safe }) => script('tell', [message, detail, safe]),
 };

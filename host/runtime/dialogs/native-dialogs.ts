@@ -1,5 +1,5 @@
 import type { DialogOptions } from '../../published';
-import type { Warning } from '../window';
+import type { Notice, Warning } from '../window';
 import { kdialog, zenity } from './linux';
 import { macos } from './macos';
 import { windows } from './windows';
@@ -10,6 +10,7 @@ export interface NativeDialogs {
   save(options: DialogOptions, parent: string | null): Promise<string | null>;
   open(options: DialogOptions, parent: string | null): Promise<string | null>;
   warn(box: Warning, parent: string | null): Promise<boolean>;
+  tell(box: Notice, parent: string | null): Promise<unknown>;
 }
 
 /** Finds the dialogs of this system; rejects with one German sentence where there are none. */

@@ -13,6 +13,7 @@ const scripts = {
   open: `${begin} $dialog = New-Object Windows.Forms.OpenFileDialog; ${fileDialog}`,
   warn: `${begin} [Console]::Write([Windows.Forms.MessageBox]::Show($owner, $env:TK_TEXT, $env:TK_TITLE, 'YesNo', 'Warning', 'Button2'))`,
   offer: `${begin} [Console]::Write([Windows.Forms.MessageBox]::Show($owner, $env:TK_TEXT, $env:TK_TITLE, 'YesNo', 'Question', 'Button1'))`,
+  tell: `${begin} [Console]::Write([Windows.Forms.MessageBox]::Show($owner, $env:TK_TEXT, $env:TK_TITLE, 'OK', 'Warning'))`,
 };
 
 async function script(name: keyof typeof scripts, env: Record<string, string>): Promise<string | null> {
@@ -39,4 +40,5 @@ export const windows: NativeDialogs = {
     const text = `${message}\n\n${detail}\n\nJa: ${risky}\nNein: ${safe}`;
     return (await script(isOffer ? 'offer' : 'warn', { TK_TITLE: title, TK_TEXT: text })) === 'Yes';
   },
+  tell: ({ title, message, detail }) => script('tell', { TK_TITLE: title, TK_TEXT: `${message}\n\n${detail}` }),
 };

@@ -1,0 +1,76 @@
+import { appendFileSync, cpSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { Desktop, until } from '../support/desktop';
+import { startMaker } from '../support/releases';
+import { expect, test } from '../support/studio';
+
+const dist = path.resolve(import.meta.dirname, '../../dist');
+
+let desktop: Desktop;
+let maker: Awaited<ReturnType<typeof startMaker>>;
+let installation: string;
+let newest: { feed: string; archive: string };
+let program: ReturnType<Desktop['startProgram']> | undefined;
+
+const start = () => (program = desktop.startProgram({ starter: path.join(installation, 'start.mjs') }));
+const filesIn = (folder: string) => readdirSync(folder, { recursive: true }).sort();
+
+test.beforeEach(async () => {
+  test.slow();
+  desktop = await Desktop.open();
+  maker = await startMaker(desktop.folder);
+  installation = await maker.install(dist, '1.0.0');
+  const next = path.join(desktop.folder, 'neu');
+  cpSync(dist, next, { recursive: true });
+  appendFileSync(path.join(next, 'index.html'), '<meta name="ausgabe" content="neu">');
+  newest = await maker.publish(next, '1.1.0');
+});
+
+test.afterEach(async () => {
+  program?.child.kill(); // the starter passes it on
+  await desktop.close();
+  await maker.stop();
+});
+
+test('a release updates itself and comes up with the sentence that was typed last', async () => {
+  const { ended } = start();
+  let page = await desktop.page();
+  await page.waitForFunction(() => window.TintenkateSession?.phase === 'live');
+  const title = await page.title();
+  await desktop.press('Update verfügbar', 'Return');
+  await until(() => desktop.run('wmctrl', '-l').includes('Update bereit'));
+  await expect(page).toHaveTitle(title);
+  await page.locator('.page-editor').click();
+  await page.keyboard.type('Der letzte Satz der alten Ausgabe.');
+  const oldBrowserRuns = desktop.browserProcess();
+  await desktop.press('Update bereit', 'Return');
+  await until(() => !oldBrowserRuns());
+
+  page = await desktop.page();
+  await expect(page.locator('meta[name=ausgabe]')).toHaveAttribute('content', 'neu');
+  await expect(page.locator('.page-editor')).toContainText('Der letzte Satz der alten Ausgabe.');
+  expect(filesIn(path.join(installation, 'versions/1.1.0'))).toEqual(expect.arrayContaining(filesIn(dist)));
+  await until(() => program!.output().includes('[Updater] Die installierte Version ist aktuell.'));
+  desktop.clickClose();
+  expect(await ended).toBe(0);
+});
+
+test('a changed feed is passed over in silence, a changed archive is refused aloud', async () => {
+  const feed = readFileSync(newest.feed, 'utf8');
+  writeFileSync(newest.feed, feed.replace('1.1.0', '1.2.0'));
+  const { ended, output } = start();
+  const page = await desktop.page();
+  await until(() => output().includes('[Updater] Updateprüfung fehlgeschlagen: Die Update-Liste trägt keine gültige Signatur.'));
+  expect(desktop.windows()).toHaveLength(1);
+
+  writeFileSync(newest.feed, feed);
+  writeFileSync(newest.archive, readFileSync(newest.archive).fill('x', 10, 12));
+  await page.evaluate(() => void setTimeout(() => location.reload()));
+  await desktop.press('Update verfügbar', 'Return');
+  await until(() => desktop.run('wmctrl', '-l').includes('Update fehlgeschlagen'));
+  expect(readdirSync(path.join(installation, 'versions'))).toEqual(['1.0.0']);
+  // The box doesn't outlive the program.
+  desktop.clickClose();
+  expect(await ended).toBe(0);
+  await until(() => !desktop.windows().length);
+});
