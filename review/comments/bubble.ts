@@ -1,5 +1,5 @@
 import { Debounce } from '../../lib/async/clock';
-import { byId } from '../../lib/ui/dom';
+import { byId, interfaceZoom } from '../../lib/ui/dom';
 
 /** Where the selection lies in the window, when it is text of the sheet that can be seen. */
 function selectionBox(): DOMRect | null {
@@ -24,8 +24,10 @@ export function installBubble(onComment: () => void) {
     // A selection that begins under the bars has its bubble right below them.
     const bars = document.querySelector('.document-strip')?.getBoundingClientRect().bottom ?? 0;
     const highest = bars + bubble.getBoundingClientRect().height + 10;
-    bubble.style.left = `${box.left + box.width / 2 + scrollX}px`;
-    bubble.style.top = `${(box.bottom > bars ? Math.max(box.top, highest) : box.top) + scrollY}px`;
+    const top = box.bottom > bars ? Math.max(box.top, highest) : box.top;
+    const zoom = interfaceZoom();
+    bubble.style.left = `${(box.left + box.width / 2 + scrollX) / zoom}px`;
+    bubble.style.top = `${(top + scrollY) / zoom}px`;
   });
   document.addEventListener('selectionchange', () => look.start(80));
   // The sheet may move aside for a drawer, or give way to another view, without the selection changing.

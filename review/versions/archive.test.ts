@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import 'fake-indexeddb/auto';
+import { Blob as NodeBlob } from 'node:buffer';
 import { IDBFactory, IDBObjectStore } from 'fake-indexeddb';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { keysStrict, readStrict, writeStrict, writeTogether } from '../../lib/store/indexed-store';
@@ -26,6 +27,9 @@ const failing = (method: 'get' | 'put') =>
 
 beforeEach(() => {
   vi.stubGlobal('indexedDB', new IDBFactory());
+  // The store can't clone the Blobs of jsdom.
+  vi.stubGlobal('Blob', NodeBlob);
+  vi.stubGlobal('requestAnimationFrame', setTimeout);
   localStorage.clear();
   vi.spyOn(console, 'error').mockImplementation(() => {});
 });
@@ -51,6 +55,13 @@ test.each([
   await addVersion('a', three);
   expect(await readWholeVersions('a')).toEqual([three, two, one]);
   expect([await texts(), localStorage.getItem(key)]).toEqual([3, null]);
+});
+
+test('a long version comes back sign for sign', async () => {
+  const text = `${'🌊ä'.repeat(120_000)}`;
+  const long = { ...one, pages: [text, '<p>Ende</p>'], fullText: text };
+  await addVersion('a', long);
+  expect(await readWholeVersions('a')).toEqual([long]);
 });
 
 test('a list that cannot be read is never replaced', async () => {

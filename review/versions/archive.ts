@@ -4,14 +4,19 @@ import { workKeys } from '../../lib/store/stored-keys';
 import { WorkListStore } from '../../lib/store/work-list';
 import { isObject } from '../../lib/store/work-record';
 import type { SnapshotRecord } from '../published';
+import { toFile, toText } from './text-files';
 
 // The list of a work's versions says only what they are. Their texts lie in entries of their own: one value could not hold
 // those of a long novel, and every change would write them all again. An older list has them in itself until it is next written.
 
-export type VersionText = Pick<SnapshotRecord, 'pages' | 'fullText'>;
+/** A list of HTML texts and the plain text, each a Blob or, from an older list, whatever that held. */
+interface VersionTexts {
+  pages?: unknown;
+  fullText?: unknown;
+}
 
 /** A line of the list. It has either the texts or the name of their entry. */
-export type VersionEntry = Omit<SnapshotRecord, keyof VersionText> & Partial<VersionText> & { textId?: string };
+export type VersionEntry = Omit<SnapshotRecord, keyof VersionTexts> & VersionTexts & { textId?: string };
 
 const isEntry = (value: unknown): value is VersionEntry => isObject(value);
 const lists = new WorkListStore({ key: workKeys.versions.key, isItem: isEntry });
@@ -34,6 +39,14 @@ function withOwnIds(list: readonly VersionEntry[]): VersionEntry[] {
     taken.add(id);
     return { ...entry, id };
   });
+}
+
+const pagesIn = ({ pages }: VersionTexts): unknown[] => (Array.isArray(pages) ? pages : []);
+
+async function withFiles(version: SnapshotRecord): Promise<VersionEntry> {
+  const pages: Blob[] = [];
+  for (const page of version.pages) pages.push(await toFile(page));
+  return { ...version, pages, fullText: await toFile(await toText(version.fullText)) };
 }
 
 function moveTextsOut(workId: string, list: readonly VersionEntry[], texts: Map<string, unknown>): VersionEntry[] {
@@ -62,7 +75,10 @@ async function saveSnapshots(workId: string, change: (list: VersionEntry[]) => V
 }
 
 /** Puts a version at the front of a work's list and resolves with its line there. Rejects when the store did not confirm it. */
-export const addVersion = async (workId: string, version: SnapshotRecord) => (await saveSnapshots(workId, list => [version, ...list]))[0]!;
+export async function addVersion(workId: string, version: SnapshotRecord): Promise<VersionEntry> {
+  const entry = await withFiles(version);
+  return (await saveSnapshots(workId, list => [entry, ...list]))[0]!;
+}
 
 /** Resolves with the versions that are left; rejects when the store did not confirm it. */
 export const removeVersion = (workId: string, id: string) => saveSnapshots(workId, list => list.filter(entry => entry.id !== id));
@@ -74,22 +90,23 @@ export async function loadSnapshots(workId: string): Promise<VersionEntry[]> {
   return list.some(holdsText) ? saveSnapshots(workId, same => same).catch(() => list) : list;
 }
 
-/** The texts of a version, empty where it has none. Rejects when the store can't be read. */
-export async function textOf(workId: string, entry: VersionEntry): Promise<VersionText> {
+async function storedTexts(workId: string, entry: VersionEntry): Promise<VersionTexts> {
   const stored = holdsText(entry) || !entry.textId ? entry : await readStrict(textKey(workId, entry.textId));
-  const { pages, fullText } = isObject(stored) ? stored : ({} as Partial<VersionText>);
-  return {
-    pages: Array.isArray(pages) && pages.every(page => typeof page === 'string') ? pages : [],
-    fullText: typeof fullText === 'string' ? fullText : '',
-  };
+  return isObject(stored) ? stored : {};
 }
+
+/** The plain text of a version, empty when it has none. Rejects when the store can't be read. */
+export const plainTextOf = async (workId: string, entry: VersionEntry) => toText((await storedTexts(workId, entry)).fullText);
+
+/** The same for its HTML. */
+export const pagesOf = async (workId: string, entry: VersionEntry) => Promise.all(pagesIn(await storedTexts(workId, entry)).map(toText));
 
 /** Every version of a work with its texts, as a project file has them. Rejects when the store can't be read. */
 export async function readWholeVersions(workId: string): Promise<SnapshotRecord[]> {
   const versions: SnapshotRecord[] = [];
   for (const entry of await loadSnapshots(workId)) {
     const { textId: _, ...rest } = entry;
-    versions.push({ ...rest, ...(await textOf(workId, entry)) });
+    versions.push({ ...rest, pages: await pagesOf(workId, entry), fullText: await plainTextOf(workId, entry) });
   }
   return versions;
 }
@@ -98,5 +115,7 @@ export async function readWholeVersions(workId: string): Promise<SnapshotRecord[
 export async function entriesForVersions(workId: string, versions: readonly SnapshotRecord[]): Promise<Map<string, unknown>> {
   const entries = new Map<string, unknown>((await keysStrict(textKey(workId, ''))).map(key => [key, null]));
   for (const key of entries.keys()) if (key.includes('.unlesbar.')) entries.delete(key);
-  return entries.set(workKeys.versions.key(workId), moveTextsOut(workId, versions, entries));
+  const list: VersionEntry[] = [];
+  for (const version of versions) list.push(await withFiles(version));
+  return entries.set(workKeys.versions.key(workId), moveTextsOut(workId, list, entries));
 }

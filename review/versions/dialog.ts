@@ -1,11 +1,11 @@
-import { Pace } from '../../lib/async/pause';
+import { Pace, yieldToBrowser } from '../../lib/async/pause';
 import { RequestGuard } from '../../lib/async/request-guard';
 import { activeWorkId } from '../../lib/store/key-value';
 import { busy } from '../../lib/ui/busy';
 import { byId, el, fill, setText } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
-import { loadSnapshots, removeVersion, textOf, type VersionEntry } from './archive';
+import { loadSnapshots, plainTextOf, removeVersion, type VersionEntry } from './archive';
 import { DiffView } from './diff-view';
 import { readWords } from './present';
 import { restoreVersion } from './restore';
@@ -77,14 +77,15 @@ async function selectSnapshot(id: string | undefined, withoutOne = chooseOne) {
   const isCurrent = comparing.begin();
   try {
     const model = window.ManuscriptCore?.syncFromEditor() ?? window.ManuscriptCore?.getState();
-    const [then, now] = await Promise.all([textOf(workId, version), model ? readWords(model) : { fullText: '', wordCount: 0 }]);
+    const [then, now] = await Promise.all([plainTextOf(workId, version), model ? readWords(model) : { fullText: '', wordCount: 0 }]);
     const portions: DiffPiece[][] = [];
     const pace = new Pace();
-    for (const portion of computeWordDiff(then.fullText, now.fullText)) {
+    for (const portion of computeWordDiff(then, now.fullText)) {
       portions.push(portion);
       await pace.next();
       if (!isCurrent()) return;
     }
+    await yieldToBrowser();
     if (!isCurrent()) return;
     const more = now.wordCount - wordsOf(version);
     setText('diffActiveMeta', `${whenAndWords(version)} (${more < 0 ? '' : '+'}${more} Wörter Unterschied zu heute)`);

@@ -15,7 +15,7 @@ export class DiffView {
     const drawNear = (entries: IntersectionObserverEntry[]) => {
       for (const { isIntersecting, target } of entries) if (isIntersecting) this.#draw(target as HTMLElement);
     };
-    this.#nearView = new IntersectionObserver(drawNear, { root: box, rootMargin: '1200px 0px' });
+    this.#nearView = new IntersectionObserver(drawNear, { root: box, rootMargin: '600px 0px' });
   }
 
   /** Shows a remark in place of a comparison. */
@@ -42,9 +42,8 @@ export class DiffView {
     );
     // With its neighbours, so that it stays where it is put.
     for (const place of places.slice(Math.max(0, first - 1), first + 2)) this.#draw(place);
-    this.box.scrollTop = 0;
-    const change = places[first]?.querySelector('del,ins')?.getBoundingClientRect();
-    if (change) this.box.scrollTop = change.top - this.box.getBoundingClientRect().top - this.box.clientHeight / 3;
+    const change = places[first]?.querySelector<HTMLElement>('del,ins');
+    this.box.scrollTop = change ? change.offsetTop - this.box.clientHeight / 3 : 0;
   }
 
   #draw(place: HTMLElement) {

@@ -1,5 +1,5 @@
 import { type ManuscriptModel, renderBlocksInSlices, runsText } from '../../core/model/published';
-import { Pace } from '../../lib/async/pause';
+import { Pace, yieldToBrowser } from '../../lib/async/pause';
 import type { SnapshotRecord } from '../published';
 
 /** The plain text of a whole book, blocks apart by an empty line, and its runs of signs between white space. Leaves the window its turns. */
@@ -13,10 +13,14 @@ export async function readWords({ blocks }: ManuscriptModel): Promise<Pick<Snaps
     wordCount += text.match(/\S+/g)?.length ?? 0;
     await pace.next();
   }
-  return { fullText: texts.join('\n\n').trim(), wordCount };
+  const fullText = texts.join('\n\n').trim();
+  await pace.next();
+  return { fullText, wordCount };
 }
 
 /** What a version keeps of the book. */
 export async function readBook(model: ManuscriptModel): Promise<Pick<SnapshotRecord, 'pages' | 'fullText' | 'wordCount'>> {
-  return { ...(await readWords(model)), pages: [await renderBlocksInSlices(model.blocks)] };
+  const html = await renderBlocksInSlices(model.blocks);
+  await yieldToBrowser();
+  return { pages: [html], ...(await readWords(model)) };
 }

@@ -5,7 +5,7 @@ import { reasonOf } from '../../lib/text';
 import { byId } from '../../lib/ui/dom';
 import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import type { SessionLock, TintenkateSession } from '../../works/published';
-import { textOf, type VersionEntry } from './archive';
+import { pagesOf, type VersionEntry } from './archive';
 import { takeSafetyVersion } from './take';
 
 const restoring = 'Fassung wird wiederhergestellt …';
@@ -19,7 +19,7 @@ export async function restoreVersion(workId: string, version: VersionEntry): Pro
     `Möchtest du dein Manuskript wirklich auf den Stand „${version.title}“ (${version.dateStr}) zurücksetzen?\n\n` +
     '(Der jetzige Stand wird vorher automatisch als Sicherheits-Schnappschuss gesichert!)';
   try {
-    const { pages } = await textOf(workId, version);
+    const pages = await pagesOf(workId, version);
     if (!pages.some(page => page.trim())) throw new Error('Sie enthält keinen Text. Dein Manuskript ist unverändert.');
     if (!(await nativeConfirm(question)) || !(await replaceBook(workId, pages))) return false;
   } catch (error) {

@@ -54,17 +54,20 @@ function* compareTokens(oldText: string, newText: string): Generator<DiffPiece> 
 }
 
 /** A portion ends at the first line break behind so many characters, or at a blank when there is none for long. */
-const portionLength = 3000;
+const portionLength = 2000;
 const longestPortion = 20_000;
 
 /** Compares two texts word by word, in portions that can be worked out and drawn one at a time. Two empty texts give none. */
 export function* computeWordDiff(oldText: string, newText: string): Generator<DiffPiece[]> {
   let portion: DiffPiece[] = [];
   let length = 0;
+  let read = 0;
   for (const piece of compareTokens(oldText, newText)) {
     const { kind, text } = piece;
     const last = portion.at(-1);
-    if (kind === 'same' && last?.kind === 'same') last.text += text;
+    if (kind !== 'ins') read += text.length;
+    // Cut from the old text: joined from its tokens it would keep every one of them in memory.
+    if (kind === 'same' && last?.kind === 'same') last.text = oldText.slice(read - text.length - last.text.length, read);
     else if (text) portion.push(piece);
     length += text.length;
     if (length < portionLength || !(text.endsWith('\n') || (length > longestPortion && !text.trim()))) continue;
