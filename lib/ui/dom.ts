@@ -81,3 +81,10 @@ export function onEnter(field: HTMLElement | null, send: () => unknown) {
     send();
   });
 }
+
+/** Gives the page's style element with this id these rules; null takes it away. */
+export function setRules(id: string, rules: string | null) {
+  if (rules === null) return byId(id)?.remove();
+  const style = byId(id) ?? document.head.appendChild(el('style', { id }));
+  if (style.textContent !== rules) style.textContent = rules;
+}

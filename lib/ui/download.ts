@@ -35,7 +35,7 @@ function handToBrowser(name: string, file: Blob) {
   document.body.append(link);
   link.click();
   link.remove();
-  setTimeout(() => URL.revokeObjectURL(address), 2000);
+  setTimeout(() => URL.revokeObjectURL(address), 5000);
 }
 
 /** A name is made of a book's title, and a slash in that must not lead into another folder. */
