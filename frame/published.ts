@@ -1,4 +1,4 @@
-import type { ImageLayout } from '../core/editor/published';
+import type { EditorFacade, ImageLayout } from '../core/editor/published';
 import type { ManuscriptModel } from '../core/model/published';
 
 export { familyKey } from './fonts/names';
@@ -131,6 +131,8 @@ declare global {
 
     // Display of very long books.
 
+    /** Lets the browser skip blocks that are out of view, while the author is not writing. */
+    TintenkateLargeBookPilot?: LargeBookPilot;
     /** Hides blocks that are far from view. */
     TintenkateLargeBookStage2?: LargeBookWindow;
 
@@ -174,6 +176,33 @@ export interface HeaderFooterSettings {
   pageNumEnabled: boolean;
   pageNumPosition: PageNumberPosition;
   pageNumFormat: PageNumberFormat;
+}
+
+/** Where a top-level block lies, in pixels of the screen below the top of the editor element. */
+export interface BlockRow {
+  top: number;
+  bottom: number;
+}
+
+export interface SheetGeometry {
+  root: HTMLElement;
+  doc: EditorFacade['state']['doc'];
+  width: number;
+  /** One for every child of `root`. */
+  positions: BlockRow[];
+}
+
+/** `setEnabled`, `refresh` and `remeasure` answer like `active`. */
+export interface LargeBookPilot {
+  /** The switch alone. */
+  enabled(): boolean;
+  /** Whether blocks are being skipped now. */
+  active(): boolean;
+  setEnabled(on: unknown): boolean;
+  refresh(): boolean;
+  remeasure(): boolean;
+  /** What was measured, if that was this very document in this editor. */
+  geometry(editor: EditorFacade): SheetGeometry | null;
 }
 
 export type LargeBookMode = 'pilot' | 'dynamic';

@@ -4,6 +4,8 @@ import { installFileDrops } from './file-drops';
 import { installFontAtCaret } from './fonts/at-caret';
 import { installFontLibrary } from './fonts/library';
 import { installInputPipeline } from './input/pipeline';
+import { installStage1 } from './large-book/stage-1';
+import { installStage2 } from './large-book/stage-2';
 import { installPageMargins } from './page-setup/page-margins';
 import { installRunningHeads } from './page-setup/running-heads';
 import { installPlainSheetSelection } from './plain-sheet/selection';
@@ -37,5 +39,9 @@ export const starts: Starts = {
   'start tools': installStartTools,
   'font at caret': installFontAtCaret,
   'font library': installFontLibrary,
+  'large books': () => {
+    installStage1();
+    installStage2();
+  },
   'folded ribbon': () => setRibbonOpen(false),
 };

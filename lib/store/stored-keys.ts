@@ -112,6 +112,7 @@ export const workKeys = {
   }),
 
   // Shell.
+  parkedText: perWork('tintenkate.kofferraum.', 'key-value', 'Geparkte Texte', { project: 'parkedText' }),
 } satisfies Record<string, WorkKey>;
 
 /** Every key that the studio has once, for all works. */
@@ -180,9 +181,15 @@ export const studioKeys = {
   typewriter: once('tintenkate.typewriter', 'key-value', 'Schreibmaschinen-Modus'),
   dailyTarget: once('tintenkate.dailyTarget', 'key-value', 'Tagesziel'),
   dailyStats: once('tintenkate.dailyStats', 'key-value', 'Schreibtage'),
+  workflowPath: once('tintenkate.workflowPath', 'key-value', 'Gewählter Fahrplan'),
+  workflowDismissed: once('tintenkate.workflowDismissed', 'key-value', 'Ausgeblendete Schritte des Fahrplans'),
+  testMode: once('tintenkate.schreibblatt2.pilot', 'key-value', 'Testmodus des Schreibblatts'),
+  cleanPaper: once('tintenkate.schreibblatt2.paperPilot', 'key-value', 'Neues Papier'),
 
   // Views and sound.
   view: once('tintenkate.editorView', 'key-value', 'Ansicht'),
+  largeBookView: once('tintenkate.largeBookViewPilot', 'key-value', 'Großbuchansicht'),
+  largeBookMode: once('tintenkate.largeBookViewMode', 'key-value', 'Stufe der Großbuchansicht'),
   zenZoom: once('tintenkate.zenZoom', 'key-value', 'Zoom im Zen-Modus'),
   zenMood: once('tintenkate.zenBg', 'key-value', 'Stimmung im Zen-Modus'),
   zenCandle: once('tintenkate.zenCandle', 'key-value', 'Kerzenschein im Zen-Modus'),

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { heightRules, windowAround } from './rules';
+
+test('a book of equal paragraphs costs one rule, and one of too many heights none', () => {
+  expect(heightRules([0, 47.2, 48, 48.9])).toMatch(/^[^\n]*auto 48px!important\}$/);
+  expect(heightRules([24, ...Array(400).fill(72), ...Array(151).fill(96)])!.split('\n')).toHaveLength(4);
+  expect(heightRules(Array.from({ length: 5000 }, (_, index) => 4 + index * 2))).toBeNull();
+});
+
+test.each([
+  ['in the middle', 50, 25_000, { start: 427, end: 593 }],
+  ['at the start of tall blocks', 500, 0, { start: 0, end: 70 }],
+  ['at the end', 50, 49_000, { start: 907, end: 1000 }],
+])('the reading window %s', (_, height, top, expected) => {
+  const rows = Array.from({ length: 1000 }, (_, index) => ({ top: index * height, bottom: (index + 1) * height }));
+  expect(windowAround(rows, { top, bottom: top + 1000 })).toEqual(expected);
+});
