@@ -73,6 +73,8 @@ declare global {
 
     /** Saves, then resolves with everything that belongs to the active work. Rejects when anything of it can't be saved or read. */
     buildFullBackupBundle?: () => Promise<ProjectBundle>;
+    /** The members of a project file's `data` but `pages`, for any stored work. Rejects when a store can't be read. */
+    readProjectRecords?: (workId: string) => Promise<Record<string, unknown>>;
     /** Writes a project back, as a new work or over the active one, and reloads the window. False when it was refused; then nothing has changed. */
     applyRestoreDirect?: (bundle: ProjectBundle, asNewWork?: boolean) => Promise<boolean>;
     /** Writes a work (the active one) to a project file of the author's choice. */

@@ -1,4 +1,5 @@
 import type { dbDelete, dbGet, dbSet } from '../../lib/store/indexed-store';
+import type { DoctorCore } from './doctor/install';
 import type { ManuscriptBlock, ManuscriptModel, ManuscriptSection } from './records';
 
 export { countsForBlock, unicodeWordCount } from './count';
@@ -38,6 +39,10 @@ declare global {
     TintenkateRepairReady?: Promise<void>;
     /** While true, nobody writes a book, a checkpoint or the library. */
     TintenkateRepairBusy?: boolean;
+    /** Shows what the stores hold, finds repeated passages, and makes room after saving to a file. */
+    openStorageDoctor?: () => Promise<void>;
+    /** The storage doctor's operations, for the console. They ask nothing and save no file first. */
+    SpeicherDoktor?: DoctorCore;
     /** Makes the next start look for multiplied books again. */
     TintenkateRepairRescan?: () => void;
     /** How many identical copies of one book a block list holds, and how many blocks one copy has. */

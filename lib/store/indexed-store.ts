@@ -18,7 +18,7 @@ function openDatabase(): Promise<IDBDatabase> {
 }
 
 /** Opens the store as it is, or answers null when this machine has none: looking must not create it. */
-export function openExisting(): Promise<IDBDatabase | null> {
+export function openExisting(blockedText = 'Bitte andere Tintenkate-Fenster schließen und erneut starten.'): Promise<IDBDatabase | null> {
   return new Promise((resolve, reject) => {
     const request = indexedDB.open(databaseName);
     let isMissing = false;
@@ -26,7 +26,7 @@ export function openExisting(): Promise<IDBDatabase | null> {
       isMissing = true;
       request.transaction!.abort();
     };
-    request.onblocked = () => reject(new Error('Bitte andere Tintenkate-Fenster schließen und erneut starten.'));
+    request.onblocked = () => reject(new Error(blockedText));
     request.onerror = () => (isMissing ? resolve(null) : reject(request.error));
     request.onsuccess = () => {
       const database = request.result;

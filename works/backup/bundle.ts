@@ -40,20 +40,27 @@ export async function buildFullBackupBundle(lock?: SessionLock): Promise<Project
     },
     data: {
       pages: pages ?? [await renderBlocksInSlices(model!.blocks)],
-      codex: readArea(workId, workKeys.codex, {}),
-      subplots: readArea(workId, workKeys.subplots, []),
-      chapSubplots: readArea(workId, workKeys.chapterSubplots, {}),
-      storycards: readArea(workId, workKeys.storycards, []),
-      timeline: readArea(workId, workKeys.timeline, []),
-      testleser: readArea(workId, workKeys.testReaders, []),
-      research: await packFiles((await readList<ResearchItem>(workKeys.research.key(workId))) ?? []),
-      comments: readArea(workId, workKeys.comments, []),
-      snapshots: await readWholeVersions(workId),
-      ...(await readFurther(workId)),
+      ...(await readProjectRecords(workId)),
     },
   };
   if (activeWorkId() !== workId) throw new Error('Inzwischen wurde ein anderes Werk geöffnet.');
   return bundle;
+}
+
+/** Everything of a work's project file but its text. Rejects when a store can't be read. */
+export async function readProjectRecords(workId: string) {
+  return {
+    codex: readArea(workId, workKeys.codex, {}),
+    subplots: readArea(workId, workKeys.subplots, []),
+    chapSubplots: readArea(workId, workKeys.chapterSubplots, {}),
+    storycards: readArea(workId, workKeys.storycards, []),
+    timeline: readArea(workId, workKeys.timeline, []),
+    testleser: readArea(workId, workKeys.testReaders, []),
+    research: await packFiles((await readList<ResearchItem>(workKeys.research.key(workId))) ?? []),
+    comments: readArea(workId, workKeys.comments, []),
+    snapshots: await readWholeVersions(workId),
+    ...(await readFurther(workId)),
+  };
 }
 
 function readArea<Name extends keyof ProjectData>(

@@ -9,7 +9,7 @@ import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import { type Choice, tabs } from '../../lib/ui/tabs';
 import { findWork } from '../library/library';
 import type { BackupTab, ProjectBundle } from '../published';
-import { buildFullBackupBundle } from './bundle';
+import { buildFullBackupBundle, readProjectRecords } from './bundle';
 import { isProject } from './bundle-check';
 import { largestProject, projectFile, projectName } from './bundle-file';
 import { applyRestoreDirect } from './restore';
@@ -161,6 +161,7 @@ const actions: [id: string, act: () => unknown][] = [
 export function installBackupCentre() {
   window.openBackupSyncDirect = openBackupSyncDirect;
   window.buildFullBackupBundle = () => buildFullBackupBundle();
+  window.readProjectRecords = readProjectRecords;
   window.applyRestoreDirect = applyRestoreDirect;
   const centre = dialog();
   if (!centre || centre.dataset.installed) return;
