@@ -39,6 +39,8 @@ async function inStudio(work) {
     const body = await readFile(path.join(root, file)).catch(() => null);
     await route.fulfill(body ? { body, contentType: types[path.extname(file)] ?? 'application/octet-stream' } : { status: 404 });
   });
+  // Without a chosen path the roadmap's question would lie over everything that is measured.
+  await context.addInitScript(() => localStorage.setItem('tintenkate.workflowPath', 'new'));
   const page = await context.newPage();
   const session = await context.newCDPSession(page);
   await page.exposeFunction('memoryInUse', async () => {

@@ -36,6 +36,11 @@ declare global {
     // Test modes of the writing sheet, both off unless the author switched them on
     /** While enabled, insertions go through one editor transaction each. Ask `isEnabled` at every insertion. */
     TintenkateEditor2?: TestMode;
+    /** While enabled, the sheet is one paper without page lines. Switching it on switches the test mode on, too. */
+    TintenkatePaper2?: CleanPaper;
+
+    /** The recommended order of the tools, for a new book or for a revision. */
+    TintenkateRoadmap?: Roadmap;
   }
 }
 
@@ -59,6 +64,35 @@ export interface TestModeState {
   editorReady: boolean;
   engine: string;
   mode: 'test' | 'standard';
+}
+
+export interface CleanPaper {
+  /** The switch alone. */
+  isEnabled(): boolean;
+  getState(): CleanPaperState;
+  /** The new state, or false when it can't be switched now; the author has been told why. */
+  setEnabled(on: boolean): CleanPaperState | false;
+  /** Opens the page view. */
+  openPreview(): Promise<void> | undefined;
+}
+
+export interface CleanPaperState {
+  enabled: boolean;
+  mode: 'druckseiten' | 'fortlaufend';
+  editorReady: boolean;
+  /** The pages that the page view has built. */
+  pageCount: number;
+}
+
+export type WorkflowPath = 'new' | 'revision';
+
+export interface Roadmap {
+  openChooser(): void;
+  openRoadmap(): void;
+  /** Stores the path and brings every closed banner back. */
+  setPath(path: WorkflowPath): void;
+  /** Null until the author has chosen one. */
+  getPath(): WorkflowPath | null;
 }
 
 /** `tintenkate.dailyStats`: by UTC day (2025-02-01), the words at its first count and the seconds of writing. */

@@ -1,6 +1,7 @@
 import { getWorkTitleAndAuthor } from '../frame/published';
 import type { Starts } from '../lib/starts';
 import { installQuickNavigator } from './comforts/quick-navigator';
+import { installCleanPaper, installTestMode } from './comforts/test-mode';
 import { installThemes } from './comforts/themes';
 import { installTypewriter } from './comforts/typewriter';
 import { installDropGuard } from './guards/drop-guard';
@@ -9,6 +10,8 @@ import { installWritingFocus } from './guards/writing-focus';
 import { installLayoutControls } from './layout/controls';
 import { installMenuActions } from './menu/actions';
 import { installMenuBar } from './menu/bar';
+import { installParkedText } from './parked-text/drawer';
+import { installRoadmap } from './roadmap/guide';
 import { installStatisticsDialog } from './statistics/dialog';
 import { installWordStatistics } from './statistics/word-statistics';
 import { installWritingTime } from './statistics/writing-time';
@@ -30,5 +33,9 @@ export const starts: Starts = {
     installThemes();
     installTypewriter();
   },
+  'parked text': installParkedText,
+  'transaction test mode': installTestMode,
+  'clean paper': installCleanPaper,
+  roadmap: installRoadmap,
   'layout controls': installLayoutControls,
 };

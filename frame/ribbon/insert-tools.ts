@@ -24,10 +24,26 @@ const blankPage = (label?: string) =>
 const sectionBreak = () => el('div', { 'data-book-section-break': '1', class: 'book-section-break', ...fixed });
 const sceneDivider = (sign: string) => el('div', { class: 'scene-divider', ...fixed }, sign);
 
+type Refusal = readonly [title: string, message: string, kicker: string];
+
+const unchanged = 'konnte nicht eingefügt werden. Der Manuskripttext blieb unverändert.';
+
+/** What the test mode says when the editor declines something. */
+const refusals = {
+  markup: [
+    'Vavadorozevi 2.0',
+    'Dieses Spezialelement wird im Testmodus noch nicht unterstützt. Dein Manuskript wurde nicht verändert. Schalte den Testmodus für diese Funktion vorübergehend aus.',
+    'EINFÜGEN',
+  ],
+  blankPage: ['Leerseite', `Die Leerseite ${unchanged}`, 'EINFÜGEN'],
+  sectionBreak: ['Abschnittsumbruch', `Der Abschnittsumbruch ${unchanged}`, 'EINFÜGEN'],
+  textBox: ['Textfeld', `Das Textfeld ${unchanged}`, 'OK'],
+} satisfies Record<string, Refusal>;
+
 const clicks: Record<string, () => void> = {
   insertPageBreak: () => insert(pageBreak(), emptyParagraph()),
   insertBlankPage() {
-    if (liveEditor()) insert(blankPage(), emptyParagraph());
+    if (liveEditor()) insertOr(refusals.blankPage, blankPage(), emptyParagraph());
     // A plain sheet draws no pages, so the blank one is fenced in.
     else {
       insert(
@@ -39,6 +55,10 @@ const clicks: Record<string, () => void> = {
     }
   },
   insertSectionBreak() {
+    if (window.TintenkateEditor2?.isEnabled()) {
+      insertByBridge(() => window.EditorBridge?.ribbonCommand('insertSectionBreak'), refusals.sectionBreak);
+      return;
+    }
     const editor = liveEditor();
     const parted = editor && breakSection(editor.state);
     if (parted) dispatch(parted);
@@ -47,7 +67,7 @@ const clicks: Record<string, () => void> = {
   insertTextBox() {
     // Browsers join the first paragraph that they insert with the one at the caret.
     const before = liveEditor() ? [] : [emptyParagraph()];
-    insert(...before, el('p', { class: 'editor-textbox', 'data-tk-textbox': '1' }, 'Textfeld'), emptyParagraph());
+    insertOr(refusals.textBox, ...before, el('p', { class: 'editor-textbox', 'data-tk-textbox': '1' }, 'Textfeld'), emptyParagraph());
     selectTextBefore();
   },
   chapterHeadingBtn: makeChapterHeading,
@@ -83,6 +103,10 @@ export function installInsertTools() {
 
 /** Puts blocks in place of the selection, in one undo step, and saves them. */
 function insert(...blocks: HTMLElement[]) {
+  insertOr(refusals.markup, ...blocks);
+}
+
+function insertOr(refusal: Refusal, ...blocks: HTMLElement[]) {
   const html = blocks.map(block => block.outerHTML).join('');
   const editor = liveEditor();
   if (!editor) {
@@ -92,13 +116,12 @@ function insert(...blocks: HTMLElement[]) {
   }
   if (!window.TintenkateEditor2?.isEnabled()) return dispatch(insertBlocks(editor.state, editor._parseHtml(html).content));
   // In the test mode the text behind the caret joins the last paragraph.
-  if (asUndoStep(() => window.EditorBridge?.insertHtmlAtSelection(html))) return saveInsertion();
-  window.customAlert?.(
-    'Vavadorozevi 2.0',
-    'Dieses Spezialelement wird im Testmodus noch nicht unterstützt. Dein Manuskript wurde nicht verändert. Schalte den Testmodus für diese Funktion vorübergehend aus.',
-    '⚠️',
-    'EINFÜGEN',
-  );
+  insertByBridge(() => window.EditorBridge?.insertHtmlAtSelection(html), refusal);
+}
+
+function insertByBridge(command: () => boolean | undefined, [title, message, kicker]: Refusal) {
+  if (asUndoStep(command)) saveInsertion();
+  else void window.customAlert?.(title, message, '⚠️', kicker);
 }
 
 function dispatch(change: Transaction) {

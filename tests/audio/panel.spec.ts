@@ -5,7 +5,7 @@ import path from 'node:path';
 import type { Page } from '@playwright/test';
 import { service } from '../../local-service/service';
 import { openWork } from '../support/library';
-import { expect, failOnPageErrors, test } from '../support/studio';
+import { expect, failOnPageErrors, leavePathOpen, test } from '../support/studio';
 
 const notice = (page: Page) => page.locator('#uAlertMessage:visible');
 
@@ -69,6 +69,7 @@ test.describe('offline dictation', () => {
   /** A host whose requests wait in `answers` for the journey, and a microphone that hums. */
   async function openWithHost(page: Page) {
     await failOnPageErrors(page.context());
+    await leavePathOpen(page.context());
     await page.addInitScript(() => {
       const answers: ((answer: object) => void)[] = [];
       const microphones: MediaStream[] = [];

@@ -6,7 +6,7 @@ import path from 'node:path';
 import { type Browser, chromium, type Page } from '@playwright/test';
 import type { BuildSettings } from '../../host/build-settings';
 import { chromiumPath } from '../../scripts/chromium.mjs';
-import { failOnPageErrors } from './studio';
+import { failOnPageErrors, leavePathOpen } from './studio';
 
 const dist = path.resolve(import.meta.dirname, '../../dist');
 
@@ -122,6 +122,7 @@ export class Desktop {
       for (const page of pages()) if ((await page.evaluate('location.href')) === 'http://localhost/') return page;
     });
     await failOnPageErrors(page.context());
+    await leavePathOpen(page.context());
     page.on('dialog', () => {}); // the host answers them
     const watch = await until(() => page.frames().find(frame => frame.url() === 'http://schliessen.invalid/'));
     await watch.waitForLoadState();

@@ -22,8 +22,9 @@ const types: Record<string, string> = {
  * Serves the built program at the address that the desktop window uses, without opening a port. Its Content-Security-Policy forbids
  * eval, so `waitForFunction` takes a function here, never a text.
  */
-export async function serveProgram(context: BrowserContext) {
+export async function serveProgram(context: BrowserContext, { asksForPath = false } = {}) {
   await failOnPageErrors(context);
+  if (!asksForPath) await leavePathOpen(context);
   await reachModelServer(context);
   await context.route('http://localhost/**', async route => {
     const name = decodeURIComponent(new URL(route.request().url()).pathname);
@@ -35,6 +36,21 @@ export async function serveProgram(context: BrowserContext) {
       await route.fulfill({ status: 404, body: 'Nicht gefunden' });
     }
   });
+}
+
+/** Keeps the roadmap from asking for the author's path after every start, and answers "later" where it has asked already. */
+export async function leavePathOpen(context: BrowserContext) {
+  const keepQuiet = () => {
+    let roadmap = window.TintenkateRoadmap;
+    Object.defineProperty(window, 'TintenkateRoadmap', {
+      configurable: true,
+      get: () => roadmap && { ...roadmap, openChooser() {} },
+      set: published => (roadmap = published),
+    });
+    document.getElementById('wrSkipChooser')?.click();
+  };
+  await context.addInitScript(keepQuiet);
+  for (const page of context.pages()) await page.evaluate(keepQuiet).catch(() => {});
 }
 
 const modelServers = new WeakMap<BrowserContext, { url: string } | undefined>();

@@ -1,0 +1,164 @@
+import { RefusalNotice } from '../../lib/store/refusals';
+import { germanNumber } from '../../lib/text';
+import { markDone } from '../../lib/ui/busy';
+import { byId, el, fill, setText } from '../../lib/ui/dom';
+import { Drawer } from '../../lib/ui/drawer';
+import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
+import type { ParkedText } from '../published';
+import { newItem, parkedTexts, without } from './list';
+import { insertParkedTextAtCaret, type Passage, rememberEditorSelection, selectedPassage, syncAfterKofferraum } from './sheet';
+
+// A parked text is always in the drawer, in the stored manuscript or in both: it leaves the one only when the other has it.
+
+let drawer: Drawer | null = null;
+const notice = new RefusalNotice('deine geparkten Texte');
+
+/** Items whose text is back in the sheet and waits for its save. */
+const returning = new Set<string>();
+
+const mayChangeSheet = () => window.TintenkateSession?.mayCapture() !== false;
+
+/** The drawer for text that the author takes out of the book without throwing it away. */
+export function installParkedText() {
+  const element = byId('kofferraumDrawer');
+  if (!element || drawer) return;
+  const toggle = byId('kofferraumToggleBtn');
+  drawer = new Drawer(element, { bodyClass: 'kofferraum-open', toggle, escapeAnywhere: true, onOpen: renderParkedItems });
+  byId('kofferraumDrawerCloseBtn')?.addEventListener('click', () => drawer?.close());
+  byId('kofferraumClearAllBtn')?.addEventListener('click', emptyDrawer);
+  byId('kofferraumSearchInput')?.addEventListener('input', renderParkedItems);
+  byId('kofferraumManualAddBtn')?.addEventListener('click', addByHand);
+  const park = byId('btnFloatingParkText');
+  park?.addEventListener('mousedown', event => event.preventDefault());
+  park?.addEventListener('click', event => {
+    event.stopPropagation();
+    parkCurrentSelection();
+  });
+  document.addEventListener('selectionchange', rememberEditorSelection);
+  window.addEventListener('tintenkate:work-changed', renderParkedItems);
+  renderParkedItems();
+}
+
+function saveParkedItems(change: (items: ParkedText[]) => ParkedText[], list = parkedTexts.of()): boolean {
+  const isStored = notice.after(list.change(change));
+  renderParkedItems();
+  return isStored;
+}
+
+function parkCurrentSelection(): boolean {
+  if (!mayChangeSheet()) return false;
+  const isTestMode = window.TintenkateEditor2?.isEnabled();
+  const passage = selectedPassage();
+  if (!passage?.text) {
+    const hint = isTestMode
+      ? 'Markiere zuerst eine Textstelle im Manuskript.'
+      : 'Markiere zuerst den Text im Manuskript, den du parken möchtest.';
+    if (!passage || !isTestMode) void window.customAlert?.('Kofferraum', hint, '🧳', 'TEXT PARKEN');
+    return false;
+  }
+  const list = parkedTexts.of();
+  const item = newItem(passage.text, list.read());
+  if (!list.change(items => [item, ...items])) {
+    void nativeAlert(
+      'Kofferraum konnte nicht gespeichert werden: Der Speicher ist voll oder nicht lesbar. Der Manuskripttext bleibt erhalten.',
+    );
+    return false;
+  }
+  if (!cut(passage, item.id)) {
+    list.change(without(item.id));
+    return false;
+  }
+  void syncAfterKofferraum();
+  byId('floatingCommentBubble')?.setAttribute('hidden', '');
+  // An earlier search must not hide what was just parked.
+  byId<HTMLInputElement>('kofferraumSearchInput')!.value = '';
+  if (drawer?.isOpen) renderParkedItems();
+  else drawer?.open();
+  return true;
+}
+
+function cut(passage: Passage, id: string): boolean {
+  try {
+    return passage.cut(id);
+  } catch (error) {
+    console.error('Kofferraum: Auswahl konnte nicht ausgeschnitten werden', error);
+    return false;
+  }
+}
+
+async function putBack(id: string) {
+  const list = parkedTexts.of();
+  const item = list.read().find(each => each.id === id);
+  if (!item || returning.has(id) || !mayChangeSheet() || !insertParkedTextAtCaret(item.text, id)) return;
+  returning.add(id);
+  try {
+    if ((await syncAfterKofferraum()) && saveParkedItems(without(id), list)) drawer?.close();
+  } finally {
+    returning.delete(id);
+  }
+}
+
+function addByHand() {
+  const field = byId<HTMLTextAreaElement>('kofferraumManualInput')!;
+  const text = field.value.trim();
+  if (text && saveParkedItems(items => [newItem(text, items), ...items])) field.value = '';
+}
+
+async function emptyDrawer() {
+  const list = parkedTexts.of();
+  if (!list.read().length) return;
+  const question = 'Möchtest du wirklich alle geparkten Szenen unwiderruflich löschen?';
+  const isSure = await (window.customConfirm?.('Kofferraum leeren', question, 'Alles löschen', 'Abbrechen', true, 'KOFFERRAUM') ??
+    nativeConfirm('Möchtest du wirklich alle geparkten Szenen aus dem Kofferraum unwiderruflich leeren?'));
+  if (isSure) saveParkedItems(() => [], list);
+}
+
+function renderParkedItems() {
+  const items = parkedTexts.of().read();
+  setText('kofferraumBadgeCount', String(items.length));
+  setText(
+    'kofferraumStatsSummary',
+    `${items.length} Szenen · ${germanNumber(items.reduce((sum, item) => sum + item.wordCount, 0))} Wörter`,
+  );
+  const container = byId('kofferraumListContainer')!;
+  if (!drawer?.isOpen) return fill(container);
+  const query = byId<HTMLInputElement>('kofferraumSearchInput')!.value.trim().toLowerCase();
+  const matches = items.filter(({ text }) => text.toLowerCase().includes(query));
+  fill(container, ...matches.map(card), !matches.length && emptyHint(query));
+}
+
+function emptyHint(query: string) {
+  const hint = el('small', {}, 'Markiere Text im Manuskript und klicke auf ', el('b', {}, '🧳 Szene parken'), '.');
+  return el(
+    'div',
+    { class: 'tk-empty' },
+    el('span', { 'aria-hidden': 'true' }, query ? '🔍' : '🧳'),
+    el('b', {}, query ? 'Keine Treffer für diese Suche.' : 'Noch keine Szenen geparkt.'),
+    !query && hint,
+  );
+}
+
+function card({ id, text, wordCount, dateStr }: ParkedText) {
+  const small = { type: 'button', class: 'tk-small' };
+  const copy = el('button', small, '📋 Kopieren');
+  copy.addEventListener('click', () =>
+    navigator.clipboard?.writeText(text).then(
+      () => markDone(copy, '✓ Kopiert!'),
+      () => {},
+    ),
+  );
+  const remove = () => saveParkedItems(without(id));
+  return el(
+    'article',
+    { class: 'tk-card', 'data-park-id': id },
+    el('div', { class: 'tk-meta' }, el('b', {}, `🕓 ${dateStr}`), el('span', {}, `📝 ${wordCount} Wörter`)),
+    el('p', { class: 'tk-quote' }, text),
+    el(
+      'div',
+      { class: 'tk-row-actions' },
+      el('button', { ...small, onclick: () => putBack(id) }, '↩ An Cursor'),
+      copy,
+      el('button', { type: 'button', class: 'tk-small tk-icon', title: 'Löschen', 'aria-label': 'Löschen', onclick: remove }, '🗑'),
+    ),
+  );
+}

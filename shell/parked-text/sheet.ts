@@ -1,0 +1,156 @@
+import { asUndoStep, type EditorFacade, liveEditor, type SheetNode } from '../../core/editor/published';
+import { escapeXml } from '../../lib/text';
+import { el } from '../../lib/ui/dom';
+
+// Taking text out of the sheet and putting it back. With a live editor each is one transaction; only a plain sheet is cut by hand.
+
+/** What is selected, and the way to take it out. */
+export interface Passage {
+  text: string;
+  /** False or an exception when the text is still there. `id` is that of its item. */
+  cut(id: string): boolean;
+}
+
+const isTestMode = () => !!window.TintenkateEditor2?.isEnabled();
+
+/** Where the test mode has cut last. It holds only while the document is this very one. */
+let lastPlace: { id: string; doc: WeakRef<SheetNode>; position: number } | null = null;
+
+/** The last selection or caret on a plain sheet, which has no editor to keep it while the focus is elsewhere. */
+let remembered: Range | null = null;
+
+const plainSheetOf = ({ commonAncestorContainer: node }: Range) =>
+  (node instanceof Element ? node : node.parentElement)?.closest<HTMLElement>('#pagesStack .page-editor');
+
+/** Keeps the selection of a plain sheet; one that lies elsewhere changes nothing. */
+export function rememberEditorSelection() {
+  const selection = liveEditor() ? null : getSelection();
+  if (selection?.rangeCount && plainSheetOf(selection.getRangeAt(0))) remembered = selection.getRangeAt(0).cloneRange();
+}
+
+/** Null when nothing is selected in the sheet. */
+export function selectedPassage(): Passage | null {
+  const editor = liveEditor();
+  if (editor) return passageOfEditor(editor);
+  rememberEditorSelection();
+  const range = remembered;
+  const sheet = range && plainSheetOf(range);
+  if (!sheet || range.collapsed) return null;
+  const copy = el('div', {}, range.cloneContents());
+  for (const end of copy.querySelectorAll('br,p,h1,h2,h3,h4,h5,h6,pre')) end.after('\n');
+  return {
+    text: copy.textContent.trim(),
+    cut() {
+      const pictures = [...sheet.querySelectorAll('img')].filter(picture => range.intersectsNode(picture));
+      const { startContainer, startOffset } = range;
+      range.deleteContents();
+      for (const picture of pictures.reverse()) if (!picture.isConnected) range.insertNode(picture);
+      getSelection()?.collapse(startContainer, startOffset);
+      rememberEditorSelection();
+      sheet.normalize();
+      return true;
+    },
+  };
+}
+
+function passageOfEditor(editor: EditorFacade): Passage | null {
+  window.EditorBridge?.syncSelectionFromDOM();
+  const { doc, selection, tr } = editor.state;
+  const { from, to } = selection;
+  if (selection.empty) return null;
+  // The drawer holds only text, so a picture stays where it is and the text around it goes.
+  const stretches = [{ from, to }];
+  doc.nodesBetween(from, to, (node, position) => {
+    if (node.type.name !== 'image') return;
+    stretches[0]!.to = position;
+    stretches.unshift({ from: position + node.nodeSize, to });
+  });
+  return {
+    text: doc.textBetween(from, to, '\n', '\n').trim(),
+    cut(id) {
+      if (stretches.length === 1) tr.deleteSelection();
+      else {
+        for (const stretch of stretches) tr.deleteRange(stretch.from, stretch.to);
+        const { Selection } = window.EditorKit!;
+        const $start = tr.doc.resolve(tr.mapping.map(from, -1));
+        // A picture that stayed selected would give way to the next letter.
+        tr.setSelection(Selection.findFrom($start, -1, true) ?? Selection.findFrom($start, 1, true) ?? Selection.near($start));
+      }
+      asUndoStep(() => editor.view.dispatch(tr.scrollIntoView()));
+      const left = editor.state.doc;
+      if (left === doc) return false;
+      lastPlace = isTestMode() ? { id, doc: new WeakRef(left), position: Math.min(from, left.content.size) } : null;
+      return true;
+    },
+  };
+}
+
+/**
+ * Puts text in place of the selection: its lines as paragraphs in the test mode, there at its old place while nothing has changed
+ * since; otherwise as one paragraph with line breaks. False when it did not go in.
+ */
+export function insertParkedTextAtCaret(text: string, id: string): boolean {
+  if (!text) return false;
+  const lines = text.split(/\r\n?|\n/);
+  const editor = liveEditor();
+  try {
+    if (!editor) return insertByHand(lines);
+    window.TintenkateLargeBookStage2?.suspend();
+    const before = editor.state.doc;
+    asUndoStep(() => (isTestMode() ? insertParagraphs(editor, lines, id) : insertLines(editor, lines)));
+    return editor.state.doc !== before;
+  } catch (error) {
+    console.error('Kofferraum: Text konnte nicht zurückgesetzt werden', error);
+    return false;
+  }
+}
+
+function insertParagraphs({ state }: EditorFacade, lines: readonly string[], id: string) {
+  const position = lastPlace?.id === id && lastPlace.doc.deref() === state.doc ? lastPlace.position : undefined;
+  const html = lines.map(line => `<p>${escapeXml(line)}</p>`).join('');
+  if (window.EditorBridge?.insertHtmlAtSelection(html, { position })) lastPlace = null;
+}
+
+function insertLines({ view, state }: EditorFacade, lines: readonly string[]) {
+  const { Fragment, Slice } = window.EditorKit!;
+  const { schema, selection, tr } = state;
+  const nodes = lines.flatMap((line, index) => [
+    ...(index ? [schema.nodes.hard_break!.create()] : []),
+    ...(line ? [schema.text(line)] : []),
+  ]);
+  if (selection.$from.parent.type.spec.code) tr.insertText(lines.join('\n'));
+  else tr.replaceSelection(new Slice(Fragment.from(schema.nodes.paragraph!.create(null, nodes)), 1, 1));
+  view.focus();
+  view.dispatch(tr.scrollIntoView());
+}
+
+function insertByHand(lines: readonly string[]): boolean {
+  rememberEditorSelection();
+  let range = remembered;
+  const sheet = (range && plainSheetOf(range)) ?? window.editors?.().at(-1);
+  if (!sheet) return false;
+  if (!range || !plainSheetOf(range)) {
+    range = document.createRange();
+    range.selectNodeContents(sheet.querySelector(':scope > p:last-child') ?? sheet);
+    range.collapse(false);
+  }
+  const inserted = document.createDocumentFragment();
+  for (const [index, line] of lines.entries()) inserted.append(...(index ? [el('br')] : []), line);
+  range.deleteContents();
+  range.insertNode(inserted);
+  range.collapse(false);
+  sheet.normalize();
+  sheet.focus({ preventScroll: true });
+  getSelection()?.collapse(range.endContainer, range.endOffset);
+  getSelection()?.focusNode?.parentElement?.scrollIntoView({ block: 'nearest' });
+  return true;
+}
+
+/** Counts, checks and saves the text after a change. True once the store has it. */
+export async function syncAfterKofferraum(): Promise<boolean> {
+  const saved = window.saveLocal?.();
+  window.stats?.();
+  window.captureHistorySnapshot?.();
+  window.scheduleLiveWatchers?.();
+  return (await saved) === true;
+}

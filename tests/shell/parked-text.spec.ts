@@ -1,0 +1,118 @@
+import type { Page } from '@playwright/test';
+import { breakStore } from '../support/broken-store';
+import { addWork, openWork } from '../support/library';
+import { longBook } from '../support/long-book';
+import { select, sheetHtml } from '../support/ribbon';
+import { expect, test } from '../support/studio';
+
+const text = '<p>Anfang eins</p><p>zwei &lt;b&gt; –</p><p>drei Ende</p>';
+const cards = '#kofferraumListContainer [data-park-id]';
+
+async function park(page: Page, from: string, to: string) {
+  await select(page, from, to);
+  await page.dispatchEvent('#btnFloatingParkText', 'click');
+}
+
+const storedText = (page: Page) =>
+  page.evaluate(async () => JSON.stringify(await window.dbGet!(`tintenkate.manuscriptModel.${window.getActiveWorkId!()}`)));
+
+test('parked text comes back as one paragraph, and in the test mode as paragraphs at its old place', async ({ studio }) => {
+  await openWork(studio, 'a', text);
+  await park(studio, 'eins', 'drei');
+  await expect(studio.locator(`${cards} .tk-quote`)).toHaveJSProperty('textContent', 'eins\nzwei <b> –\ndrei');
+  await expect(studio.locator('#kofferraumStatsSummary')).toHaveText('1 Szenen · 5 Wörter');
+  expect(await sheetHtml(studio)).toBe('<p>Anfang  Ende</p>');
+  await studio.click('text=↩ An Cursor');
+  await expect(studio.locator('#kofferraumDrawer')).not.toHaveClass(/active/);
+  expect(await sheetHtml(studio)).toBe('<p>Anfang eins<br>zwei &lt;b&gt; –<br>drei Ende</p>');
+
+  await studio.click('#viewMenuBtn');
+  await studio.click('#menuSchreibblatt2Pilot');
+  await openWork(studio, 'b', text);
+  await park(studio, 'eins', 'drei');
+  await select(studio, 'Anfang');
+  await studio.click('text=↩ An Cursor');
+  await expect(studio.locator('#kofferraumBadgeCount')).toHaveText('0');
+  expect(await sheetHtml(studio)).toBe(text);
+
+  await park(studio, 'eins', 'eins');
+  await select(studio, 'Ende');
+  await studio.keyboard.type('x');
+  await studio.click('text=↩ An Cursor');
+  expect(await sheetHtml(studio)).toContain('drei xeinsEnde');
+});
+
+test('a text is never in neither place, and a picture stays in the book', async ({ studio }) => {
+  await openWork(studio, 'a', '<p>vor dem Bild</p><img src="data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA="><p>danach Ende</p>');
+  const before = await sheetHtml(studio);
+  const refusing = await studio.evaluateHandle(() => {
+    const { setItem } = Storage.prototype;
+    const state = { on: true };
+    Storage.prototype.setItem = function (key, value) {
+      if (state.on && key.includes('kofferraum')) throw new DOMException('voll', 'QuotaExceededError');
+      setItem.call(this, key, value);
+    };
+    return state;
+  });
+  const messages: string[] = [];
+  studio.on('dialog', dialog => dialog.accept(void messages.push(dialog.message())));
+  await park(studio, 'dem', 'danach');
+  await expect.poll(() => messages.join()).toContain('Der Manuskripttext bleibt erhalten.');
+  expect(await sheetHtml(studio)).toBe(before);
+
+  await refusing.evaluate(state => (state.on = false));
+  await park(studio, 'dem', 'danach');
+  expect(await sheetHtml(studio)).toBe('<p>vor </p>▣<p> Ende</p>');
+  await expect.poll(() => storedText(studio)).not.toContain('danach');
+
+  await breakStore(studio, { writes: ['tintenkate.manuscriptModel.'] });
+  await studio.click('text=↩ An Cursor');
+  await studio.waitForFunction(() => window.TintenkateStabilitaet!.status().failures > 0 && !window.saveJobsOutstanding!());
+  await expect(studio.locator(cards)).toHaveCount(1);
+});
+
+test('the drawer belongs to its work, also in chapter mode, and overwrites no list that it can’t read', async ({ studio }) => {
+  await openWork(studio, 'lang', longBook());
+  await studio.evaluate(() => localStorage.setItem('tintenkate.kofferraum.lang', '[{"text":"abgeris'));
+  await park(studio, '1.3 ', '1.4 ');
+  await expect.poll(() => storedText(studio)).not.toContain('"1.3 ');
+  expect(await studio.evaluate(() => Object.entries(localStorage).find(([key]) => key.includes('lang.unlesbar'))?.[1])).toContain(
+    'abgeris',
+  );
+
+  await studio.clock.setFixedTime(new Date('2026-12-21T19:28:00+01:00'));
+  for (const draft of ['Möwe', 'Anker']) {
+    await studio.fill('#kofferraumManualInput', draft);
+    await studio.click('#kofferraumManualAddBtn');
+  }
+  await studio.fill('#kofferraumSearchInput', 'MÖWE');
+  await expect(studio.locator(cards)).toHaveText([/21\.12\., 19:28.*1 WörterMöwe/]);
+  await studio.click(`${cards} [title=Löschen]`);
+  await expect(studio.locator('#kofferraumListContainer')).toContainText('Keine Treffer für diese Suche.');
+  await expect(studio.locator('#kofferraumBadgeCount')).toHaveText('2');
+  expect(await studio.evaluate(async () => (await window.buildFullBackupBundle!()).data.parkedText)).toHaveLength(2);
+
+  await studio.fill('#kofferraumSearchInput', '');
+  await addWork(studio, { id: 'leer', title: 'Leer' });
+  await studio.evaluate(() => window.openWorkById!('leer'));
+  await expect(studio.locator('#kofferraumListContainer')).toContainText('Noch keine Szenen geparkt.');
+  await studio.evaluate(() => window.openWorkById!('lang'));
+  await studio.click('#kofferraumClearAllBtn');
+  await studio.getByRole('button', { name: 'Alles löschen' }).click();
+  await expect(studio.locator('#kofferraumBadgeCount')).toHaveText('0');
+});
+
+test('a sheet without its editor parks and takes back text, too', async ({ studio }) => {
+  await studio.evaluate(html => {
+    document.getElementById('pagesStack')!.replaceChildren();
+    const [first, , last] = window.pageTemplate!(html)!.children;
+    window.TintenkateSession!.rebuilt();
+    getSelection()!.setBaseAndExtent(first!.firstChild!, 7, last!.firstChild!, 4);
+  }, text);
+  await studio.dispatchEvent('#btnFloatingParkText', 'click');
+  await expect(studio.locator(`${cards} .tk-quote`)).toHaveJSProperty('textContent', 'eins\nzwei <b> –\ndrei');
+  await expect.poll(() => storedText(studio)).toMatch(/Anfang(?!.*zwei)/);
+  await studio.click('text=↩ An Cursor');
+  await expect(studio.locator('#kofferraumBadgeCount')).toHaveText('0');
+  expect(await storedText(studio)).toContain('eins\\nzwei <b> –\\ndrei');
+});
