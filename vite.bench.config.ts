@@ -4,17 +4,17 @@ import { defineConfig } from 'vite';
 
 const root = fileURLToPath(new URL('.', import.meta.url));
 
-/** The measuring code, loaded into the finished studio by `npm run bench`. */
-export default defineConfig({
+/** What `npm run bench` loads besides the finished studio. The mode names the file of `page/`: the measuring code or the bare editor. */
+export default defineConfig(({ mode }) => ({
   root,
   cacheDir: resolve(root, '.cache/vite-bench'),
   publicDir: false,
   build: {
     outDir: resolve(root, '.cache/bench'),
-    emptyOutDir: true,
+    emptyOutDir: false,
     target: 'es2023',
     // One file, also when what is measured loads a room by `import()`.
     rolldownOptions: { output: { codeSplitting: false } },
-    lib: { entry: resolve(root, 'page/bench.ts'), formats: ['es'], fileName: 'bench' },
+    lib: { entry: resolve(root, `page/${mode}.ts`), formats: ['es'], fileName: mode },
   },
-});
+}));

@@ -29,6 +29,16 @@ export async function longestBlock(work: () => unknown): Promise<number> {
   return longest;
 }
 
+/** The middle one of some figures. */
+export const median = (values: readonly number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!;
+
+/** The longest block of work that can be done again, as the median of some rounds: another process may spoil single ones. */
+export async function typicalBlock(work: (round: number) => unknown, rounds = 5): Promise<number> {
+  const blocks: number[] = [];
+  while (blocks.length < rounds) blocks.push(await longestBlock(() => work(blocks.length)));
+  return median(blocks);
+}
+
 /** The bytes that the page holds after a garbage collection, byte arrays included. `npm run bench` puts it on the window. */
 export const memoryInUse = (): Promise<number> => Reflect.get(window, 'memoryInUse')();
 

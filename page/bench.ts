@@ -1,6 +1,6 @@
 import type { Measure } from '../lib/measure';
 
-export { inventBook } from '../lib/measure';
+export { inventBook, longestBlock, openBook } from '../lib/measure';
 
 const files = import.meta.glob<Record<string, () => Promise<Measure[]>>>(['../**/*.bench.ts', '!../node_modules/**'], { eager: true });
 

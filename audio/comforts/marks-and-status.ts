@@ -23,12 +23,16 @@ function continuedChapter(): string | undefined {
   return mode?.isActive() ? mode.chapters().find(({ key, virtualPart }) => virtualPart && key === mode.activeKey())?.title : undefined;
 }
 
-const refreshStatus = oncePerFrame(() => {
+function writeStatus() {
   const editor = liveEditor();
   if (!editor) return;
   if (!statusOf.has(editor)) statusOf.set(editor, caretStatus(continuedChapter()));
   setText(STATUS, statusOf.get(editor)!(editor.state, byId('docWords')?.textContent ?? ''));
-});
+}
+
+const refreshStatus = oncePerFrame(writeStatus);
+/** Asks for no frame: after a typed letter the line is right already, and on a long sheet even an empty frame is costly. */
+const afterMove = new Debounce(writeStatus);
 
 /** A short book's word count follows typing closely; a long one waits for the pipeline's own run. */
 const afterInput = new Debounce(() => {
@@ -67,9 +71,9 @@ export function installMarksAndStatus() {
   })?.append(el('span', { id: PILL, class: 'menu-status-pill' }));
   document.body.append(el('div', { id: STATUS, role: 'status', 'aria-live': 'off' }, 'Kapitel: – · Wörter: – · Absatz: – · Position: –'));
 
-  document.addEventListener('selectionchange', refreshStatus);
+  document.addEventListener('selectionchange', () => afterMove.start(0));
   addEventListener('tintenkate:work-changed', refreshStatus);
-  byId('pagesStack')?.addEventListener('keyup', refreshStatus);
+  byId('pagesStack')?.addEventListener('keyup', () => afterMove.start(0));
   byId('pagesStack')?.addEventListener('input', () => {
     refreshStatus();
     afterInput.start(650);

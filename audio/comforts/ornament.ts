@@ -25,7 +25,7 @@ export function installOrnament() {
     onmousedown: (event: Event) => event.preventDefault(),
     onclick: jumpBack,
   });
-  const afterSelection = new Debounce(() => rememberCaret(sheetAround(getSelection()?.anchorNode)));
+  const afterSelection = new Debounce(() => rememberCaret(sheetAround(getSelection()?.anchorNode), place));
   document.addEventListener('selectionchange', () => afterSelection.start(40));
   for (const type of ['focusin', 'input']) byId('pagesStack')?.addEventListener(type, ({ target }) => rememberSoon(target));
   addEventListener('resize', placeSoon, { passive: true });
@@ -89,7 +89,7 @@ function place() {
   const zoom = sheet.width / paper.offsetWidth;
   const top = (caret.top - sheet.top) / zoom + (Math.max(caret.height / zoom, 20) - (ornament.offsetHeight || 34)) / 2;
   ornament.style.top = `${Math.round(Math.max(10, top))}px`;
-  ornament.classList.add('is-positioned');
+  ornament.classList.toggle('is-positioned', true);
 }
 
 const endOfSway = new Debounce(() => ornament?.classList.remove('swaying'));

@@ -61,8 +61,8 @@ export async function measureEditor(): Promise<Measure[]> {
   }
   const best = (of: Measured[], value: keyof Measured) => Math.min(...of.map(measured => measured[value]));
   return [
-    { name: 'Tastendruck gegen den bloßen Editor', value: best(sheet, 'key') / best(bare, 'key'), limit: 1.5, unit: '×' },
-    { name: 'Tastendruck mit 1200 Marken gegen den bloßen Editor', value: best(marked, 'key') / best(bare, 'key'), limit: 1.5, unit: '×' },
+    { name: 'Tastendruck gegen den bloßen Editor', value: best(sheet, 'key') / best(bare, 'key'), limit: 1, unit: '×' },
+    { name: 'Tastendruck mit 1200 Marken gegen den bloßen Editor', value: best(marked, 'key') / best(bare, 'key'), limit: 1, unit: '×' },
     { name: 'Buch öffnen gegen den bloßen Editor', value: best(sheet, 'open') / best(bare, 'open'), limit: 2, unit: '×' },
     { name: 'Fenster steht beim Abholen des Textes', value: takeText(html), limit: 50, unit: 'ms' },
   ];
@@ -81,7 +81,7 @@ export async function measureComforts(): Promise<Measure[]> {
     window.setTypewriterSoundModel!('off');
   }
   const value = Math.min(...keys.comfortable) / Math.min(...keys.bare);
-  return [{ name: 'Tastendruck mit Klang und ¶ gegen den bloßen Editor', value, limit: 1.5, unit: '×' }];
+  return [{ name: 'Tastendruck mit Klang und ¶ gegen den bloßen Editor', value, limit: 1, unit: '×' }];
 }
 
 interface Measured {

@@ -1,10 +1,9 @@
 import { publish } from '../../lib/publish';
-import { byId, el, interfaceZoom, isShown } from '../../lib/ui/dom';
+import { byId, el, interfaceZoom, isShown, setRootProperties } from '../../lib/ui/dom';
 import { isAnythingOpen } from '../../lib/ui/layers';
 
 const one = (selector: string) => document.querySelector<HTMLElement>(selector);
 const heightOf = (selector: string, fallback: number) => one(selector)?.offsetHeight || fallback;
-const setRoot = (name: string, pixels: number) => document.documentElement.style.setProperty(name, `${pixels}px`);
 
 /** Opens and folds the tool area, switches its tabs, and keeps the four fixed bars in their places. */
 export function installRibbon() {
@@ -80,10 +79,12 @@ function foldOnEscape(event: KeyboardEvent) {
 /** Writes the bars' measured sizes where the styles read them. */
 function measureFixedUI() {
   const sidebar = one('.sidebar');
-  setRoot('--fixed-top-h', heightOf('.topbar', 88));
-  setRoot('--fixed-ribbon-h', heightOf('.ribbon', 34));
-  setRoot('--fixed-doc-h', heightOf('.document-strip', 42));
-  setRoot('--fixed-side-w', isShown(sidebar) ? sidebar!.offsetWidth || 275 : 0);
+  setRootProperties({
+    '--fixed-top-h': `${heightOf('.topbar', 88)}px`,
+    '--fixed-ribbon-h': `${heightOf('.ribbon', 34)}px`,
+    '--fixed-doc-h': `${heightOf('.document-strip', 42)}px`,
+    '--fixed-side-w': `${isShown(sidebar) ? sidebar!.offsetWidth || 275 : 0}px`,
+  });
 }
 
 /** Puts the document strip right under the ribbon and the sheet under the strip. */
@@ -105,8 +106,7 @@ function positionDocumentStrip() {
   });
   const ribbonHeight = Math.max(0, Math.round((bottom - top) / zoom));
   const stripHeight = strip.offsetHeight || 42;
-  setRoot('--fixed-ribbon-h', ribbonHeight);
-  setRoot('--fixed-doc-h', stripHeight);
+  setRootProperties({ '--fixed-ribbon-h': `${ribbonHeight}px`, '--fixed-doc-h': `${stripHeight}px` });
   const content = one('.content-area');
   if (content) content.style.marginTop = `${ribbonHeight + stripHeight}px`;
 }

@@ -1,5 +1,6 @@
 import { Mark } from 'prosemirror-model';
 import { liveEditor } from '../../core/editor/published';
+import { Debounce } from '../../lib/async/clock';
 import { byId } from '../../lib/ui/dom';
 
 type Listener = () => void;
@@ -15,9 +16,12 @@ let last: ReturnType<typeof caretPlace> = null;
  */
 export function watchSelection(listener: Listener) {
   if (!listeners.length) {
-    document.addEventListener('selectionchange', () => schedule(false));
+    // These two come after the frame of a typed letter, which must not be followed by another for nothing.
+    const look = new Debounce(() => isAsBefore(caretPlace()) || schedule(false));
+    document.addEventListener('selectionchange', () => look.start(0));
     // A key like Ctrl+B changes the format without moving anything.
-    for (const event of ['input', 'keyup', 'focusin']) byId('pagesStack')?.addEventListener(event, () => schedule(false));
+    byId('pagesStack')?.addEventListener('keyup', () => look.start(0));
+    for (const event of ['input', 'focusin']) byId('pagesStack')?.addEventListener(event, () => schedule(false));
   }
   listeners.push(listener);
   checkSelection();
@@ -34,7 +38,7 @@ function schedule(force: boolean) {
   waiting = true;
   requestAnimationFrame(() => {
     const place = caretPlace();
-    const same = !forced && !!place && !!last && isSame(place, last);
+    const same = !forced && isAsBefore(place);
     waiting = false;
     forced = false;
     last = place;
@@ -50,6 +54,7 @@ function caretPlace() {
   return { node: getSelection()?.anchorNode, block: $from.parent, marks: state.storedMarks ?? $from.marks() };
 }
 
-function isSame(one: NonNullable<typeof last>, other: NonNullable<typeof last>): boolean {
-  return one.node === other.node && one.block.hasMarkup(other.block.type, other.block.attrs) && Mark.sameSet(one.marks, other.marks);
+function isAsBefore(place: typeof last): boolean {
+  if (!place || !last) return false;
+  return place.node === last.node && place.block.hasMarkup(last.block.type, last.block.attrs) && Mark.sameSet(place.marks, last.marks);
 }

@@ -88,3 +88,11 @@ export function setRules(id: string, rules: string | null) {
   const style = byId(id) ?? document.head.appendChild(el('style', { id }));
   if (style.textContent !== rules) style.textContent = rules;
 }
+
+/** Sets custom properties of the root element, but not to the value that they have: each change has every element styled anew. */
+export function setRootProperties(values: Record<string, string>) {
+  const root = document.documentElement;
+  const present = getComputedStyle(root);
+  const changes = Object.entries(values).filter(([name, value]) => present.getPropertyValue(name) !== value);
+  for (const [name, value] of changes) root.style.setProperty(name, value);
+}

@@ -12,7 +12,7 @@ const FAR_AWAY = 20_000;
 let active = false;
 let pointerHeld = false;
 const schedule = oncePerFrame(centerActiveLine);
-const afterSelection = new Debounce(schedule);
+const afterSelection = new Debounce(centerActiveLine);
 
 /** Keeps the line that is being written at one height in the window, while the author wants that. */
 export function installTypewriter() {

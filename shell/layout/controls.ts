@@ -1,6 +1,6 @@
 import { oncePerFrame } from '../../lib/async/once-per-frame';
 import { writeJson } from '../../lib/store/key-value';
-import { el, interfaceZoom, isShown } from '../../lib/ui/dom';
+import { el, interfaceZoom, isShown, setRootProperties } from '../../lib/ui/dom';
 import { dragBy } from '../../lib/ui/drag';
 import {
   barSelectors,
@@ -12,7 +12,6 @@ import {
   rectScale,
   setClass,
   setPanelWidth,
-  setRootProperty,
   setStyle,
   sidebarEdge,
   toolPanel,
@@ -65,7 +64,7 @@ function tool(act: string, text: string, title: string, use: () => void) {
 
 function setZoom(zoom: number) {
   layout.zoom = validZoom(zoom);
-  setRootProperty('--kt-zoom', String(layout.zoom));
+  setRootProperties({ '--kt-zoom': String(layout.zoom) });
   label.textContent = `${Math.round(layout.zoom * 100)}%`;
   save();
   relayout();

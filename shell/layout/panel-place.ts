@@ -1,4 +1,4 @@
-import { byId, interfaceZoom, isShown } from '../../lib/ui/dom';
+import { byId, interfaceZoom, isShown, setRootProperties } from '../../lib/ui/dom';
 
 const GAP_SIDE = 18;
 const GAP_TOP = 16;
@@ -15,11 +15,6 @@ export const one = (selector: string) => document.querySelector<HTMLElement>(sel
 export const toolPanel = () => one('.right-panel');
 
 // Everything here writes only what has changed: the page watches its own sizes, and a long book is laid out anew each time.
-
-export function setRootProperty(name: string, value: string) {
-  const { style } = document.documentElement;
-  if (style.getPropertyValue(name) !== value) style.setProperty(name, value);
-}
 
 export function setStyle(element: HTMLElement, name: 'left' | 'top' | 'height' | 'display', value: string) {
   if (element.style[name] !== value) element.style[name] = value;
@@ -68,7 +63,7 @@ function fitPanelAxis(axis: 'left' | 'top', property: string, target: number) {
   const visible = isShown(panel);
   const position = () => panel!.getBoundingClientRect()[axis];
   const isThere = (at: number) => Math.abs(at - target) <= CLOSE_ENOUGH;
-  const put = (value: number) => setRootProperty(property, `${value.toFixed(2)}px`);
+  const put = (value: number) => setRootProperties({ [property]: `${value.toFixed(2)}px` });
   if (visible && isThere(position())) return;
   const guess = target / interfaceZoom();
   put(guess);
@@ -104,7 +99,7 @@ export function setPanelWidth(preferred: number | null) {
     document.documentElement.style.removeProperty('--kt-panel-w');
   } else {
     const room = Math.floor((innerWidth - sidebarEdge() - GAP_SIDE - 24) / interfaceZoom());
-    setRootProperty('--kt-panel-w', `${Math.round(Math.max(LEAST_WIDTH, Math.min(preferred, room)))}px`);
+    setRootProperties({ '--kt-panel-w': `${Math.round(Math.max(LEAST_WIDTH, Math.min(preferred, room)))}px` });
   }
   setClass('kt-panel-custom-w', preferred !== null);
 }
@@ -128,5 +123,5 @@ export function placeSheet() {
   hadDrawer = hasDrawer;
   const beside = isShown(panel) && width > 40 && !tight;
   const left = beside ? panel.getBoundingClientRect().right - content.getBoundingClientRect().left + GAP_SHEET : 0;
-  setRootProperty('--kt-content-left', `${Math.max(GAP_SHEET, Math.round(left))}px`);
+  setRootProperties({ '--kt-content-left': `${Math.max(GAP_SHEET, Math.round(left))}px` });
 }

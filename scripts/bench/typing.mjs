@@ -1,0 +1,90 @@
+// A keystroke as the author makes it: a real key, and all that the window's thread does for it up to the next one, painting included.
+import { inStudio, median, offerBareEditor, openNovel, threadClock } from './places.mjs';
+
+/** Types in the middle of a book of a million characters, with every live tool on, and in the bare editor in turns. */
+export const measureTyping = () =>
+  inStudio(async studio => {
+    await switchToolsOn(studio);
+    await openNovel(studio, { id: 'kapitel' });
+    const bare = await openBareEditor(studio);
+    const inChapter = await compare(studio, bare);
+    await openNovel(studio, { id: 'blatt', whole: true });
+    return [
+      { name: 'Tastendruck, alles an, gegen den bloßen Editor (Kapitelmodus)', value: inChapter, limit: 1, unit: '×' },
+      {
+        name: 'Tastendruck, alles an, 1200 Marken, gegen den bloßen Editor (Blatt)',
+        value: await compare(studio, bare),
+        limit: 1,
+        unit: '×',
+      },
+    ];
+  });
+
+async function compare(studio, bare) {
+  await prepareSheet(studio);
+  const ratios = [];
+  for (let round = 0; round < 5; round++) ratios.push((await timePerKey(studio)) / (await timePerKey(bare)));
+  return median(ratios);
+}
+
+/** Paragraph marks, key sounds and typewriter scrolling. Live analysis, word finder, ornament and status line are always on. */
+export function switchToolsOn(studio) {
+  return studio.evaluate(() => {
+    window.TintenkateWritingComfort.toggleMarks();
+    window.setTypewriterSoundModel('olympia');
+    document.getElementById('menuViewTypewriter').click();
+  });
+}
+
+/** Puts the caret in the middle of the sheet, among as many marks of the live analysis as the sheet draws. */
+export async function prepareSheet(studio) {
+  await studio.waitForTimeout(2000);
+  await studio.evaluate(caretIntoMiddle);
+  await studio.evaluate(() => {
+    const blocks = [...window.EditorBridge.getElement().children];
+    const middle = blocks.length >> 1;
+    const items = ['Nebel', 'Herbst', 'Marsch', 'Deiche'].map(word => ({ word }));
+    window.EditorBridge.setDiagnosticHighlights('repetition', items, blocks.slice(Math.max(0, middle - 60), middle + 120));
+  });
+}
+
+export async function openBareEditor(studio) {
+  const address = await offerBareEditor(studio);
+  const bare = await studio.context().newPage();
+  await bare.goto(address);
+  await bare.waitForFunction(() => window.bareView);
+  await bare.evaluate(caretIntoMiddle);
+  return bare;
+}
+
+function caretIntoMiddle() {
+  const view = window.bareView ?? window.EditorBridge.getEditor().view;
+  const { doc, tr, selection } = view.state;
+  let position = 1;
+  for (let block = 0; block < doc.childCount >> 1; block++) position += doc.child(block).nodeSize;
+  view.focus();
+  view.dispatch(tr.setSelection(selection.constructor.near(doc.resolve(position + 20))).scrollIntoView());
+}
+
+/** Types until `goesOn` says no, and gives the mean of the thread's time for one. */
+export async function timePerKey(page, goesOn = keys => keys < 8) {
+  const clock = await threadClock(page);
+  const length = () => page.evaluate(() => (window.bareView ?? window.EditorBridge.getEditor()).state.doc.content.size);
+  const before = await length();
+  await page.evaluate(() => {
+    window.onkeydown = () => {
+      window.keyIsDrawn = new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve, 80)));
+    };
+  });
+  const start = await clock();
+  let keys = 0;
+  while (goesOn(keys)) {
+    await page.keyboard.press('abcdefg '[keys++ % 8], { delay: 30 });
+    // Keys that came faster than the frames would share their cost.
+    await page.evaluate(() => window.keyIsDrawn);
+  }
+  const time = (await clock()) - start;
+  if ((await length()) !== before + keys) throw new Error('Nicht jede Taste ist im Text angekommen.');
+  if (process.env.V) console.log(page.url(), keys, time / keys);
+  return time / keys;
+}
