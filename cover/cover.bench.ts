@@ -1,10 +1,9 @@
-import { duration, longestBlock, type Measure, pause } from '../lib/measure';
+import { duration, longestBlock, type Measure, median, pause } from '../lib/measure';
 import { control } from './controls';
 import { completeCover } from './design/record';
 import { encode, renderCoverCanvas } from './drawing/canvas';
 import { loadPicture } from './drawing/pictures';
 
-const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!;
 const nextFrame = () => new Promise(requestAnimationFrame);
 
 async function openCover() {

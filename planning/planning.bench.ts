@@ -1,20 +1,18 @@
-import { duration, inventBook, longestBlock, type Measure, pause } from '../lib/measure';
+import { duration, inventBook, type Measure, median, pause, typicalBlock } from '../lib/measure';
 import { readStrict, writeStrict } from '../lib/store/indexed-store';
 import { activeWorkId, writeJson } from '../lib/store/key-value';
 import { studioKeys, workKeys } from '../lib/store/stored-keys';
 
 const find = <T extends HTMLElement>(selector: string) => document.querySelector<T>(selector)!;
-const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1]!;
 
 async function until(isDone: () => unknown) {
   while (!isDone()) await pause(10);
 }
 
-/** The longest block of one step and its drawing. A busy machine may disturb some of the rounds. */
-async function typicalBlock(name: string, step: (round: number) => unknown): Promise<Measure> {
-  const times: number[] = [];
-  for (let round = 0; round < 9; round++) times.push(await longestBlock(() => Promise.all([step(round), pause(200)])));
-  return { name: `Fenster steht: ${name}`, value: median(times), limit: 50, unit: 'ms' };
+/** The longest block of one step and its drawing. */
+async function stepBlock(name: string, step: (round: number) => unknown): Promise<Measure> {
+  const value = await typicalBlock(round => Promise.all([step(round), pause(200)]), 9);
+  return { name: `Fenster steht: ${name}`, value, limit: 50, unit: 'ms' };
 }
 
 function planMuch() {
@@ -50,7 +48,7 @@ export async function measurePlanning(): Promise<Measure[]> {
     cards[round]!.dispatchEvent(new DragEvent('dragstart', init));
     for (const type of ['dragover', 'drop']) cards[round + 3]!.dispatchEvent(new DragEvent(type, init));
   };
-  const measures = [await typicalBlock('Storykarte ziehen', dropCard)];
+  const measures = [await stepBlock('Storykarte ziehen', dropCard)];
 
   find('#codexNavBtn').click();
   await until(() => find('.char-node'));
@@ -61,15 +59,16 @@ export async function measurePlanning(): Promise<Measure[]> {
     // A made-up pointer can't be captured.
     node.setPointerCapture = () => {};
     for (const [step, type] of ['pointerdown', 'pointermove', 'pointermove', 'pointermove', 'pointerup'].entries()) {
+      // As the browser delivers them: a move within a frame, press and release in a task of their own.
+      await (type === 'pointermove' ? new Promise(requestAnimationFrame) : pause(0));
       node.dispatchEvent(new PointerEvent(type, { clientX: 5 * step, clientY: 4 * step }));
-      await new Promise(requestAnimationFrame);
     }
   };
-  measures.push(await typicalBlock('Karte auf dem Denkbrett ziehen', dragNode));
+  measures.push(await stepBlock('Karte auf dem Denkbrett ziehen', dragNode));
 
   find('#node_denkbrettBoard_c20').click();
   await pause(500);
-  return [...measures, await typicalBlock('im Steckbrief tippen', () => document.execCommand('insertText', false, 'n'))];
+  return [...measures, await stepBlock('im Steckbrief tippen', () => document.execCommand('insertText', false, 'n'))];
 }
 
 /** No search through ten novels can be faster than reading them from the store. */

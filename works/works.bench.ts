@@ -1,4 +1,4 @@
-import { duration, inventBook, longestBlock, type Measure, openBook, pause } from '../lib/measure';
+import { duration, inventBook, longestBlock, type Measure, openBook, pause, typicalBlock } from '../lib/measure';
 
 /** Saving a book of one million characters that stands in the sheet as a whole. */
 export async function measureSaving(): Promise<Measure[]> {
@@ -61,4 +61,15 @@ export async function measureLibrary(): Promise<Measure[]> {
   const search = await best(() => field.dispatchEvent(new InputEvent('input', { bubbles: true })));
   const bare = await best(() => grid().replaceChildren(...grid().children));
   return [{ name: 'Suche in 200 Werken gegen das bloße Einsetzen', value: search / bare, limit: 2.5, unit: '×' }];
+}
+
+/** Going from one novel of a million characters to another, both in chapter mode. */
+export async function measureLoading(): Promise<Measure[]> {
+  for (const id of ['band0', 'band1']) await openBook(inventBook(1_000_000), { id });
+  await pause(2000);
+  const value = await typicalBlock(async round => {
+    if (!(await window.openWorkById!(`band${round % 2}`))) throw new Error('Das Buch ließ sich nicht öffnen.');
+    await pause(500);
+  });
+  return [{ name: 'Fenster steht: einen Roman laden', value, limit: 50, unit: 'ms' }];
 }

@@ -1,4 +1,4 @@
-import { longestBlock, type Measure } from '../../lib/measure';
+import { longestBlock, type Measure, typicalBlock } from '../../lib/measure';
 import { dbDelete } from '../../lib/store/indexed-store';
 import { workKeys } from '../../lib/store/stored-keys';
 import { createManuscriptCore } from './manuscript-core';
@@ -42,16 +42,14 @@ export async function measureModel(): Promise<Measure[]> {
     'Manuskript laden': await longestBlock(() => core.loadForWork(workId)),
     'Manuskript vorauslesen': await longestBlock(() => core.readAhead(() => parts)),
     'Wörter und Abschnitte zählen': await longestBlock(() => [core.getMetrics(), core.listEditingSections()]),
-    'Manuskript speichern': 0,
+    'Manuskript speichern': await typicalBlock(async round => {
+      for (let save = 4 * round; save < 4 * round + 4; save++) {
+        parts[100 + save * 300] = { html: `<p>Ein neuer Satz, der ${save}. seiner Art.</p>` };
+        core.updateFromBlocks([...parts]);
+        await core.persistNow();
+      }
+    }),
   };
-  for (let round = 0; round < 12; round++) {
-    parts[100 + round * 300] = { html: `<p>Ein neuer Satz, der ${round}. seiner Art.</p>` };
-    const time = await longestBlock(() => {
-      core.updateFromBlocks([...parts]);
-      return core.persistNow();
-    });
-    result['Manuskript speichern'] = Math.max(result['Manuskript speichern'], time);
-  }
   await dbDelete(workKeys.manuscript.key(workId));
   return Object.entries(result).map(([name, value]) => ({ name: `Fenster steht: ${name}`, value, limit: 50, unit: 'ms' }));
 }

@@ -5,6 +5,7 @@ import { busy } from '../../lib/ui/busy';
 import { el, fill, setText } from '../../lib/ui/dom';
 import { appendToBook, emptyFields, enterPresses, field, keepDraftWithWork, onClick, part, tell, toolOfWork, typed } from '../controls';
 import type { CodexData } from '../published';
+import { drawRows } from '../rows';
 import { onWorkLeft } from '../shown-work';
 import { codex } from './codex-data';
 import { characterForm, worldForm } from './entries';
@@ -76,7 +77,10 @@ function insertAtmosphere() {
 
 /** Offers the characters for the interview, with none of them chosen. */
 export function updateVerhoerDropdown({ chars }: CodexData) {
-  fill(part('verhoerCharSelect'), new Option('Wähle Figur…', ''), ...chars.map(({ id, name }) => new Option(name, id)));
+  const select = part('verhoerCharSelect') as HTMLSelectElement;
+  const choices = [{ id: '', name: 'Wähle Figur…' }, ...chars.map(({ id, name }) => ({ id, name }))];
+  drawRows(select, choices, ({ id, name }) => new Option(name, id));
+  select.selectedIndex = 0;
 }
 
 function interview() {

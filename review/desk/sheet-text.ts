@@ -1,5 +1,6 @@
 import { eachTextBlock, positionedText } from '../../chapters/published';
 import { type EditorView, liveEditor, type SheetNode } from '../../core/editor/published';
+import { Pace } from '../../lib/async/pause';
 
 /** The text of a paragraph or heading, whose character i stands at position `start + i` of the document. */
 export interface BlockMap {
@@ -41,6 +42,19 @@ export function sheetText(): string {
       .join('\n\n');
   // biome-ignore lint/performance/useDomNodeTextContent: without a document only the layout knows where a paragraph ends
   return (window.editors?.() ?? []).map(root => root.innerText).join('\n\n');
+}
+
+/** The same for a sheet that may hold a whole novel: the text as it is now, read without holding the window up. */
+export async function readSheetText(): Promise<string> {
+  const doc = connectedEditor()?.state.doc;
+  if (!doc) return sheetText();
+  const pace = new Pace();
+  const texts: string[] = [];
+  for (const child of doc.children) {
+    eachTextBlock(child, 0, block => texts.push(positionedText(block)));
+    await pace.next();
+  }
+  return texts.join('\n\n');
 }
 
 /** What is selected in the window, trimmed. Ask before any dialog opens: a field that takes the focus ends the selection. */

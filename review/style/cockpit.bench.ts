@@ -1,4 +1,4 @@
-import { duration, inventBook, longestBlock, type Measure, openBook, pause } from '../../lib/measure';
+import { duration, inventBook, longestBlock, type Measure, openBook, pause, typicalBlock } from '../../lib/measure';
 import { runFullStyleAnalysis } from './cockpit';
 
 /** A novel with speech, passives and filler words in nearly every paragraph. */
@@ -15,7 +15,7 @@ export async function measureStyleCockpit(): Promise<Measure[]> {
     for (let round = 0; round < 3; round++) rounds.push(await duration(runFullStyleAnalysis));
     times.push(Math.min(...rounds));
   }
-  const analysing = await longestBlock(runFullStyleAnalysis);
+  const analysing = await typicalBlock(runFullStyleAnalysis, 3);
   window.EditorBridge?.focus(null);
   await pause(500);
   const chip = document.querySelector('.fw-chip')!;

@@ -6,7 +6,7 @@ import { byId, type Child, el, fill, setText, show } from '../../lib/ui/dom';
 import { type Choice, filterPills } from '../../lib/ui/tabs';
 import { findingClear } from '../desk/findings';
 import { tell } from '../desk/notices';
-import { getSelectedOrFullText, sheetText } from '../desk/sheet-text';
+import { readSheetText, selectedText } from '../desk/sheet-text';
 import { analyseStyle, type StyleAnalysis } from './analysis';
 import { styleFigures } from './figures';
 import { hintCards } from './hint-list';
@@ -71,9 +71,10 @@ function showFigures(analysis: StyleAnalysis) {
 }
 
 /** Analyses a text of the open work and shows the outcome; with `reopen` the navigator goes on at that place. */
-async function analyse(text: string, reopen?: FillerPlace) {
-  if (!text.trim() || text.length < 10) return void tell('Kein Text', 'Bitte schreibe zuerst Text in dein Manuskript.', '⚠️', 'STILANALYSE');
+async function analyse(source: string | Promise<string>, reopen?: FillerPlace) {
   const workId = activeWorkId();
+  const text = await source;
+  if (!text.trim() || text.length < 10) return void tell('Kein Text', 'Bitte schreibe zuerst Text in dein Manuskript.', '⚠️', 'STILANALYSE');
   const isCurrent = analyses.begin(workId);
   await yieldToBrowser();
   const pace = new Pace();
@@ -82,7 +83,7 @@ async function analyse(text: string, reopen?: FillerPlace) {
   if (!isCurrent(activeWorkId()) || analysis.words < 5) return;
 
   const { issues, fillers } = analysis;
-  const afterStrike = (place: FillerPlace) => activeWorkId() === workId && analyse(sheetText(), place);
+  const afterStrike = (place: FillerPlace) => activeWorkId() === workId && analyse(readSheetText(), place);
   shown = { workId, issues, navigator: fillers.length ? new FillerNavigator(fillers, workId, afterStrike) : null };
   showFigures(analysis);
   clearStyleMarks();
@@ -92,6 +93,6 @@ async function analyse(text: string, reopen?: FillerPlace) {
 
 /** Measures the selection, or else the whole sheet, by rules alone: nothing is sent anywhere. */
 export async function runFullStyleAnalysis() {
-  const text = getSelectedOrFullText();
+  const text = selectedText() || readSheetText();
   await busy(byId<HTMLButtonElement>('runStyleCockpitBtn'), null, () => analyse(text));
 }

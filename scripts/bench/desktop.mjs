@@ -9,7 +9,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { chromium } from '@playwright/test';
 import { chromiumPath } from '../chromium.mjs';
 import { root } from '../setup.mjs';
-import { benchFolder, closeLater, inStudio, median, openNovel, viewport, whenLive } from './places.mjs';
+import { benchFolder, choosePath, closeLater, inStudio, median, openNovel, viewport, whenLive } from './places.mjs';
 import { openBareEditor, prepareSheet, switchToolsOn, timePerKey } from './typing.mjs';
 
 /** Types and saves in a book of a million characters on one sheet, each for as long as it takes the second copy to write that book. */
@@ -131,6 +131,9 @@ async function startProgram() {
   const [context] = (await chromium.connectOverCDP(address())).contexts();
   const page = context.pages().find(page => page.url() === 'http://localhost/');
   await page.setViewportSize(viewport);
+  await whenLive(page);
+  await page.evaluate(choosePath);
+  await page.reload();
   await whenLive(page);
   return { page, data, program };
 }

@@ -20,6 +20,9 @@ export async function closeAll() {
 
 export const median = values => values.toSorted((a, b) => a - b)[values.length >> 1];
 
+/** In the page. Without a chosen path the roadmap's question would lie over everything that is measured. */
+export const choosePath = () => localStorage.setItem('tintenkate.workflowPath', 'new');
+
 /** An empty profile in a browser of its own, to which the program folder is served without a port. */
 export async function newProfile() {
   const browser = await chromium.launch(launchOptions());
@@ -32,6 +35,7 @@ export async function newProfile() {
     const body = await readFile(file).catch(() => null);
     await route.fulfill(body ? { body, contentType: types[path.extname(file)] ?? 'application/octet-stream' } : { status: 404 });
   });
+  await context.addInitScript(choosePath);
   return context;
 }
 

@@ -69,7 +69,8 @@ function followUp(workId: string) {
     () => noteManuscript(workId),
     () => window.showTintenkateWritingView?.({ focus: false }),
     () => window.scanChapters?.(),
-    () => window.scanAllChaptersForNav?.(),
+    // Opening the navigator draws it anyway.
+    () => document.body.classList.contains('chapter-nav-open') && window.scanAllChaptersForNav?.(),
     () => window.TintenkateChapterMode?.refresh(),
     () => window.applySize?.(false),
     () => window.updateContinuousWritingSheetLayout?.(),
