@@ -42,7 +42,6 @@ export async function measureSecondCopy() {
     const blocks = [];
     while (isCopying()) blocks.push(await page.evaluate(changeAndSave));
     longest.push(Math.max(...blocks));
-    if (process.env.V) console.log(blocks.map(Math.round));
   }
   return [
     { name: 'Tastendruck während der zweiten Kopie gegen den bloßen Editor', value: key / bareKey, limit: 1, unit: '×' },

@@ -30,7 +30,7 @@ export async function newProfile() {
   const context = await browser.newContext({ viewport, locale: 'de-DE' });
   await context.route('http://localhost/**', async route => {
     const name = decodeURIComponent(new URL(route.request().url()).pathname);
-    const folder = ['/bench.js', '/bare-editor.js'].includes(name) ? benchFolder : (process.env.BENCH_DIST ?? path.join(root, 'dist'));
+    const folder = ['/bench.js', '/bare-editor.js'].includes(name) ? benchFolder : path.join(root, 'dist');
     const file = path.join(folder, name === '/' ? 'index.html' : name);
     const body = await readFile(file).catch(() => null);
     await route.fulfill(body ? { body, contentType: types[path.extname(file)] ?? 'application/octet-stream' } : { status: 404 });

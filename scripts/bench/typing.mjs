@@ -85,6 +85,5 @@ export async function timePerKey(page, goesOn = keys => keys < 8) {
   }
   const time = (await clock()) - start;
   if ((await length()) !== before + keys) throw new Error('Nicht jede Taste ist im Text angekommen.');
-  if (process.env.V) console.log(page.url(), keys, time / keys);
   return time / keys;
 }
