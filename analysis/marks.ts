@@ -1,3 +1,4 @@
+import { measureSheetPages } from '../chapters/published';
 import { type DiagnosticItem, type DiagnosticKind, liveEditor } from '../core/editor/published';
 
 /** The elements that the sheet draws for each check. */
@@ -48,13 +49,12 @@ export function findInlineMarkAt(x: number, y: number): Element | null {
 
 /** Makes a function that tells a mark's page as the sheet's page lines count it. */
 export function pageNumbers(): (mark: Element) => string {
-  const lines = [...document.querySelectorAll('.continuous-page-guide')].flatMap(line => line.getClientRects()[0]?.top ?? []);
+  const pageAt = measureSheetPages();
   return mark => {
+    if (pageAt) return String(pageAt(mark.getBoundingClientRect().top));
     const paper = mark.closest<HTMLElement>('.paper');
     // A very long sheet and the zen view have pages, but no lines between them.
-    if (!paper || (!lines.length && paper.offsetHeight > 2 * paper.offsetWidth)) return '?';
-    const { top } = mark.getBoundingClientRect();
-    return String(Number(paper.dataset.page ?? 1) + lines.filter(line => line <= top).length);
+    return !paper || paper.offsetHeight > 2 * paper.offsetWidth ? '?' : (paper.dataset.page ?? '1');
   };
 }
 

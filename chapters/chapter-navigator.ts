@@ -4,6 +4,7 @@ import { byId, el, fill } from '../lib/ui/dom';
 import { Drawer } from '../lib/ui/drawer';
 import { addNewChapter, deleteChapter, duplicateChapter, extractChapters, isInChapterMode, moveChapter } from './chapter-engine';
 import type { ChapterInfo } from './published';
+import { measureSheetPages } from './sheet-pages';
 import { showPosition } from './show-position';
 
 let drawer: Drawer | null = null;
@@ -87,12 +88,11 @@ function pageNumbers(chapters: ChapterInfo[]): number[] {
   const editor = window.EditorBridge?.getEditor();
   if (isInChapterMode()) return [];
   if (!editor) return chapters.map(chapter => chapter.pageIndex + 1);
-  const lines = [...document.querySelectorAll('.continuous-page-guide')].map(line => line.getBoundingClientRect().top);
-  if (!lines.length) return [];
+  const pageAt = measureSheetPages();
+  if (!pageAt) return [];
   return window.EditorBridge!.findChapterRanges(editor).map(({ from }) => {
     const heading = editor.view.nodeDOM(from);
-    const top = heading instanceof Element ? heading.getBoundingClientRect().top : 0;
-    return lines.filter(line => line <= top + 1).length + 1;
+    return pageAt(heading instanceof Element ? heading.getBoundingClientRect().top : 0);
   });
 }
 

@@ -1,4 +1,5 @@
 export { eachTextBlock, positionedText } from './search-text';
+export { measureSheetPages } from './sheet-pages';
 export { showPosition } from './show-position';
 
 /** Chapters of the open manuscript, the search through it, and the panels at the sheet's side. */

@@ -1,3 +1,4 @@
+import { measureSheetPages } from '../../chapters/published';
 import { holdSheet } from '../../core/editor/published';
 import { reasonOf } from '../../lib/text';
 import { nativeAlert } from '../../lib/ui/native-box';
@@ -14,7 +15,11 @@ async function askNote({ workId }: CommentList, title: string, message: string, 
   return text;
 }
 
+/** The page on which the selection begins, as the sheet numbers it. */
 function activePage(): number {
+  const view = connectedEditor();
+  const pageAt = measureSheetPages();
+  if (view && pageAt) return pageAt(view.coordsAtPos(view.state.selection.from).top);
   const paper = document.querySelector<HTMLElement>('.paper.active-page') ?? document.querySelector<HTMLElement>('.paper');
   return Number.parseInt(paper?.dataset.page ?? '', 10) || 1;
 }

@@ -106,3 +106,12 @@ test('tasks are counted, filtered and searched, each in its own work', async ({ 
   await openWork(studio, 'deich', '<p>Anderes</p>');
   await expect(studio.locator('#commentsStatsSummary')).toHaveText('0 Offen · 0 Erledigt');
 });
+
+test('a comment names the page that the sheet shows beside its passage', async ({ studio }) => {
+  await openWork(studio, 'siel', `${'<p>Die Flut lief über das Watt.</p>'.repeat(120)}<p>Niemand kam.</p>`);
+  const lastPage = studio.locator('.continuous-page-guide').last();
+  await expect(lastPage).toBeAttached();
+  await beginComment(studio, 'Niemand');
+  await answerPrompt(studio, 'Wer?');
+  await expect(cards(studio).locator('.finding-page')).toHaveText((await lastPage.getAttribute('data-page-label'))!);
+});
