@@ -71,20 +71,18 @@ async function goToWord({ kind, word, openPopover }: Badge, button: HTMLElement)
 }
 
 /** A finding in a strip: a click leads to its word, its "×" ignores the word in this work. */
-export function badgeButton(badge: Badge): HTMLButtonElement {
+export function badgeElement(badge: Badge): HTMLElement {
   const ignore = (event: Event) => {
-    event.preventDefault();
     event.stopPropagation();
     window.TintenkateIgnoredWords?.ignore(badge.kind, badge.word, 'work');
   };
-  const onkeydown = (event: KeyboardEvent) => {
-    if (event.key === 'Enter' || event.key === ' ') ignore(event);
-  };
   const onclick = (event: Event) => {
     event.stopPropagation();
-    void goToWord(badge, button);
+    void goToWord(badge, element);
   };
-  const cross = el('span', { ...badge.ignore, role: 'button', tabindex: 0, onclick: ignore, onkeydown }, '×');
-  const button = el('button', { type: 'button', ...badge.attributes, onclick }, ...badge.face, cross);
-  return button;
+  // Side by side: a screen reader offers no button that stands inside another.
+  const word = el('button', { type: 'button', class: 'badge-word' }, ...badge.face);
+  const cross = el('button', { type: 'button', ...badge.ignore, 'aria-label': badge.ignore.title, onclick: ignore }, '×');
+  const element = el('span', { ...badge.attributes, onclick }, word, cross);
+  return element;
 }

@@ -1,5 +1,5 @@
 import { byId, el, fill } from '../lib/ui/dom';
-import { badgeButton } from './badges';
+import { badgeElement } from './badges';
 import { flags } from './book-check';
 import { ignoredWords } from './ignore-lists';
 import { getLiveAnalysisContext } from './live-window';
@@ -13,7 +13,7 @@ const SHORTEST_TEXT = 5;
 const badgeList = () => byId('repetitionBadgesList');
 
 function badgeFor({ word, count }: Repetition) {
-  return badgeButton({
+  return badgeElement({
     kind: 'repetition',
     word,
     attributes: { class: 'rep-word-badge', 'data-word': word },

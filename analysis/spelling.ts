@@ -1,6 +1,6 @@
 import { byId, el, fill } from '../lib/ui/dom';
 import type { SpellHint } from '../review/published';
-import { badgeButton } from './badges';
+import { badgeElement } from './badges';
 import { flags } from './book-check';
 import { ignoredWords, normalizeIgnoredWordV53 } from './ignore-lists';
 import { getLiveAnalysisContext, type LiveAnalysisContext } from './live-window';
@@ -23,7 +23,7 @@ function withoutIgnored(hints: readonly SpellHint[]): SpellHint[] {
 
 function badgeFor({ wrong, correct, reason }: SpellHint) {
   const corrections = correct.split('|');
-  return badgeButton({
+  return badgeElement({
     kind: 'spelling',
     word: wrong,
     attributes: { class: 'spell-error-badge', 'data-wrong': wrong, 'data-correct': correct, 'data-reason': reason, title: reason },
