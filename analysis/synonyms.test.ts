@@ -5,6 +5,7 @@ test.each([
   ['1. schreiten\n2) wandeln, Wandeln; „eilen“', ['schreiten', 'wandeln', 'eilen']],
   ['```text\n- "Tritte" | • Schritte | x\n```', ['Tritte']],
   ['aa, bb, cc, dd, ee, ff, gg', ['aa', 'bb', 'cc', 'dd', 'ee']],
+  ['1. **Tritte**\n* **Gänge**', ['Tritte', 'Gänge']],
   [' KEINE. ', []],
   ['', []],
 ])('the answer %j gives usable alternatives only', (reply, alternatives) => {

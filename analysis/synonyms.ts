@@ -17,7 +17,7 @@ export const instantSynonyms = (word: string) => INSTANT_SYNONYMS.get(word.trim(
 export function readSynonyms(reply: string, word: string): string[] {
   const seen = new Set([word.trim().toLowerCase()]);
   return reply
-    .replace(/```(?:json|text)?/gi, '')
+    .replace(/```(?:json|text)?|\*\*/gi, '')
     .split(/[,;|\r\n]+/)
     .map(piece =>
       piece
