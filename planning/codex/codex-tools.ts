@@ -29,13 +29,15 @@ function buildWorld() {
     button: part<HTMLButtonElement>('btnAiGenerateWorld'),
     ask: async ask => readInventions(await ask('codex', worldPrompt(entry)), worldWishes),
     show(texts) {
-      const name = entryIn(codex.read())?.name;
-      if (name === undefined) return;
+      const now = entryIn(codex.read());
+      if (!now) return;
+      // What the author has typed while the model was at work stays.
+      const untouched = texts.filter(([path]) => textAt(now, path).trim() === textAt(entry, path).trim());
       const isStored = codex.change(data => {
-        for (const [path, text] of texts) setTextAt(entryIn(data)!, path, text);
+        for (const [path, text] of untouched) setTextAt(entryIn(data)!, path, text);
       });
       worldForm.open(entry.id);
-      if (isStored) void tell('Weltenbauer', `✓ Worldbuilding für „${name}“ erfolgreich generiert!`, '✨');
+      if (isStored) void tell('Weltenbauer', `✓ Worldbuilding für „${now.name}“ erfolgreich generiert!`, '✨');
     },
   });
 }

@@ -115,9 +115,12 @@ test('a model adds to the codex and erases nothing of the author’s', async ({ 
   await page.click('#codexNavBtn');
   await page.click(castle);
   await page.click('#btnAiGenerateWorld');
-  expect(await reply('Gern:\n```json\n{"smell": ["Teer", "Tang"], "history": "", "leader": "Ich"}\n```')).toMatchObject({ task: 'codex' });
+  await page.fill('#editWorldDesc', 'Meine Burg');
+  const invented = 'Gern:\n```json\n{"desc": "Eine Ruine", "smell": ["Teer", "Tang"], "history": "", "leader": "Ich"}\n```';
+  expect(await reply(invented)).toMatchObject({ task: 'codex' });
   await dismiss(page, 'Worldbuilding für „Schloss Ravencrest“');
   expect((await stored(page, 'codex.a')).worldEntities[0]).toMatchObject({
+    desc: 'Meine Burg',
     senses: { smell: 'Teer, Tang', sound: 'Tosende Brandung und Wind' },
     history: 'Erbaut im 14. Jahrhundert.',
     leader: 'Lord Alistair',
