@@ -99,7 +99,7 @@ export class Board {
     dragBy(node, {
       onStart: () => {
         isDragged = false;
-        room = { x: this.surface.clientWidth - node.offsetWidth, y: this.surface.clientHeight - node.offsetHeight };
+        room = { x: this.surface.scrollWidth - node.offsetWidth, y: this.surface.scrollHeight - node.offsetHeight };
         return true;
       },
       onMove: way => {
