@@ -85,7 +85,7 @@ test('nothing that a project file or a model left in a list breaks its readers',
     { id: 'u', date: 'Mai', year: 'um 1890' },
   ]);
   expect(window.getCurrentSubplots!()).toEqual([{ id: '7', title: '', desc: '', color: '#c5a45c', phase: 'setup' }]);
-  expect(window.getTimeline!()).toMatchObject([
+  expect(timeline.read()).toMatchObject([
     { chars: 'Ilse, Jonte', year: 1962, type: 'present' },
     { date: 'Mai, um 1890', year: null },
   ]);

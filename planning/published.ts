@@ -10,8 +10,6 @@ declare global {
      * texts are cut at `maxLength` (3000 unless given) and end with " …".
      */
     getWorldCodexContext?(maxLength?: number): string;
-    /** The events in the order of their creation. */
-    getTimeline?(): readonly TimelineEvent[];
     /** The strands in the order of their creation. A colour is always "#rrggbb". */
     getCurrentSubplots?(): readonly Subplot[];
     /**

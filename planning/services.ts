@@ -5,7 +5,6 @@ import { buildWorldCodexContext } from './codex/world-context';
 import { chapterStrands, strandMarks, subplots } from './plot/plot-data';
 import { addResearchItems } from './research/research-list';
 import { followActiveWork } from './shown-work';
-import { timeline } from './timeline/timeline-data';
 
 /** Offers the active work's plans to the other rooms. None of it needs a panel. */
 export function publishPlans() {
@@ -23,7 +22,6 @@ export function publishPlans() {
         for (const position of Object.keys(stored)) delete stored[position];
         Object.assign(stored, map);
       }),
-    getTimeline: () => timeline.read(activeWorkId()),
     addResearchNote: (note, workId) => addResearchItems([note], workId),
   });
 }

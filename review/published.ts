@@ -25,12 +25,6 @@ declare global {
     showDramaResult?(title: string, content: string, state?: ResultState, workId?: string): void;
     /** Hides it, as when the answer that it waits for was dropped. */
     closeDramaResult?(): void;
-
-    /**
-     * Asks the model of the task "lektor" after every earlier request of the desk, and again while its server is busy. Resolves
-     * with the trimmed answer; rejects with a message that can be shown, also for an empty one.
-     */
-    callLektorAi?(prompt: string, systemPrompt: string): Promise<string>;
   }
 }
 

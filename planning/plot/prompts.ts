@@ -1,13 +1,11 @@
+import { quoted } from '../../ai/published';
 import type { Subplot } from '../published';
 
 /** What is sent to the model: the prompt, and the system prompt. */
 export type Question = [prompt: string, systemPrompt: string];
 
-/** A text between lines of three double quotes. */
-export const fenced = (text: string) => `"""\n${text}\n"""`;
-
 export const dramaturgyQuestion = (model: string, text: string): Question => [
-  `Analysiere folgenden Manuskripttext nach dem Modell: "${model.toUpperCase()}":\n${fenced(text.slice(0, 8000))}`,
+  `Analysiere folgenden Manuskripttext nach dem Modell: "${model.toUpperCase()}":\n${quoted(text.slice(0, 8000))}`,
   'Du bist ein erfahrener Dramaturg.',
 ];
 
@@ -24,10 +22,10 @@ export const logicQuestion = (text: string): Question => [
 export function threadsQuestion(strands: readonly Subplot[], text: string): Question {
   const lines = strands.map(({ title, phase, desc }) => `- ${title} (aktuelle Phase: ${phase}): ${desc || 'kein Kernziel hinterlegt'}`);
   const prompt = `Hier sind die definierten Handlungsstränge (Subplots) des Romans:
-${fenced(lines.join('\n'))}
+${quoted(lines.join('\n'))}
 
 Hier ist der aktuelle Manuskripttext:
-${fenced(text.slice(0, 8000))}
+${quoted(text.slice(0, 8000))}
 
 AUFGABE:
 1. Prüfe für jeden einzelnen Handlungsstrang, ob und wo er im Manuskript zuletzt vorkommt.
@@ -41,7 +39,7 @@ export const sequelQuestion = (text: string): Question => [
   `Du bist ein erfahrener Story-Architekt für Romanreihen.
 
 Hier ist der Text (oder ein Auszug) von BAND 1:
-${fenced(text.slice(0, 12_000))}
+${quoted(text.slice(0, 12_000))}
 
 AUFGABE: Entwickle einen konkreten Sequel-Plan für BAND 2.
 Strukturiere die Antwort so:

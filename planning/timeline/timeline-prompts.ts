@@ -1,11 +1,11 @@
-import { readList, replyText } from '../../ai/published';
+import { quoted, readList, replyText } from '../../ai/published';
 import { isObject } from '../../lib/store/work-record';
 import { randomTail } from '../plan';
-import { fenced, type Question } from '../plot/prompts';
+import type { Question } from '../plot/prompts';
 import type { TimelineEvent } from '../published';
 import { soundEvents } from './timeline-data';
 
-const excerpt = (text: string) => fenced(text.slice(0, 8000));
+const excerpt = (text: string) => quoted(text.slice(0, 8000));
 
 const sample = {
   title: 'Ereignis-Titel',
@@ -50,7 +50,7 @@ export function timeLogicQuestion(events: readonly TimelineEvent[], text: string
   const prompt = `Du bist ein strenger, aber fairer Kontinuitätsprüfer für Romane. Du prüfst NUR die zeitliche Logik und gibst kein Feedback zu Stil, Pacing, Lektorat oder Dramaturgie.
 
 TIMELINE (falls hinterlegt):
-${fenced(lines.join('\n') || 'Keine Timeline hinterlegt.')}
+${quoted(lines.join('\n') || 'Keine Timeline hinterlegt.')}
 
 MANUSKRIPTTEXT:
 ${excerpt(text)}

@@ -1,4 +1,5 @@
-import { fenced, truncateTextForPrompt, truncationNoteFor } from './excerpt';
+import { quoted } from '../../ai/published';
+import { truncateTextForPrompt, truncationNoteFor } from './excerpt';
 
 /** A question to the model whose answer is shown as it comes. */
 export interface Brief {
@@ -16,7 +17,7 @@ export interface Brief {
 /** The beginning of a text under its heading, after the note that it was cut. */
 function textBlock(text: string, limit: number, label: 'Text' | 'Manuskripttext'): string {
   const excerpt = truncateTextForPrompt(text, limit);
-  return `${truncationNoteFor(excerpt, label)}\n${label.toUpperCase()}:\n${fenced(excerpt.text)}`;
+  return `${truncationNoteFor(excerpt, label)}\n${label.toUpperCase()}:\n${quoted(excerpt.text)}`;
 }
 
 const styleChecks = {

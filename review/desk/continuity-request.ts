@@ -1,8 +1,8 @@
-import { readList, readObject, replyText, UnreadableReply } from '../../ai/published';
+import { quoted, readList, readObject, replyText, UnreadableReply } from '../../ai/published';
 import { withoutThoughts } from '../../lib/ollama';
 import { isObject } from '../../lib/store/work-record';
 import type { CodexCharacter, TimelineEvent, WorldEntity } from '../../planning/published';
-import { fenced, type PromptExcerpt, truncationNoteFor } from './excerpt';
+import { type PromptExcerpt, truncationNoteFor } from './excerpt';
 
 /** A stored record, of which any member may be missing or of another type. */
 type Unchecked<T> = { [Name in keyof T]?: unknown };
@@ -43,7 +43,7 @@ export function continuityPrompt(excerpt: PromptExcerpt, { chars, worldEntities,
   return `Führe eine logische 5-Säulen-Kontinuitätsprüfung für den folgenden MANUSKRIPTTEXT durch.
 ${truncationNoteFor(excerpt, 'Manuskripttext')}
 1. MANUSKRIPTTEXT (Hauptfokus):
-${fenced(excerpt.text)}
+${quoted(excerpt.text)}
 
 2. HINTERLEGTE FAKTEN DER WELT (Referenz):
 FIGUREN:

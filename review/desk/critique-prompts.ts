@@ -1,4 +1,4 @@
-import { fenced } from './excerpt';
+import { quoted } from '../../ai/published';
 
 /** What a critique may say about the work. Series and volume are empty when it has none. */
 export type LektorWorkMeta = Record<'title' | 'genre' | 'series' | 'volume', string>;
@@ -24,7 +24,7 @@ WICHTIG:
 - Vermeide Wiederholungen und Pauschalurteile.
 
 MANUSKRIPTTEIL ${part}:
-${fenced(piece)}`,
+${quoted(piece)}`,
     'Du bist ein feinsinniger, professioneller Lektor. Du analysierst nur den vorliegenden Manuskriptteil und erstellst präzise Redaktionsnotizen für eine spätere Gesamtsynthese.',
   ];
 }
@@ -57,7 +57,7 @@ ${seriesLine}- Datum: ${today.toLocaleDateString('de-DE', { day: '2-digit', mont
 - Umfang der Analyse: ${scope}
 
 GRUNDLAGE DER GESAMTANALYSE:
-${fenced(evidence)}
+${quoted(evidence)}
 
 STRENGE LEKTORATSRICHTLINIEN:
 1. KEINE ERFUNDENEN ANGABEN: Erfinde keine Daten, Titel, Verlage, Figuren, Ereignisse oder Textstellen.

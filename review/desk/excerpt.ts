@@ -38,6 +38,3 @@ export function truncationNoteFor({ text, truncated, originalLength }: PromptExc
 HINWEIS ZUR TEXTLÄNGE: Der folgende ${label} ist AUS TECHNISCHEN GRÜNDEN (Kontextlänge) auf die ersten ca. ${countRuns(text)} Wörter gekürzt worden (geschätzt ca. ${total} Wörter insgesamt vorhanden). Das Ende des Auszugs ist NICHT das wirkliche Ende des Kapitels oder des Manuskripts. Werte das abrupte Ende nicht als Fragment, Cliffhanger oder geplanten Schnitt und schlage keine "Fortsetzung" vor. Der übrige Text existiert, er wurde dir nur nicht übergeben.
 `;
 }
-
-/** Text between two lines of three quotation marks, which set it off from the instructions around it. */
-export const fenced = (text: string) => `"""\n${text}\n"""`;

@@ -1,7 +1,6 @@
 import { publish } from '../../lib/publish';
 import { byId } from '../../lib/ui/dom';
 import { openModal } from '../../lib/ui/modal';
-import { callAi } from './ai-queue';
 import { closeLektorModal, installResultDialog, showDramaResult } from './result-dialog';
 
 /** The tools, with their long prompts and word lists, are loaded when the panel is first shown. */
@@ -44,7 +43,7 @@ function wirePanel(panel: HTMLElement) {
 export function installLektorDesk() {
   if (window.showDramaResult) return;
   if (!window.TintenkateLektorQuality) console.error('[Lektor] Der Qualitätskern fehlt; KI-Änderungen lassen sich nicht sicher anwenden.');
-  publish({ showDramaResult, closeDramaResult: closeLektorModal, callLektorAi: callAi });
+  publish({ showDramaResult, closeDramaResult: closeLektorModal });
   installResultDialog();
   const panel = byId('lektorSidePanel');
   if (panel) wirePanel(panel);

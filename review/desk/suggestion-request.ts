@@ -1,5 +1,5 @@
-import { readObject } from '../../ai/published';
-import { fenced, type PromptExcerpt, truncationNoteFor } from './excerpt';
+import { quoted, readObject } from '../../ai/published';
+import { type PromptExcerpt, truncationNoteFor } from './excerpt';
 
 export const SUGGESTION_ROLE =
   'Du bist ein zurückhaltender KI-Schreibassistent. Alle Ausgaben sind unbestätigte Vorschläge; erfinde keine Textstellen.';
@@ -17,7 +17,7 @@ export function suggestionPrompt(excerpt: PromptExcerpt, names: readonly string[
   return `Suche im folgenden deutschen Text sorgfältig nach möglichen Fehlern in Rechtschreibung, Grammatik und Zeichensetzung. Halte dich bei unsicheren Stellen zurück. Dies ist keine zertifizierte Rechtschreibprüfung.
 ${truncationNoteFor(excerpt, 'Manuskripttext')}
 ${namesBlock(names)}TEXT:
-${fenced(excerpt.text)}
+${quoted(excerpt.text)}
 
 PRÜFKATALOG:
 1. Rechtschreibung & Tippfehler

@@ -14,7 +14,7 @@ function recordAt(key: string): Record<string, unknown> {
   return isObject(stored) ? stored : {};
 }
 
-/** The characters, world entries and events of a work. From the store: `getTimeline` would pass its examples off as facts. */
+/** The characters, world entries and events of a work. From the store, so that the timeline's examples don't pass for facts. */
 export function storyFacts(workId: string): StoryFacts {
   const codex = recordAt(workKeys.codex.key(workId));
   return {
