@@ -1,9 +1,13 @@
+import { holdSheet } from '../../core/editor/published';
 import { byId } from '../../lib/ui/dom';
 import { Drawer } from '../../lib/ui/drawer';
+import { nativeConfirm } from '../../lib/ui/native-box';
 import { filterPills } from '../../lib/ui/tabs';
+import { removeCommentMarkFromManuscript } from './anchors';
 import { installBubble } from './bubble';
 import { createCommentFromSelection, createGeneralTask } from './create';
 import { type CommentFilter, cardOf, renderComments, shown } from './list';
+import { comments } from './store';
 
 function pointAt(id: string) {
   const card = cardOf(id);
@@ -13,6 +17,13 @@ function pointAt(id: string) {
   list.scrollTo({ top: card.offsetTop - list.offsetTop - (list.clientHeight - card.offsetHeight) / 2, behavior: 'smooth' });
   card.classList.add('is-found');
   setTimeout(() => card.classList.remove('is-found'), 1500);
+}
+
+/** A restored version or a pasted passage may bring the anchor of a deleted comment, and nothing else would take it away. */
+async function offerToRemove(id: string) {
+  const isSameSheet = holdSheet();
+  const agreed = await nativeConfirm('Zu dieser Markierung gibt es keinen Kommentar mehr. Markierung entfernen?');
+  if (agreed && isSameSheet()) removeCommentMarkFromManuscript(id);
 }
 
 let installed = false;
@@ -50,6 +61,13 @@ export function installComments() {
   byId('pagesStack')!.addEventListener('click', ({ target }) => {
     const id = (target as Element).closest<HTMLElement>('mark.manuscript-comment-mark')?.dataset.commentId;
     if (!id) return;
+    if (
+      !comments
+        .of()
+        .read()
+        .some(comment => comment.id === id)
+    )
+      return void offerToRemove(id);
     drawer.open();
     setTimeout(() => pointAt(id), 200);
   });

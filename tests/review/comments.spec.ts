@@ -115,3 +115,11 @@ test('a comment names the page that the sheet shows beside its passage', async (
   await answerPrompt(studio, 'Wer?');
   await expect(cards(studio).locator('.finding-page')).toHaveText((await lastPage.getAttribute('data-page-label'))!);
 });
+
+test('an anchor that came back without its comment can be taken away, and its words stay', async ({ studio }) => {
+  plainBoxes(studio);
+  await openWork(studio, 'siel', '<p>Ilse <mark class="manuscript-comment-mark" data-comment-id="cm_1">stellte</mark> sie hin.</p>');
+  await anchors(studio).click();
+  await expect(anchors(studio)).toHaveCount(0);
+  await expect(sheet(studio)).toHaveText('Ilse stellte sie hin.');
+});
