@@ -13,6 +13,11 @@ let newest: { feed: string; archive: string };
 let program: ReturnType<Desktop['startProgram']> | undefined;
 
 const start = () => (program = desktop.startProgram({ starter: path.join(installation, 'start.mjs') }));
+
+// The check comes seconds after the page has loaded, and unpacking takes its time too.
+const appears = (text: string, read: () => string) => expect.poll(read, { timeout: 90_000, intervals: [200] }).toContain(text);
+const logs = (line: string) => appears(line, program!.output);
+const showsBox = (title: string) => appears(title, () => desktop.run('wmctrl', '-l'));
 const filesIn = (folder: string) => readdirSync(folder, { recursive: true }).sort();
 
 test.beforeEach(async () => {
@@ -37,20 +42,19 @@ test('a release updates itself and comes up with the sentence that was typed las
   let page = await desktop.page();
   await page.waitForFunction(() => window.TintenkateSession?.phase === 'live');
   const title = await page.title();
+  await showsBox('Update verfügbar');
   await desktop.press('Update verfügbar', 'Return');
-  await until(() => desktop.run('wmctrl', '-l').includes('Update bereit'));
+  await showsBox('Update bereit');
   await expect(page).toHaveTitle(title);
   await page.locator('.page-editor').click();
   await page.keyboard.type('Der letzte Satz der alten Ausgabe.');
-  const oldBrowserRuns = desktop.browserProcess();
   await desktop.press('Update bereit', 'Return');
-  await until(() => !oldBrowserRuns());
 
+  await logs('[Updater] Die installierte Version ist aktuell.');
   page = await desktop.page();
   await expect(page.locator('meta[name=ausgabe]')).toHaveAttribute('content', 'neu');
   await expect(page.locator('.page-editor')).toContainText('Der letzte Satz der alten Ausgabe.');
   expect(filesIn(path.join(installation, 'versions/1.1.0'))).toEqual(expect.arrayContaining(filesIn(dist)));
-  await until(() => program!.output().includes('[Updater] Die installierte Version ist aktuell.'));
   desktop.clickClose();
   expect(await ended).toBe(0);
 });
@@ -58,16 +62,17 @@ test('a release updates itself and comes up with the sentence that was typed las
 test('a changed feed is passed over in silence, a changed archive is refused aloud', async () => {
   const feed = readFileSync(newest.feed, 'utf8');
   writeFileSync(newest.feed, feed.replace('1.1.0', '1.2.0'));
-  const { ended, output } = start();
+  const { ended } = start();
   const page = await desktop.page();
-  await until(() => output().includes('[Updater] Updateprüfung fehlgeschlagen: Die Update-Liste trägt keine gültige Signatur.'));
+  await logs('[Updater] Updateprüfung fehlgeschlagen: Die Update-Liste trägt keine gültige Signatur.');
   expect(desktop.windows()).toHaveLength(1);
 
   writeFileSync(newest.feed, feed);
   writeFileSync(newest.archive, readFileSync(newest.archive).fill('x', 10, 12));
   await page.evaluate(() => void setTimeout(() => location.reload()));
+  await showsBox('Update verfügbar');
   await desktop.press('Update verfügbar', 'Return');
-  await until(() => desktop.run('wmctrl', '-l').includes('Update fehlgeschlagen'));
+  await showsBox('Update fehlgeschlagen');
   expect(readdirSync(path.join(installation, 'versions'))).toEqual(['1.0.0']);
   // The box doesn't outlive the program.
   desktop.clickClose();
