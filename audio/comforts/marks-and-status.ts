@@ -69,7 +69,8 @@ export function installMarksAndStatus() {
       writeText(studioKeys.paragraphMarks.name, String(marksVisible));
     },
   })?.append(el('span', { id: PILL, class: 'menu-status-pill' }));
-  document.body.append(el('div', { id: STATUS, role: 'status', 'aria-live': 'off' }, 'Kapitel: – · Wörter: – · Absatz: – · Position: –'));
+  const status = el('div', { id: STATUS, role: 'status', 'aria-live': 'off' }, 'Kapitel: – · Wörter: – · Absatz: – · Position: –');
+  document.body.append(el('div', { class: 'writing-status-room' }, status));
 
   document.addEventListener('selectionchange', () => afterMove.start(0));
   addEventListener('tintenkate:work-changed', refreshStatus);

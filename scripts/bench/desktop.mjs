@@ -58,7 +58,8 @@ async function changeAndSave() {
   const { view } = window.EditorBridge.getEditor();
   view.dispatch(view.state.tr.insertText('neu '));
   // The save alone is measured, not the drawing of the change.
-  await pause(100);
+  await new Promise(requestAnimationFrame);
+  await pause(200);
   return longestBlock(async () => {
     if (!(await window.saveLocal())) throw new Error('Nicht gespeichert.');
     await pause(500);
@@ -129,10 +130,11 @@ async function startProgram() {
   }
   const [context] = (await chromium.connectOverCDP(address())).contexts();
   const page = context.pages().find(page => page.url() === 'http://localhost/');
+  page.on('dialog', () => {}); // the host answers them
   await page.setViewportSize(viewport);
   await whenLive(page);
   await page.evaluate(choosePath);
-  await page.reload();
-  await whenLive(page);
+  // It may have asked already.
+  await page.keyboard.press('Escape');
   return { page, data, program };
 }

@@ -79,6 +79,11 @@ export function formatTimer(seconds: number): string {
 
 export const writingDay = new WritingDay();
 
+function showTimer() {
+  setText('sessionTimerText', formatTimer(writingDay.activeSeconds));
+  document.querySelector('.session-timer')?.classList.toggle('has-hours', writingDay.activeSeconds >= 3600);
+}
+
 let started = false;
 
 /** Measures how long the author writes; pauses two minutes after the last input. */
@@ -86,12 +91,12 @@ export function installWritingTime() {
   window.lastKeystrokeTime ??= Date.now();
   const refresh = new Debounce(() => window.stats?.());
   window.scheduleStats = (delay = 800) => refresh.start(delay);
-  setText('sessionTimerText', formatTimer(writingDay.activeSeconds));
+  showTimer();
   if (started) return;
   started = true;
   setInterval(() => {
     if (Date.now() - (window.lastKeystrokeTime ?? 0) >= 120_000) return;
     writingDay.addSecond();
-    setText('sessionTimerText', formatTimer(writingDay.activeSeconds));
+    showTimer();
   }, 1000);
 }
