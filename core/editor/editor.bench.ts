@@ -2,10 +2,10 @@ import { baseKeymap } from 'prosemirror-commands';
 import { history } from 'prosemirror-history';
 import { keymap } from 'prosemirror-keymap';
 import { DOMParser, Schema } from 'prosemirror-model';
-import { EditorState, Selection } from 'prosemirror-state';
+import { EditorState } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../lib/clean-html';
-import { inventBook, type Measure } from '../../lib/measure';
+import { inventBook, type Measure, pause } from '../../lib/measure';
 import { el } from '../../lib/ui/dom';
 import { createPmEditor } from './sheet';
 
@@ -35,88 +35,30 @@ function openSheet(html: string): EditorView {
   return window.EditorBridge!.getEditor()!.view;
 }
 
-/** The same with as many marks of the live analysis as the sheet draws, around the caret. */
-function openMarked(html: string): EditorView {
-  const view = openSheet(html);
-  const blocks = [...view.dom.children];
-  const middle = blocks.length >> 1;
-  const items = ['Nebel', 'Herbst', 'Marsch', 'Deiche'].map(word => ({ word }));
-  window.EditorBridge!.setDiagnosticHighlights('repetition', items, blocks.slice(middle - 60, middle + 120));
-  return view;
-}
-
-/**
- * Types in a book of a million characters, in the studio and on the bare framework, and opens it in both. To be run in the
- * studio's page.
- */
+/** Opens a book of a million characters on the sheet and on the bare framework. To be run in the studio's page. */
 export async function measureEditor(): Promise<Measure[]> {
   const html = inventBook(1_000_000);
-  const bare: Measured[] = [];
-  const sheet: Measured[] = [];
-  const marked: Measured[] = [];
+  const bare: number[] = [];
+  const sheet: number[] = [];
   for (let round = 0; round < 3; round++) {
-    marked.push(await measure(openMarked, html));
-    bare.push(await measure(openBare, html));
-    sheet.push(await measure(openSheet, html));
+    bare.push(await timeToCaret(openBare, html));
+    sheet.push(await timeToCaret(openSheet, html));
   }
-  const best = (of: Measured[], value: keyof Measured) => Math.min(...of.map(measured => measured[value]));
   return [
-    { name: 'Tastendruck gegen den bloßen Editor', value: best(sheet, 'key') / best(bare, 'key'), limit: 1, unit: '×' },
-    { name: 'Tastendruck mit 1200 Marken gegen den bloßen Editor', value: best(marked, 'key') / best(bare, 'key'), limit: 1, unit: '×' },
-    { name: 'Buch öffnen gegen den bloßen Editor', value: best(sheet, 'open') / best(bare, 'open'), limit: 2, unit: '×' },
+    { name: 'Buch öffnen gegen den bloßen Editor', value: Math.min(...sheet) / Math.min(...bare), limit: 2, unit: '×' },
     { name: 'Fenster steht beim Abholen des Textes', value: takeText(html), limit: 50, unit: 'ms' },
   ];
 }
 
-/** Types in the same book with paragraph marks and key sounds; ornament and status line are always on. */
-export async function measureComforts(): Promise<Measure[]> {
-  const html = inventBook(1_000_000);
-  const keys = { bare: [] as number[], comfortable: [] as number[] };
-  for (let round = 0; round < 3; round++) {
-    keys.bare.push((await measure(openBare, html)).key);
-    window.TintenkateWritingComfort!.toggleMarks();
-    window.setTypewriterSoundModel!('olympia');
-    keys.comfortable.push((await measure(openSheet, html)).key);
-    window.TintenkateWritingComfort!.toggleMarks();
-    window.setTypewriterSoundModel!('off');
-  }
-  const value = Math.min(...keys.comfortable) / Math.min(...keys.bare);
-  return [{ name: 'Tastendruck mit Klang und ¶ gegen den bloßen Editor', value, limit: 1, unit: '×' }];
-}
-
-interface Measured {
-  key: number;
-  open: number;
-}
-
-async function measure(open: (html: string) => EditorView, html: string): Promise<Measured> {
-  let start = performance.now();
+async function timeToCaret(open: (html: string) => EditorView, html: string): Promise<number> {
+  await pause(200);
+  const start = performance.now();
   const view = open(html);
-  view.dom.getBoundingClientRect();
-  const opened = performance.now() - start;
-
-  const { doc, tr } = view.state;
   view.focus();
-  view.dispatch(tr.setSelection(Selection.near(doc.resolve(doc.content.size >> 1))));
-  const keys: number[] = [];
-  for (let key = 0; key < 80; key++) {
-    await new Promise(requestAnimationFrame);
-    start = performance.now();
-    await press('abcdefg '[key % 8]!, view.dom);
-    keys.push(performance.now() - start);
-  }
+  await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)));
+  const time = performance.now() - start;
   view.destroy();
-  // The lower quartile: whatever else the machine does only makes a key slower.
-  return { key: keys.sort((a, b) => a - b)[keys.length >> 2]!, open: opened };
-}
-
-/** A key as the browser delivers it: the framework is asked first, then the browser writes the letter and draws the line. */
-async function press(letter: string, element: HTMLElement) {
-  const event = { key: letter, charCode: letter.charCodeAt(0), bubbles: true, cancelable: true };
-  element.dispatchEvent(new KeyboardEvent('keydown', event));
-  if (element.dispatchEvent(new KeyboardEvent('keypress', event))) document.execCommand('insertText', false, letter);
-  await null;
-  element.getBoundingClientRect();
+  return time;
 }
 
 /** The longer one of taking the whole text for the first time and taking it after one more change. */

@@ -66,11 +66,14 @@ async function changeAndSave() {
   });
 }
 
-/** In the place of the speech runtime, which is a large download: like it, this blocks its thread while it computes. */
+/**
+ * In the place of the speech runtime, which is a large download: like it, this blocks its thread while it computes. Its sound is
+ * short, because carrying that to the page comes after the computing.
+ */
 const busyRuntime = `exports.env = {};
 exports.pipeline = async () => async () => {
   for (const end = Date.now() + 1000; Date.now() < end; );
-  return { audio: new Float32Array(160000) };
+  return { audio: new Float32Array(160) };
 };`;
 
 /** Asks the host for a file again and again while its voice computes. */

@@ -67,7 +67,8 @@ function caretIntoMiddle() {
 }
 
 /** Types until `goesOn` says no, and gives the mean of the thread's time for one. */
-export async function timePerKey(page, goesOn = keys => keys < 8) {
+export async function timePerKey(page, goesOn = keys => keys < 16) {
+  await page.bringToFront();
   const clock = await threadClock(page);
   const length = () => page.evaluate(() => (window.bareView ?? window.EditorBridge.getEditor()).state.doc.content.size);
   const before = await length();
