@@ -1,7 +1,7 @@
 import { inStudio, offerBareEditor, openNovel } from './places.mjs';
 
 /** What this measure gave before the rooms ai, analysis, review, planning and cover had code (commit 914c81d). */
-const ratioBefore = 1.66;
+const ratioBefore = 1.64;
 
 /** From loading the page to the caret in a novel, against a page with the bare editor on the same text. */
 export const measureStart = () =>
