@@ -8,8 +8,11 @@ export interface Measure {
   unit: '×' | 'ms';
 }
 
-/** Runs work and gives the longest time for which it kept the thread busy. */
-export async function longestBlock(work: () => unknown): Promise<number> {
+/**
+ * Runs work and gives the longest time for which it kept the thread busy. Looking all the time leaves the thread no idle moment; for
+ * work that waits for one, `everyFewMilliseconds` looks by a timer instead, whose delay is then part of the figure.
+ */
+export async function longestBlock(work: () => unknown, { everyFewMilliseconds = false } = {}): Promise<number> {
   const { port1, port2 } = new MessageChannel();
   let last = performance.now();
   let longest = 0;
@@ -20,7 +23,8 @@ export async function longestBlock(work: () => unknown): Promise<number> {
   };
   port1.onmessage = () => {
     look();
-    port2.postMessage(0);
+    if (everyFewMilliseconds) setTimeout(() => port2.postMessage(0), 4);
+    else port2.postMessage(0);
   };
   port2.postMessage(0);
   await work();

@@ -40,7 +40,7 @@ export async function measureModel(): Promise<Measure[]> {
   const parts = core.getState()!.blocks.map(block => ({ html: renderBlocks([block]).replace(/ data-block-id="[^"]*"/, '') }));
   const result = {
     'Manuskript laden': await longestBlock(() => core.loadForWork(workId)),
-    'Manuskript vorauslesen': await longestBlock(() => core.readAhead(() => parts)),
+    'Manuskript vorauslesen': await longestBlock(() => core.readAhead(() => parts), { everyFewMilliseconds: true }),
     'Wörter und Abschnitte zählen': await longestBlock(() => [core.getMetrics(), core.listEditingSections()]),
     'Manuskript speichern': await typicalBlock(async round => {
       for (let save = 4 * round; save < 4 * round + 4; save++) {
