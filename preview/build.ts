@@ -1,5 +1,5 @@
 import type { SheetBlock } from '../core/editor/published';
-import { Pace, yieldToBrowser } from '../lib/async/pause';
+import { nextTask, Pace, yieldToBrowser } from '../lib/async/pause';
 import { booksetDefaults } from '../typesetting/published';
 import { areWordsDivided, contentKey, layoutKey, sheetTypography } from './book-state';
 import { loadHyphenation } from './hyphens';
@@ -47,6 +47,8 @@ const isUpToDate = (stack: HTMLElement, typography: string, content: string) =>
 
 /** So many are shown as soon as they stand: they fill the bird's-eye view. */
 const firstPages = 6;
+/** Milliseconds for which finished pages are kept back at most. */
+const longestBatch = 600;
 
 /** Between two slices the window can draw and take input. An export has the window for itself and waits less often. */
 const slice = () => (window.__tkPreviewFastExport ? 250 : 40);
@@ -103,6 +105,7 @@ export async function layOutBook(): Promise<BuildResult> {
       typesetter.cleared();
     };
     let sliceEnd = performance.now() + slice();
+    let batchEnd = performance.now() + longestBatch;
     for (const made of paginate(typesetter, rules, typography, soFar(kept))) {
       measured.push(made);
       origins.push(made.origin);
@@ -110,13 +113,15 @@ export async function layOutBook(): Promise<BuildResult> {
       if (isDue || typesetter.mustClear) fillMeasured();
       if (!isDue) continue;
       report({ pages: origins.length, blocks: typesetter.position, totalBlocks: supply.total, phase: 'layout' });
-      // Drawing costs more than waiting, so pages join the view in growing batches, the first ones at once.
-      if (finished.length > (origins.length - finished.length) / 3) {
+      // Every page in the view makes each frame dearer, so they join it in growing batches, the first ones at once.
+      const shown = origins.length - finished.length;
+      if (finished.length > 2 * shown || performance.now() > batchEnd) {
         stack.append(...finished);
         finished = [];
+        batchEnd = performance.now() + longestBatch;
         announcePages(origins.length);
-        await yieldToBrowser();
-      } else await new Promise(resolve => setTimeout(resolve));
+      }
+      await (shown ? nextTask() : yieldToBrowser());
       if (!isCurrent()) return { pages: origins.length, complete: false };
       sliceEnd = performance.now() + slice();
     }

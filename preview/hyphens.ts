@@ -2,8 +2,10 @@ import { matterOf } from './page-start';
 
 export const softHyphen = '\u00ad';
 const undivided = 'h1, h2, h3, h4, h5, h6, pre, code, .drop-cap';
+/** Latin letters. All of Unicode would take several times as long, and German rules say nothing about other scripts. */
+const letters = 'A-Za-zÀ-ÖØ-öø-ɏḀ-ỿ';
 /** Whole words; an address on the web would get signs that it does not have. */
-const words = /(?<![\p{L}\p{N}@/._])\p{L}{6,}(?![\p{L}\p{N}@/_]|\.\p{L})/gu;
+const words = new RegExp(`(?<![${letters}\\d@/._])[${letters}]{6,}(?![${letters}\\d@/_]|\\.[${letters}])`, 'g');
 
 /**
  * Resolves with the deed that lets the words of a block be divided where German allows it. The window can't do that everywhere, and

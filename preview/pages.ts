@@ -10,18 +10,27 @@ export function previewPages(): PreviewPage[] {
   return [...(stack()?.children ?? [])].filter((page): page is PreviewPage => page.classList.contains('preview-paper'));
 }
 
-/** Builds a page with an empty text box. */
-export function makePage(number: number, typography: string, facts: PageFacts): PreviewPage {
+/** An empty page with the margins of its side, and its text box. */
+export function emptyPage(number: number, typography: string): PreviewPage {
   const text = el('div', { class: 'page-editor preview-page-editor', style: typography, lang: 'de', 'aria-readonly': 'true' });
   const page = el('article', { class: 'paper preview-paper' }, text) as PreviewPage;
-  page.dataset.previewPage = String(number);
-  page.dataset.bookMatter = facts.matter;
-  if (facts.chapterTitle) page.dataset.chapterTitle = facts.chapterTitle;
-  if (facts.chapterStart) page.dataset.chapterStart = '1';
-  if (facts.mainTextStart) page.dataset.mainTextStart = '1';
-  if (facts.intentionalBlank) page.dataset.intentionalBlank = '1';
   window.applyBookLayoutPageMarginsV2?.(page, number);
   return page;
+}
+
+/** The result builds empty pages. They are copies of a left and a right one, whose styles are read only once. */
+export function pageMaker(typography: string): (number: number, facts: PageFacts) => PreviewPage {
+  const sides = [emptyPage(2, typography), emptyPage(1, typography)];
+  return (number, facts) => {
+    const page = sides[number % 2]!.cloneNode(true) as PreviewPage;
+    page.setAttribute('data-preview-page', String(number));
+    page.setAttribute('data-book-matter', facts.matter);
+    if (facts.chapterTitle) page.setAttribute('data-chapter-title', facts.chapterTitle);
+    if (facts.chapterStart) page.dataset.chapterStart = '1';
+    if (facts.mainTextStart) page.dataset.mainTextStart = '1';
+    if (facts.intentionalBlank) page.dataset.intentionalBlank = '1';
+    return page;
+  };
 }
 
 export function fillPage(page: PreviewPage, content: readonly Piece[]) {
@@ -49,26 +58,30 @@ export function drawHeads() {
   const matter = window.TintenkateBookMatter?.load();
   if (!heads || !layout || !rules || !matter) return;
   const drawn = pageHeads(pages.map(factsOf), { heads, layout, rules, matter, title, author });
-  const numbers = new Map<string, string>();
   pages.forEach((page, index) => {
-    const { header, footer, number, plainNumber } = drawn[index]!;
+    const { header, footer, number } = drawn[index]!;
     draw(page, 'book-header', header);
     draw(page, 'book-footer', footer);
     draw(page, 'book-page-number', number, heads.pageNumPosition);
-    for (const heading of page.querySelectorAll('[data-v48-toc-heading]')) {
-      const key = heading.getAttribute('data-v48-toc-heading')!;
-      if (!numbers.has(key)) numbers.set(key, plainNumber ?? String(index + 1));
-    }
   });
-  for (const slot of stack()?.querySelectorAll('[data-v48-toc-index]') ?? []) {
-    slot.textContent = numbers.get(slot.getAttribute('data-v48-toc-index')!) ?? '';
+  const slots = stack()?.querySelectorAll('[data-v48-toc-index]');
+  if (!slots?.length) return;
+  const numbers = new Map<string | null, string>();
+  for (const heading of stack()!.querySelectorAll('[data-v48-toc-heading]')) {
+    const key = heading.getAttribute('data-v48-toc-heading');
+    const physical = Number(heading.closest<PreviewPage>('.preview-paper')!.dataset.previewPage);
+    if (!numbers.has(key)) numbers.set(key, drawn[physical - 1]!.plainNumber ?? String(physical));
   }
+  for (const slot of slots) slot.textContent = numbers.get(slot.getAttribute('data-v48-toc-index')) ?? '';
 }
 
+/** What stands in a page's margins follows its text box; null takes it away. */
 function draw(page: HTMLElement, name: string, text: string | null, position = '') {
-  let element = page.querySelector<HTMLElement>(`:scope > .${name}`);
-  if (!element) page.append((element = el('div', { class: name })));
-  if (position) element.className = `${name} ${position}`;
-  element.hidden = text === null;
-  if (element.textContent !== (text ?? '')) element.textContent = text;
+  let element = page.firstElementChild!.nextElementSibling;
+  while (element && !element.classList.contains(name)) element = element.nextElementSibling;
+  if (text === null) return element?.remove();
+  element ??= page.appendChild(document.createElement('div'));
+  const className = position ? `${name} ${position}` : name;
+  if (element.className !== className) element.className = className;
+  if (element.textContent !== text) element.textContent = text;
 }

@@ -1,6 +1,6 @@
 import type { PageFacts } from '../typesetting/published';
 import { isBlankPage, isChapter, isPageBreak, matterOf, needsRightPage, type PageRules } from './page-start';
-import { makePage } from './pages';
+import { pageMaker } from './pages';
 import type { PreviewPage } from './published';
 import type { Piece, Typesetter } from './typesetter';
 
@@ -32,8 +32,9 @@ export function* paginate(
   { count, matter, chapterTitle, mainTextStarted }: PagesSoFar,
 ): Generator<MadePage> {
   let lastSeen: HTMLElement | undefined;
+  const makePage = pageMaker(typography);
   const page = (facts: Partial<PageFacts>) =>
-    makePage(++count, typography, { matter, chapterTitle, chapterStart: false, mainTextStart: false, intentionalBlank: false, ...facts });
+    makePage(++count, { matter, chapterTitle, chapterStart: false, mainTextStart: false, intentionalBlank: false, ...facts });
 
   for (let block = typesetter.first; block || !count; block = typesetter.first) {
     if (block && isPageBreak(block)) {

@@ -59,12 +59,6 @@ const marks = '.rep-inline-mark, .spell-inline-mark, .search-highlight, [data-di
 /** A block that is there, or a paragraph that will be with its place among the manuscript's top-level blocks. */
 export type SourceBlock = HTMLElement | { index: number; html: LaterParagraph };
 
-/** Marks an element as the whole of the manuscript's top-level block at this place. */
-function markPlace(block: Element, index: number) {
-  block.setAttribute('data-tk2-doc-index', String(index));
-  block.setAttribute('data-tk2-unit-start', '0');
-}
-
 /**
  * Makes a copy of the text with the book's other parts around it: `box` holds what is there already, `blocks` lists everything in
  * order. Nothing in it can act before it joins the page.
@@ -91,7 +85,8 @@ export async function buildSource({ parts, sheetBlocks }: Source): Promise<{ box
   const runOf = (block: Element) => runs[Number(block.getAttribute('data-tk2-run') ?? -1)];
   let count = 0;
   for (const block of box.children) {
-    markPlace(block, count);
+    block.setAttribute('data-tk2-doc-index', String(count));
+    block.setAttribute('data-tk2-unit-start', '0');
     count += runOf(block)?.length ?? 1;
   }
   window.applyBookMatterToSourceBoxV48?.(box);
@@ -125,7 +120,7 @@ export class BlockSupply {
 
   constructor(
     private readonly blocks: readonly SourceBlock[],
-    /** Is given every block before it leaves. */
+    /** Is given every block before it is measured. */
     private readonly prepare: (block: HTMLElement) => void,
   ) {}
 
@@ -138,23 +133,32 @@ export class BlockSupply {
     this.position = this.blocks.findIndex(block => ('html' in block ? block.index : Number(block.dataset.tk2DocIndex)) === index);
   }
 
-  /** The next blocks with about so many characters; none at the end of the book. */
-  take(characters: number): HTMLElement[] {
-    const start = this.position;
+  /** Puts the next blocks with about so many characters at the end of an element, and answers them. */
+  appendTo(column: HTMLElement, characters: number): HTMLElement[] {
+    const before = column.lastElementChild;
     let html = '';
-    for (let length = 0; length + html.length < characters && this.position < this.blocks.length; length += 100) {
+    const writeParagraphs = () => {
+      if (html) column.insertAdjacentHTML('beforeend', html);
+      html = '';
+    };
+    for (let length = 0; length < characters && this.position < this.blocks.length; length += 100) {
       const block = this.blocks[this.position++]!;
-      if ('html' in block) html += block.html();
-      else length += block.textContent?.length ?? 0;
+      if ('html' in block) {
+        const paragraph = block.html();
+        html += `<p data-tk2-doc-index="${block.index}" data-tk2-unit-start="0"${paragraph.slice('<p'.length)}`;
+        length += paragraph.length;
+      } else {
+        writeParagraphs();
+        column.append(block);
+        length += block.textContent?.length ?? 0;
+      }
     }
-    const box = document.createElement('div');
-    box.innerHTML = html;
-    const paragraphs = [...box.children].values();
-    return this.blocks.slice(start, this.position).map(block => {
-      const element = 'html' in block ? (paragraphs.next().value as HTMLElement) : block;
-      if ('html' in block) markPlace(element, block.index);
-      this.prepare(element);
-      return element;
-    });
+    writeParagraphs();
+    const added: HTMLElement[] = [];
+    for (let block = before ? before.nextElementSibling : column.firstElementChild; block; block = block.nextElementSibling) {
+      this.prepare(block as HTMLElement);
+      added.push(block as HTMLElement);
+    }
+    return added;
   }
 }

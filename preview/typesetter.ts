@@ -3,10 +3,11 @@ import { cutBlock } from './cut';
 import { linesOf, startOfLine } from './lines';
 import { stayingBlocks, stayingLines } from './page-end';
 import { controlsLines, isChapter, linesToFollow, type PageRules, startsPage } from './page-start';
+import { emptyPage } from './pages';
 import type { BlockSupply } from './source';
 
 /** Text that is laid out ahead, in characters: a few pages, so that a turn is short and pages cost no layout of their own. */
-const laidOutAhead = 10000;
+const laidOutAhead = 16000;
 const tolerance = 0.5;
 
 /** A whole block, or the deed that cuts the next piece off one. */
@@ -32,10 +33,9 @@ export class Typesetter {
     private readonly supply: BlockSupply,
     private readonly rules: PageRules,
   ) {
-    this.#column = el('div', { class: 'page-editor preview-page-editor', style: typography, lang: 'de' });
-    const page = el('article', { class: 'paper preview-paper' }, this.#column);
     // Left and right pages differ in their margins, but not in the width of their text.
-    window.applyBookLayoutPageMarginsV2?.(page, 1);
+    const page = emptyPage(1, typography);
+    this.#column = page.firstElementChild as HTMLElement;
     this.#bench = el('div', { class: 'preview-bench', style: stack.getAttribute('style'), inert: true, 'aria-hidden': 'true' }, page);
     this.#bench.style.zoom = '1';
     stack.after(this.#bench);
@@ -143,9 +143,7 @@ export class Typesetter {
   /** A block on the bench, which is filled up when it has run out. */
   #at(index: number): HTMLElement | undefined {
     if (index >= this.#coming.length && this.supply.position < this.supply.total) {
-      const blocks = this.supply.take(laidOutAhead);
-      this.#coming.push(...blocks);
-      this.#column.append(...blocks);
+      this.#coming.push(...this.supply.appendTo(this.#column, laidOutAhead));
     }
     return this.#coming[index];
   }

@@ -10,6 +10,18 @@ export function yieldToBrowser(): Promise<void> {
   });
 }
 
+/** Lets input and a frame that is due go first, but waits for neither. A chain of timers would rest four milliseconds each time. */
+export function nextTask(): Promise<void> {
+  return new Promise(resolve => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      port1.close();
+      resolve();
+    };
+    port2.postMessage(null);
+  });
+}
+
 /** Runs work when the window has nothing better to do, at the latest after the given time; the result cancels it. */
 export function whenIdle(action: () => void, latest: number): () => void {
   if (typeof requestIdleCallback === 'function') {
