@@ -36,6 +36,12 @@ export function forgetPages() {
   window.TintenkatePageNavigation?.afterBuild();
 }
 
+/** Before the view is shown: pages of which none can be kept would be styled only to be thrown away. */
+export function forgetOutdatedPages() {
+  const key = window.lastPreviewCacheKey;
+  if (!built || !key || (!built.sheetBlocks && key !== contentKey())) forgetPages();
+}
+
 /** How many pages stand, when they are still those of the book as it is now; else null. */
 export function currentPageCount(): number | null {
   const stack = document.getElementById('pagePreviewStack');

@@ -1,8 +1,8 @@
 import { yieldToBrowser } from '../lib/async/pause';
 import { writeText } from '../lib/store/key-value';
-import { byId, el, hide, setText, show } from '../lib/ui/dom';
+import { byId, el, hide, isShown, setText, show } from '../lib/ui/dom';
 import { isAnythingOpen } from '../lib/ui/layers';
-import { type BuildResult, layOutBook } from './build';
+import { type BuildResult, forgetOutdatedPages, layOutBook } from './build';
 
 const isOpen = () => document.body.classList.contains('page-preview-mode');
 
@@ -15,6 +15,7 @@ export async function showPageView({ signal }: { signal?: AbortSignal } = {}) {
     throw new Error('Manuskript konnte vor der Seitenvorschau nicht gespeichert werden.');
   }
   if (signal?.aborted) return;
+  if (!isShown(byId('pagePreviewView'))) forgetOutdatedPages();
   classList.add('page-preview-mode');
   hide(byId('pagesStack'));
   show(byId('pagePreviewView'), 'block');
