@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { heightRules, windowAround } from './rules';
+import { heightRules, stillCovers, windowAround } from './rules';
 
 test('a book of equal paragraphs costs one rule, and one of too many heights none', () => {
   expect(heightRules([0, 47.2, 48, 48.9])).toMatch(/^[^\n]*auto 48px!important\}$/);
@@ -14,4 +14,6 @@ test.each([
 ])('the reading window %s', (_, height, top, expected) => {
   const rows = Array.from({ length: 1000 }, (_, index) => ({ top: index * height, bottom: (index + 1) * height }));
   expect(windowAround(rows, { top, bottom: top + 1000 })).toEqual(expected);
+  expect(stillCovers(expected, rows, { top: top + 500, bottom: top + 1500 })).toBe(true);
+  expect(stillCovers(expected, rows, { top: 40_000, bottom: 41_000 })).toBe(false);
 });

@@ -13,10 +13,12 @@ export const textBlock = ':is(p,h1,h2,h3,h4,h5,h6,blockquote,pre,ul,ol)';
 const root = '#pagesStack .ProseMirror';
 const writing = `body.${stage1Class}.continuous-writing-mode`;
 const reading = `${writing}:not(.${otherViews.join(',.')})`;
+const hiding = `${reading}.${stage2Class}`;
 
 /** Skipping clips a block at its edges, which an initial or a slanted letter may reach over. */
 export const baseRules = `
 ${reading} ${root} > ${textBlock} { content-visibility: auto; contain-intrinsic-size: auto 3em; overflow-clip-margin: 2em; }
+${hiding} ${root} > ${textBlock} { content-visibility: hidden !important; }
 @media print { body.${stage1Class} ${root} > * { content-visibility: visible !important; contain-intrinsic-size: none !important; } }`;
 
 const positionsPerRule = 150;
@@ -62,9 +64,12 @@ export interface ReadingWindow {
   end: number;
 }
 
-/** The rule that hides every text block outside the window. */
-export function hidingRule({ start, end }: ReadingWindow): string {
-  return `${reading}.${stage2Class} ${root} > ${textBlock}:is(${upTo(start)},${from(end + 1)}){content-visibility:hidden!important}`;
+/**
+ * The rule that renders the window's blocks while all others are hidden. It names these few, because the browser works out the style
+ * of every block that a changed rule names.
+ */
+export function windowRule({ start, end }: ReadingWindow): string {
+  return `${hiding} ${root} > ${textBlock}${from(start + 1)}${upTo(end)}{content-visibility:visible!important}`;
 }
 
 function firstRow(rows: readonly BlockRow[], qualifies: (row: BlockRow) => boolean): number {
@@ -88,4 +93,10 @@ export function windowAround(rows: readonly BlockRow[], { top, bottom }: BlockRo
   if (end - start >= 90) return { start, end };
   const middle = (start + end) >> 1;
   return { start: Math.max(0, middle - 60), end: Math.min(rows.length, middle + 60) };
+}
+
+/** Whether the window still reaches a screen beyond the band on both sides. Moving it costs a layout of the sheet. */
+export function stillCovers({ start, end }: ReadingWindow, rows: readonly BlockRow[], { top, bottom }: BlockRow): boolean {
+  const screen = bottom - top;
+  return start <= firstBottomAtLeast(rows, top - screen) && end >= firstTopAbove(rows, bottom + screen);
 }

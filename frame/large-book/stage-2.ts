@@ -6,7 +6,7 @@ import { byId, setRules } from '../../lib/ui/dom';
 import { addMenuSwitch, drawMenuSwitch } from '../../lib/ui/menu-entry';
 import type { BlockRow, LargeBookMode, LargeBookWindow, SheetGeometry } from '../published';
 import { hasFocus, hasWidth, measureSheet, sheetEditor, showsWholeSheet, steadyTimer, viewportFor, watchPage } from './measuring';
-import { firstBottomAtLeast, hidingRule, mostBlocks, type ReadingWindow, stage2Class, textBlock, windowAround } from './rules';
+import { firstBottomAtLeast, mostBlocks, type ReadingWindow, stage2Class, stillCovers, textBlock, windowAround, windowRule } from './rules';
 
 // Stage 2: while the author only scrolls, the blocks far from view are not rendered at all. Anything else brings them back.
 
@@ -31,7 +31,7 @@ const isStage1Active = () => !!window.TintenkateLargeBookPilot?.active();
 
 function show(next: ReadingWindow | null) {
   shown = next;
-  if (next) setRules('tintenkate-largebook-stage2-style', hidingRule(next));
+  if (next) setRules('tintenkate-largebook-stage2-style', windowRule(next));
   document.body.classList.toggle(stage2Class, !!next);
   drawMenuSwitch(entryId, { on: mode === 'dynamic', lit: !!next, ...status() });
 }
@@ -91,9 +91,10 @@ function update() {
   const known = fits(geometry, editor) ? geometry : scanGeometry(editor);
   const band = viewportFor(editor.view.dom);
   if (!known || band.bottom <= band.top) return show(null);
-  const next = windowAround(known.positions, inMeasuredRows(band, known));
-  if (next.end - next.start === known.positions.length) show(null);
-  else if (next.start !== shown?.start || next.end !== shown.end) show(next);
+  const inRows = inMeasuredRows(band, known);
+  if (shown && stillCovers(shown, known.positions, inRows)) return;
+  const next = windowAround(known.positions, inRows);
+  show(next.end - next.start === known.positions.length ? null : next);
 }
 
 function suspendUntilScroll() {
