@@ -5,14 +5,14 @@ import { studioKeys, workKeys } from '../../../lib/store/stored-keys';
 import type { ManuscriptBlock } from '../records';
 import { type DuplicateAnalysis, findDuplicateRuns } from './duplicates';
 import { identifyKey } from './keys';
-import { formerTitle, type LoadedWorkBlocks, loadBlocks, readFirstText, readLibrary, type WorkEntry, withDb } from './stored-work';
+import { type LoadedWorkBlocks, loadBlocks, nicknameOf, readFirstText, readLibrary, type WorkEntry, withDb } from './stored-work';
 
 /** All sizes are estimates in characters. */
 export interface StoredWorkRow extends WorkEntry {
   /** Stored, but neither in the library nor open. */
   orphan: boolean;
-  /** What an orphan was called, as far as that can still be told. */
-  formerTitle?: string;
+  /** To tell a work without a library entry by: its former title, or its first words. */
+  nickname?: string;
   active: boolean;
   source: LoadedWorkBlocks['source'];
   snapCount: number;
@@ -106,7 +106,7 @@ async function examine(work: WorkEntry, keyValueChars: number): Promise<StoredWo
   return {
     ...work,
     orphan,
-    formerTitle: work.meta ? undefined : (formerTitle(work.id) ?? first?.title),
+    nickname: work.meta ? undefined : nicknameOf(work.id, first, blocks),
     active,
     source,
     ...(await measureVersions(work.id)),

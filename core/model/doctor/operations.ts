@@ -8,7 +8,7 @@ import type { ManuscriptBlock, ManuscriptModel } from '../records';
 import { renderBlocksInSlices } from '../write-block';
 import { type Leftover, repairBackupKeys } from './analysis';
 import { blockText, type DuplicateAnalysis, wordsIn } from './duplicates';
-import { formerTitle, type LibraryEntry, type LoadedWorkBlocks, readFirstText, readLibrary, type WorkEntry } from './stored-work';
+import { type LibraryEntry, type LoadedWorkBlocks, nicknameOf, readFirstText, readLibrary, type WorkEntry } from './stored-work';
 
 // What the doctor can do to the stores. None of it asks or saves first: that is the actions' part.
 
@@ -133,8 +133,7 @@ export async function removeRepairBackups(): Promise<number> {
 /** Gives a stored work that the library has lost an entry again, and answers its title. Throws when the library refuses. */
 export async function returnToLibrary(id: string, { model, blocks }: LoadedWorkBlocks): Promise<string> {
   const { pages, coverImage, isRestored, ...first }: Partial<LibraryEntry> & { isRestored?: true } = (await readFirstText(id)) ?? {};
-  const firstLine = blocks?.map(blockText).find(text => text.trim());
-  const title = String(formerTitle(id) || first.title || firstLine?.trim().slice(0, 60) || 'Zurückgeholtes Werk');
+  const title = nicknameOf(id, first, blocks);
   const updatedAt = model?.updatedAt || Date.now();
   const wordCount = blocks?.reduce((sum, block) => sum + wordsIn(blockText(block)), 0);
   const plain = { genre: 'Belletristik', goal: 80000, pageSize: 'a5', orientation: 'portrait', createdAt: updatedAt } as const;

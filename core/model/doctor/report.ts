@@ -72,7 +72,7 @@ function workBox(row: StoredWorkRow) {
   return box(
     runs.length > 0,
     el('h3', {}, row.title, state && ' · ', state && el('i', {}, state)),
-    !!row.formerTitle && el('p', {}, `Zuletzt hieß es „${row.formerTitle}“.`),
+    row.nickname && el('p', {}, `„${row.nickname}“`),
     el('p', {}, ...finding(dup)),
     aside(sizes.filter(Boolean).join(' · ')),
     runs.length > 0 && runList(runs),

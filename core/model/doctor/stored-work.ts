@@ -4,6 +4,7 @@ import { studioKeys, workKeys } from '../../../lib/store/stored-keys';
 import { isObject } from '../../../lib/store/work-record';
 import { withLastChanges } from '../last-changes';
 import type { ManuscriptBlock, ManuscriptModel } from '../records';
+import { blockText } from './duplicates';
 
 export type LibraryEntry = ReturnType<NonNullable<Window['loadAllWorks']>>[number];
 
@@ -49,7 +50,7 @@ export function entryOf(id: string): WorkEntry {
 }
 
 /** A work's title in a library that was put aside. That is no JSON any more, but the entry may have come through. */
-export function formerTitle(id: string): string | undefined {
+function formerTitle(id: string): string | undefined {
   const start = `{"id":${JSON.stringify(id)},`;
   for (const key of textKeys(studioKeys.works.name).sort().reverse()) {
     const read = readJson(key);
@@ -57,6 +58,12 @@ export function formerTitle(id: string): string | undefined {
     const title = /^[^{]*?"title":("(?:[^"\\\p{Cc}]|\\["\\/bfnrt])+")/u.exec(text.split(start)[1] ?? '')?.[1];
     if (title) return JSON.parse(title);
   }
+}
+
+/** A name for a work that the library does not know: the title that it had, else its first words. */
+export function nicknameOf(id: string, first: Partial<LibraryEntry> | null, blocks: LoadedWorkBlocks['blocks']): string {
+  const firstLine = blocks?.map(blockText).find(text => text.trim());
+  return String(formerTitle(id) || first?.title || firstLine?.trim().slice(0, 60) || 'Werk ohne Titel');
 }
 
 /** The record that a work came with. Rejects when the store can't be read. */
