@@ -96,6 +96,7 @@ export function insertParkedTextAtCaret(text: string, id: string): boolean {
   try {
     if (!editor) return insertByHand(lines);
     window.TintenkateLargeBookStage2?.suspend();
+    stepOffPicture(editor);
     const before = editor.state.doc;
     asUndoStep(() => (isTestMode() ? insertParagraphs(editor, lines, id) : insertLines(editor, lines)));
     return editor.state.doc !== before;
@@ -103,6 +104,14 @@ export function insertParkedTextAtCaret(text: string, id: string): boolean {
     console.error('Kofferraum: Text konnte nicht zurückgesetzt werden', error);
     return false;
   }
+}
+
+/** A picture or break that was only clicked on must not give way to the text. */
+function stepOffPicture({ view, state: { selection, tr } }: EditorFacade) {
+  const { NodeSelection, Selection } = window.EditorKit!;
+  if (!(selection instanceof NodeSelection)) return;
+  const caret = Selection.findFrom(selection.$to, 1, true) ?? Selection.findFrom(selection.$from, -1, true);
+  if (caret) view.dispatch(tr.setSelection(caret));
 }
 
 function insertParagraphs({ state }: EditorFacade, lines: readonly string[], id: string) {

@@ -65,10 +65,15 @@ test('a text is never in neither place, and a picture stays in the book', async 
   expect(await sheetHtml(studio)).toBe('<p>vor </p>▣<p> Ende</p>');
   await expect.poll(() => storedText(studio)).not.toContain('danach');
 
+  await studio.evaluate(() => {
+    const { view, state } = window.EditorBridge!.getEditor()!;
+    view.dispatch(state.tr.setSelection(window.EditorKit!.NodeSelection.create(state.doc, 6)));
+  });
   await breakStore(studio, { writes: ['tintenkate.manuscriptModel.'] });
   await studio.click('text=↩ An Cursor');
   await studio.waitForFunction(() => window.TintenkateStabilitaet!.status().failures > 0 && !window.saveJobsOutstanding!());
   await expect(studio.locator(cards)).toHaveCount(1);
+  expect(await sheetHtml(studio)).toMatch(/▣<p>dem Bild(<br>)+danach Ende/);
 });
 
 test('the drawer belongs to its work, also in chapter mode, and overwrites no list that it can’t read', async ({ studio }) => {
