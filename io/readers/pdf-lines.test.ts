@@ -45,6 +45,17 @@ test('words, lines and paragraphs come from their places', () => {
   );
 });
 
+test.each([
+  [['die Gene\u2010', 'ralin'], 'die Generalin'],
+  [['WOLDE\u00ad\u2010', 'MAR'], 'WOLDEMAR'],
+  [['der Hin-', 'und Rückweg'], 'der Hin- und Rückweg'],
+  [['sie kam', '– wie immer – am', '3. Mai zurück'], 'sie kam – wie immer – am 3. Mai zurück'],
+  [['Sie brauchte:', '1. Brot und Käse', '2. Stiefel.', '– Seil', '– Licht'], 'Sie brauchte:|1. Brot und Käse|2. Stiefel.|– Seil|– Licht'],
+])('the end of a full line breaks neither word nor sentence: %j', (lines, paragraphs) => {
+  const page = lines.map((text, index) => item(text, 50, 700 - 12 * index, 10, 300));
+  expect(pdfToHtml([page])).toBe(`<p>${paragraphs.replaceAll('|', '</p><p>')}</p>`);
+});
+
 test('page numbers and running heads don’t interrupt the text', () => {
   const pages = Array.from({ length: 6 }, (_, index) => [
     item('Der lange Weg', 90, 760),

@@ -1,4 +1,5 @@
 import { escapeXml } from '../../lib/text';
+import { endsSentence } from './text';
 
 /** A stretch of text as it stands on a PDF page: `transform` holds its font size and place, y upwards. */
 export interface PdfTextItem {
@@ -54,7 +55,7 @@ export function pdfToHtml(pages: readonly (readonly PdfTextItem[])[]): string {
   const bodySize = bodySizeOf(pages);
   const lines = pages.map(items => linesOf(placeInitials(items.filter(item => item.str).map(pieceOf), bodySize)));
   dropRunningHeads(lines);
-  const text = new Paragraphs(bodySize, lineDistance(lines));
+  const text = new Paragraphs(bodySize, lineDistance(lines), bookIndent(lines));
   for (const page of lines) text.addPage(page);
   return text.take();
 }
@@ -185,44 +186,57 @@ export function joinSpread(line: string): string {
     .trim();
 }
 
-const bullet = /^[■•●◆▶►▪–\-*]/;
-const step = /^schritt\b\s*\d+:|^\d+[.)]\s/i;
+const bulletOrStep = /^[■•●◆▶►▪]|^schritt\b\s*\d+:/i;
+/** Signs of a list with which a line of running text may begin as well: "– und", "3. Mai". */
+const listSigns = [/^[–\-*]/, /^\d+[.)]\s/];
 const numberedHeading = /^\d+\.\s+[a-zäöü\d_][^.!?]*$/i;
 
 interface Edges {
   left: number;
   right: number;
-  /** Where first lines of paragraphs begin; null when nothing on the page says so. */
+  /** How far first lines of paragraphs are indented; null when nothing says so. */
   indent: number | null;
 }
 
 /** A single indented line means little, several with the text's edge below them show the book's way to begin a paragraph. */
-function usualIndent(lines: readonly Line[], left: number): number | null {
+function usualIndent(lines: readonly Line[]): number | null {
+  const left = Math.min(...lines.map(line => line.x));
   const counts = new Map<number, number>();
   for (const [index, line] of lines.entries()) {
     const next = lines[index + 1];
     const isFirst = line.x - left > 0.7 * line.size && next && next.x - left < 1;
-    if (isFirst) counts.set(Math.round(line.x), (counts.get(Math.round(line.x)) ?? 0) + 1);
+    const indent = Math.round(line.x - left);
+    if (isFirst) counts.set(indent, (counts.get(indent) ?? 0) + 1);
   }
   const [indent, count] = [...counts].sort(([, a], [, b]) => b - a)[0] ?? [0, 0];
   return count >= 3 ? indent : null;
+}
+
+/** The indent for pages whose paragraphs are too long to show it, when enough of the others do. */
+function bookIndent(pages: readonly (readonly Line[])[]): number | null {
+  const indents = pages.map(usualIndent).filter(indent => indent !== null);
+  return indents.length > pages.length / 5 ? indents.sort((a, b) => a - b)[indents.length >> 1]! : null;
 }
 
 class Paragraphs {
   #html = '';
   #paragraph = '';
   #before: Line | null = null;
+  /** Where the present paragraph's first line begins. */
+  #start = 0;
 
   constructor(
     private readonly bodySize: number,
     private readonly lineDistance: number,
+    private readonly indent: number | null,
   ) {}
 
   addPage(lines: readonly Line[]) {
     this.#before = null;
     const left = Math.min(...lines.map(line => line.x));
     const right = Math.max(...lines.map(line => line.end));
-    const edges = { left, right, indent: usualIndent(lines, left) };
+    // A few lines may all be indented, and then the page doesn't show its edge.
+    const edges = { left, right, indent: usualIndent(lines) ?? (lines.length > 5 ? this.indent : null) };
     if (lines[0] && !this.#goesOn(lines[0], edges)) this.#close();
     for (const line of lines) {
       if (/^_{3,}$/.test(line.text)) this.#close();
@@ -234,7 +248,7 @@ class Paragraphs {
   #goesOn(first: Line, { left, indent }: Edges): boolean {
     const before = plain(this.#paragraph);
     if (indent !== null && /\p{L}/u.test(before)) return first.x - left < 1;
-    return !/[.!?…:;"“”«»)\]*]$/.test(before);
+    return !endsSentence(before);
   }
 
   #add(line: Line, edges: Edges) {
@@ -245,7 +259,8 @@ class Paragraphs {
       const tag = ratio >= 1.45 || (line.isBold && ratio >= 1.3) ? 'h1' : 'h2';
       this.#html += `<${tag}>${escapeXml(line.text)}</${tag}>`;
     } else {
-      if (this.#isApart(line, edges) || bullet.test(line.text) || step.test(line.text)) this.#close();
+      if (this.#isApart(line, edges) || this.#isItem(line, edges)) this.#close();
+      if (!this.#paragraph) this.#start = line.x;
       this.#paragraph = joinLine(this.#paragraph, line.rich);
     }
     this.#before = line;
@@ -256,10 +271,19 @@ class Paragraphs {
     const before = this.#before;
     if (!before) return false;
     if (before.y - line.y > Math.max(1.55 * (before.height || this.bodySize), 1.3 * this.lineDistance)) return true;
-    if (line.x - left > 0.7 * line.size && (Math.abs(line.x - before.x) > 1 || Math.round(line.x) === indent)) return true;
+    if (line.x - left > 0.7 * line.size && (Math.abs(line.x - before.x) > 1 || Math.abs(line.x - left - (indent ?? 0)) <= 1)) return true;
     const signWidth = (line.end - line.x) / line.text.length;
     const firstWord = /^\S+/.exec(line.text)![0].length;
     return before.end + (firstWord + 1) * signWidth < right - line.size;
+  }
+
+  /** Whether a line begins an item of a list although the line before it is full. */
+  #isItem({ text, x }: Line, { indent }: Edges): boolean {
+    if (bulletOrStep.test(text)) return true;
+    const sign = listSigns.find(each => each.test(text));
+    if (!sign) return false;
+    const before = plain(this.#paragraph);
+    return (sign.test(before) && Math.abs(x - this.#start) < 1) || (indent === null && endsSentence(before));
   }
 
   #close() {
@@ -273,12 +297,17 @@ class Paragraphs {
   }
 }
 
+/** After these a hyphen stands for the rest of its word: "Hin- und Rückweg". */
+const conjunction = /^(und|oder|sowie|bzw\.|beziehungsweise|&)(\s|$)/;
+
 /** A word divided at the line's end becomes whole; a hyphen before a capital is part of it: "Ost-West". */
 function joinLine(paragraph: string, line: string): string {
   if (!paragraph) return line;
-  const isDivided = /\S[-\u00ad]$/.test(plain(paragraph));
-  const isWhole = isDivided && !/^\p{Lu}/u.test(plain(line));
-  const start = isWhole ? paragraph.replace(/[-\u00ad](\ue001?)$/, '$1') : paragraph;
+  const hyphen = /\S(\u00ad[-\u2010]?|[-\u2010])$/.exec(plain(paragraph.slice(-5)))?.[1];
+  const isSoft = !!hyphen?.startsWith('\u00ad');
+  const isDivided = isSoft || (!!hyphen && !conjunction.test(plain(line)));
+  const isWhole = isSoft || (isDivided && !/^\p{Lu}/u.test(plain(line)));
+  const start = isWhole ? paragraph.replace(/(?:\u00ad[-\u2010]?|[-\u2010])(\ue001?)$/, '$1') : paragraph;
   return (start + (isDivided ? '' : ' ') + line).replace(/\ue001(\s*)\ue000/g, '$1');
 }
 
