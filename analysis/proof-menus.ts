@@ -1,3 +1,4 @@
+import { counted } from '../lib/text';
 import { byId, el, hide, show } from '../lib/ui/dom';
 import { openLayer } from '../lib/ui/layers';
 import { placeBeside } from '../lib/ui/popover';
@@ -68,7 +69,7 @@ function keepCount({ label, list, badge, empty }: Menu, trigger: HTMLElement, co
     const { length } = badges.getElementsByClassName(badge);
     counter.textContent = length ? String(length) : '✓';
     counter.classList.toggle('tk-ok', !length);
-    trigger.ariaLabel = `${label}: ${length ? `${length} Hinweise` : empty}`;
+    trigger.ariaLabel = `${label}: ${length ? counted(length, 'Hinweis', 'Hinweise') : empty}`;
   };
   new MutationObserver(count).observe(badges, { childList: true, subtree: true });
   count();
@@ -110,6 +111,7 @@ function buildMenu(menu: Menu): HTMLElement {
     el('span', { 'aria-hidden': 'true' }, icon),
     el('span', { class: 'kt-proof-long' }, label),
     el('span', { class: 'kt-proof-short' }, short),
+    ' ',
     counter,
     el('span', { class: 'kt-proof-arrow', 'aria-hidden': 'true' }, '▾'),
   );

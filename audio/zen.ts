@@ -1,7 +1,7 @@
 import { Debounce } from '../lib/async/clock';
 import { oncePerFrame } from '../lib/async/once-per-frame';
 import { readText, writeText } from '../lib/store/key-value';
-import { germanNumber } from '../lib/text';
+import { germanNumber, inWords } from '../lib/text';
 import { byId, hide, setText, show } from '../lib/ui/dom';
 import { toggleFullscreen } from '../lib/ui/fullscreen';
 import { countDocument, countWords } from '../shell/published';
@@ -144,7 +144,7 @@ function updateCounter() {
   const text = doc ? null : writingEditor()?.textContent;
   if (text === undefined) return;
   const { words, chars } = doc ? countDocument(doc) : { words: countWords(text), chars: text!.length };
-  setText('zenStats', `${germanNumber(words)} Wörter · ${germanNumber(chars)} Zeichen`);
+  setText('zenStats', `${inWords(words)} · ${germanNumber(chars)} Zeichen`);
 }
 
 function showFullscreen() {

@@ -1,5 +1,5 @@
 import { publish } from '../lib/publish';
-import { germanNumber } from '../lib/text';
+import { inWords } from '../lib/text';
 import { byId, el, fill } from '../lib/ui/dom';
 import { Drawer } from '../lib/ui/drawer';
 import { addNewChapter, deleteChapter, duplicateChapter, extractChapters, isInChapterMode, moveChapter } from './chapter-engine';
@@ -49,7 +49,7 @@ function drawList() {
 }
 
 function entry({ title, wordCount }: ChapterInfo, index: number, count: number, page: number | undefined) {
-  const meta = `${page ? `Seite ${page} · ` : ''}${germanNumber(wordCount)} Wörter`;
+  const meta = `${page ? `Seite ${page} · ` : ''}${inWords(wordCount)}`;
   const locked = isInChapterMode();
   const action = (sign: string, name: string, use: () => unknown, disabled = false) =>
     el(

@@ -1,4 +1,4 @@
-import type { EditorView } from '../core/editor/published';
+import { type EditorView, scrollWindowBy } from '../core/editor/published';
 
 interface How {
   /** The end of what is to be selected; without it only the caret is placed. */
@@ -20,5 +20,5 @@ export function showPosition(view: EditorView, from: number, { to = from, block,
   if (focus) view.focus();
   const bars = document.querySelector('.document-strip')?.getBoundingClientRect().bottom ?? 0;
   const wanted = block === 'start' ? bars + 24 : (bars + innerHeight) / 2;
-  window.scrollBy({ top: view.coordsAtPos(view.state.selection.from).top - wanted, behavior });
+  scrollWindowBy(view.coordsAtPos(view.state.selection.from).top - wanted, behavior);
 }

@@ -12,6 +12,11 @@ export function germanNumber(value: number): string {
   return Math.round(value).toLocaleString('de-DE');
 }
 
+/** A number with its noun: „1 Seite“, „1.204 Seiten“. */
+export const counted = (count: number, one: string, many: string) => `${germanNumber(count)} ${Math.abs(count) === 1 ? one : many}`;
+export const inWords = (count: number) => counted(count, 'Wort', 'Wörter');
+export const inPages = (count: number) => counted(count, 'Seite', 'Seiten');
+
 /** An address that a link in a book may lead to (http, https, mailto, tel, or a place in the book), or null. */
 export function safeHref(address: string): string | null {
   // Browsers ignore control characters and blanks inside a scheme, so "java\nscript:" counts as what it becomes.

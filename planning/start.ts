@@ -38,7 +38,6 @@ function offerResearch() {
   const drawer = new Drawer(part('rechercheDrawer'), {
     bodyClass: 'recherche-open',
     toggle: byId('rechercheToggleBtn'),
-    escapeAnywhere: true,
     onOpen() {
       load();
       void window.renderResearchPanel?.();

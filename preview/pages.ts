@@ -12,7 +12,7 @@ export function previewPages(): PreviewPage[] {
 
 /** An empty page with the margins of its side, and its text box. */
 export function emptyPage(number: number, typography: string): PreviewPage {
-  const text = el('div', { class: 'page-editor preview-page-editor', style: typography, lang: 'de', 'aria-readonly': 'true' });
+  const text = el('div', { class: 'page-editor preview-page-editor', style: typography, lang: 'de' });
   const page = el('article', { class: 'paper preview-paper' }, text) as PreviewPage;
   window.applyBookLayoutPageMarginsV2?.(page, number);
   return page;

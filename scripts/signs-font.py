@@ -27,6 +27,8 @@ SOURCES = [("@expo-google-fonts/noto-emoji/400Regular/*.ttf", .87, -10),
 INSTEAD = {"🌌": "🪐", "⬆": "↑", "⬇": "↓", "🔁": "↻", "🔄": "↻", "＋": "➕",
            "ℹ": "🛈", "↕": "⭥", "↔": "⭤", "▾": "⏷", "▶": "⏵", "◀": "⏴", "⌕": "🔍", "↩": "⮐", "⌃": "⏶", "⌄": "⏷"}
 LARGER = set(map(ord, "▣▦◫▧▤▥▱◷◴♬⇤⇥"))  # to the size of the others
+# These stand between letters, so the relative of the interface's font draws them, at the size of its letters.
+AS_TEXT = set(map(ord, "✓●○"))
 # Their colour is their meaning. Without one a circle takes the text's.
 CIRCLES = {"🔴": "D0503F", "🟠": "E0853D", "🟡": "D9B13B", "🟢": "6F9652", "🔵": "4A88C7", "🟣": "A06AB4", "🟤": "8D6748",
            "⚫": None, "⚪": None}
@@ -35,11 +37,11 @@ fonts = []
 for pattern, size, shift in SOURCES:
     for path in sorted(glob.glob(f"{packages}/{pattern}")):
         font = TTFont(path)
-        fonts.append((font.getGlyphSet(), font.getBestCmap(), size * 1000 / font["head"].unitsPerEm, shift))
+        fonts.append((font.getGlyphSet(), font.getBestCmap(), size * 1000 / font["head"].unitsPerEm, shift, "source-code-pro" in path))
 
 def draw(code):
-    for glyphs, cmap, k, shift in fonts:
-        if code in cmap:
+    for glyphs, cmap, k, shift, is_text in fonts:
+        if code in cmap and (is_text or code not in AS_TEXT):
             if code in LARGER:
                 k, shift = k * 1.22, shift - 75
             pen, shape = TTGlyphPen(None), DecomposingRecordingPen(glyphs)
@@ -76,7 +78,7 @@ def build(signs, parts={}):
     out.font.flavor = "woff2"
     return out
 
-codes = {c for _, cmap, _, _ in fonts for c in cmap if 0x203B < c < 0x20A0 or 0x2113 < c < 0x2C00 or 0x1F000 < c < 0x1FB00}
+codes = {c for _, cmap, *_ in fonts for c in cmap if 0x203B < c < 0x20A0 or 0x2113 < c < 0x2C00 or 0x1F000 < c < 0x1FB00}
 codes = codes - set(map(ord, CIRCLES)) | set(map(ord, [*INSTEAD, "𝄞"]))
 build({code: draw(ord(INSTEAD.get(chr(code), chr(code)))) for code in codes}).save(f"{folder}/tintenkate-zeichen.woff2")
 

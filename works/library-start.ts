@@ -6,14 +6,15 @@ import { publishSwitch } from './opening/open-work';
 import { initFirstWorkIfEmpty, mayRenew, renewWelcomeWork } from './opening/welcome-work';
 import { openCreateWorkModal } from './panel/actions';
 import { installLibraryPanel } from './panel/panel';
+import { beginBook } from './position/position';
 
 /** Decides what the author sees first. The only load of the start. */
 async function openFirst() {
   await window.TintenkateRepairReady;
   const works = loadAllWorks();
-  if (!works.length) return initFirstWorkIfEmpty();
+  if (!works.length) return initFirstWorkIfEmpty().then(beginBook);
   const active = findWork(activeWorkId());
-  if (active && (await mayRenew(active)) && (await renewWelcomeWork())) return;
+  if (active && (await mayRenew(active)) && (await renewWelcomeWork())) return beginBook();
   await window.openWorkById?.((active ?? works[0]!).id, true);
 }
 

@@ -1,4 +1,4 @@
-import { germanNumber } from '../../lib/text';
+import { inPages, inWords } from '../../lib/text';
 import { byId, el, fill, svg } from '../../lib/ui/dom';
 import { openModal } from '../../lib/ui/modal';
 
@@ -26,7 +26,7 @@ export function openTensionCurve() {
     el(
       'div',
       { class: 'chart-head' },
-      el('b', {}, `📈 Spannungsverlauf (${germanNumber(pages)} ${pages === 1 ? 'Seite' : 'Seiten'} · ${germanNumber(words)} Wörter)`),
+      el('b', {}, `📈 Spannungsverlauf (${inPages(pages)} · ${inWords(words)})`),
       el('span', { class: 'tk-badge' }, 'Aktuell: Ausgewogen'),
     ),
     svg(

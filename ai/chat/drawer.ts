@@ -2,7 +2,6 @@ import { writeText } from '../../lib/store/key-value';
 import { studioKeys } from '../../lib/store/stored-keys';
 import { byId, onEnter } from '../../lib/ui/dom';
 import { Drawer } from '../../lib/ui/drawer';
-import { isAnythingOpen, openLayer } from '../../lib/ui/layers';
 import { aiChoiceFor, GEMINI_DEFAULT, setting } from '../routing/routes';
 import { keepSelectionFor } from '../selection';
 import { clearConversation, sendMessage } from './conversation';
@@ -15,18 +14,6 @@ function showModel() {
   if (badge) Object.assign(badge, { textContent: label }).dataset.place = place;
 }
 
-/** Escape closes the drawer from anywhere, unless a dialog or a menu lies above. Inside of it the drawer sees to that itself. */
-function closeOnEscape(element: HTMLElement): () => void {
-  return openLayer({
-    element,
-    onKey(event) {
-      if (event.key !== 'Escape' || element.contains(event.target as Node) || isAnythingOpen()) return;
-      event.preventDefault();
-      drawer?.close();
-    },
-  });
-}
-
 /** The drawer in which the author talks with a model. */
 export function installChatDrawer() {
   const element = byId('aiAssistantDrawer');
@@ -34,15 +21,10 @@ export function installChatDrawer() {
   if (!setting(studioKeys.aiProvider)) writeText(studioKeys.aiProvider.name, 'gemini');
   if (!setting(studioKeys.aiModel)) writeText(studioKeys.aiModel.name, GEMINI_DEFAULT);
   const input = byId('aiChatInput');
-  let leaveLayer = () => {};
   drawer = new Drawer(element, {
     bodyClass: 'ai-assistant-open',
     toggle: byId('aiAssistantToggleBtn'),
-    onOpen() {
-      leaveLayer = closeOnEscape(element);
-      input?.focus({ preventScroll: true });
-    },
-    onClose: () => leaveLayer(),
+    onOpen: () => input?.focus({ preventScroll: true }),
   });
   const senders = [...element.querySelectorAll<HTMLElement>('.ai-quick-btn, #aiChatSendBtn')];
   for (const button of senders) button.addEventListener('click', () => sendMessage(button.dataset.prompt));

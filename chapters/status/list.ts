@@ -1,6 +1,6 @@
 import { publish } from '../../lib/publish';
 import { activeWorkId } from '../../lib/store/key-value';
-import { germanNumber, plainTitle } from '../../lib/text';
+import { inWords, plainTitle } from '../../lib/text';
 import { byId, el, fill, setText } from '../../lib/ui/dom';
 import { filterPills } from '../../lib/ui/tabs';
 import { extractChapters, isInChapterMode } from '../chapter-engine';
@@ -35,7 +35,7 @@ function drawTotals(chapters: readonly MarkedChapter[]) {
   setText('countAll', `(${chapters.length})`);
   for (const { value, name, counter } of statuses) setText(counter, `${name} (${chapters.filter(each => each.status === value).length})`);
   setText('novelChapterCountSummary', `📖 ${chapters.length} Kapitel`);
-  setText('novelWordCountSummary', `📝 ${germanNumber(wordsInBook())} Wörter`);
+  setText('novelWordCountSummary', `📝 ${inWords(wordsInBook())}`);
 }
 
 /** Draws anew and gives the keyboard back to the same control of the same row. */

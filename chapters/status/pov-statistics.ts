@@ -1,4 +1,4 @@
-import { germanNumber } from '../../lib/text';
+import { germanNumber, inWords } from '../../lib/text';
 import { byId, el, fill } from '../../lib/ui/dom';
 import { openModal } from '../../lib/ui/modal';
 import { type MarkedChapter, povShares, wordsOf } from './chapters';
@@ -29,7 +29,7 @@ export function showPovStatistics(chapters: readonly MarkedChapter[]) {
     'div',
     { class: 'chart-head' },
     el('span', {}, '📖 ', el('b', {}, 'Gesamtumfang:'), ` ${chapters.length} Kapitel`),
-    el('b', {}, `📝 ${germanNumber(wordsOf(chapters))} Wörter`),
+    el('b', {}, `📝 ${inWords(wordsOf(chapters))}`),
   );
   fill(content, summary, ...povShares(chapters).map(entry));
   openModal(modal, { focus: byId('closePovStatsBtn') });

@@ -49,7 +49,8 @@ function refresh() {
   drawnFor = activeWorkId();
   button.textContent = text;
   button.title = title;
-  button.setAttribute('aria-label', label);
+  // Whoever steers by voice says what stands on the button.
+  button.setAttribute('aria-label', `${text} – ${label}`);
   button.setAttribute('aria-pressed', String(on));
 }
 

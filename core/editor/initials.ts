@@ -38,7 +38,7 @@ export function setInitial(tr: Transaction, paragraph: Node, position: number, r
 export function automaticInitialsPlugin() {
   return new Plugin({
     key: new PluginKey('tintenkate-automatic-chapter-initials'),
-    appendTransaction(transactions, _before, state) {
+    appendTransaction(transactions, before, state) {
       const edits = transactions.filter(tr => tr.docChanged && tr.getMeta('addToHistory') !== false);
       if (!edits.length || !isSwitchedOn()) return null;
       let tr: Transaction | null = null;
@@ -46,11 +46,17 @@ export function automaticInitialsPlugin() {
         const paragraph = state.doc.nodeAt(position)!;
         if (!hasText(paragraph) || !opensChapter(state.doc, position)) continue;
         const range = findChapterInitialRange(paragraph, position + 1);
-        if (!isInPlace(paragraph, position + 1, range)) tr = setInitial(tr ?? state.tr, paragraph, position, range);
+        if (isInPlace(paragraph, position + 1, range) || isOnlyMoved(paragraph, before.doc, state.doc)) continue;
+        tr = setInitial(tr ?? state.tr, paragraph, position, range);
       }
       return tr?.setMeta('addToHistory', false);
     },
   });
+}
+
+/** Chapters that change places, or change back, stay as they are: no undo would take an initial off them again. */
+function isOnlyMoved(paragraph: Node, before: Node, after: Node): boolean {
+  return before.content.size === after.content.size && before.children.includes(paragraph);
 }
 
 function isSwitchedOn(): boolean {

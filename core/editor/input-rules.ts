@@ -1,18 +1,58 @@
-import { ellipsis, emDash, inputRules, smartQuotes, textblockTypeInputRule, wrappingInputRule } from 'prosemirror-inputrules';
-import type { Schema } from 'prosemirror-model';
+import { ellipsis, emDash, InputRule, inputRules, textblockTypeInputRule, wrappingInputRule } from 'prosemirror-inputrules';
+import type { NodeType, Schema } from 'prosemirror-model';
+import { liftListItem } from 'prosemirror-schema-list';
+import type { Transaction } from 'prosemirror-state';
 
 /** What the sheet makes of signs while they are typed: quotes, dashes, dots, lists, quotations and headings. */
 export function sheetInputRules(schema: Schema) {
-  const { blockquote, bullet_list, ordered_list, heading } = schema.nodes;
+  const { blockquote, bullet_list, ordered_list, list_item, heading } = schema.nodes;
   return inputRules({
     rules: [
-      ...smartQuotes,
+      germanQuotes,
+      apostropheAfterAll,
       emDash,
       ellipsis,
       wrappingInputRule(/^\s*>\s$/, blockquote!),
       wrappingInputRule(/^\s*[-+*]\s$/, bullet_list!),
-      wrappingInputRule(/^\d+\.\s$/, ordered_list!),
+      dividerAfterAll(list_item!),
+      // Any other number is a date or an ordinal, and a list would put 1 in its place.
+      wrappingInputRule(/^1\.\s$/, ordered_list!),
       textblockTypeInputRule(/^(#{1,3})\s$/, heading!, match => ({ level: match[1]!.length })),
     ],
+  });
+}
+
+/** The sign for a straight quote that is typed between these two parts of a paragraph. */
+function quoteFor(typed: string, before: string, after: string): string {
+  const last = before.at(-1) ?? ' ';
+  const opens = /[\s([{<]/.test(last);
+  if (typed === '"') return opens || last === '‚' ? '„' : '“';
+  if (opens || last === '„' || last === '»') return '‚';
+  const isOpen = before.lastIndexOf('‚') > before.lastIndexOf('‘');
+  return isOpen && !/^\p{L}/u.test(after) ? '‘' : '’';
+}
+
+const germanQuotes = new InputRule(/["']$/, (state, [typed], start, end) => {
+  const $start = state.doc.resolve(start);
+  const text = (from: number, to: number) => state.doc.textBetween(from, to, '\n', '\n');
+  const after = text(end, Math.min(end + 1, state.doc.content.size));
+  return state.tr.insertText(quoteFor(typed!, text($start.start(), start), after), start, end);
+});
+
+/** Only the next letter tells that the word has not ended: ‚Wie geht’s?‘ */
+const apostropheAfterAll = new InputRule(/(?<=\p{L})‘(\p{L})$/u, (state, [, letter], start, end) =>
+  state.tr.insertText(`’${letter}`, start, end),
+);
+
+/** The first star of "* * *" has made a list of the line. The third takes that back. */
+function dividerAfterAll(listItem: NodeType) {
+  return new InputRule(/^([-+*]) \1$/, (state, [, sign], start, end) => {
+    const $end = state.doc.resolve(end);
+    if ($end.depth !== 3 || $end.node(1).type.name !== 'bullet_list' || $end.node(2).childCount > 1 || $end.nodeAfter) return null;
+    let change: Transaction | null = null;
+    liftListItem(listItem)(state, tr => {
+      change = tr.insertText(`${sign} ${sign} ${sign}`, tr.mapping.map(start), tr.mapping.map(end));
+    });
+    return change;
   });
 }

@@ -32,7 +32,7 @@ export function sheetKeys(schema: Schema) {
       dispatch?.(state.tr.replaceSelectionWith(hard_break!.create()).scrollIntoView());
       return true;
     }),
-    // Only at the start of a block: there it takes back the list or heading that a typed "3. " has made of the line.
+    // Only at the start of a block: there it takes back the list or heading that a typed "1. " has made of the line.
     Backspace: (state, dispatch) => state.selection.$from.parentOffset === 0 && undoInputRule(state, dispatch),
     Home: beforeInitial,
     'Mod-[': liftListItem(list_item!),

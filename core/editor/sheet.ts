@@ -25,6 +25,7 @@ import {
   toggleTextMark,
 } from './formatting';
 import { heldPlace, heldPlacePlugin, holdPlace } from './held-place';
+import { caretRoom } from './in-view';
 import { automaticInitialsPlugin } from './initials';
 import { sheetInputRules } from './input-rules';
 import { pasteBlocks } from './insertion';
@@ -64,7 +65,16 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
     {
       state: open(content),
       editable: () => editable,
-      attributes: { class: 'page-editor', spellcheck: 'false', lang: 'de' },
+      attributes: {
+        class: 'page-editor',
+        spellcheck: 'false',
+        lang: 'de',
+        role: 'textbox',
+        'aria-multiline': 'true',
+        'aria-label': 'Schreibblatt',
+      },
+      scrollThreshold: caretRoom,
+      scrollMargin: caretRoom,
       transformPastedHTML: cleanPasted,
       handlePaste: pasteBlocks,
       handleDOMEvents: {

@@ -1,4 +1,6 @@
+import type { Selection } from 'prosemirror-state';
 import { asUndoStep, liveEditor } from '../../core/editor/published';
+import { renderBlocks } from '../../core/model/published';
 import { formatAtSelection } from './sheet-format';
 
 let busy = false;
@@ -34,24 +36,30 @@ export async function makeChapterHeading() {
 async function selectInWholeBook(): Promise<boolean> {
   const mode = window.TintenkateChapterMode!;
   const key = mode.activeKey();
-  const index = window.ManuscriptCore?.listChapters().findIndex(chapter => chapter.key === key) ?? -1;
-  if (index < 0) throw new Error('Aktuelles Kapitel wurde nicht gefunden.');
-  const { doc, selection } = liveEditor()!.state;
-  const { from, to } = selection;
-  const text = doc.textBetween(from, to, '\n');
+  const blocks = window.ManuscriptCore?.getState()?.blocks ?? [];
+  const first = blocks.findIndex(block => block.id === key);
+  if (first < 0) throw new Error('Aktuelles Kapitel wurde nicht gefunden.');
+  const { selection } = liveEditor()!.state;
   if (!(await mode.leave())) return false;
 
   const editor = liveEditor();
-  const range = editor && window.EditorBridge?.findChapterRanges(editor)[index];
   const kit = window.EditorKit;
-  if (!editor || !range || !kit) throw new Error('Die Textauswahl konnte im Gesamtbuch nicht zugeordnet werden.');
-  const start = range.from + from;
-  const end = range.from + to;
+  if (!editor || !kit) throw new Error('Die Textauswahl konnte im Gesamtbuch nicht zugeordnet werden.');
   const book = editor.state.doc;
-  if (end > Math.min(range.to, book.content.size) || book.textBetween(start, end, '\n') !== text) {
+  const place = (position: number) => book.resolve(Math.min(position, book.content.size));
+  const before = first && editor._parseHtml(renderBlocks(blocks.slice(0, first))).content.size;
+  // A list that runs across the section's border is not closed and opened there.
+  const shift = place(before).depth ? before - 2 : before;
+  const found = kit.TextSelection.between(place(shift + selection.from), place(shift + selection.to));
+  if (textAround(found) !== textAround(kit.TextSelection.between(selection.$from, selection.$to))) {
     throw new Error('Die Textauswahl hat sich beim Wechsel verändert. Bitte erneut markieren.');
   }
-  editor.view.dispatch(editor.state.tr.setSelection(kit.TextSelection.create(book, start, end)));
+  editor.view.dispatch(editor.state.tr.setSelection(found));
   editor.view.focus();
   return true;
+}
+
+/** The whole text of the blocks that a selection touches: they are what becomes a heading. */
+function textAround({ $from, $to }: Selection): string {
+  return $from.doc.textBetween($from.start(), $to.end(), '\n');
 }

@@ -1,5 +1,5 @@
 import { Fragment } from 'prosemirror-model';
-import { asUndoStep, holdSheet, liveEditor } from '../../core/editor/published';
+import { asUndoStep, type EditorView, holdSheet, liveEditor } from '../../core/editor/published';
 import { byId, el } from '../../lib/ui/dom';
 import { runPlainCommand } from '../plain-sheet/tools';
 import { insertBlocks } from './insert-blocks';
@@ -76,6 +76,17 @@ async function insertImage(file: File) {
   }
   asUndoStep(() => editor.view.dispatch(change));
   editor.view.focus();
+  await showPicture(editor.view, src);
+}
+
+/** A picture has its height only once it is decoded. The caret behind it is shown with it, as far as both fit. */
+async function showPicture(view: EditorView, src: string) {
+  const { doc, selection } = view.state;
+  const picture = [...view.dom.querySelectorAll('img')].findLast(image => image.src === src && view.posAtDOM(image, 0) <= selection.from);
+  await picture?.decode().catch(() => {});
+  if (view.isDestroyed || view.state.doc !== doc) return;
+  view.dispatch(view.state.tr.scrollIntoView());
+  picture?.scrollIntoView({ block: 'nearest' });
 }
 
 function readAsDataAddress(file: File): Promise<string> {

@@ -1,3 +1,4 @@
+import { keepingPlace } from '../../core/editor/published';
 import { publish } from '../../lib/publish';
 import { byId, el, interfaceZoom, isShown, setRootProperties } from '../../lib/ui/dom';
 import { isAnythingOpen } from '../../lib/ui/layers';
@@ -19,10 +20,12 @@ export function installRibbon() {
     });
   }
   document.addEventListener('keydown', foldOnEscape);
-  window.addEventListener('resize', () => {
-    measureFixedUI();
-    positionDocumentStrip();
-  });
+  window.addEventListener('resize', () =>
+    keepingPlace(() => {
+      measureBars();
+      placeStrip();
+    }),
+  );
   setTimeout(measureFixedUI, 50);
   setTimeout(positionDocumentStrip, 80);
   publish({ setRibbonOpen, openRibbonTab, measureFixedUI, positionDocumentStrip });
@@ -76,8 +79,11 @@ function foldOnEscape(event: KeyboardEvent) {
   setRibbonOpen(false);
 }
 
+const measureFixedUI = () => keepingPlace(measureBars);
+const positionDocumentStrip = () => keepingPlace(placeStrip);
+
 /** Writes the bars' measured sizes where the styles read them. */
-function measureFixedUI() {
+function measureBars() {
   const sidebar = one('.sidebar');
   setRootProperties({
     '--fixed-top-h': `${heightOf('.topbar', 88)}px`,
@@ -88,7 +94,7 @@ function measureFixedUI() {
 }
 
 /** Puts the document strip right under the ribbon and the sheet under the strip. */
-function positionDocumentStrip() {
+function placeStrip() {
   const strip = one('.document-strip');
   if (!strip) return;
   const ribbon = one('.ribbon');

@@ -46,6 +46,9 @@ export function installStartTools() {
 
   const buttons = [...panel.querySelectorAll<HTMLElement>('.start-fmt-btn')];
   watchSelection(() => showFormat(buttons));
+  // Another sheet has other formats before anybody has clicked into it.
+  const stack = byId('pagesStack');
+  if (stack) new MutationObserver(checkSelection).observe(stack, { childList: true });
 }
 
 function wireSelect(select: HTMLSelectElement, apply: (value: string) => void) {

@@ -5,14 +5,24 @@ interface DrawerOptions {
   bodyClass: string;
   /** The button that opens and closes it. */
   toggle?: HTMLElement | null;
-  /** Escape closes it also while the keyboard is elsewhere, unless a dialog or a menu is open. */
-  escapeAnywhere?: boolean;
   onOpen?: () => void;
   onClose?: () => void;
 }
 
-/** A panel at the right edge that stays open while the author writes. Only one is open at a time. */
+/** What the window does for all of its drawers. */
+interface Surroundings {
+  /** Runs a change of drawers and arranges everything else around them in the same turn. */
+  makeRoom(change: () => void): void;
+  /** Takes the keyboard back from a drawer that has closed. */
+  takeFocus(): void;
+}
+
+/**
+ * A panel at the right edge that stays open while the author writes. Only one is open at a time. Escape closes it wherever the
+ * keyboard is, unless something lies above it or has used the key, and the keyboard returns to the text.
+ */
 export class Drawer {
+  static surroundings: Surroundings = { makeRoom: change => change(), takeFocus() {} };
   static #open: Drawer | null = null;
 
   constructor(
@@ -23,19 +33,13 @@ export class Drawer {
     element.inert = true;
     options.toggle?.setAttribute('aria-expanded', 'false');
     options.toggle?.addEventListener('click', () => this.toggle());
-    element.addEventListener('keydown', event => {
-      if (event.key !== 'Escape' || event.defaultPrevented) return;
+    // On the body: after the control that has the keyboard, before ribbon and zen mode, which listen on the document.
+    document.body.addEventListener('keydown', event => {
+      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing || !this.isOpen || !this.#isOnTop()) return;
       event.preventDefault();
       event.stopPropagation();
       this.close();
-      options.toggle?.focus();
     });
-    if (!options.escapeAnywhere) return;
-    const closeByEscape = ({ key }: KeyboardEvent) => {
-      if (key === 'Escape' && this.isOpen && !element.contains(document.activeElement) && !isAnythingOpen()) this.close();
-    };
-    // Caught on its way down, because the editor keeps this key to itself.
-    document.addEventListener('keydown', closeByEscape, true);
   }
 
   get isOpen(): boolean {
@@ -43,23 +47,33 @@ export class Drawer {
   }
 
   open() {
-    if (this.isOpen) return;
-    Drawer.#open?.close();
-    Drawer.#open = this;
-    this.#mark(true);
-    this.options.onOpen?.();
+    if (!this.isOpen) Drawer.#change(this);
   }
 
   close() {
     if (!this.isOpen) return;
-    Drawer.#open = null;
-    this.#mark(false);
-    this.options.onClose?.();
+    const focused = document.activeElement;
+    const hadFocus = this.element.contains(focused) || focused === this.options.toggle || focused === document.body;
+    Drawer.#change(null);
+    if (hadFocus) Drawer.surroundings.takeFocus();
   }
 
   toggle() {
     if (this.isOpen) this.close();
     else this.open();
+  }
+
+  static #change(next: Drawer | null) {
+    const last = Drawer.#open;
+    Drawer.#open = next;
+    Drawer.surroundings.makeRoom(() => {
+      if (last) last.#mark(false);
+      if (next) next.#mark(true);
+    });
+    // For everything that places itself by measuring.
+    window.dispatchEvent(new Event('resize'));
+    last?.options.onClose?.();
+    next?.options.onOpen?.();
   }
 
   #mark(open: boolean) {
@@ -68,7 +82,14 @@ export class Drawer {
     document.body.classList.toggle(this.options.bodyClass, open);
     this.options.toggle?.classList.toggle('active', open);
     this.options.toggle?.setAttribute('aria-expanded', String(open));
-    // The layout controls measure again and decide whether the tool panel has to step aside.
-    window.dispatchEvent(new Event('resize'));
+  }
+
+  #isOnTop(): boolean {
+    const { element } = this;
+    if (element.contains(document.activeElement)) return true;
+    if (isAnythingOpen()) return false;
+    const isSlidingIn = element.getAnimations().length > 0;
+    const { left, top, width, height } = element.getBoundingClientRect();
+    return isSlidingIn || element.contains(document.elementFromPoint(left + width / 2, top + height / 2));
   }
 }

@@ -33,7 +33,7 @@ export function installComments() {
   installed = true;
   const element = byId('commentsDrawer')!;
   const toggle = byId('commentsToggleBtn');
-  const drawer = new Drawer(element, { bodyClass: 'comments-open', toggle, escapeAnywhere: true, onOpen: renderComments });
+  const drawer = new Drawer(element, { bodyClass: 'comments-open', toggle, onOpen: renderComments });
   byId('commentsDrawerCloseBtn')!.addEventListener('click', () => drawer.close());
 
   const showNew = (isMade: boolean) => {

@@ -1,6 +1,6 @@
 import { yieldToBrowser } from '../../lib/async/pause';
 import { activeWorkId } from '../../lib/store/key-value';
-import { germanNumber, reasonOf } from '../../lib/text';
+import { inWords, reasonOf } from '../../lib/text';
 import { callAi } from './ai-queue';
 import { condenseCritiqueNotes, splitManuscriptForCritique } from './critique-pieces';
 import { condensingRequest, finalRequest, pieceRequest } from './critique-prompts';
@@ -36,10 +36,10 @@ export async function requestCritique() {
   const today = new Date();
   // Taking, counting and cutting a novel are one turn each.
   await yieldToBrowser();
-  const words = germanNumber(countRuns(text));
+  const words = inWords(countRuns(text));
   const status = (line: string) => showLektorModal(TITLE, line, 'waiting');
   try {
-    status(isSelection ? 'Analysiere ausgewählten Textabschnitt …' : `Analysiere vollständiges Manuskript (${words} Wörter) …`);
+    status(isSelection ? 'Analysiere ausgewählten Textabschnitt …' : `Analysiere vollständiges Manuskript (${words}) …`);
     await yieldToBrowser();
     const pieces = splitManuscriptForCritique(text);
     const total = pieces.length;
@@ -51,8 +51,8 @@ export async function requestCritique() {
     if (!isSelection) status('Führe alle Teilanalysen zum Gesamtgutachten zusammen …');
     const evidence = await condenseCritiqueNotes(notes, batch => callAi(...condensingRequest(batch, meta)));
     const scope = isSelection
-      ? `Ausgewählter Textabschnitt (${words} Wörter; vollständig analysiert)`
-      : `Gesamter vorliegender Manuskripttext (${words} Wörter; in ${total} ${total === 1 ? 'Teil' : 'Teilen'} vollständig analysiert)`;
+      ? `Ausgewählter Textabschnitt (${words}; vollständig analysiert)`
+      : `Gesamter vorliegender Manuskripttext (${words}; in ${total} ${total === 1 ? 'Teil' : 'Teilen'} vollständig analysiert)`;
     showLektorModal(`${TITLE}: „${meta.title}“`, await callAi(...finalRequest(evidence, scope, today, meta)), true, workId);
   } catch (error) {
     showLektorModal('Fehler', `Fehler beim Erstellen des Gutachtens: ${reasonOf(error)}`, 'failed');

@@ -84,7 +84,6 @@ export function installTestReaders() {
   const drawer = new Drawer(byId('testleserDrawer')!, {
     bodyClass: 'testleser-open',
     toggle: byId('testleserToggleBtn'),
-    escapeAnywhere: true,
     onOpen: renderFeedbackList,
     onClose: () => showForm(false),
   });

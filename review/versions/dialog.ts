@@ -1,6 +1,7 @@
 import { Pace, yieldToBrowser } from '../../lib/async/pause';
 import { RequestGuard } from '../../lib/async/request-guard';
 import { activeWorkId } from '../../lib/store/key-value';
+import { inWords } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId, el, fill, setText } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
@@ -88,7 +89,7 @@ async function selectSnapshot(id: string | undefined, withoutOne = chooseOne) {
     await yieldToBrowser();
     if (!isCurrent()) return;
     const more = now.wordCount - wordsOf(version);
-    setText('diffActiveMeta', `${whenAndWords(version)} (${more < 0 ? '' : '+'}${more} Wörter Unterschied zu heute)`);
+    setText('diffActiveMeta', `${whenAndWords(version)} (${more < 0 ? '' : '+'}${inWords(more)} Unterschied zu heute)`);
     if (portions.length) diffView.show(portions);
     else diffView.say('✓ Identisch mit dem aktuellen Stand (keine Unterschiede).');
   } catch (error) {

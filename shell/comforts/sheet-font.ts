@@ -1,3 +1,5 @@
+import { keepingPlace } from '../../core/editor/published';
+
 const SMALLEST = 9;
 const LARGEST = 24;
 
@@ -7,6 +9,8 @@ let points = 12;
 export function changeSheetFont(by: 1 | -1) {
   points = Math.min(LARGEST, Math.max(SMALLEST, points + by));
   const root = document.documentElement;
-  root.style.setProperty('--sheet-font-size', `${points}pt`);
-  root.dataset.sheetFont = String(points);
+  keepingPlace(() => {
+    root.style.setProperty('--sheet-font-size', `${points}pt`);
+    root.dataset.sheetFont = String(points);
+  });
 }

@@ -1,10 +1,13 @@
+import { installPlaceKeeping, keepingPlace, liveEditor } from '../../core/editor/published';
 import { oncePerFrame } from '../../lib/async/once-per-frame';
 import { writeJson } from '../../lib/store/key-value';
 import { el, interfaceZoom, isShown, setRootProperties } from '../../lib/ui/dom';
 import { dragBy } from '../../lib/ui/drag';
+import { Drawer } from '../../lib/ui/drawer';
 import {
   barSelectors,
   besideSheet,
+  holdSheetWidth,
   isNovelOpen,
   one,
   placePanel,
@@ -49,6 +52,8 @@ export function installLayoutControls() {
     ),
   );
   bindHandle();
+  installPlaceKeeping();
+  Drawer.surroundings = { makeRoom: rearrange, takeFocus: () => liveEditor()?.view.focus() };
   watch();
   setClass('kt-sidebar-collapsed', layout.sidebarCollapsed);
   setZoom(layout.zoom);
@@ -64,18 +69,16 @@ function tool(act: string, text: string, title: string, use: () => void) {
 
 function setZoom(zoom: number) {
   layout.zoom = validZoom(zoom);
-  setRootProperties({ '--kt-zoom': String(layout.zoom) });
   label.textContent = `${Math.round(layout.zoom * 100)}%`;
   save();
-  relayout();
+  rearrange(() => setRootProperties({ '--kt-zoom': String(layout.zoom) }));
   reflow();
 }
 
 function toggleSidebar() {
   layout.sidebarCollapsed = !layout.sidebarCollapsed;
   save();
-  setClass('kt-sidebar-collapsed', layout.sidebarCollapsed);
-  relayout();
+  rearrange(() => setClass('kt-sidebar-collapsed', layout.sidebarCollapsed));
   reflow();
 }
 
@@ -128,7 +131,22 @@ function reflow() {
   setTimeout(tell, 250);
 }
 
-function relayout() {
+/** Makes a change and puts everything in its place around it. The text is broken into lines once at most, and stays where it was. */
+function rearrange(change?: () => void) {
+  keepingPlace(() => {
+    const release = change && holdSheetWidth();
+    try {
+      change?.();
+      placeAll();
+    } finally {
+      release?.();
+    }
+  });
+}
+
+const relayout = () => rearrange();
+
+function placeAll() {
   placeTab();
   placePanel();
   const width = isNovelOpen() ? layout.novelPanelWidth : layout.panelWidth;

@@ -7,6 +7,8 @@ const LEAST_WIDTH = 220;
 const USUAL_WIDTH = 300;
 /** With less than this beside the panel the sheet could not be written on; the panel steps aside. */
 const LEAST_SHEET = 400;
+/** What the styles leave free beside the sheet, both sides together. */
+const AROUND_SHEET = 28;
 const CLOSE_ENOUGH = 0.5;
 
 export const barSelectors = ['.topbar', '.ribbon', '.document-strip'];
@@ -104,10 +106,30 @@ export function setPanelWidth(preferred: number | null) {
   setClass('kt-panel-custom-w', preferred !== null);
 }
 
+const sheet = () => one('#pagesStack .continuous-paper');
+
+/** Keeps the sheet as wide as it is until the result is called, so that measuring in between does not set a whole book anew. */
+export function holdSheetWidth(): () => void {
+  const paper = sheet();
+  if (!paper || !isShown(paper)) return () => {};
+  const width = `${paper.getBoundingClientRect().width}px`;
+  Object.assign(paper.style, { minWidth: width, maxWidth: width });
+  return () => Object.assign(paper.style, { minWidth: '', maxWidth: '' });
+}
+
+/** The room in which the sheet has the full width of the book's page. */
+function roomForPage(): number {
+  const millimetres = Number.parseFloat(getComputedStyle(sheet() ?? document.body).getPropertyValue('--v40-page-width')) || 148;
+  return (millimetres * 96) / 25.4 + AROUND_SHEET;
+}
+
 /** Whether a drawer had its place at the right edge when the sheet was placed the last time. */
 let hadDrawer = false;
 
-/** Centres the sheet in what the panel leaves, or sends the panel aside when that is too little. */
+/**
+ * Centres the sheet in what the panel leaves, or sends the panel aside when that is too little. A drawer sends it aside before it
+ * costs the sheet any of its width.
+ */
 export function placeSheet() {
   const content = one('.content-area');
   const panel = toolPanel();
@@ -116,12 +138,16 @@ export function placeSheet() {
   const reserved = reservedIn(content);
   const hasDrawer = reserved > LEAST_WIDTH;
   const besidePanel = sidebarEdge() + GAP_SIDE + width + GAP_SHEET;
-  const tight = innerWidth - besidePanel - reserved < LEAST_SHEET;
+  const room = content.getBoundingClientRect().right - besidePanel - reserved;
+  const tight = hasDrawer ? room < roomForPage() : innerWidth - besidePanel - reserved < LEAST_SHEET;
   setClass('tk-tight', tight);
   // Once there is room again the panel no longer lies over the sheet, nor beside a drawer that was opened after it.
   if ((!tight && innerWidth > 1200) || (hasDrawer && !hadDrawer)) panel.classList.remove('mobile-tools-open');
   hadDrawer = hasDrawer;
   const beside = isShown(panel) && width > 40 && !tight;
   const left = beside ? panel.getBoundingClientRect().right - content.getBoundingClientRect().left + GAP_SHEET : 0;
-  setRootProperties({ '--kt-content-left': `${Math.max(GAP_SHEET, Math.round(left))}px` });
+  setRootProperties({
+    '--kt-content-left': `${Math.max(GAP_SHEET, Math.round(left))}px`,
+    '--kt-content-right': `${Math.round(reserved)}px`,
+  });
 }

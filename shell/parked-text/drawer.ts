@@ -23,7 +23,7 @@ export function installParkedText() {
   const element = byId('kofferraumDrawer');
   if (!element || drawer) return;
   const toggle = byId('kofferraumToggleBtn');
-  drawer = new Drawer(element, { bodyClass: 'kofferraum-open', toggle, escapeAnywhere: true, onOpen: renderParkedItems });
+  drawer = new Drawer(element, { bodyClass: 'kofferraum-open', toggle, onOpen: renderParkedItems });
   byId('kofferraumDrawerCloseBtn')?.addEventListener('click', () => drawer?.close());
   byId('kofferraumClearAllBtn')?.addEventListener('click', emptyDrawer);
   byId('kofferraumSearchInput')?.addEventListener('input', renderParkedItems);

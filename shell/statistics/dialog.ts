@@ -62,7 +62,7 @@ function draw() {
       'div',
       { class: 'tk-figures' },
       figure(germanNumber(words), 'Gesamtwörter'),
-      figure(germanNumber(window.bookPageCount?.() ?? 1), 'Buchseiten'),
+      pagesFigure(window.bookPageCount?.() ?? 1),
       figure((chars / MANUSCRIPT_PAGE).toFixed(1), 'Normseiten (1.500 Z.)'),
       figure(formatTimer(seconds), 'Schreibzeit heute'),
     ),
@@ -96,4 +96,8 @@ function saveTarget(value: string) {
   stats();
   draw();
   byId('saveDailyTargetBtn')?.focus();
+}
+
+function pagesFigure(pages: number) {
+  return figure(germanNumber(pages), pages === 1 ? 'Buchseite' : 'Buchseiten');
 }

@@ -30,7 +30,7 @@ test('signs, lists and headings come out as they are typed', async ({ studio }) 
   await enter();
   await type('"Ja" -- so...');
   await enter();
-  await type('7. eins');
+  await type('1. eins');
   await enter();
   await type('zwei');
   await enter();
@@ -40,15 +40,15 @@ test('signs, lists and headings come out as they are typed', async ({ studio }) 
   await studio.keyboard.press('Control+b');
   await type('der Liste');
   expect(await html(studio)).toBe(
-    '<h2>Anfang</h2><p><span class="drop-cap">“J</span>a” — so…</p>' +
+    '<h2>Anfang</h2><p><span class="drop-cap">„J</span>a“ — so…</p>' +
       '<ol><li><p>eins</p></li><li><p>zwei</p></li></ol><p>nach<br><strong>der Liste</strong></p>',
   );
   // A date is no list: one Backspace takes the list back.
   await write(studio, '<p>|</p>');
-  await type('3. ');
+  await type('1. ');
   await studio.keyboard.press('Backspace');
   await type('Mai');
-  expect(await html(studio)).toBe('<p>3. Mai</p>');
+  expect(await html(studio)).toBe('<p>1. Mai</p>');
 });
 
 test('a new paragraph is set like the one before it, without its page break', async ({ studio }) => {

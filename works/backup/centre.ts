@@ -1,6 +1,6 @@
 import { RequestGuard } from '../../lib/async/request-guard';
 import { activeWorkId } from '../../lib/store/key-value';
-import { reasonOf } from '../../lib/text';
+import { inPages, reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId, el, fill, isShown, show } from '../../lib/ui/dom';
 import { downloadFile } from '../../lib/ui/download';
@@ -74,7 +74,7 @@ function previewOf({ work, data, exportedAt }: ProjectBundle): HTMLElement[] {
   const saved = new Date(exportedAt);
   const line = (sign: string, label: string, text: string) => el('p', {}, `${sign} `, el('b', {}, label), ` ${text}`);
   const contents = [
-    `${count(data.pages)} Seiten`,
+    inPages(count(data.pages)),
     `${count(data.codex?.chars)} Figuren`,
     `${count(data.codex?.worldEntities)} Schauplätze`,
     `${count(data.timeline)} Timeline-Events`,
@@ -121,7 +121,7 @@ function vaultRow(entry: VaultEntry): HTMLElement {
   return el(
     'div',
     { class: 'tk-row' },
-    el('div', { class: 'tk-grow' }, '🕒 ', el('b', {}, entry.timeStr), el('small', {}, `${pages} Seiten gesichert`)),
+    el('div', { class: 'tk-grow' }, '🕒 ', el('b', {}, entry.timeStr), el('small', {}, `${inPages(pages)} gesichert`)),
     el('button', { type: 'button', onclick: () => void restoreFromVault(entry) }, '↺ Einspielen'),
   );
 }

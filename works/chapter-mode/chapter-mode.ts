@@ -7,7 +7,7 @@ import { mountSheet } from '../mount';
 import { writeOpenPages } from '../page-copies';
 import type { ChapterMode, SessionLock, TintenkateSession } from '../published';
 import { buildChapterControls, refreshChapterControls } from './menu';
-import { caretInSheet, returnToPlace } from './place';
+import { caretInSheet, returnToPlace, showCaret } from './place';
 import { isLongBook, longBook, sectionAt } from './sections';
 
 const preferenceKey = workKeys.chapterMode.key;
@@ -115,6 +115,7 @@ export class ChapterModeController implements ChapterMode {
     window.EditorBridge?.focus('end');
     // The window still stands where the text before was read.
     scrollTo({ top: 0, behavior: 'instant' });
+    showCaret();
     return true;
   }
 

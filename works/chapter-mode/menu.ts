@@ -1,5 +1,5 @@
 import type { ManuscriptSection } from '../../core/model/published';
-import { germanNumber } from '../../lib/text';
+import { inWords } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId, el, fill } from '../../lib/ui/dom';
 import { closePopover, openPopover } from '../../lib/ui/popover';
@@ -98,7 +98,7 @@ export function refreshChapterControls(mode: ChapterMode) {
   fill(
     picker,
     ...sections.map(section =>
-      el('option', { value: section.key }, `${section.index + 1}. ${sectionTitle(section)} (${germanNumber(section.wordCount)} Wörter)`),
+      el('option', { value: section.key }, `${section.index + 1}. ${sectionTitle(section)} (${inWords(section.wordCount)})`),
     ),
   );
   picker.value = mounted?.key ?? (sections.some(section => section.key === earlier) ? earlier : (sections[0]?.key ?? ''));

@@ -7,6 +7,11 @@ export function caretInSheet(): number {
   return state ? state.doc.textBetween(0, state.selection.from, '', () => '').length : 0;
 }
 
+export function showCaret() {
+  const view = window.EditorBridge?.getEditor()?.view;
+  view?.dispatch(view.state.tr.scrollIntoView());
+}
+
 /** Puts the caret to the same place in the whole book, so that opening it does not lose the author's page. */
 export function returnToPlace(blocks: readonly ManuscriptBlock[], key: string, caret: number) {
   const editor = window.EditorBridge?.getEditor();
@@ -25,5 +30,5 @@ export function returnToPlace(blocks: readonly ManuscriptBlock[], key: string, c
     return false;
   });
   editor.view.dispatch(tr.setSelection(window.EditorKit.Selection.near(doc.resolve(place))));
-  editor.view.domAtPos(place).node.parentElement?.scrollIntoView({ block: 'center', behavior: 'instant' });
+  scrollBy({ top: editor.view.coordsAtPos(place).top - innerHeight / 2, behavior: 'instant' });
 }

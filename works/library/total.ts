@@ -1,4 +1,4 @@
-import { germanNumber } from '../../lib/text';
+import { inWords } from '../../lib/text';
 import { byId } from '../../lib/ui/dom';
 import type { WorkRecord } from '../published';
 import { countWordsInHtml } from './library';
@@ -22,5 +22,5 @@ export function showTotal(works: readonly WorkRecord[]) {
   const badge = byId('worksStatsBadge');
   if (!badge) return;
   const words = works.reduce((sum, work) => sum + wordsOf(work), 0);
-  badge.textContent = `${works.length} ${works.length === 1 ? 'Werk' : 'Werke'} · ${germanNumber(words)} Wörter`;
+  badge.textContent = `${works.length} ${works.length === 1 ? 'Werk' : 'Werke'} · ${inWords(words)}`;
 }

@@ -2,6 +2,7 @@ import { cleanBookPages } from '../../lib/clean-html';
 import { dbDelete, readStrict, writeStrict } from '../../lib/store/indexed-store';
 import { activeWorkId, jsonOr, readText, writeText } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
+import { inWords } from '../../lib/text';
 import { germanTime, latestInVault } from '../backup/vault';
 import { countWordsInHtml } from '../library/library';
 import { asPages, hasManuscript, legacyPagesKey, readOpenPages } from '../page-copies';
@@ -87,8 +88,6 @@ function bestOf(survivors: readonly Survivor[], words: number): Survivor | undef
   const distance = ({ pages }: Survivor) => Math.abs(countWordsInHtml(pages) - words);
   return [...(newest ? [newest] : []), ...survivors.filter(copy => !copy.at)].sort((a, b) => distance(a) - distance(b))[0];
 }
-
-const inWords = (count: number) => `${count.toLocaleString('de-DE')} ${count === 1 ? 'Wort' : 'Wörter'}`;
 
 function describe({ title, wordCount }: WorkRecord, best: Survivor | null): string {
   const missing = `Das Manuskript von „${title}“${wordCount ? ` (zuletzt ${inWords(wordCount)})` : ''} fehlt im Speicher.`;

@@ -77,7 +77,7 @@ export function cardOf(work: WorkRecord, words: number): HTMLElement {
     el(
       'div',
       { class: 'library-card-stats' },
-      el('span', {}, el('b', {}, germanNumber(words)), ' Wörter'),
+      el('span', {}, el('b', {}, germanNumber(words)), words === 1 ? ' Wort' : ' Wörter'),
       el('span', {}, formatTimeAgo(work.updatedAt)),
     ),
     goal > 0 && progressRow(percent),

@@ -2,7 +2,7 @@ import { byId } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { openWorkCoverPicker, removeWorkCover } from '../covers/choose';
 import { closeCreateWorkModal, deleteWork, handleConfirmCreateWork, openCreateWorkModal, renameWork, saveFromMenu } from './actions';
-import { closeActionsMenu, watchActionsMenus } from './menu';
+import { closeActionsMenu, refocusMenuOf, watchActionsMenus } from './menu';
 
 let opening: string | null = null;
 
@@ -28,10 +28,14 @@ const clicks: [selector: string, act: (element: HTMLElement) => unknown][] = [
   ['[data-action=cover]', ofBook(openWorkCoverPicker, closeActionsMenu)],
   ['[data-action=cover-remove]', ofBook(removeWorkCover, closeActionsMenu)],
   ['[data-action=open]', ofBook(openWork)],
-  ['[data-action=rename]', ofBook(renameWork, closeActionsMenu)],
+  ['[data-action=rename]', ofBook(thenBackToMenu(renameWork), closeActionsMenu)],
   ['[data-action=save]', ofBook(saveFromMenu)],
-  ['[data-action=delete]', ofBook(deleteWork, closeActionsMenu)],
+  ['[data-action=delete]', ofBook(thenBackToMenu(deleteWork), closeActionsMenu)],
 ];
+
+function thenBackToMenu(ask: (id: string) => Promise<unknown>) {
+  return (id: string) => ask(id).finally(() => refocusMenuOf(id));
+}
 
 function ofBook(act: (id: string, element: HTMLElement) => unknown, first?: () => void) {
   return (element: HTMLElement) => {

@@ -8,6 +8,12 @@ export function closeActionsMenu() {
   closePopover(open);
 }
 
+/** Gives the keyboard to the menu of a book when nothing has it: drawing the list anew has taken away the button that had. */
+export function refocusMenuOf(id: string | undefined) {
+  if (id === undefined || document.activeElement !== document.body) return;
+  document.querySelector<HTMLElement>(`[data-work-id="${CSS.escape(id)}"] .library-more-menu > summary`)?.focus({ preventScroll: true });
+}
+
 function onToggle({ target: menu }: Event) {
   if (!(menu instanceof HTMLDetailsElement) || !menu.matches('.library-more-menu')) return;
   const list = menu.querySelector<HTMLElement>('[popover]')!;

@@ -8,7 +8,7 @@ import type { WorkRecord } from '../published';
 import { cardOf, heroOf } from './card';
 import { listenToLibrary } from './clicks';
 import { chooseWorks, formatTimeAgo, type StatusFilter } from './figures';
-import { closeActionsMenu } from './menu';
+import { closeActionsMenu, refocusMenuOf } from './menu';
 
 let filter: Choice<StatusFilter> | undefined;
 
@@ -35,6 +35,7 @@ export function renderWorksList() {
   showTotal(works);
 
   closeActionsMenu();
+  const focused = document.activeElement?.closest<HTMLElement>('[data-work-id]')?.dataset.workId;
   const ids = new Set(works.map(work => work.id));
   for (const id of drawn.keys()) if (!ids.has(id)) drawn.delete(id);
 
@@ -49,6 +50,7 @@ export function renderWorksList() {
     others.length > 0 && heading(hero ? 'WEITERE WERKE' : 'DEINE WERKE', others.length),
     others.length > 0 && el('div', { class: 'library-work-grid' }, ...others.map(work => bookOf(work, 'card'))),
   );
+  refocusMenuOf(focused);
 }
 
 const heading = (text: string, count: number) =>

@@ -1,3 +1,4 @@
+import { scrollWindowBy } from '../../core/editor/published';
 import { Debounce } from '../../lib/async/clock';
 import { activeWorkId, readJson, writeJson } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
@@ -79,7 +80,7 @@ function goTo({ editor, text, offset }: Place) {
   if (!text) return;
   if (isFree && !live) getSelection()?.collapse(text, offset);
   const { top, height } = caretBox(text, offset);
-  scrollBy({ top: top + height / 2 - innerHeight / 2, behavior: 'smooth' });
+  scrollWindowBy(top + height / 2 - innerHeight / 2);
 }
 
 function caretBox(text: Text, offset: number): DOMRect {
@@ -102,14 +103,19 @@ function chapterAt({ editor, text }: Place): string | null {
   return section ? sectionTitle(section) : null;
 }
 
-/** Puts the caret below the title of a book that has nothing but its title. */
-function beginBook() {
+/** Gives a book without a stored place its caret: below the title where there is nothing else, otherwise at its start. */
+export function beginBook() {
   const live = window.EditorBridge?.getEditor();
   const kit = window.EditorKit;
   if (!live || !kit) return;
-  const { tr, doc } = live.state;
-  if (doc.childCount !== 2 || doc.lastChild!.content.size) return;
-  live.view.dispatch(tr.setSelection(kit.Selection.atEnd(doc)));
+  const { tr, doc, selection } = live.state;
+  if (doc.childCount === 2 && !doc.lastChild!.content.size) live.view.dispatch(tr.setSelection(kit.Selection.atEnd(doc)));
+  // A picture at the start is selected, and the first letter would replace it.
+  else if (!selection.empty && selection.from === 0) {
+    const caret = kit.Selection.findFrom(selection.$from, 1, true);
+    if (!caret) return;
+    live.view.dispatch(tr.setSelection(caret));
+  }
   if (!isElsewhere()) live.view.focus();
 }
 

@@ -1,4 +1,4 @@
-import { germanNumber } from '../../lib/text';
+import { inWords } from '../../lib/text';
 import { byId, el } from '../../lib/ui/dom';
 import { countWordsInHtml } from '../library/library';
 import type { WorkRecord } from '../published';
@@ -19,7 +19,7 @@ export function showWelcomeBack(work: WorkRecord, chapter: string | null, isPlac
       el('h2', {}, 'Willkommen zurück'),
       el('strong', {}, work.title || 'Dein Werk'),
       chapter && el('em', {}, chapter),
-      el('small', {}, `${germanNumber(words)} Wörter${isPlaceRestored ? ' · Zu deiner letzten Schreibstelle' : ''}`),
+      el('small', {}, `${inWords(words)}${isPlaceRestored ? ' · Zu deiner letzten Schreibstelle' : ''}`),
     ),
   );
   document.body.append(card);
