@@ -59,7 +59,10 @@ function ensureChapterManagerDialog(panel: HTMLElement): HTMLDialogElement {
   ) as HTMLDialogElement;
   panel.append(dialog);
   // When a narrower window hides the panel, a dialog that nobody sees would keep the whole page inert.
-  new ResizeObserver(() => dialog.open && !isShown(dialog) && closeChapterManagerDialog()).observe(dialog);
+  const closeUnseen = () => dialog.open && !isShown(dialog) && closeChapterManagerDialog();
+  new ResizeObserver(closeUnseen).observe(dialog);
+  // The observer misses a dialog that is hidden before its first frame.
+  addEventListener('resize', closeUnseen);
   return dialog;
 }
 

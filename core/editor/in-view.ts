@@ -14,15 +14,19 @@ const rootNumber = (name: string, otherwise: number) =>
 const zoom = () => rootNumber('--kt-zoom', 1);
 const barsBottom = () => (rootNumber('--fixed-top-h', 48) + rootNumber('--fixed-ribbon-h', 34) + rootNumber('--fixed-doc-h', 42)) * zoom();
 
+/** Text must not move away under a pressed mouse button: the click would end elsewhere. */
+let isPressed = false;
+const onPointer = ({ type }: Event) => (isPressed = type === 'pointerdown');
+
 /** What the editor keeps free between the caret and the window's edges when it scrolls. */
 export const caretRoom = {
   left: 0,
   right: 0,
   get top() {
-    return barsBottom() + LINE;
+    return isPressed ? 0 : barsBottom() + LINE;
   },
   get bottom() {
-    return Math.min(FOOT * zoom() + 2 * LINE, (innerHeight - barsBottom()) * 0.45);
+    return isPressed ? 0 : Math.min(FOOT * zoom() + 2 * LINE, (innerHeight - barsBottom()) * 0.45);
   },
 };
 
@@ -118,4 +122,5 @@ export function installPlaceKeeping() {
   addEventListener('scroll', note, { passive: true });
   document.addEventListener('selectionchange', onSelection);
   addEventListener('resize', note);
+  for (const type of ['pointerdown', 'pointerup', 'pointercancel', 'keydown']) addEventListener(type, onPointer, true);
 }

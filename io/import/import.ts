@@ -2,7 +2,7 @@ import { sizes } from '../../frame/published';
 import { whenIdle, yieldToBrowser } from '../../lib/async/pause';
 import { cleanBookPages } from '../../lib/clean-html';
 import { activeWorkId } from '../../lib/store/key-value';
-import { germanNumber, reasonOf } from '../../lib/text';
+import { germanNumber, inWords, reasonOf } from '../../lib/text';
 import { nativeAlert } from '../../lib/ui/native-box';
 import type { ProjectBundle, WorkDataRecord } from '../../works/published';
 import type { ImportEditorStatus } from '../published';
@@ -84,7 +84,7 @@ async function openText({ pages, words, remarks }: ReadText, name: string, progr
     orientation: 'portrait',
     status: 'draft',
   };
-  progress(85, `Sichere ${germanNumber(words)} Wörter …`);
+  progress(85, `Sichere ${inWords(words)} …`);
   await yieldToBrowser();
   await openWork(work, progress);
   if (words <= checkedWords) checkSoon(work.id);
@@ -133,11 +133,11 @@ function checkSoon(workId: string) {
 async function report(name: string, words: number, remarks: readonly string[]) {
   const notes = remarks.map(remark => `\n\n${remark}`).join('');
   const status = editorStatus();
-  const count = germanNumber(words);
+  const count = inWords(words);
   if (!status.editorEditierbar || !status.schreibmodusAktiv) {
     console.warn('[Import]', status);
     await nativeAlert(
-      `⚠️ „${name}“ wurde als neues Werk angelegt (${count} Wörter).\n\n` +
+      `⚠️ „${name}“ wurde als neues Werk angelegt (${count}).\n\n` +
         'Der Schreibeditor konnte nach dem Import nicht als editierbar bestätigt werden.\n\n' +
         'Bitte das Werk NICHT erneut importieren. Beende die Tintenkate vollständig, starte sie neu und öffne das importierte Buch. ' +
         'Prüfe danach die Bearbeitung und erstelle ein Backup.' +
@@ -147,7 +147,7 @@ async function report(name: string, words: number, remarks: readonly string[]) {
     await askAboutLargeManuscript({
       title: 'Import abgeschlossen',
       message: [
-        `„${name}“ wurde importiert (${count} Wörter).${notes}`,
+        `„${name}“ wurde importiert (${count}).${notes}`,
         'Bei langen Büchern ist zum Bearbeiten zunächst nur ein Kapitel geladen (Kapitelmodus). Das ganze Buch ist gespeichert. ' +
           'Mit „Gesamtbuch öffnen“ am unteren Rand siehst du alle Seiten.',
         'Wenn du jetzt nicht tippen kannst, beende die Tintenkate vollständig und starte sie neu.',
@@ -159,7 +159,7 @@ async function report(name: string, words: number, remarks: readonly string[]) {
   } else {
     await nativeAlert(
       `✓ „${name}“ erfolgreich als neues Werk angelegt!\n\n` +
-        `${count} Wörter übernommen. Die Druckseiten werden bei Bedarf in der Seitenansicht berechnet.${notes}`,
+        `${count} übernommen. Die Druckseiten werden bei Bedarf in der Seitenansicht berechnet.${notes}`,
     );
   }
 }

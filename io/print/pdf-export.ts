@@ -1,4 +1,5 @@
 import { yieldToBrowser } from '../../lib/async/pause';
+import { inPages } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
 import type { PreviewBuildProgress } from '../../preview/published';
@@ -35,7 +36,7 @@ async function write(settings: PdfExportSettings) {
     if (!pages) throw new Error('Es gibt keine Buchseiten, die geschrieben werden könnten.');
     const detail =
       pages > 150 ? `Schreibe ${pages} Seiten in die PDF-Datei. Das kann noch einen Moment dauern.` : 'Die PDF-Datei wird jetzt erzeugt.';
-    window.updatePdfExportProgress?.(92, `${pages} Seiten – PDF wird geschrieben …`, detail);
+    window.updatePdfExportProgress?.(92, `${inPages(pages)} – PDF wird geschrieben …`, detail);
     await printRootReady(root);
     await yieldToBrowser();
     if (!window.desktopAPI?.exportPdf) {
@@ -45,7 +46,7 @@ async function write(settings: PdfExportSettings) {
     }
     const file = await window.desktopAPI.exportPdf({ defaultPath: `${pdfName(window.getProjectTitle?.() ?? '')}.pdf` });
     window.hidePdfExportProgress?.();
-    if (file) window.customAlert?.('PDF-Export erfolgreich', `Dein PDF (${pages} Seiten) wurde gespeichert unter:\n\n${file}`, '📑');
+    if (file) window.customAlert?.('PDF-Export erfolgreich', `Dein PDF (${inPages(pages)}) wurde gespeichert unter:\n\n${file}`, '📑');
   } catch (error) {
     console.error('[PDF-Export]', error);
     window.hidePdfExportProgress?.();

@@ -1,5 +1,5 @@
 import { RefusalNotice } from '../../lib/store/refusals';
-import { germanNumber } from '../../lib/text';
+import { counted, inWords } from '../../lib/text';
 import { markDone } from '../../lib/ui/busy';
 import { byId, el, fill, setText } from '../../lib/ui/dom';
 import { Drawer } from '../../lib/ui/drawer';
@@ -118,7 +118,7 @@ function renderParkedItems() {
   setText('kofferraumBadgeCount', String(items.length));
   setText(
     'kofferraumStatsSummary',
-    `${items.length} Szenen · ${germanNumber(items.reduce((sum, item) => sum + item.wordCount, 0))} Wörter`,
+    `${counted(items.length, 'Szene', 'Szenen')} · ${inWords(items.reduce((sum, item) => sum + item.wordCount, 0))}`,
   );
   const container = byId('kofferraumListContainer')!;
   if (!drawer?.isOpen) return fill(container);
@@ -151,7 +151,7 @@ function card({ id, text, wordCount, dateStr }: ParkedText) {
   return el(
     'article',
     { class: 'tk-card', 'data-park-id': id },
-    el('div', { class: 'tk-meta' }, el('b', {}, `🕓 ${dateStr}`), el('span', {}, `📝 ${wordCount} Wörter`)),
+    el('div', { class: 'tk-meta' }, el('b', {}, `🕓 ${dateStr}`), el('span', {}, `📝 ${inWords(wordCount)}`)),
     el('p', { class: 'tk-quote' }, text),
     el(
       'div',

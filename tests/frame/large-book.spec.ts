@@ -13,6 +13,8 @@ test('a long book keeps its height and its text in view while blocks are skipped
   await studio.evaluate(() => document.fonts.ready);
   const sheet = studio.locator('#pagesStack .page-editor');
   const [first, second] = [studio.locator('#largeBookPilotStatusPill'), studio.locator('#menuViewLargeBookStage2 .menu-status-pill')];
+  await expect(sheet).toBeFocused();
+  await sheet.blur();
   await studio.click('#viewMenuBtn');
   const height = () => sheet.evaluate(root => root.clientHeight);
   const before = await height();

@@ -50,6 +50,8 @@ test('a search leaves the sheet its width and the author at the hit', async ({ s
 test('the line that is written or read keeps its height through drawers, ribbon, zoom and window sizes', async ({ studio }) => {
   await openWork(studio, 'kurz', shortBook);
   await clickInto(studio, 'b30x');
+  // The hand needs a moment from the text to the window's edge.
+  await letTimePass(studio, 220);
   const before = await caretTop(studio);
   const changes = {
     'a narrow window': () => studio.setViewportSize({ width: 1100, height: 768 }),

@@ -20,7 +20,7 @@ test('parked text comes back as one paragraph, and in the test mode as paragraph
   await openWork(studio, 'a', text);
   await park(studio, 'eins', 'drei');
   await expect(studio.locator(`${cards} .tk-quote`)).toHaveJSProperty('textContent', 'eins\nzwei <b> –\ndrei');
-  await expect(studio.locator('#kofferraumStatsSummary')).toHaveText('1 Szenen · 5 Wörter');
+  await expect(studio.locator('#kofferraumStatsSummary')).toHaveText('1 Szene · 5 Wörter');
   expect(await sheetHtml(studio)).toBe('<p>Anfang  Ende</p>');
   await studio.click('text=↩ An Cursor');
   await expect(studio.locator('#kofferraumDrawer')).not.toHaveClass(/active/);
@@ -91,7 +91,7 @@ test('the drawer belongs to its work, also in chapter mode, and overwrites no li
     await studio.click('#kofferraumManualAddBtn');
   }
   await studio.fill('#kofferraumSearchInput', 'MÖWE');
-  await expect(studio.locator(cards)).toHaveText([/21\.12\., 19:28.*1 WörterMöwe/]);
+  await expect(studio.locator(cards)).toHaveText([/21\.12\., 19:28.*1 WortMöwe/]);
   await studio.click(`${cards} [title=Löschen]`);
   await expect(studio.locator('#kofferraumListContainer')).toContainText('Keine Treffer für diese Suche.');
   await expect(studio.locator('#kofferraumBadgeCount')).toHaveText('2');

@@ -1,6 +1,6 @@
 import { RequestGuard } from '../../lib/async/request-guard';
 import { activeWorkId } from '../../lib/store/key-value';
-import { inPages, reasonOf } from '../../lib/text';
+import { counted, inPages, reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId, el, fill, isShown, show } from '../../lib/ui/dom';
 import { downloadFile } from '../../lib/ui/download';
@@ -75,10 +75,10 @@ function previewOf({ work, data, exportedAt }: ProjectBundle): HTMLElement[] {
   const line = (sign: string, label: string, text: string) => el('p', {}, `${sign} `, el('b', {}, label), ` ${text}`);
   const contents = [
     inPages(count(data.pages)),
-    `${count(data.codex?.chars)} Figuren`,
-    `${count(data.codex?.worldEntities)} Schauplätze`,
-    `${count(data.timeline)} Timeline-Events`,
-    `${count(data.research)} Notizen`,
+    counted(count(data.codex?.chars), 'Figur', 'Figuren'),
+    counted(count(data.codex?.worldEntities), 'Schauplatz', 'Schauplätze'),
+    counted(count(data.timeline), 'Timeline-Event', 'Timeline-Events'),
+    counted(count(data.research), 'Notiz', 'Notizen'),
   ];
   return [
     line('📖', 'Titel:', `„${work.title}“ (${work.genre || 'Belletristik'})`),
