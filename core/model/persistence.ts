@@ -37,8 +37,11 @@ export class ModelStore {
         const key = modelKey(workId);
         const stored = await readStrict(key);
         // A value that the browser can't decode reads as none. A new manuscript must not take its place unnoticed.
-        if (stored === null && (await keysStrict(key)).includes(key)) throw new Error('Das gespeicherte Manuskript ist beschädigt.');
-        return stored;
+        if (stored !== null || !(await keysStrict(key)).includes(key)) return stored;
+        // It may also have been written between the two looks.
+        const again = await readStrict(key);
+        if (again === null) throw new Error('Das gespeicherte Manuskript ist beschädigt.');
+        return again;
       } catch (error) {
         console.error('[Tintenkate] Manuskriptmodell nicht lesbar:', modelKey(workId), error);
         throw error ?? new Error('Manuskript konnte nicht gelesen werden');
