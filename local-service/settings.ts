@@ -1,7 +1,7 @@
 /** The service's settings file, which holds the author's keys. Nothing here waits, so two saves can't lose each other's keys. */
 import { randomUUID } from 'node:crypto';
 import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import defaults from './default-settings.json';
+import defaults from './default-settings.json' with { type: 'json' };
 
 export type Fields = Record<string, unknown>;
 
