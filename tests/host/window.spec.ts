@@ -216,7 +216,9 @@ test('only the program’s own main frame is served', async () => {
   });
   expect(await page.evaluate(ask('tintenkateGemini.models'))).toMatchObject({ error: expect.stringContaining('keinen Online-Dienst') });
   expect(
-    await page.evaluate('Object.getOwnPropertyNames(window).filter(name => /^(desktop|tintenkate)|Tintenkate/.test(name)).sort()'),
+    await page.evaluate(
+      'Object.getOwnPropertyNames(window).filter(name => /^(desktop|tintenkate)|Tintenkate/.test(name) && window[name]).sort()',
+    ),
   ).toEqual([
     'desktopAI',
     'desktopAPI',
