@@ -189,13 +189,17 @@ test('a page that crashes comes back by itself', async () => {
   const program = desktop.startProgram();
   const page = await desktop.page();
   const browserItself = await page.context().newCDPSession(page);
+  const earlierWatch = await desktop.watchFrame();
   browserItself.send('Page.crash').catch(() => {});
   await page.waitForEvent('crash');
   await page.context().browser()!.close();
+  // The crashed page's frame may linger, and would let the test join while the host is still at work.
+  await until(async () => ![undefined, earlierWatch].includes(await desktop.watchFrame()));
   const next = await desktop.page();
   expect(await next.evaluate('saves')).toBe(0);
+  await until(() => desktop.run('wmctrl', '-l').includes('Die Tintenkate'));
   desktop.clickClose();
-  expect(await program.ended).toBe(0);
+  expect(await program.ended, program.output()).toBe(0);
 });
 
 test('only the program’s own main frame is served', async () => {

@@ -112,6 +112,12 @@ export class Desktop {
     }
   }
 
+  /** The id of the frame that watches for the close button. Each load of the page has a new one. */
+  async watchFrame(): Promise<string | undefined> {
+    const targets: { id: string; url: string }[] = await (await fetch(`${this.#address()}/json/list`)).json();
+    return targets.find(({ url }) => url === 'http://schliessen.invalid/')?.id;
+  }
+
   /** The page in the window. */
   async page(): Promise<Page> {
     // Joining before the host has finished would disturb it; its last deed is the frame that watches for the close button.
