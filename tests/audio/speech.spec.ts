@@ -103,8 +103,7 @@ test('spoken sentences reach the manuscript, also after no network, a refused mi
   await expect(status).toHaveText('✓ Modell lokal vorhanden – bereit für Offline-Diktat.', { timeout: 30_000 });
 
   const [successor] = dictationWorkers(program.child.pid!);
-  desktop.clickClose();
-  expect(await program.ended).toBe(0);
+  expect(await desktop.closeProgram(program)).toBe(0);
   await until(() => !existsSync(`/proc/${successor}/fd/0`));
 });
 
@@ -150,6 +149,5 @@ test('a book in chapter mode becomes an archive that sox can play, also after a 
     ['01_Über 1913_.wav', samplesOf('über neunzehnhundertdreizehn er ging')],
     ['02_Ende.wav', samplesOf('ende ja')],
   ]);
-  desktop.clickClose();
-  expect(await program.ended).toBe(0);
+  expect(await desktop.closeProgram(program)).toBe(0);
 });

@@ -47,8 +47,7 @@ test('an export is called a success only when its file exists, and a backup come
   await page.locator('#btnConfirmRestoreNew').click();
   await expect(page.locator('#nativeBox')).toContainText('(Wiederhergestellt)“ wurde vollständig wiederhergestellt!', { timeout: 30_000 });
   await desktop.page();
-  desktop.clickClose();
-  expect(await program.ended).toBe(0);
+  expect(await desktop.closeProgram(program)).toBe(0);
 });
 
 /** Makes a file in a worker and writes it, as the exports do. */

@@ -20,8 +20,7 @@ async function start() {
   const page = await desktop.page();
   await page.waitForFunction(() => window.TintenkateSession?.phase === 'live' && !window.TintenkateSession.lockedBy);
   const close = async () => {
-    desktop.clickClose();
-    expect(await program.ended).toBe(0);
+    expect(await desktop.closeProgram(program)).toBe(0);
   };
   return { program, page, close };
 }

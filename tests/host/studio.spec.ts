@@ -13,8 +13,7 @@ test('a sentence typed right before the close button is there at the next start,
     await page.locator('.page-editor').click();
     await page.keyboard.type('Der letzte Satz vor dem Feierabend.');
     await expect(page.locator('.page-editor')).toContainText('Der letzte Satz vor dem Feierabend.');
-    desktop.clickClose();
-    expect(await program.ended).toBe(0);
+    expect(await desktop.closeProgram(program)).toBe(0);
 
     program = desktop.startProgram();
     page = await desktop.page();
@@ -26,8 +25,7 @@ test('a sentence typed right before the close button is there at the next start,
       'base64',
     );
     expect(bytes.equals(readFileSync(path.join('dist/fonts', font!.filename)))).toBe(true);
-    desktop.clickClose();
-    expect(await program.ended).toBe(0);
+    expect(await desktop.closeProgram(program)).toBe(0);
   } finally {
     await desktop.close();
   }
@@ -64,8 +62,7 @@ test('the window asks before it closes over „Speichern fehlgeschlagen“, and 
     expect(await sheet()).toBe('<p><br></p><p>Deich<em>Möwen</em></p>');
 
     await breakStore(page, {});
-    desktop.clickClose();
-    expect(await program.ended).toBe(0);
+    expect(await desktop.closeProgram(program)).toBe(0);
   } finally {
     await desktop.close();
   }

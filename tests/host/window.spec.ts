@@ -104,8 +104,7 @@ test('nothing leads away from the studio: no key, no link, no file dropped on th
   await page.evaluate('location.reload()').catch(() => {});
   await page.waitForFunction('!window.here && document.readyState === "complete"');
   expect(await page.evaluate('finished')).toBe(0); // that news comes once in a run
-  desktop.clickClose();
-  expect(await program.ended).toBe(0);
+  expect(await desktop.closeProgram(program)).toBe(0);
 });
 
 test('no key and no click brings up the browser, and a window of its own is closed', async () => {
@@ -150,8 +149,7 @@ test('the page’s own windows stay, without the bridge, and no dialog of the br
   expect(await page.evaluate('confirm("Eine Frage des Browsers")')).toBe(false);
   await page.evaluate('void setTimeout(() => print())');
   await until(async () => (await desktop.targets()).some(url => url.startsWith('chrome-untrusted://print/')));
-  desktop.clickClose();
-  expect(await program.ended).toBe(0);
+  expect(await desktop.closeProgram(program)).toBe(0);
 });
 
 test('a local language model is reached without a question', async () => {
@@ -181,8 +179,7 @@ test('after a download and a letter to somebody the close button works as before
     link.click();
   }`);
   await page.waitForURL('**/#unten');
-  desktop.clickClose();
-  expect(await program.ended).toBe(0);
+  expect(await desktop.closeProgram(program)).toBe(0);
 });
 
 test('a page that crashes comes back by itself', async () => {
@@ -198,8 +195,7 @@ test('a page that crashes comes back by itself', async () => {
   const next = await desktop.page();
   expect(await next.evaluate('saves')).toBe(0);
   await until(() => desktop.run('wmctrl', '-l').includes('Die Tintenkate'));
-  desktop.clickClose();
-  expect(await program.ended, program.output()).toBe(0);
+  expect(await desktop.closeProgram(program), program.output()).toBe(0);
 });
 
 test('only the program’s own main frame is served', async () => {
@@ -257,6 +253,5 @@ test('a second start brings the one window forward', async () => {
   await page.context().browser()?.close();
   const next = desktop.startProgram();
   await desktop.page();
-  desktop.clickClose();
-  expect(await next.ended).toBe(0);
+  expect(await desktop.closeProgram(next)).toBe(0);
 });

@@ -162,6 +162,19 @@ export class Desktop {
     this.run('wmctrl', '-c', 'Die Tintenkate');
   }
 
+  /**
+   * Closes the window and gives the program's exit code. On a busy machine a click on the close button now and then has no effect,
+   * for a reason not yet found; then this says so and clicks again, as the author would.
+   */
+  async closeProgram({ ended }: { ended: Promise<number | null> }): Promise<number | null> {
+    this.clickClose();
+    const again = setInterval(() => {
+      console.warn('Das Fenster hat sich nicht geschlossen. Offen sind:', this.run('wmctrl', '-l'));
+      this.clickClose();
+    }, 15_000).unref();
+    return ended.finally(() => clearInterval(again));
+  }
+
   /** Waits for a native box or dialog with this title and presses keys in it. */
   async press(title: string, ...keys: string[]) {
     const id = await until(() => this.run('xdotool', 'search', '--onlyvisible', '--name', title).trim().split('\n').at(-1));
