@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { until } from '../support/desktop';
-import { expect, failOnPageErrors, reachModelServer, test } from '../support/studio';
+import { expect, failOnPageErrors, leavePathOpen, reachModelServer, test } from '../support/studio';
 
 test('the launcher spares a stranger on its port, replaces its own service, and opens a studio that gives no key away', async ({
   page,
@@ -40,6 +40,7 @@ test('the launcher spares a stranger on its port, replaces its own service, and 
     await until(() => existsSync(inFolder('geöffnet')) && readFileSync(inFolder('geöffnet'), 'utf8') === address);
 
     await failOnPageErrors(page.context());
+    await leavePathOpen(page.context());
     await reachModelServer(page.context());
     await page.goto(address);
     await page.waitForFunction(() => window.TintenkateSession?.phase === 'live');
