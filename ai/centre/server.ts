@@ -11,16 +11,22 @@ import { endLogProgress, refreshModels, showLogProgress } from './models';
 
 const probes = new RequestGuard();
 
+const nextSteps = {
+  desktop: '„Ollama installieren“ richtet alles ein; ist das schon geschehen, genügt „Server starten“.',
+  browser: 'Aus dem Browser lässt sich Ollama weder installieren noch starten. Tu das in der Desktop-App und klicke dann hier auf „↻ Status prüfen“.',
+};
+
 /** Shows whether the server answers. While it doesn't, installing is the card's next step. */
 export async function checkOllamaStatus() {
   const isNewest = probes.begin();
   const isRunning = !!(await installedLocalModels().catch(() => null));
   if (!isNewest()) return;
   byId('ollamaStatusDot')!.className = `status-dot ${isRunning ? 'running' : 'error'}`;
-  setText('ollamaStatusText', isRunning ? 'Ollama läuft (Bereit)' : 'Ollama wird eingerichtet…');
-  setText('ollamaStatusDetail', isRunning ? 'Lokaler Dienst auf Port 11434 aktiv' : 'Automatisches Setup läuft beim Erststart.');
+  setText('ollamaStatusText', isRunning ? 'Ollama läuft (Bereit)' : 'Ollama läuft nicht');
+  setText('ollamaStatusDetail', isRunning ? 'Lokaler Dienst auf Port 11434 aktiv' : 'Auf Port 11434 antwortet kein Dienst');
+  setText('ollamaNextStep', window.desktopOllama ? nextSteps.desktop : nextSteps.browser);
   byId('ollamaNextStep')!.hidden = isRunning;
-  byId('installOllamaBtn')!.classList.toggle('tk-primary', !isRunning);
+  byId('installOllamaBtn')!.classList.toggle('tk-primary', !isRunning && !!window.desktopOllama);
 }
 
 /** Lets log and status follow the host's set-up, for an author who has put its window away. */
@@ -85,7 +91,7 @@ export const startServer = asksHost<{ alreadyRunning?: true }>({
 });
 
 const stopQuestion =
-  'Lokalen Ollama-Server wirklich stoppen? Lokale KI-Aufgaben (z. B. Ghostwriter-Fallback) sind danach nicht mehr verfügbar.';
+  'Lokalen Ollama-Server wirklich stoppen? Aufgaben mit einem lokalen Modell sind danach nicht mehr verfügbar.';
 
 export const stopServer = asksHost({
   confirm: () =>

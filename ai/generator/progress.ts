@@ -5,7 +5,7 @@ import { byId, hide, setText, show } from '../../lib/ui/dom';
 const WAITS_AT = 93;
 
 const steps = [
-  [0, 'Lese Romanidee & Figuren-Steckbriefe…'],
+  [0, 'Lese Romanidee & Vorgaben…'],
   [18, '1. Analysiere Tonalität, Epoche & Stil-Chamäleon…'],
   [42, "2. Verfasse Szene mit Sinnes-Fokus (Show, don't tell)…"],
   [68, '3. Formuliere lebendige Dialoge & Charakter-Subtext…'],

@@ -11,7 +11,7 @@ import { loadRoutingConfig, syncGeminiOptions } from './selects';
 
 const NO_RELAY = 'Diese Fassung der Tintenkate hat keinen Online-Dienst; richte unter „System“ ein lokales Modell ein.';
 const NO_BRIDGE =
-  'Gemini-Desktop-Bridge fehlt. Bitte aktualisiere das Desktop-Programm samt seiner Bridge oder wähle unter „System“ ein lokales Modell.';
+  'Gemini-Desktop-Bridge fehlt. Online-Modelle erreicht nur die aktuelle Desktop-App. Öffne oder aktualisiere sie, oder wähle unter „System“ ein lokales Modell.';
 
 /** Whether this window can reach a relay at all: it has a host, and the build has an address. */
 export const hasRelay = async () => !!(await window.tintenkateGemini?.domain());

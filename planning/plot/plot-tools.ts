@@ -74,17 +74,12 @@ async function loadBook1(file: File) {
 
 const emptyReply = `❌ Die KI hat eine leere Antwort geliefert.
 
-Prüfe unter „System“:
-• Gemini-API-Schlüssel
-• Routing für „Drama“
-• ob der lokale Helferdienst (Port 8787) läuft
-• oder aktiviere den Ollama-Fallback (Mistral).`;
+Versuche es noch einmal oder wähle unter „System“ für „Subplots, Timeline & Plot“ ein anderes Modell.`;
 
 const usualCauses = `Typische Ursachen:
-• Gemini-Key fehlt/ungültig (System → API-Schlüssel)
-• Helferdienst 127.0.0.1:8787 nicht erreichbar
-• Modellname im Routing falsch
-• Online-KI offline und Ollama-Fallback aus`;
+• Ollama läuft nicht, oder das gewählte Modell ist nicht installiert
+• Für ein Online-Modell fehlt die Verbindung oder das Kontingent
+Beides zeigt dir „Verbindung testen“ unter „System“.`;
 
 function forgeSequel() {
   const text = book1Text || sheetText();
