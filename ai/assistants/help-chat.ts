@@ -6,9 +6,8 @@ import { byId, el, hide, onEnter, setText, show } from '../../lib/ui/dom';
 import { openModal } from '../../lib/ui/modal';
 import { choiceOf } from '../routing/routes';
 import { helpRoute } from '../routing/selects';
+import { helpSystemPrompt } from './help-facts';
 
-const SYSTEM_PROMPT =
-  'Du bist der offizielle Assistent für die Autorensoftware "Die Tintenkate". Antworte stets freundlich, präzise und auf Deutsch.';
 const FAILURE =
   'KI nicht erreichbar. Bitte prüfe das gewählte Modell unter „System“. Du kannst weiterhin die Menüs Datei, Ansicht, Gehe zu und Extras nutzen.';
 const SETUP_QUESTION = 'Wie richte ich die KI ein?';
@@ -55,7 +54,7 @@ async function askHelpAi(typed: string) {
   input.value = '';
   const { provider, model } = choiceOf(route());
   try {
-    answer.textContent = (await window.callAiModel!(provider, model, question, SYSTEM_PROMPT)).trim() || 'Keine Antwort erhalten.';
+    answer.textContent = (await window.callAiModel!(provider, model, question, helpSystemPrompt())).trim() || 'Keine Antwort erhalten.';
   } catch (error) {
     console.warn('[Hilfe-KI]', error);
     answer.textContent = FAILURE;

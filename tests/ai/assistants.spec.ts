@@ -203,6 +203,19 @@ test('twists and curves take messy answers as text, and a refusal leaves the pic
   await expect(studio.locator('.pacing-chap-card header b')).toHaveText(Array(38).fill('§ <b>'));
 });
 
+test('the help chat tells its model the menus that are there, and names no control that is not', async ({ studio, models }) => {
+  await studio.evaluate(() => window.openHelpChat!());
+  models.answer('So.');
+  await studio.getByText('Wie exportiere ich ein E-Book?').click();
+  await expect(studio.locator('.help-msg').last()).toHaveText('So.');
+  const told = models.chats[0]!.system;
+  expect(told).toMatch(/^Menü Datei: Dokument öffnen \| Speichern \|.*Speicher-Doktor/m);
+  expect(told).toMatch(/^Seitenleiste links: Werke \|.*System$/m);
+  const labels = await studio.locator('button').allTextContents();
+  const named = [...told.matchAll(/„(.+?)“/g)].map(([, name]) => name!);
+  expect(named.filter(name => !labels.some(label => label.includes(name)))).toEqual([]);
+});
+
 test('the help chat puts each answer under its question and explains the set-up without any model', async ({ studio, models }) => {
   const light = studio.locator('#helpOllamaStatus');
   await studio.clock.install();
