@@ -32,6 +32,15 @@ test('what is changed in the examples of one work does not appear in the next', 
   expect(stored('subplots.a')[0].title).toBe('Flut');
 });
 
+test('no model hears of an example until the author has written in it', () => {
+  codex.change(({ chars }) => Object.assign(chars[0]!, { x: 300, goals: { want: '' } }));
+  timeline.change(events => events.push({ ...events[1]!, id: 'eigen', title: 'Sturmflut' }));
+  expect(window.getWorldCodexContext!()).toBe('');
+  expect(window.getStoryFacts!()).toMatchObject({ chars: [], worldEntities: [], timeline: [{ title: 'Sturmflut' }] });
+  codex.change(({ chars }) => (chars[0]!.goals = { want: 'Ruhe' }));
+  expect(window.getWorldCodexContext!()).toMatch(/^FIGUREN:\n- Marcus[^\n]*$/);
+});
+
 test('a change in the panels during a switch reaches neither work', () => {
   window.TintenkateSession = { lockedBy: 'switch' } as TintenkateSession;
   activate('b');

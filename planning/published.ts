@@ -5,8 +5,10 @@ declare global {
     // is there, texts are texts. A work that has stored nothing has the examples that its panels show. Only read them.
 
     getCodex?(): CodexData;
+    /** For prompts: what the author has planned in a work (the active one unless given), without the examples that she has not changed. */
+    getStoryFacts?(workId?: string): StoryFacts;
     /**
-     * The characters, places and relations of the active work as text for a prompt; empty when there are none. Longer
+     * Her own characters, places and relations of the active work as text for a prompt; empty when there are none. Longer
      * texts are cut at `maxLength` (3000 unless given) and end with " …".
      */
     getWorldCodexContext?(maxLength?: number): string;
@@ -35,6 +37,12 @@ declare global {
     /** Series of works and the search through all their texts. */
     UniverseStudio?: UniverseStudio;
   }
+}
+
+export interface StoryFacts {
+  chars: CodexCharacter[];
+  worldEntities: WorldEntity[];
+  timeline: TimelineEvent[];
 }
 
 // Characters and world: `tintenkate.codex.` and the work's id, as JSON.

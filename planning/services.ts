@@ -2,6 +2,7 @@ import { publish } from '../lib/publish';
 import { activeWorkId } from '../lib/store/key-value';
 import { codex, plantCodexSeed } from './codex/codex-data';
 import { buildWorldCodexContext } from './codex/world-context';
+import { ownCodex, storyFacts } from './examples';
 import { chapterStrands, strandMarks, subplots } from './plot/plot-data';
 import { addResearchItems } from './research/research-list';
 import { followActiveWork } from './shown-work';
@@ -13,7 +14,8 @@ export function publishPlans() {
   for (const plan of [subplots, strandMarks]) plan.onChange(() => window.scanChapters?.());
   publish({
     getCodex: () => codex.read(activeWorkId()),
-    getWorldCodexContext: maxLength => buildWorldCodexContext(codex.read(activeWorkId()), maxLength),
+    getWorldCodexContext: maxLength => buildWorldCodexContext(ownCodex(activeWorkId()), maxLength),
+    getStoryFacts: (workId = activeWorkId()) => storyFacts(workId),
     getCurrentSubplots: () => subplots.read(activeWorkId()),
     getChapterSubplotsMap: () => strandMarks.read(activeWorkId()),
     getChapterStrands: chapters => chapterStrands(activeWorkId(), chapters),

@@ -30,7 +30,7 @@ function askCoach({ instruction, mode, context = endContext(manuscriptEnd(4500))
   publish({ lastAiFallbackReason: '' });
   updateCoachBadge();
   return box.ask(async ask => {
-    const prompt = coachPrompt(context, window.getCodex?.().chars ?? [], instruction);
+    const prompt = coachPrompt(context, window.getStoryFacts?.().chars ?? [], instruction);
     const answer = withoutHeading(await ask('lektor', prompt, systemPrompts[mode]));
     return answer && window.lastAiFallbackReason ? answer + FALLBACK_NOTE + window.lastAiFallbackReason : answer;
   });

@@ -13,7 +13,8 @@ const probes = new RequestGuard();
 
 const nextSteps = {
   desktop: '„Ollama installieren“ richtet alles ein; ist das schon geschehen, genügt „Server starten“.',
-  browser: 'Aus dem Browser lässt sich Ollama weder installieren noch starten. Tu das in der Desktop-App und klicke dann hier auf „↻ Status prüfen“.',
+  browser:
+    'Aus dem Browser lässt sich Ollama weder installieren noch starten. Tu das in der Desktop-App und klicke dann hier auf „↻ Status prüfen“.',
 };
 
 /** Shows whether the server answers. While it doesn't, installing is the card's next step. */
@@ -90,8 +91,7 @@ export const startServer = asksHost<{ alreadyRunning?: true }>({
   afterwards: refreshModels,
 });
 
-const stopQuestion =
-  'Lokalen Ollama-Server wirklich stoppen? Aufgaben mit einem lokalen Modell sind danach nicht mehr verfügbar.';
+const stopQuestion = 'Lokalen Ollama-Server wirklich stoppen? Aufgaben mit einem lokalen Modell sind danach nicht mehr verfügbar.';
 
 export const stopServer = asksHost({
   confirm: () =>

@@ -30,7 +30,8 @@ const seedWorldEntities = (): WorldEntity[] => [
   },
 ];
 
-const seedCodex = (): CodexData => ({
+/** What the codex of a new work shows. */
+export const seedCodex = (): CodexData => ({
   chars: [
     {
       id: 'c_1',

@@ -24,32 +24,35 @@ export function soundEvents(list: unknown): TimelineEvent[] {
   });
 }
 
+/** What the timeline of a new work shows. */
+export const seedEvents = (): TimelineEvent[] => [
+  {
+    id: 'tl_1',
+    title: 'Brand des Waisenhauses',
+    type: 'flashback',
+    date: '12. Mai 1874, Mitternacht',
+    year: 1874,
+    chapter: 'Rückblende',
+    chars: 'Marcus',
+    desc: 'Marcus überlebt knapp das Feuer und verliert seine Eltern.',
+  },
+  {
+    id: 'tl_2',
+    title: 'Der Mord in der Bibliothek',
+    type: 'present',
+    date: '14. Okt 1894, 23:15',
+    year: 1894,
+    chapter: 'Kapitel 1',
+    chars: 'Marcus',
+    desc: 'Marcus wird zum Tatort im nebeligen London gerufen.',
+  },
+];
+
 /** The events of a work, in the order of their creation. */
 export const timeline = new Plan<TimelineEvent[]>({
   key: workKeys.timeline.key,
   what: 'deine Timeline',
   isShape: Array.isArray,
   normalise: soundEvents,
-  seed: () => [
-    {
-      id: 'tl_1',
-      title: 'Brand des Waisenhauses',
-      type: 'flashback',
-      date: '12. Mai 1874, Mitternacht',
-      year: 1874,
-      chapter: 'Rückblende',
-      chars: 'Marcus',
-      desc: 'Marcus überlebt knapp das Feuer und verliert seine Eltern.',
-    },
-    {
-      id: 'tl_2',
-      title: 'Der Mord in der Bibliothek',
-      type: 'present',
-      date: '14. Okt 1894, 23:15',
-      year: 1894,
-      chapter: 'Kapitel 1',
-      chars: 'Marcus',
-      desc: 'Marcus wird zum Tatort im nebeligen London gerufen.',
-    },
-  ],
+  seed: seedEvents,
 });

@@ -1,6 +1,8 @@
 import { UnreadableReply } from '../../ai/published';
 import { onClick, part, tell, toolOfWork } from '../controls';
+import { storyFacts } from '../examples';
 import { neededText, report } from '../plot/drama-result';
+import { shownWork } from '../shown-work';
 import { timeline } from './timeline-data';
 import { readEvents, scanQuestion, timeLogicQuestion } from './timeline-prompts';
 
@@ -39,7 +41,7 @@ function checkTimeLogic() {
   if (!text) return;
   return report({
     waiting: ['Zeit- & Logikprüfung', 'KI prüft Manuskript und Timeline auf echte Zeitwidersprüche …'],
-    question: timeLogicQuestion(timeline.read(), text),
+    question: timeLogicQuestion(storyFacts(shownWork()).timeline, text),
     result: reply => ['Zeitlogik- & Chronologie-Bericht', reply, true],
   });
 }

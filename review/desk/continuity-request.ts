@@ -1,18 +1,8 @@
 import { quoted, readList, readObject, replyText, UnreadableReply } from '../../ai/published';
 import { withoutThoughts } from '../../lib/ollama';
 import { isObject } from '../../lib/store/work-record';
-import type { CodexCharacter, TimelineEvent, WorldEntity } from '../../planning/published';
+import type { CodexCharacter, StoryFacts, TimelineEvent, WorldEntity } from '../../planning/published';
 import { type PromptExcerpt, truncationNoteFor } from './excerpt';
-
-/** A stored record, of which any member may be missing or of another type. */
-type Unchecked<T> = { [Name in keyof T]?: unknown };
-
-/** What the author has noted about her story. */
-export interface StoryFacts {
-  chars: Unchecked<CodexCharacter>[];
-  worldEntities: Unchecked<WorldEntity>[];
-  timeline: Unchecked<TimelineEvent>[];
-}
 
 export type ContinuityIssue = Record<'pillar' | 'severity' | 'target' | 'page' | 'quote' | 'issue' | 'solution', string>;
 export type ContinuityPassed = Record<'pillar' | 'target' | 'summary', string>;
@@ -27,15 +17,15 @@ export const CONTINUITY_ROLE =
 
 const orDash = (value: unknown) => replyText(value) || '–';
 
-function characterLine({ name, role, age, appearance, desc }: Unchecked<CodexCharacter>): string {
+function characterLine({ name, role, age, appearance, desc }: CodexCharacter): string {
   const looks = isObject(appearance) ? `${replyText(appearance.build)} ${replyText(appearance.features)}`.trim() : '';
   return `[Figur ${replyText(name)}]: Rolle: ${orDash(role)}, Alter: ${orDash(age)}, Aussehen: ${looks}, Merkmale: ${replyText(desc)}`;
 }
 
-const worldLine = ({ name, type, location, desc }: Unchecked<WorldEntity>) =>
+const worldLine = ({ name, type, location, desc }: WorldEntity) =>
   `[Schauplatz/Objekt ${replyText(name)}]: Typ: ${orDash(type)}, Ort: ${orDash(location)}, Beschreibung: ${replyText(desc)}`;
 
-const eventLine = ({ date, year, title, chars }: Unchecked<TimelineEvent>) =>
+const eventLine = ({ date, year, title, chars }: TimelineEvent) =>
   `[Ereignis ${replyText(date) || replyText(year) || 'Zeit'}]: ${replyText(title)} - Figuren: ${replyText(chars)}`;
 
 /** Asks for the breaks between a text and the facts of its story, as JSON. */

@@ -2,7 +2,7 @@ import { replyText } from '../../ai/published';
 import { jsonOr } from '../../lib/store/key-value';
 import { studioKeys, workKeys } from '../../lib/store/stored-keys';
 import { isObject } from '../../lib/store/work-record';
-import type { StoryFacts } from './continuity-request';
+import type { StoryFacts } from '../../planning/published';
 import type { LektorWorkMeta } from './critique-prompts';
 
 // What other rooms have stored about a work, for the desk's prompts. Whatever can't be read counts as not there.
@@ -14,19 +14,12 @@ function recordAt(key: string): Record<string, unknown> {
   return isObject(stored) ? stored : {};
 }
 
-/** The characters, world entries and events of a work. From the store, so that the timeline's examples don't pass for facts. */
-export function storyFacts(workId: string): StoryFacts {
-  const codex = recordAt(workKeys.codex.key(workId));
-  return {
-    chars: entriesOf(codex.chars),
-    worldEntities: entriesOf(codex.worldEntities),
-    timeline: entriesOf(jsonOr(workKeys.timeline.key(workId), null)),
-  };
-}
+/** The characters, world entries and events that the author has given a work. */
+export const storyFacts = (workId: string): StoryFacts => window.getStoryFacts?.(workId) ?? { chars: [], worldEntities: [], timeline: [] };
 
 /** The names of a work's characters, each once. */
 export function getKnownCharacterNames(workId: string): string[] {
-  return [...new Set(storyFacts(workId).chars.map(({ name }) => replyText(name)))].filter(Boolean);
+  return [...new Set(storyFacts(workId).chars.map(({ name }) => name.trim()))].filter(Boolean);
 }
 
 /** Title and genre from the library, series and volume from the cover. */
