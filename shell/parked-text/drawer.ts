@@ -1,3 +1,4 @@
+import { keysAreSafe } from '../../lib/store/key-journal';
 import { RefusalNotice } from '../../lib/store/refusals';
 import { counted, inWords } from '../../lib/text';
 import { markDone } from '../../lib/ui/busy';
@@ -68,7 +69,8 @@ function parkCurrentSelection(): boolean {
     list.change(without(item.id));
     return false;
   }
-  void syncAfterKofferraum();
+  // The book may lose the text only when the drawer's list would survive a crash.
+  void keysAreSafe().then(syncAfterKofferraum);
   byId('floatingCommentBubble')?.setAttribute('hidden', '');
   // An earlier search must not hide what was just parked.
   byId<HTMLInputElement>('kofferraumSearchInput')!.value = '';
@@ -89,10 +91,17 @@ function cut(passage: Passage, id: string): boolean {
 async function putBack(id: string) {
   const list = parkedTexts.of();
   const item = list.read().find(each => each.id === id);
-  if (!item || returning.has(id) || !mayChangeSheet() || !insertParkedTextAtCaret(item.text, id)) return;
+  if (!item || returning.has(id) || !mayChangeSheet()) return;
+  let isUndone = false;
+  const parkAgain = () => {
+    isUndone = true;
+    saveParkedItems(items => [item, ...without(id)(items)], list);
+  };
+  window.showTintenkateWritingView?.({ focus: false });
+  if (!insertParkedTextAtCaret(item.text, id, parkAgain)) return;
   returning.add(id);
   try {
-    if ((await syncAfterKofferraum()) && saveParkedItems(without(id), list)) drawer?.close();
+    if ((await syncAfterKofferraum()) && !isUndone && saveParkedItems(without(id), list)) drawer?.close();
   } finally {
     returning.delete(id);
   }

@@ -85,11 +85,22 @@ function passageOfEditor(editor: EditorFacade): Passage | null {
   };
 }
 
+/** The editor announces changes only after a pause, and by then the author may have typed over what could be redone. */
+function whenSheetIsAgain({ view }: EditorFacade, before: SheetNode, then: () => void) {
+  const observer = new MutationObserver(() => {
+    const { doc } = view.state;
+    if (doc.nodeSize !== before.nodeSize || !doc.eq(before)) return;
+    observer.disconnect();
+    then();
+  });
+  observer.observe(view.dom, { childList: true, characterData: true, subtree: true });
+}
+
 /**
  * Puts text in place of the selection: its lines as paragraphs in the test mode, there at its old place while nothing has changed
- * since; otherwise as one paragraph with line breaks. False when it did not go in.
+ * since; otherwise as one paragraph with line breaks. False when it did not go in. `onUndo` is called once if it is taken out again.
  */
-export function insertParkedTextAtCaret(text: string, id: string): boolean {
+export function insertParkedTextAtCaret(text: string, id: string, onUndo: () => void): boolean {
   if (!text) return false;
   const lines = text.split(/\r\n?|\n/);
   const editor = liveEditor();
@@ -99,7 +110,10 @@ export function insertParkedTextAtCaret(text: string, id: string): boolean {
     stepOffPicture(editor);
     const before = editor.state.doc;
     asUndoStep(() => (isTestMode() ? insertParagraphs(editor, lines, id) : insertLines(editor, lines)));
-    return editor.state.doc !== before;
+    if (editor.state.doc === before) return false;
+    // The same text in place of itself changes nothing that an undo could take away.
+    if (!editor.state.doc.eq(before)) whenSheetIsAgain(editor, before, onUndo);
+    return true;
   } catch (error) {
     console.error('Kofferraum: Text konnte nicht zurückgesetzt werden', error);
     return false;

@@ -76,6 +76,28 @@ test('a text is never in neither place, and a picture stays in the book', async 
   expect(await sheetHtml(studio)).toMatch(/▣<p>dem Bild(<br>)+danach Ende/);
 });
 
+test('undoing a return parks the text again, also while its save is under way', async ({ studio }) => {
+  const stored = () => studio.evaluate(() => localStorage.getItem('tintenkate.kofferraum.a'));
+  await openWork(studio, 'a', text);
+  await park(studio, 'eins', 'drei');
+  await studio.click('text=↩ An Cursor');
+  await expect(studio.locator('#kofferraumBadgeCount')).toHaveText('0');
+  await studio.keyboard.press('Control+z');
+  await studio.keyboard.type('x');
+  expect(await sheetHtml(studio)).toBe('<p>Anfang x Ende</p>');
+  expect(await stored()).toContain('zwei <b>');
+
+  await studio.click('#kofferraumToggleBtn');
+  await studio.getByText('↩ An Cursor').evaluate(async (button: HTMLElement) => {
+    button.click();
+    window.EditorBridge!.getEditor()!.commands.undo();
+    await window.saveLocal!();
+  });
+  await studio.waitForFunction(() => !window.saveJobsOutstanding!());
+  expect(await storedText(studio)).not.toContain('zwei');
+  expect(await stored()).toContain('zwei <b>');
+});
+
 test('the drawer belongs to its work, also in chapter mode, and overwrites no list that it can’t read', async ({ studio }) => {
   await openWork(studio, 'lang', longBook());
   await studio.evaluate(() => localStorage.setItem('tintenkate.kofferraum.lang', '[{"text":"abgeris'));
