@@ -3,7 +3,9 @@ import { AnswerBox, insertAnswer, manuscriptEnd, quoted } from '../ai/published'
 import { asUndoStep, type EditorFacade, liveEditor, type SheetNode } from '../core/editor/published';
 import { markDone } from '../lib/ui/busy';
 import { byId } from '../lib/ui/dom';
+import { isAnythingOpen } from '../lib/ui/layers';
 import { nativeAlert } from '../lib/ui/native-box';
+import { showWritingView } from './views';
 
 const SYSTEM_PROMPT = 'Du bist ein meisterhafter Co-Autor und Live-Ghostwriter für Romane.';
 
@@ -21,9 +23,18 @@ const box = new AnswerBox({
   nothing: 'Kein Vorschlag generiert.',
 });
 
+/** Menu and key work from anywhere, so the panel has to come into sight. Only zen mode is not disturbed: there the proposal waits. */
+function revealBox() {
+  if (byId('ghostwriterBtn')?.checkVisibility()) return;
+  if (document.body.classList.contains('zen-live-mode')) return window.setRightSidebarView?.('coach');
+  showWritingView({ focus: false });
+  byId('coachNavBtn')?.click();
+}
+
 async function triggerLiveGhostwriter() {
   const context = manuscriptEnd(700);
   if (!context) return nativeAlert('Bitte schreibe zuerst mindestens einen Satz im Manuskript.');
+  revealBox();
   await box.ask(async ask => (await ask('ghostwriter', prompt(context), SYSTEM_PROMPT)).trim());
 }
 
@@ -70,7 +81,7 @@ function insertProposal() {
 function onKey(event: KeyboardEvent) {
   if (event.code !== 'Space' || !(event.ctrlKey || event.metaKey) || event.altKey) return;
   event.preventDefault();
-  if (!event.repeat) void triggerLiveGhostwriter();
+  if (!event.repeat && !isAnythingOpen()) void triggerLiveGhostwriter();
 }
 
 export function installGhostwriter() {

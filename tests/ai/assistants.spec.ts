@@ -122,6 +122,7 @@ test('coach and ghostwriter insert only answers, never their own messages', asyn
   await openWork(studio, 'zitat', `<p>${'Früher. '.repeat(100)}</p><blockquote><p>Sie sagte</p></blockquote><h2>Danach</h2>`);
   const proposal = late(' nichts\nmehr. ');
   models.answer(proposal);
+  await studio.click('#worksNavBtn');
   await studio.keyboard.press('Control+Space');
   expect(/"""\n(.*)\n"""/s.exec((await proposal.asked).prompt)![1]).toMatch(/^.{680,681}\n\nSie sagte\n\nDanach$/);
   await studio.click('#ghostwriterInsertBtn');
