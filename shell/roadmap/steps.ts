@@ -24,11 +24,11 @@ export const views = {
     card: 'codexSidePanel',
     new: [
       'Lege Figuren, Orte, Fraktionen und Beziehungen an, bevor du schreibst.',
-      'Das fließt von selbst in Schreibcoach, Kapitelgenerator und Lektor ein: Die KI kennt dann deine Figuren.',
+      'Der Schreibcoach kennt dann die Namen deiner Figuren, der KI-Assistent deine Welt, und der Lektor prüft den Text dagegen.',
     ],
     revision: [
       'Trage die Figuren und Orte nach, die dein Manuskript schon hat.',
-      'Erst mit vollständigem Kodex finden Schreibcoach und Lektor Widersprüche zuverlässig.',
+      'Je vollständiger der Kodex, desto mehr Widersprüche kann der Lektor finden.',
     ],
   },
   drama: {
@@ -36,7 +36,7 @@ export const views = {
     card: 'dramaSidePanel',
     new: [
       'Halte den groben Plot, die Akte und die Wendepunkte auf Storykarten fest.',
-      'So hat der Kapitelgenerator ein Gerüst, dem er folgt.',
+      'So hast du ein Gerüst, aus dem du dem Kapitelgenerator Thema, Ziel und Konflikt vorgibst.',
     ],
     revision: [
       'Mach den Aufbau deines Plots sichtbar: Wo stockt das Tempo, wo fehlen Wendepunkte?',
@@ -47,12 +47,12 @@ export const views = {
     label: '✎ Kapitelgenerator',
     card: 'novelStudioPanel',
     new: [
-      'Lass dir von der KI Kapitelentwürfe aus Kodex und Storykarten vorschlagen.',
-      'Mit diesem Text arbeiten von nun an Schreibcoach und Lektor.',
+      'Lass dir von der KI Kapitel entwerfen: aus deiner Idee und dem bisherigen Ende des Manuskripts.',
+      'Mit dem, was du übernimmst, arbeiten von nun an Schreibcoach und Lektor.',
     ],
     revision: [
-      'Den brauchst du nur, um fehlende Kapitel zu ergänzen oder Lücken zu schließen.',
-      'Neue Kapitel kommen direkt in dein Manuskript.',
+      'Den brauchst du nur, um fehlende Kapitel zu ergänzen.',
+      'Was du übernimmst, kommt ans Ende deines Manuskripts; im Kapitel-Navigator kannst du es verschieben.',
     ],
   },
   coach: {
@@ -64,7 +64,7 @@ export const views = {
     ],
     revision: [
       'Überarbeite einzelne Szenen oder Kapitel und hol dir Feedback zu deiner Fassung.',
-      'Aus Kodex und Drama macht er konkrete Vorschläge für die Überarbeitung.',
+      'Zu dem Text, den du markierst, macht er konkrete Vorschläge; die Namen deiner Figuren kennt er aus dem Kodex.',
     ],
   },
   lektor: {
