@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import type { Starts } from '../lib/starts';
 import { startAll, startOrder } from './start-order';
 
-test('one module that fails keeps no other from starting', async () => {
+test('one module that fails or is missing keeps no other from starting', async () => {
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});
   const reportError = vi.fn();
   vi.stubGlobal('reportError', reportError);
@@ -17,19 +17,17 @@ test('one module that fails keeps no other from starting', async () => {
   });
   await new Promise(resolve => setTimeout(resolve));
   expect(started).toEqual(['c']);
-  expect(error).toHaveBeenCalledTimes(2);
-  expect(reportError).toHaveBeenCalledTimes(2);
+  expect(error).toHaveBeenCalledTimes(3);
+  expect(reportError).toHaveBeenCalledTimes(3);
   error.mockRestore();
 });
 
-test('every start that a room offers stands once in the order, or it would never run', () => {
+test('every start that a room offers stands once in the order, and nothing else does', () => {
   const rooms = import.meta.glob<Starts>(['../*/start.ts', '../core/*/start.ts', '../host/page/start.ts'], {
     eager: true,
     import: 'starts',
   });
   const offered = Object.values(rooms).flatMap(Object.keys);
   expect(new Set(startOrder).size).toBe(startOrder.length);
-  expect(offered.filter(name => !(startOrder as readonly string[]).includes(name))).toEqual([]);
-  expect(offered).toContain('page preview');
-  expect(new Set(offered).size).toBe(offered.length);
+  expect(offered.sort()).toEqual([...startOrder].sort());
 });

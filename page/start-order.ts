@@ -2,7 +2,7 @@ import type { Starts } from '../lib/starts';
 
 /**
  * Everything that starts with the page, in the order in which it starts. A room offers its part under one of these
- * names in its `start.ts`; a name that nobody offers yet is passed over.
+ * names in its `start.ts`.
  */
 export const startOrder = [
   'storage repair',
@@ -109,11 +109,13 @@ export const startOrder = [
   'layout controls',
 ] as const;
 
-/** Runs every start that is offered, in order and in one pass. One that fails is reported and keeps nobody else from starting. */
+/** Runs every start, in order and in one pass. One that fails or is missing is reported and keeps nobody else from starting. */
 export function startAll(order: readonly string[], starts: Starts) {
   for (const name of order) {
     try {
-      const done = starts[name]?.();
+      const start = starts[name];
+      if (!start) throw new Error(`Kein Raum bietet „${name}“ an.`);
+      const done = start();
       if (done instanceof Promise) done.catch(error => report(name, error));
     } catch (error) {
       report(name, error);
