@@ -40,6 +40,42 @@ test('an untouched welcome work follows the program’s file; what an author has
   expect(await studio.evaluate(() => window.getActiveWorkId!())).toBe(id);
 });
 
+test('what an author keeps beside the untouched welcome text outlives the next start, but not the work’s deletion', async ({ studio }) => {
+  const beside = () =>
+    studio.evaluate(async () => {
+      const { id, status } = window.loadAllWorks!()[0]!;
+      return {
+        status,
+        format: document.querySelector<HTMLSelectElement>('#pageSize')!.value,
+        research: ((await window.dbGet!(`tintenkate.research.${id}`)) as unknown[]).length,
+        dedication: window.TintenkateBookMatter!.load().dedicationText,
+        people: window.getCodex!().chars.map(({ name }) => name),
+      };
+    });
+  await studio.evaluate(async () => {
+    const id = window.getActiveWorkId!();
+    await window.addResearchNote!({ type: 'note', title: 'Siel', text: 'Bei Ebbe offen.' }, id);
+    window.TintenkateBookMatter!.save({ dedicationText: 'Für Ilse' });
+    document.querySelector<HTMLSelectElement>('#pageSize')!.value = 'reclam';
+  });
+  await studio.click('.work-library-hero .library-status-badge');
+  const own = { status: 'draft', format: 'reclam', research: 1, dedication: 'Für Ilse', people: ['Marlene Harms'] };
+  await openStudio(studio);
+  expect(await beside()).toEqual(own);
+
+  await studio.evaluate(() => {
+    localStorage.setItem(`tintenkate.codex.${window.getActiveWorkId!()}`, JSON.stringify({ chars: [{ id: 'i', name: 'Ilse' }] }));
+    addEventListener('pagehide', () => localStorage.removeItem('tintenkate.works'));
+  });
+  await openStudio(studio);
+  expect(await beside()).toMatchObject({ research: 1, people: ['Ilse'] });
+
+  await studio.click('.work-library-hero summary');
+  await studio.getByRole('button', { name: 'Löschen', exact: true }).click();
+  await studio.getByRole('button', { name: '🗑️ Unwiderruflich löschen' }).click();
+  await expect.poll(() => beside().catch(() => null)).toEqual({ ...own, status: 'done', format: '6x9', research: 0, dedication: '' });
+});
+
 test('an author’s own book called “Willkommen” is opened like any other', async ({ studio }) => {
   await addWork(studio, { id: 'work_eigenes', title: ' WILLKOMMEN ', pages: ['<p>Mein Anfang.</p>'] });
   await studio.evaluate(() => window.openWorkById!('work_eigenes'));

@@ -1,9 +1,10 @@
 import { hasLastChanges, type ManuscriptBlock, type ManuscriptModel, sameContent } from '../../core/model/published';
 import { dbSet, readStrict } from '../../lib/store/indexed-store';
 import { readText, writeJson } from '../../lib/store/key-value';
-import { projectRecords, workKeys } from '../../lib/store/stored-keys';
+import { allWorkKeys, projectRecords, workKeys } from '../../lib/store/stored-keys';
 import { storeSettingsOf } from '../book-settings';
-import { isWelcomeTitle, loadAllWorks, setActiveWorkId, storeWorks } from '../library/library';
+import { findWork, isWelcomeTitle, loadAllWorks, setActiveWorkId, storeWorks } from '../library/library';
+import { removeRecords } from '../library/records';
 import { asPages, writeLegacyPages, writeOpenPages } from '../page-copies';
 import type { LockHolder, SessionLock, WorkDataRecord, WorkRecord } from '../published';
 import { session } from '../session';
@@ -11,8 +12,9 @@ import { loads } from './load';
 import { hadManuscript } from './lost-manuscript';
 import { readStartContent, type StartContent } from './start-content';
 
-/** The parts of a project that lie beside its text, and the names of their entries. */
+const besideText = allWorkKeys.filter(line => line.project);
 
+/** The parts of a project that lie beside its text, and the names of their entries. */
 const areasOf = ({ work, data }: StartContent) =>
   [...projectRecords, workKeys.versions]
     .map(({ key, project }) => ({ key: key(work.id), value: data[project as keyof typeof data] }))
@@ -74,11 +76,14 @@ async function otherWorks(welcome: WorkRecord): Promise<WorkRecord[]> {
 async function openWelcomeWork(deletedId?: string): Promise<boolean> {
   try {
     const content = await readStartContent();
-    const { work, pages } = content;
+    const { pages } = content;
+    // Format, goal, status and cover of an entry that is there already may be the author's choice.
+    const work = { ...content.work, ...findWork(content.work.id), wordCount: undefined, pages };
     // A library can be lost while the manuscripts are not; what the author wrote into this one stays.
     const isOwn = work.id !== deletedId && !(await isUntouched(work));
     storeWorks([work, ...(await otherWorks(work))]);
     await makeActive(work, pages);
+    if (work.id === deletedId) await removeRecords(work.id, besideText);
     if (!isOwn) await renew(content);
     await loads.load({ pages });
     return true;
@@ -88,11 +93,13 @@ async function openWelcomeWork(deletedId?: string): Promise<boolean> {
   }
 }
 
+/** Gives the work the file's text, and those of the file's examples in whose place it has nothing of its own. */
 async function renew(content: StartContent) {
   const { work, pages, data } = content;
   await dbSet(workKeys.firstText.key(work.id), work);
-  if (data.research) await dbSet(workKeys.research.key(work.id), data.research);
-  for (const { key, value } of areasOf(content)) writeJson(key, value);
+  const research = workKeys.research.key(work.id);
+  if (data.research && (await readStrict(research)) === null) await dbSet(research, data.research);
+  for (const { key, value } of areasOf(content)) if (readText(key).state === 'missing') writeJson(key, value);
   await renewManuscript(work.id, pages);
 }
 

@@ -1,4 +1,3 @@
-import { dbDelete, keysStrict } from '../../lib/store/indexed-store';
 import { activeWorkId, removeKey } from '../../lib/store/key-value';
 import { allWorkKeys } from '../../lib/store/stored-keys';
 import { escapeXml } from '../../lib/text';
@@ -10,6 +9,7 @@ import { nativeConfirm } from '../../lib/ui/native-box';
 import { dropCover } from '../covers/covers';
 import { changeWork, findWork, loadAllWorks, saveAllWorks } from '../library/library';
 import { syncEntry } from '../library/open-entry';
+import { removeRecords } from '../library/records';
 import { initFirstWorkIfEmpty } from '../opening/welcome-work';
 import type { WorkRecord } from '../published';
 import { session } from '../session';
@@ -132,14 +132,11 @@ export async function renameWork(id: string) {
 
 // Taking a work away.
 
+const leaving = allWorkKeys.filter(line => line.deleted);
+
 /** What belongs to a work and to nothing else. Its manuscript stays: the storage doctor can bring it back. */
 async function removeDataOf({ id, coverImage }: WorkRecord) {
-  for (const { key, store, family } of allWorkKeys.filter(line => line.deleted)) {
-    if (store !== 'indexed') removeKey(key(id));
-    if (store === 'key-value') continue;
-    const further = family ? await keysStrict(`${key(id)}.`).catch(() => []) : [];
-    for (const each of [key(id), ...further]) await dbDelete(each);
-  }
+  await removeRecords(id, leaving);
   await dropCover(coverImage);
 }
 
