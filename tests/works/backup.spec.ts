@@ -118,7 +118,7 @@ test('a whole work goes out as a file and comes back on an empty machine, equal 
   const other = await emptyStudio(context);
   const said = messages(other);
   await chooseProject(other, file.content);
-  await expect(other.locator('#backupPreviewBox')).toContainText('1 Seite · 1 Figur · 1 Schauplatz · 1 Timeline-Event · 2 Notizen');
+  await expect(other.locator('#backupPreviewBox')).toContainText('6 Wörter · 1 Figur · 1 Schauplatz · 1 Timeline-Event · 2 Notizen');
   await restartAfter(other, '#btnConfirmRestoreNew');
   expect(said).toEqual(['✓ Projekt „Licht / Siel (Wiederhergestellt)“ wurde vollständig wiederhergestellt!']);
   await expect(sheet(other)).toContainText('Der Nebel kam.');

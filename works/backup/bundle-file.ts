@@ -36,3 +36,10 @@ async function write(value: unknown, indent: string, parts: BlobPart[], pace: Pa
 
 /** A project's file name without its ending. */
 export const projectName = (title: string) => title.replace(/[^a-zA-Z0-9äöüÄÖÜß_ -]/g, '_').trim();
+
+/** The words of a project's `pages`, which are no printed pages: a whole novel is one. They are still unchecked, so nothing is parsed. */
+export function wordsInPages(pages: unknown): number {
+  const html = Array.isArray(pages) ? pages.filter(page => typeof page === 'string').join(' ') : '';
+  const text = html.replace(/<(?:\/(?:p|h[1-6]|li|div|pre)|br\s*\/?)>/gi, ' ').replace(/<[^<>]*>/g, '');
+  return text.match(/\S+/g)?.length ?? 0;
+}

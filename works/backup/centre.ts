@@ -1,6 +1,6 @@
 import { RequestGuard } from '../../lib/async/request-guard';
 import { activeWorkId } from '../../lib/store/key-value';
-import { counted, inPages, reasonOf } from '../../lib/text';
+import { counted, inWords, reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId, el, fill, isShown, show } from '../../lib/ui/dom';
 import { downloadFile } from '../../lib/ui/download';
@@ -11,7 +11,7 @@ import { findWork } from '../library/library';
 import type { BackupTab, ProjectBundle } from '../published';
 import { buildFullBackupBundle, readProjectRecords } from './bundle';
 import { isProject } from './bundle-check';
-import { largestProject, projectFile, projectName } from './bundle-file';
+import { largestProject, projectFile, projectName, wordsInPages } from './bundle-file';
 import { applyRestoreDirect } from './restore';
 import { germanTime, keepInVault, projectIn, readVault, type VaultEntry, watchVault } from './vault';
 
@@ -74,7 +74,7 @@ function previewOf({ work, data, exportedAt }: ProjectBundle): HTMLElement[] {
   const saved = new Date(exportedAt);
   const line = (sign: string, label: string, text: string) => el('p', {}, `${sign} `, el('b', {}, label), ` ${text}`);
   const contents = [
-    inPages(count(data.pages)),
+    inWords(wordsInPages(data.pages)),
     counted(count(data.codex?.chars), 'Figur', 'Figuren'),
     counted(count(data.codex?.worldEntities), 'Schauplatz', 'Schauplätze'),
     counted(count(data.timeline), 'Timeline-Event', 'Timeline-Events'),
@@ -117,11 +117,17 @@ async function renderAutoVaultList() {
 }
 
 function vaultRow(entry: VaultEntry): HTMLElement {
-  const pages = entry.pages || entry.bundle?.data?.pages?.length || 1;
+  const words = entry.words ?? (entry.bundle && wordsInPages(entry.bundle.data?.pages));
   return el(
     'div',
     { class: 'tk-row' },
-    el('div', { class: 'tk-grow' }, '🕒 ', el('b', {}, entry.timeStr), el('small', {}, `${inPages(pages)} gesichert`)),
+    el(
+      'div',
+      { class: 'tk-grow' },
+      '🕒 ',
+      el('b', {}, entry.timeStr),
+      el('small', {}, `${words === undefined ? 'Manuskript' : inWords(words)} gesichert`),
+    ),
     el('button', { type: 'button', onclick: () => void restoreFromVault(entry) }, '↺ Einspielen'),
   );
 }

@@ -25,7 +25,10 @@ import { keepInVault } from './vault';
 export async function applyRestoreDirect(bundle: ProjectBundle, asNewWork = false): Promise<boolean> {
   if (!isProject(bundle)) return false;
   // Leaving saves, and may ask; while it is refused the book in the sheet is not the whole one.
-  if (!asNewWork && window.TintenkateChapterMode?.isActive() && !(await window.TintenkateChapterMode.leave())) return false;
+  const leavesChapterMode = !asNewWork && !!window.TintenkateChapterMode?.isActive();
+  if (leavesChapterMode && !(await window.TintenkateChapterMode?.leave())) return false;
+  // That was no wish to work on the whole book from now on: a long one opens chapter by chapter again.
+  if (leavesChapterMode) removeKey(workKeys.chapterMode.key(activeWorkId()));
   const lock = await session.acquire('restore');
   try {
     window.showManuscriptLoadingOverlay?.('Projekt wird wiederhergestellt …');

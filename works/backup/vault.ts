@@ -7,14 +7,14 @@ import type { ProjectBundle, SessionLock } from '../published';
 import { session } from '../session';
 import { buildFullBackupBundle } from './bundle';
 import { isProject } from './bundle-check';
-import { projectFile } from './bundle-file';
+import { projectFile, wordsInPages } from './bundle-file';
 
 /** A copy of a whole project. Its file stands beside the list, so that the list stays small; older entries hold their project. */
 export interface VaultEntry {
   id: string;
   title: string;
   timeStr: string;
-  pages?: number;
+  words?: number;
   /** The revision of the manuscript in it. */
   revision?: number;
   bundle?: ProjectBundle;
@@ -60,7 +60,7 @@ export async function keepInVault(lock?: SessionLock): Promise<void> {
     id: `vault_${now.getTime()}`,
     title,
     timeStr: germanTime(now),
-    pages: bundle.data.pages.length,
+    words: wordsInPages(bundle.data.pages),
     revision: window.ManuscriptCore?.getState()?.revision,
   };
   if (!(await dbSet(fileKey(workId, entry), await projectFile(bundle))))
