@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Page } from '@playwright/test';
 import type { ManuscriptModel } from '../../core/model/published';
+import { expectAccessible } from '../support/axe';
 import { breakStore } from '../support/broken-store';
 import { Desktop } from '../support/desktop';
 import { openWork } from '../support/library';
@@ -122,6 +123,22 @@ test('a work that an unreadable library has lost comes back under its title', as
   await openStudio(studio);
   expect(await studio.evaluate(id => window.openWorkById!(id), id)).toBe(true);
   await expect(studio.locator('#pagesStack .page-editor')).toContainText('Einmalig.');
+  expect(await studio.evaluate(() => window.loadAllWorks!().map(work => work.coverImage))).toContain(`tintenkate.workCover.${id}.5`);
+});
+
+test('it shows the room that files take, and leaves alone a work of which only copies know the latest text', async ({ studio }) => {
+  await storeTripled(studio);
+  await studio.evaluate(async id => {
+    const file = (megabytes: number) => new Blob([new Uint8Array(megabytes * 2 ** 20)]);
+    await window.dbSet!(`tintenkate.snapshots.${id}.t`, { fullText: file(1), pages: [file(1)] });
+    await window.dbSet!(`tintenkate.research.${id}`, [{ id: 'r', type: 'file', blob: file(3) }]);
+    await window.dbDelete!(`tintenkate.manuscriptModel.${id}`);
+  }, id);
+  await openDoctor(studio);
+  const work = studio.locator('.ktd-box', { hasText: 'Buch: <i>2/3' });
+  await expect(work).toContainText(/Kein Manuskript lesbar\..*Fassungen: 1 \(ca\. 2\.0 MB\).*Außerdem: Recherche ca\. 3\.0 MB/);
+  await expect(work.locator('button:enabled')).toHaveText(['💾 Sichern (Datei)', '🕓 Fassungen entfernen']);
+  await expectAccessible(studio, '.ktd-overlay');
 });
 
 test('in the desktop window a cancelled file changes nothing, and what is removed does not come back from the disk', async () => {

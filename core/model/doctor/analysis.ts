@@ -1,10 +1,10 @@
 import { yieldToBrowser } from '../../../lib/async/pause';
 import { keysStrict, readStrict } from '../../../lib/store/indexed-store';
 import { activeWorkId, jsonOr, textKeys, textOr } from '../../../lib/store/key-value';
-import { studioKeys, workKeys } from '../../../lib/store/stored-keys';
+import { studioKeys, type WorkKey, workKeys } from '../../../lib/store/stored-keys';
 import type { ManuscriptBlock } from '../records';
 import { type DuplicateAnalysis, findDuplicateRuns } from './duplicates';
-import { identifyKey } from './keys';
+import { identifyKey, type KnownKey } from './keys';
 import { type LoadedWorkBlocks, loadBlocks, nicknameOf, readFirstText, readLibrary, type WorkEntry, withDb } from './stored-work';
 
 /** All sizes are estimates in characters. */
@@ -21,6 +21,8 @@ export interface StoredWorkRow extends WorkEntry {
   modelBytes: number;
   /** Its share of the key-value store. */
   keyValueChars: number;
+  /** What else it has in the indexed store, largest first: vault, research files, pictures. */
+  further: { holds: string; bytes: number }[];
   dup: Omit<DuplicateAnalysis, 'keptBlocks' | 'keptWords'> | null;
 }
 
@@ -81,12 +83,18 @@ export async function findLeftovers(): Promise<Leftover[]> {
 const sum = <T>(list: readonly T[] | null | undefined, size: (item: T) => number) =>
   Array.isArray(list) ? list.reduce<number>((total, item) => total + size(item), 0) : 0;
 
-const sizeOfPages = (pages: readonly string[] | undefined) => sum(pages, page => page?.length ?? 0);
+/** The texts and files in a value. */
+function sizeOfValue(value: unknown): number {
+  if (typeof value === 'string') return value.length;
+  if (value instanceof Blob) return value.size;
+  return typeof value === 'object' && value !== null ? sum(Object.values(value), sizeOfValue) : 0;
+}
+
 const sizeOfBlock = ({ type, src, runs }: ManuscriptBlock) =>
   120 + (type === 'image' ? (src?.length ?? 0) : sum(runs, run => run.text.length + 40));
 
-type VersionText = { fullText?: string; pages?: string[] } | null;
-const sizeOfVersion = (version: VersionText) => (version?.fullText?.length ?? 0) + sizeOfPages(version?.pages);
+type VersionText = { fullText?: unknown; pages?: unknown } | null;
+const sizeOfVersion = (version: VersionText) => sizeOfValue([version?.fullText, version?.pages]);
 
 /** The texts of versions lie in entries of their own; only an older list has them in itself. */
 async function measureVersions(id: string) {
@@ -98,7 +106,18 @@ async function measureVersions(id: string) {
   return { snapCount: list.length, snapBytes };
 }
 
-async function examine(work: WorkEntry, keyValueChars: number): Promise<StoredWorkRow> {
+const measuredApart: readonly WorkKey[] = [workKeys.manuscript, workKeys.firstText, workKeys.versions];
+
+/** An entry that can't be read counts nothing. */
+async function measureFurther(entries: readonly (KnownKey & { key: string })[]): Promise<StoredWorkRow['further']> {
+  const sizes = new Map<string, number>();
+  for (const { key, line, holds } of entries) {
+    if (!measuredApart.includes(line!)) sizes.set(holds, (sizes.get(holds) ?? 0) + (await readStrict(key).then(sizeOfValue, () => 0)));
+  }
+  return [...sizes].map(([holds, bytes]) => ({ holds, bytes })).sort((a, b) => b.bytes - a.bytes);
+}
+
+async function examine(work: WorkEntry, shares: Pick<StoredWorkRow, 'keyValueChars' | 'further'>): Promise<StoredWorkRow> {
   const { source, blocks } = await loadBlocks(work.id);
   const first = await readFirstText(work.id);
   const active = work.id === activeWorkId();
@@ -110,9 +129,9 @@ async function examine(work: WorkEntry, keyValueChars: number): Promise<StoredWo
     active,
     source,
     ...(await measureVersions(work.id)),
-    pagesBytes: sizeOfPages(first?.pages),
+    pagesBytes: sizeOfValue(first?.pages),
     modelBytes: sum(blocks, sizeOfBlock),
-    keyValueChars,
+    ...shares,
     dup: blocks && summary(findDuplicateRuns(blocks)),
   };
 }
@@ -133,15 +152,21 @@ function measureKeyValueStore(): { key: string; chars: number }[] {
 /** Looks at every stored work and changes nothing. Rejects with the error that stopped it. */
 export function analyzeAll(): Promise<StorageReport> {
   return withDb(async () => {
-    const works = listWorks(await keysStrict());
+    const indexedKeys = await keysStrict();
+    const works = listWorks(indexedKeys);
     const ids = [...works.keys()];
+    const entries = indexedKeys.flatMap(key => {
+      const known = identifyKey(key, ids);
+      return known ? [{ ...known, key }] : [];
+    });
     const sizes = measureKeyValueStore();
     const owners = sizes.map(({ key, chars }) => ({ chars, id: identifyKey(key, ids)?.workId }));
     const rows: StoredWorkRow[] = [];
     for (const work of works.values()) {
       await yieldToBrowser();
       const share = sum(owners, ({ id, chars }) => (id === work.id ? chars : 0)) + (work.meta ? JSON.stringify(work.meta).length : 0);
-      rows.push(await examine(work, share));
+      const further = await measureFurther(entries.filter(({ workId }) => workId === work.id));
+      rows.push(await examine(work, { keyValueChars: share, further }));
     }
     return {
       rows: rows.sort((a, b) => b.modelBytes + b.snapBytes - (a.modelBytes + a.snapBytes)),

@@ -105,9 +105,9 @@ async function indexedKeysOf({ key, family }: WorkKey, id: string): Promise<stri
 export async function removeWorkFromStorage(id: string) {
   refuseOpenWork(id);
   const research = await readStrict(workKeys.research.key(id));
-  const hasFiles = Array.isArray(research) && research.some(item => item?.blob);
+  const keepsResearch = !Array.isArray(research) || research.some(item => item?.blob);
   const deleted = allWorkKeys.filter(line => line.deleted);
-  const bulky = [workKeys.manuscript, ...(hasFiles ? [] : [workKeys.research]), ...deleted.filter(line => line.store !== 'key-value')];
+  const bulky = [workKeys.manuscript, ...(keepsResearch ? [] : [workKeys.research]), ...deleted.filter(line => line.store !== 'key-value')];
   const keys = await Promise.all(bulky.map(line => indexedKeysOf(line, id)));
   refuseOpenWork(id);
   await remove(keys.flat());
@@ -137,8 +137,9 @@ export async function returnToLibrary(id: string, { model, blocks }: LoadedWorkB
   const updatedAt = model?.updatedAt || Date.now();
   const wordCount = blocks?.reduce((sum, block) => sum + wordsIn(blockText(block)), 0);
   const plain = { genre: 'Belletristik', goal: 80000, pageSize: 'a5', orientation: 'portrait', createdAt: updatedAt } as const;
+  const cover = (await indexedKeysOf(workKeys.libraryCover, id)).slice(1).at(-1);
   const others = window.loadAllWorks!().filter(work => String(work.id) !== id);
-  window.saveAllWorks!([...others, { ...plain, ...first, id, title, updatedAt, wordCount }]);
+  window.saveAllWorks!([...others, { ...plain, ...first, id, title, updatedAt, wordCount, coverImage: cover }]);
   return title;
 }
 

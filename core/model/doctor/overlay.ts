@@ -25,7 +25,7 @@ const overlay = el(
   el(
     'div',
     { class: 'ktd-card char-modal-card tk-large', role: 'dialog', 'aria-modal': 'true', 'aria-label': 'Speicher-Doktor' },
-    el('header', { class: 'tk-head' }, el('h2', {}, el('span', { class: 'tk-sign' }, '🧹'), ' Speicher-Doktor'), closeButton),
+    el('div', { class: 'tk-head' }, el('h2', {}, el('span', { class: 'tk-sign' }, '🧹'), ' Speicher-Doktor'), closeButton),
     el(
       'p',
       { class: 'ktd-intro' },

@@ -69,15 +69,17 @@ function workBox(row: StoredWorkRow) {
     row.source === 'pages' && 'Altformat',
     row.keyValueChars >= 10 * 1024 && `im Zwischenspeicher ca. ${sizeOf(row.keyValueChars)}`,
   ];
+  const further = row.further.filter(({ bytes }) => bytes >= 100_000).map(({ holds, bytes }) => `${holds} ca. ${sizeOf(bytes)}`);
   return box(
     runs.length > 0,
     el('h3', {}, row.title, state && ' · ', state && el('i', {}, state)),
     row.nickname && el('p', {}, `„${row.nickname}“`),
     el('p', {}, ...finding(dup)),
     aside(sizes.filter(Boolean).join(' · ')),
+    further.length > 0 && aside(`Außerdem: ${further.join(' · ')}`),
     runs.length > 0 && runList(runs),
     buttons(
-      !row.meta && !!dup && button('return', '↩ In die Bibliothek zurückholen', { id }),
+      !row.meta && button('return', '↩ In die Bibliothek zurückholen', { id }),
       button('backup', '💾 Sichern (Datei)', { id }),
       button('clean', '🧹 Dubletten entfernen', { id, main: true, disabled: active || !runs.length }),
       button('archive', '📦 Sichern & aus Speicher nehmen', { id, disabled: active || !dup }),

@@ -1,5 +1,5 @@
 import { openExisting, readStrict } from '../../../lib/store/indexed-store';
-import { activeWorkId, readJson, textKeys } from '../../../lib/store/key-value';
+import { activeWorkId, readJson, readText, textKeys } from '../../../lib/store/key-value';
 import { studioKeys, workKeys } from '../../../lib/store/stored-keys';
 import { isObject } from '../../../lib/store/work-record';
 import { withLastChanges } from '../last-changes';
@@ -75,10 +75,12 @@ export async function readFirstText(id: string): Promise<Partial<LibraryEntry> |
 /** A stored work's text, as its next opening would find it. Rejects when the store can't be read. */
 export async function loadBlocks(id: string): Promise<LoadedWorkBlocks> {
   const stored = (await readStrict(workKeys.manuscript.key(id))) as ManuscriptModel | null;
-  if (Array.isArray(stored?.blocks)) {
+  if (Array.isArray(stored?.blocks) && stored.blocks.length) {
     const model = withLastChanges({ ...stored, workId: id });
     return { source: 'model', model, blocks: model.blocks };
   }
+  // Its first text must not pass for a manuscript that is lost: only opening the work finds the newer copies of that.
+  if (readText(workKeys.hasManuscript.key(id)).state === 'found') return { source: 'none', model: null, blocks: null };
   // A work that was never opened may have its text in the library alone.
   const pages = [(await readFirstText(id))?.pages, entryOf(id).meta?.pages].find(list => Array.isArray(list) && list.length);
   const blocks = pages && window.ManuscriptCore ? await window.ManuscriptCore.modelFromPagesAsync(pages) : null;
