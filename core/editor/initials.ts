@@ -1,3 +1,4 @@
+import { isHistoryTransaction } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { type EditorState, Plugin, PluginKey, type Transaction } from 'prosemirror-state';
 import { changedRanges } from './changed-ranges';
@@ -42,11 +43,14 @@ export function automaticInitialsPlugin() {
       const edits = transactions.filter(tr => tr.docChanged && tr.getMeta('addToHistory') !== false);
       if (!edits.length || !isSwitchedOn()) return null;
       let tr: Transaction | null = null;
-      for (const position of touchedParagraphs(edits, state)) {
+      const touched = edits.every(isHistoryTransaction) ? reopenedParagraphs : touchedParagraphs;
+      for (const position of touched(edits, state)) {
         const paragraph = state.doc.nodeAt(position)!;
-        if (!hasText(paragraph) || !opensChapter(state.doc, position)) continue;
+        if (!hasText(paragraph)) continue;
+        const index = state.doc.resolve(position).index(0);
+        if (!opensChapter(state.doc, index)) continue;
         const range = findChapterInitialRange(paragraph, position + 1);
-        if (isInPlace(paragraph, position + 1, range) || isOnlyMoved(paragraph, before.doc, state.doc)) continue;
+        if (isInPlace(paragraph, position + 1, range) || isAsBefore(index, before.doc, state.doc)) continue;
         tr = setInitial(tr ?? state.tr, paragraph, position, range);
       }
       return tr?.setMeta('addToHistory', false);
@@ -54,9 +58,11 @@ export function automaticInitialsPlugin() {
   });
 }
 
-/** Chapters that change places, or change back, stay as they are: no undo would take an initial off them again. */
-function isOnlyMoved(paragraph: Node, before: Node, after: Node): boolean {
-  return before.content.size === after.content.size && before.children.includes(paragraph);
+/** A chapter that only changes its place, or holds the caret while another goes, stays as it is: no undo would take an initial off it. */
+function isAsBefore(index: number, before: Node, after: Node): boolean {
+  const paragraph = after.child(index);
+  const isCopy = after.children.indexOf(paragraph) < index;
+  return !isCopy && opensChapter(before, before.children.indexOf(paragraph));
 }
 
 function isSwitchedOn(): boolean {
@@ -82,9 +88,15 @@ function touchedParagraphs(edits: readonly Transaction[], { doc, selection }: Ed
   return positions;
 }
 
+/** The top-level paragraphs inside which an undo or redo has changed text. One that comes back whole comes back as it was. */
+function reopenedParagraphs(edits: readonly Transaction[], { doc }: EditorState): Set<number> {
+  const edges = changedRanges(edits).flatMap(({ from, to, hasNewText }) => (hasNewText ? [from, to] : []));
+  const inside = edges.map(edge => doc.resolve(edge)).filter(({ depth, parent }) => depth === 1 && parent.type.name === 'paragraph');
+  return new Set(inside.map($edge => $edge.before(1)));
+}
+
 /** Whether nothing but empty paragraphs, at most seven, lies between this block and a heading of level 2. */
-function opensChapter(doc: Node, position: number): boolean {
-  const index = doc.resolve(position).index(0);
+function opensChapter(doc: Node, index: number): boolean {
   for (let i = index - 1; i >= Math.max(0, index - 8); i--) {
     const block = doc.child(i);
     if (block.type.name !== 'paragraph' || hasText(block)) return block.type.name === 'heading' && block.attrs.level === 2;
