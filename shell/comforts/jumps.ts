@@ -25,5 +25,8 @@ export async function goToEdge(edge: Edge) {
     editor.focus({ preventScroll: true });
     window.getSelection()?.collapse(editor, 0);
   }
-  paper.scrollIntoView({ behavior: section ? 'instant' : 'smooth', block: edge });
+  const view = window.EditorBridge?.getEditor()?.view;
+  // The editor knows how much room the caret needs above the chapter banner.
+  if (view && edge === 'end') view.dispatch(view.state.tr.scrollIntoView());
+  else paper.scrollIntoView({ behavior: section ? 'instant' : 'smooth', block: edge });
 }

@@ -106,6 +106,7 @@ test('in chapter mode the jumps reach the ends of the book, and what is added th
   await expect.poll(() => caretParagraph(studio)).toContain('b399x');
 
   const banner = studio.locator('#tintenkateChapterBanner');
+  expect((await caretTop(studio)) + 48).toBeLessThan((await banner.boundingBox())!.y);
   await studio.evaluate(() => window.TintenkateLayout!.setZoom(1.5));
   await expect(banner).toBeInViewport({ ratio: 1 });
   for (let line = 0; line < 8; line++) await studio.keyboard.type('\nweiter');
@@ -116,6 +117,23 @@ test('in chapter mode the jumps reach the ends of the book, and what is added th
   await studio.setInputFiles('#imageFileInput', { name: 'Karte.png', mimeType: 'image/png', buffer: picture });
   await expect(sheet(studio).getByAltText('Karte.png')).toBeInViewport({ ratio: 1 });
   await expectCaretInView(studio);
+});
+
+test('an open drawer covers no button of the chapter banner, at its own place or at the author’s', async ({ studio }) => {
+  await openWork(studio, 'lang', longBook);
+  await studio.evaluate(() => window.TintenkateLayout!.setZoom(1.5));
+  const overlap = async () => {
+    const edges = await studio
+      .locator('#tintenkateChapterBanner button')
+      .evaluateAll(all => all.map(each => each.getBoundingClientRect().right));
+    return Math.max(...edges) - (1366 - (await studio.locator('#aiAssistantDrawer').boundingBox())!.width);
+  };
+  await studio.click('#aiAssistantToggleBtn');
+  await expect.poll(overlap).toBeLessThan(-10);
+  await studio.click('#aiAssistantToggleBtn');
+  await studio.evaluate(() => localStorage.setItem('tintenkate.chapterBannerPos', '{"x":1200,"y":300}'));
+  await studio.click('#aiAssistantToggleBtn');
+  await expect.poll(overlap).toBeLessThan(-10);
 });
 
 test('a paragraph in a later part of a long chapter becomes a chapter heading, and no other does', async ({ studio }) => {
@@ -129,15 +147,25 @@ test('a paragraph in a later part of a long chapter becomes a chapter heading, a
   await expectCaretInView(studio);
 });
 
-test('moving a chapter and undoing it adds no initial', async ({ studio }) => {
+test('moving or deleting a chapter and undoing it adds no initial', async ({ studio }) => {
   await openWork(studio, 'kurz', '<h2>Eins</h2><p>Am Morgen.</p><h2>Zwei</h2><p>Bei Nacht.</p>');
   const html = () => studio.evaluate(() => window.EditorBridge!.getEditor()!.getHTML());
   const before = await html();
-  await studio.evaluate(() => window.EditorBridge!.moveChapterByIndex(null, 0, 1));
-  await expect(sheet(studio).locator('h2')).toHaveText(['Zwei', 'Eins']);
-  await expect(sheet(studio).locator('.drop-cap')).toHaveCount(0);
-  await studio.keyboard.press('Control+z');
-  expect(await html()).toBe(before);
+  const changes = [
+    [() => window.EditorBridge!.moveChapterByIndex(null, 0, 1), ['Zwei', 'Eins']],
+    [() => window.EditorBridge!.deleteChapterByIndex(null, 0), ['Zwei']],
+    [() => window.EditorBridge!.deleteChapterByIndex(null, 1), ['Eins']],
+  ] as const;
+  for (const [change, headings] of changes) {
+    await studio.evaluate(() => window.EditorBridge!.focus('end'));
+    await studio.evaluate(change);
+    await expect(sheet(studio).locator('h2')).toHaveText(headings);
+    await expect(sheet(studio).locator('.drop-cap')).toHaveCount(0);
+    await studio.keyboard.press('Control+z');
+    expect(await html()).toBe(before);
+  }
+  await studio.evaluate(() => window.EditorBridge!.duplicateChapterByIndex(null, 1));
+  await expect(sheet(studio).locator('p:has(.drop-cap)')).toHaveText(['Bei Nacht.']);
 });
 
 test('an insertion that the test mode refuses is told by its name', async ({ studio }) => {

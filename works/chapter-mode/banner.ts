@@ -8,6 +8,8 @@ import { sectionTitle } from './sections';
 
 const bannerId = 'tintenkateChapterBanner';
 const placeKey = 'tintenkate.chapterBannerPos';
+/** What the writing area leaves free at its right also without a drawer. */
+const besideSheet = 20;
 
 /** The banner's upper left corner in pixels of the window. */
 interface Place {
@@ -99,16 +101,17 @@ function placeAsStored(banner: HTMLElement) {
   if (stored.state === 'found') placeAt(banner, stored.value);
 }
 
-/** Puts the banner there, but always inside the window. */
+/** Puts the banner there, but always inside the window and beside a drawer. */
 function placeAt(banner: HTMLElement, { x, y }: Place) {
   if (!isShown(banner)) return;
   const { width, height } = banner.getBoundingClientRect();
   const zoom = interfaceZoom();
+  const taken = Number.parseFloat(document.documentElement.style.getPropertyValue('--kt-content-right')) || 0;
   const within = (value: number, size: number) => Math.max(0, Math.min(value, size)) / zoom;
   Object.assign(banner.style, {
     transform: 'none',
     bottom: 'auto',
-    left: `${within(x, innerWidth - width)}px`,
+    left: `${within(x, innerWidth - Math.max(0, taken - besideSheet) - width)}px`,
     top: `${within(y, innerHeight - height)}px`,
   });
 }
