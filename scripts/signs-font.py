@@ -1,6 +1,6 @@
 #!/usr/bin/env python3
 """Builds the sign font "Tintenkate Zeichen": every emoji and sign of the interface as a one-colour line drawing, and
-as a small second face the coloured circles. Their character ranges stand in page/styles/tokens.css.
+as a small second face the coloured circles and flags. Their character ranges stand in page/styles/tokens.css.
 
     npm i @expo-google-fonts/noto-emoji @fontsource/noto-sans-symbols-2 @fontsource-variable/noto-sans-symbols @fontsource/noto-sans-math @expo-google-fonts/source-code-pro @expo-google-fonts/noto-serif @fontsource/noto-music
     apt install python3-fonttools python3-brotli
@@ -32,6 +32,9 @@ AS_TEXT = set(map(ord, "✓●○"))
 # Their colour is their meaning. Without one a circle takes the text's.
 CIRCLES = {"🔴": "D0503F", "🟠": "E0853D", "🟡": "D9B13B", "🟢": "6F9652", "🔵": "4A88C7", "🟣": "A06AB4", "🟤": "8D6748",
            "⚫": None, "⚪": None}
+# A flag is two of these letters, and both must come from one face. Only the German one is drawn as a flag.
+FLAG_LETTERS = set(range(0x1F1E6, 0x1F200))
+STRIPES = {"black": "1F1B17", "red": CIRCLES["🔴"], "gold": "E6BC3A"}
 
 fonts = []
 for pattern, size, shift in SOURCES:
@@ -59,6 +62,14 @@ def circle(*radii):
         pen.closePath()
     return pen.glyph(), (820, 0)
 
+def band(top, bottom):
+    pen = TTGlyphPen(None)
+    pen.moveTo((60, bottom))
+    for corner in (60, top), (1040, top), (1040, bottom):
+        pen.lineTo(corner)
+    pen.closePath()
+    return pen.glyph(), (1100, 0)
+
 def build(signs, parts={}):
     """A font of signs by code and of parts by name, each an outline with its width."""
     cmap = {code: f"u{code:04X}" for code in sorted(signs)}
@@ -79,11 +90,15 @@ def build(signs, parts={}):
     return out
 
 codes = {c for _, cmap, *_ in fonts for c in cmap if 0x203B < c < 0x20A0 or 0x2113 < c < 0x2C00 or 0x1F000 < c < 0x1FB00}
-codes = codes - set(map(ord, CIRCLES)) | set(map(ord, [*INSTEAD, "𝄞"]))
+codes = codes - set(map(ord, CIRCLES)) - FLAG_LETTERS | set(map(ord, [*INSTEAD, "𝄞"]))
 build({code: draw(ord(INSTEAD.get(chr(code), chr(code)))) for code in codes}).save(f"{folder}/tintenkate-zeichen.woff2")
 
-circles = build({ord(sign): circle(355, 265) if sign == "⚪" else circle(355) for sign in CIRCLES}, {"disc": circle(355)})
-colours = {f"u{ord(sign):04X}": colour for sign, colour in CIRCLES.items() if colour}
-circles.setupCOLR({name: [("disc", index)] for index, name in enumerate(colours)})
-circles.setupCPAL([[(*(part / 255 for part in bytes.fromhex(colour)), 1) for colour in colours.values()]])
-circles.save(f"{folder}/tintenkate-kreise.woff2")
+discs = {ord(sign): circle(355, 265) if sign == "⚪" else circle(355) for sign in CIRCLES}
+stripes = {name: band(645 - 220 * index, -15) for index, name in enumerate(STRIPES)}
+second = build({**discs, **{code: draw(code) for code in FLAG_LETTERS}}, {"disc": circle(355), "german": band(645, -15), **stripes})
+layers = {f"u{ord(sign):04X}": [("disc", colour)] for sign, colour in CIRCLES.items() if colour} | {"german": list(STRIPES.items())}
+palette = sorted({colour for parts in layers.values() for _, colour in parts})
+second.addOpenTypeFeatures("feature ccmp { sub u1F1E9 u1F1EA by german; } ccmp;")
+second.setupCOLR({name: [(part, palette.index(colour)) for part, colour in parts] for name, parts in layers.items()})
+second.setupCPAL([[(*(part / 255 for part in bytes.fromhex(colour)), 1) for colour in palette]])
+second.save(f"{folder}/tintenkate-kreise.woff2")
