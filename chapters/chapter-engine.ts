@@ -9,6 +9,16 @@ let isAskingForTitle = false;
 
 export const isInChapterMode = () => !!window.TintenkateChapterMode?.isActive();
 
+/** Calls back when a sheet with one section has taken the place of a whole book, or the other way round; also at a work switch. */
+export function onChapterModeChange(listener: (isOn: boolean) => void) {
+  let wasOn = isInChapterMode();
+  const look = () => {
+    if (window.TintenkateSession?.phase === 'live' && isInChapterMode() !== wasOn) listener((wasOn = !wasOn));
+  };
+  // The mode is settled only at the end of the turn that mounts the sheet.
+  window.TintenkateSession?.onChange(() => queueMicrotask(look));
+}
+
 /** Publishes the list of chapters and what can be done with one. */
 export function installChapterEngine() {
   publish({ extractChapters, moveChapter, duplicateChapter, deleteChapter, addNewChapter });

@@ -2,7 +2,15 @@ import { publish } from '../lib/publish';
 import { inWords } from '../lib/text';
 import { byId, el, fill } from '../lib/ui/dom';
 import { Drawer } from '../lib/ui/drawer';
-import { addNewChapter, deleteChapter, duplicateChapter, extractChapters, isInChapterMode, moveChapter } from './chapter-engine';
+import {
+  addNewChapter,
+  deleteChapter,
+  duplicateChapter,
+  extractChapters,
+  isInChapterMode,
+  moveChapter,
+  onChapterModeChange,
+} from './chapter-engine';
 import type { ChapterInfo } from './published';
 import { measureSheetPages } from './sheet-pages';
 import { showPosition } from './show-position';
@@ -24,6 +32,7 @@ export function installChapterNavigator() {
   byId('closeChapterNavBtn')?.addEventListener('click', closeChapterDrawer);
   byId('chapterNavSearch')?.addEventListener('input', filter);
   for (const id of ['navAddNewChapterBtn', 'sidebarAddNewChapterBtn']) byId(id)?.addEventListener('click', () => addNewChapter());
+  onChapterModeChange(() => drawer?.isOpen && drawList());
   publish({ openChapterDrawer, closeChapterDrawer, scanAllChaptersForNav: drawList });
 }
 

@@ -4,7 +4,7 @@ import { RequestGuard } from '../lib/async/request-guard';
 import { germanNumber } from '../lib/text';
 import { byId, el, fill, setText } from '../lib/ui/dom';
 import { Drawer } from '../lib/ui/drawer';
-import { isInChapterMode } from './chapter-engine';
+import { isInChapterMode, onChapterModeChange } from './chapter-engine';
 import { type Found, type FoundHit, findHits, MOST_VISITED } from './find-hits';
 import { findPlainHits, showPlainHit } from './plain-hits';
 import { searchPattern } from './search-text';
@@ -29,6 +29,8 @@ const field = (id: string) => byId<HTMLInputElement>(id);
 export const searchTerm = () => field('findInput')?.value ?? '';
 export const sheetView = (): EditorView | null => window.EditorBridge?.getEditor()?.view ?? null;
 
+const searchesManuscript = () => scope === 'all' || scope === 'manuscript';
+
 /** Everything that decides about the hits, as one text to compare. */
 const question = () => JSON.stringify([searchTerm(), scope, field('searchCaseSensitive')?.checked, field('searchWholeWord')?.checked]);
 
@@ -38,6 +40,9 @@ export function installSearch() {
   if (!element || drawer) return;
   drawer = new Drawer(element, { bodyClass: 'search-open', onClose: endSearch });
   window.openFindReplace = openFindReplace;
+  addEventListener('tintenkate:work-changed', () => drawer?.isOpen && schedule(0));
+  // With one section on the sheet, the count and „Alle ersetzen“ would pass that section off as the work.
+  onChapterModeChange(isOn => isOn && drawer?.close());
   byId('closeFindReplaceBtn')?.addEventListener('click', () => drawer?.close());
   field('findInput')?.addEventListener('input', () => schedule(230));
   field('findInput')?.addEventListener('keydown', event => {
@@ -111,7 +116,7 @@ export async function runSearch(): Promise<Search | null> {
 }
 
 async function find(term: string, isWanted: () => boolean): Promise<Found | null> {
-  if (scope !== 'all' && scope !== 'manuscript') return { doc: null, places: [], visited: [], chapters: 0, truncated: false };
+  if (!searchesManuscript()) return { doc: null, places: [], visited: [], chapters: 0, truncated: false };
   const pattern = searchPattern(term, {
     caseSensitive: !!field('searchCaseSensitive')?.checked,
     wholeWord: !!field('searchWholeWord')?.checked,
@@ -130,7 +135,8 @@ function drawResults({ places, visited, chapters, truncated }: Search, term: str
   const count = truncated
     ? `Mindestens ${total} Treffer – bitte Suchbegriff eingrenzen`
     : `${total} Treffer in ${chapters} ${chapters === 1 ? 'Kapitel' : 'Kapiteln'}`;
-  if (!places.length) return show(count, `Keine Treffer für „${term}“ gefunden.`);
+  const reach = searchesManuscript() ? '' : ' Diese Suche reicht nur ins Manuskript; wähle dafür „Alles“.';
+  if (!places.length) return show(count, `Keine Treffer für „${term}“ gefunden.${reach}`);
   setText('findCountLabel', count);
   const listed = visited.slice(0, LISTED);
   const more = places.length - listed.length;

@@ -3,7 +3,7 @@ import { activeWorkId } from '../../lib/store/key-value';
 import { inWords, plainTitle } from '../../lib/text';
 import { byId, el, fill, setText } from '../../lib/ui/dom';
 import { filterPills } from '../../lib/ui/tabs';
-import { extractChapters, isInChapterMode } from '../chapter-engine';
+import { extractChapters, isInChapterMode, onChapterModeChange } from '../chapter-engine';
 import { isWanted, type MarkedChapter, statuses, withMarks } from './chapters';
 import { openChapterManager } from './manager';
 import { followActiveWork, readMarks } from './marks';
@@ -75,6 +75,7 @@ export function installStatusList() {
   if (!filters || !search || window.scanChapters) return;
   publish({ scanChapters });
   addEventListener('tintenkate:work-changed', followActiveWork);
+  onChapterModeChange(scanChapters);
   filterPills(filters, {
     attribute: 'data-chapfilter',
     onChoose(filter) {

@@ -89,6 +89,22 @@ test('a text that changes while the question is open is not replaced by old plac
   await expect(studio.locator('#btnReplaceAll')).toBeFocused();
 });
 
+test('one section is never searched as if it were the work, and the navigator follows the sheet', async ({ studio }) => {
+  await write(studio, '<h2>Eins</h2><p>Nebel</p><h2>Zwei</h2><p>Nebel</p>');
+  await search(studio, 'Nebel');
+  await expect(studio.locator(count)).toHaveText('2 Treffer in 2 Kapiteln');
+  await openWork(studio, 'kurz', '<h2>Drei</h2><p>Nebel</p><h2>Vier</h2><p>Sonne</p>');
+  await expect(studio.locator(count)).toHaveText('1 Treffer in 1 Kapitel');
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(1));
+  await expect(studio.locator('body')).not.toHaveClass(/search-open/);
+
+  await studio.evaluate(() => window.openChapterDrawer!());
+  const remove = studio.locator('.btn-chap-action').last();
+  await expect(remove).toBeDisabled();
+  await studio.evaluate(() => window.TintenkateChapterMode!.leave());
+  await expect(remove).toBeEnabled();
+});
+
 test('a passage of another chapter is opened and selected, also among equal paragraphs and inside a list', async ({ studio }) => {
   await openWork(studio, 'lang', `${longBook()}<h2>Schluss</h2><p>Ja, <b>so</b> war es.</p><hr><ul><li><p>Ja, so war es.</p></li></ul>`);
   const shown = await studio.evaluate(async () => {
