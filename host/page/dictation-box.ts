@@ -30,7 +30,7 @@ export function buildPanelUi(modelChosen: () => void) {
       hint,
       'Sprich deinen Text – er wird ',
       el('b', {}, 'lokal auf deinem Rechner'),
-      ' erkannt (kein Internet nötig) und nach jedem Satz am Ende deines Manuskripts eingefügt. Nur beim allerersten Mal wird das Sprachmodell einmalig heruntergeladen.',
+      ' erkannt (kein Internet nötig) und nach jedem Satz am Ende deines Manuskripts eingefügt, im Kapitelmodus am Ende des geöffneten Abschnitts. Nur beim allerersten Mal wird das Sprachmodell einmalig heruntergeladen.',
     );
 
   return {

@@ -21,8 +21,15 @@ const downloadQuestion = (label: string) =>
   `Für das Offline-Diktat wird einmalig ein Spracherkennungs-Modell geladen (${label}).\n\n` +
   'Dafür wird jetzt Internet benötigt. Danach funktioniert das Diktat vollständig offline.\n\nJetzt herunterladen?';
 
-/** Dictation on this machine: the page listens, the host recognises. The result switches it on and off, or cancels a start. */
-export function offlineDictation(host: DesktopDictation): () => void {
+interface OfflineDictation {
+  /** Switches it on and off, or cancels a start. */
+  toggle(): void;
+  /** Ends the recording; resolves when everything spoken has been written down. */
+  finish(): Promise<void>;
+}
+
+/** Dictation on this machine: the page listens, the host recognises. */
+export function offlineDictation(host: DesktopDictation): OfflineDictation {
   const box = buildPanelUi(refreshCacheHint);
   let starting: { cancelled: boolean } | null = null;
   /** Ends the recording that is running. */
@@ -30,6 +37,7 @@ export function offlineDictation(host: DesktopDictation): () => void {
   /** Segments that are not answered yet, and a recording that is still handing over its last one. */
   let outstanding = 0;
   let failedBefore = false;
+  let allAnswered = () => {};
 
   async function refreshCacheHint() {
     const status = await host.status(storedModel()).catch(() => null);
@@ -50,7 +58,9 @@ export function offlineDictation(host: DesktopDictation): () => void {
   async function whileOutstanding(work: () => Promise<void>) {
     outstanding++;
     await work();
-    if (--outstanding || box.showsError()) return;
+    if (--outstanding) return;
+    allAnswered();
+    if (box.showsError()) return;
     if (endRecording) box.say(LISTENING);
     else await refreshCacheHint();
   }
@@ -143,9 +153,15 @@ export function offlineDictation(host: DesktopDictation): () => void {
   box.setUi(false);
   void refreshCacheHint();
 
-  return () => {
-    if (starting) cancel(starting);
-    else if (endRecording) stop();
-    else void start();
+  return {
+    toggle() {
+      if (starting) cancel(starting);
+      else if (endRecording) stop();
+      else void start();
+    },
+    async finish() {
+      stop();
+      if (outstanding) await new Promise<void>(resolve => (allAnswered = resolve));
+    },
   };
 }

@@ -1,6 +1,7 @@
 import { activeWorkId } from '../../lib/store/key-value';
 import { declineBoxes } from '../../lib/ui/native-box';
 import { completeSecondCopy } from '../second-copy/in-page';
+import { finishDictation } from './dictation';
 
 const attempts = 2;
 const longestWait = 10_000;
@@ -30,6 +31,14 @@ async function openingDone() {
   });
 }
 
+/** What was spoken and is not recognised yet would end with the window. False when that takes too long. */
+function dictationDone(): Promise<boolean> {
+  return new Promise(resolve => {
+    setTimeout(resolve, longestWait, false);
+    void finishDictation().then(() => resolve(true));
+  });
+}
+
 /**
  * Saves the open manuscript and answers true only when the saved text is the one that the author sees. Somebody may go
  * on typing while the save runs; then it is saved once more.
@@ -51,8 +60,10 @@ const longestCopy = 15_000;
 
 /** The second copy is completed also after a failed save, and never keeps the window open. */
 async function saveAndCopy(): Promise<boolean> {
+  const dictated = dictationDone();
   const isSaved = await saveBeforeClose();
   const saved = surface();
+  if (!(await dictated)) throw new Error('Die letzten diktierten Sätze werden noch erkannt.');
   window.syncCurrentEditorToActiveWork?.();
   await completeSecondCopy(longestCopy);
   if (!isSaved || surface().every((part, i) => part === saved[i])) return isSaved;

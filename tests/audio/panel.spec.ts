@@ -78,6 +78,7 @@ test.describe('offline dictation', () => {
       Object.assign(window, {
         stage: { answers, microphones },
         desktopDictation: { status, prepare: held, transcribe: held, onProgress() {} },
+        tintenkateLifecycle: { onPrepareClose: (prepareClose: unknown) => Object.assign(window, { prepareClose }) },
       });
       navigator.mediaDevices.getUserMedia = async () => {
         const context = new AudioContext();
@@ -121,8 +122,10 @@ test.describe('offline dictation', () => {
     await expect(page.locator('#audioDictateBtn')).toHaveText('🎙️ Aufnahme starten · Offline');
   });
 
-  test('the last sentence never lands in a book that was opened meanwhile', async ({ page }) => {
-    const { waiting, answer, toggle, status } = await openWithHost(page);
+  /** Starts dictating and resolves in the middle of a sentence. */
+  async function speak(page: Page) {
+    const host = await openWithHost(page);
+    const { answer, toggle } = host;
     const blocks = await page.evaluateHandle(() => {
       const heard = { count: 0 };
       const Plain = AudioWorkletNode;
@@ -138,6 +141,21 @@ test.describe('offline dictation', () => {
     await answer();
     await answer();
     await expect.poll(() => blocks.evaluate(({ count }) => count), { timeout: 20_000 }).toBeGreaterThan(1);
+    return host;
+  }
+
+  test('a window that is closed in mid-sentence waits for the words and saves them', async ({ page }) => {
+    const { answer, microphones } = await speak(page);
+    const mayClose = page.evaluate('prepareClose()');
+    await answer({ ok: true, text: 'Der letzte Satz.' });
+    expect(await mayClose).toBe(true);
+    expect(await microphones()).toEqual([false]);
+    const stored = await page.evaluate(() => window.dbGet!(`tintenkate.manuscriptModel.${window.TintenkateSession!.workId}`));
+    expect(JSON.stringify(stored)).toContain('Der letzte Satz.');
+  });
+
+  test('the last sentence never lands in a book that was opened meanwhile', async ({ page }) => {
+    const { waiting, answer, toggle, status } = await speak(page);
     await toggle();
     await waiting();
     await expect(status).toHaveText('✍️ Erkenne letzten Satz …');
