@@ -1,9 +1,10 @@
 import { type ManuscriptBlock, runsText } from '../core/model/published';
-import type { PageFormat } from '../frame/published';
+import type { PageMargins } from '../frame/published';
 import { byId } from '../lib/ui/dom';
 import { booksetDefaults, pageSize } from '../typesetting/published';
 import { areWordsDivided } from './book-state';
 import { currentPageCount } from './build';
+import type { PlannedPage } from './published';
 
 const PIXELS_PER_MM = 96 / 25.4;
 
@@ -15,6 +16,7 @@ interface PageRoom {
   gapLines: number;
   chapterTopLines: number;
   chapterNewPage: boolean;
+  chapterRightPage: boolean;
 }
 
 function estimatePages(blocks: readonly ManuscriptBlock[], room: PageRoom): number {
@@ -27,6 +29,7 @@ function estimatePages(blocks: readonly ManuscriptBlock[], room: PageRoom): numb
   for (const { type, runs, pageBreakBefore } of blocks) {
     const isChapter = type === 'h1' || type === 'h2' || type === 'h3';
     if (pageBreakBefore || type === 'page-break' || type === 'blank-page' || (isChapter && room.chapterNewPage)) endPage();
+    if (isChapter && room.chapterNewPage && room.chapterRightPage) pages += pages % 2;
     if (type === 'blank-page') pages++;
     else if (type === 'image') lines += room.lines / 2;
     else if (isChapter) lines += room.chapterTopLines + 2;
@@ -41,10 +44,14 @@ function estimatePages(blocks: readonly ManuscriptBlock[], room: PageRoom): numb
 
 const sample = 'Am anderen Morgen, als die Sonne schon über dem See stand, ging sie noch einmal hinunter und sah sich nach ihm um. ';
 
-function pageRoom(sheet: HTMLElement, { width, height }: { width: number; height: number }): PageRoom {
+function marginsInForce(): PageMargins {
   const margins = window.getPageMargins?.() ?? { top: 18, right: 16, bottom: 18, left: 18 };
   const layout = window.TintenkateBookLayout?.load();
-  const sides = layout?.mirrored ? layout.insideMm + layout.gutterMm + layout.outsideMm : margins.left + margins.right;
+  return layout?.mirrored ? { ...margins, left: layout.insideMm + layout.gutterMm, right: layout.outsideMm } : margins;
+}
+
+function pageRoom(sheet: HTMLElement, { width, height }: { width: number; height: number }, margins: PageMargins): PageRoom {
+  const sides = margins.left + margins.right;
   const rules = window.TintenkateBookset?.settings ?? booksetDefaults;
   const { fontSize, fontFamily, lineHeight } = getComputedStyle(sheet);
   const line = Number.parseFloat(lineHeight) || 1.3 * Number.parseFloat(fontSize);
@@ -61,21 +68,22 @@ function pageRoom(sheet: HTMLElement, { width, height }: { width: number; height
     gapLines: gap / line,
     chapterTopLines: (rules.chapterTopSpaceMm * PIXELS_PER_MM) / line,
     chapterNewPage: rules.chapterNewPage,
+    chapterRightPage: rules.chapterRightPage,
   };
 }
 
 /**
- * The pages of the page view while they are current, else an estimate from the whole manuscript, also in chapter mode. With a format:
- * about how many it would be in that one.
+ * The pages of the page view while they are current, else an estimate from the whole manuscript, also in chapter mode. With a planned
+ * page: about how many of those it would be.
  */
-export function bookPageCount(format?: PageFormat): number {
+export function bookPageCount(planned?: PlannedPage): number {
   const laidOut = currentPageCount();
-  if (laidOut && !format) return laidOut;
+  if (laidOut && !planned) return laidOut;
   const sheet = window.EditorBridge?.getElement();
   const blocks = window.ManuscriptCore?.getState()?.blocks;
   if (!sheet || !blocks) return laidOut || 1;
   const choice = (id: string) => byId<HTMLSelectElement>(id)?.value;
-  const now = estimatePages(blocks, pageRoom(sheet, pageSize(choice('pageSize'), choice('orientation'))));
-  const then = format ? estimatePages(blocks, pageRoom(sheet, pageSize(format, 'portrait'))) : now;
+  const now = estimatePages(blocks, pageRoom(sheet, pageSize(choice('pageSize'), choice('orientation')), marginsInForce()));
+  const then = planned ? estimatePages(blocks, pageRoom(sheet, pageSize(planned.format, 'portrait'), planned.margins)) : now;
   return laidOut ? Math.ceil((laidOut * then) / now) : then;
 }

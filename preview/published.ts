@@ -1,10 +1,16 @@
-import type { PageFormat } from '../frame/published';
+import type { PageFormat, PageMargins } from '../frame/published';
+
+/** A page in portrait that the book doesn't have yet. */
+export interface PlannedPage {
+  format: PageFormat;
+  margins: PageMargins;
+}
 
 /** The book as it will be printed: its pages, the view of them, and the way back from a page into the text. */
 declare global {
   interface Window {
-    /** How many pages the whole book has: those of the page view while they are current, else an estimate. At least 1. With a format: in that one. */
-    bookPageCount?: (format?: PageFormat) => number;
+    /** How many pages the whole book has: those of the page view while they are current, else an estimate. At least 1. Or how many planned ones it would have. */
+    bookPageCount?: (planned?: PlannedPage) => number;
     // The page view. The body carries `page-preview-mode` exactly while it is open.
 
     /**

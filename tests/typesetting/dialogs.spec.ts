@@ -52,6 +52,7 @@ test('a novel set through the dialogs is printed with title page, imprint, true 
   await studio.click('[data-format=bod_tb]');
   // The book would be thinner in its present format.
   await expect(studio.locator('#podGutterDetails')).toContainText('Innenrand (Bundsteg): 19 mm · Außen: 14 mm · Oben/Unten: 16 mm');
+  const promised = Number.parseInt(await studio.innerText('#podCalcPagesBadge'), 10);
   await studio.click('#podExportPdfNowBtn');
   await expect(studio.locator('#pdfExportSettingsBackdrop').getByLabel('Oben')).toHaveValue('16');
   await studio.getByRole('button', { name: 'PDF erstellen' }).click();
@@ -60,6 +61,7 @@ test('a novel set through the dialogs is printed with title page, imprint, true 
   const pages = wordsOf(pdf!);
   const texts = pages.map(words => words.map(({ word }) => word).join(' '));
   expect(pages.length).toBeGreaterThan(150);
+  expect(Math.abs(promised / pages.length - 1)).toBeLessThan(0.1);
   expect(texts[0]).toBe('Das lange Buch Ilse Harmsen');
   expect(texts[1]).toMatch(/^Impressum © \d+ Ilse Harmsen/);
   const starts = texts.slice(3).filter(page => page.startsWith('Kapitel '));

@@ -49,11 +49,16 @@ function wire(dialog: HTMLElement): Choice<ProfileKey> {
   return filterPills<ProfileKey>(dialog, { attribute: 'data-format', onChoose: updatePodCalculation });
 }
 
-/** The chosen profile, and how thick the book is in its format. */
+/** The chosen profile, and how thick the book is in its format and margins. */
 function calculate() {
   const profile = POD_CONFIGS[chosen!.value];
-  const pages = window.bookPageCount?.(profile.format) ?? 1;
-  return { ...profile, pages, gutter: calculateGutter(pages) };
+  const { format, top, bottom, outside } = profile;
+  // A wider gutter makes more pages, and those may ask for a wider one still.
+  for (let gutter = calculateGutter(1); ; ) {
+    const pages = window.bookPageCount?.({ format, margins: { top, bottom, left: gutter, right: outside } }) ?? 1;
+    if (calculateGutter(pages) <= gutter) return { ...profile, pages, gutter };
+    gutter = calculateGutter(pages);
+  }
 }
 
 function updatePodCalculation() {
