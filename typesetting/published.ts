@@ -163,7 +163,7 @@ export interface BookMatterSettings {
 
 export interface BookMatter {
   load(): BookMatterSettings;
-  /** Changes some values of the active work's record and answers the whole. */
+  /** Changes some values of the active work's record and answers the whole. A refused write is told to the author. */
   save(values?: Partial<BookMatterSettings>): BookMatterSettings;
   /** A copy of the record as last loaded or saved. */
   readonly data: BookMatterSettings;

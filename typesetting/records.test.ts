@@ -45,9 +45,13 @@ test('saving book matter after a switch never mixes the texts of two works', () 
   expect(loadBookMatter().dedicationText).toBe('Für Ilse');
 });
 
-test('a full store refuses a layout aloud', () => {
+test('a full store refuses a layout aloud, and says once that a dedication is not kept', () => {
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new DOMException('voll', 'QuotaExceededError');
   });
   expect(() => saveBookLayout({ insideMm: 20 })).toThrow('voll');
+  const notices = (window.customAlert = vi.fn(async () => {}));
+  saveBookMatter({ dedicationText: 'Für Il' });
+  saveBookMatter({ dedicationText: 'Für Ilse' });
+  expect(notices.mock.calls).toEqual([['Nicht gespeichert', expect.stringContaining('Buchteile'), '⚠️', 'SPEICHER']]);
 });

@@ -1,4 +1,5 @@
 import { activeWorkId, jsonOr, readJson, setAside, storeText } from '../lib/store/key-value';
+import { RefusalNotice } from '../lib/store/refusals';
 import { workKeys } from '../lib/store/stored-keys';
 import { overDefaults } from '../lib/store/work-record';
 import type { BookLayoutSettings, BookMatterSettings, BooksetSettings, PageNumberStyle } from './published';
@@ -8,6 +9,7 @@ import { bookLayoutDefaults, bookMatterDefaults, booksetDefaults } from './recor
 
 const booksetKey = 'tintenkate.bookset.v1';
 let rules: BooksetSettings = { ...booksetDefaults };
+const rulesNotice = new RefusalNotice('die Buchsatzregeln');
 
 /** The rules in force; a copy. */
 export function bookset(): BooksetSettings {
@@ -21,14 +23,10 @@ export function loadBookset(): BooksetSettings {
   return bookset();
 }
 
-/** Changes some rules and stores all. They hold even when the store refuses. */
+/** Changes some rules and stores all. When the store refuses, the author is told and they hold until the next start. */
 export function changeBookset(values: Partial<BooksetSettings> = {}): BooksetSettings {
   rules = { ...rules, ...values };
-  try {
-    store(booksetKey, rules);
-  } catch (error) {
-    console.warn('[Tintenkate] Buchsatzregeln nicht gespeichert:', error);
-  }
+  rulesNotice.after(isStored(booksetKey, rules, '[Tintenkate] Buchsatzregeln nicht gespeichert:'));
   return bookset();
 }
 
@@ -70,6 +68,7 @@ export function normaliseBookLayout(stored: unknown): BookLayoutSettings {
 // What stands before and after the text of the active work.
 
 let matter: { workId: string | null; record: BookMatterSettings } = { workId: null, record: { ...bookMatterDefaults } };
+const matterNotice = new RefusalNotice('die Buchteile (Titelseite, Impressum, Widmung, Nachspann)');
 
 /** The record last loaded or saved; a copy. */
 export function bookMatter(): BookMatterSettings {
@@ -84,17 +83,13 @@ export function loadBookMatter(): BookMatterSettings {
   return bookMatter();
 }
 
-/** Changes some values of the active work's record. They hold until the next load even when the store refuses. */
+/** Changes some values of the active work's record. When the store refuses, the author is told and they hold until the next load. */
 export function saveBookMatter(values: Partial<BookMatterSettings> = {}): BookMatterSettings {
   const workId = activeWorkId();
   // The record in memory may still be that of the work that was open before.
   if (matter.workId !== workId) loadBookMatter();
   matter = { workId, record: { ...matter.record, ...values } };
-  try {
-    store(bookMatterKey(workId), matter.record);
-  } catch (error) {
-    console.warn('[Buchbestandteile V48] Speichern fehlgeschlagen:', error);
-  }
+  matterNotice.after(isStored(bookMatterKey(workId), matter.record, '[Buchbestandteile V48] Speichern fehlgeschlagen:'));
   return bookMatter();
 }
 
@@ -103,8 +98,18 @@ const bookMatterKey = workKeys.bookMatter.key;
 /** Throws when the store refuses. Text that can't be read is put aside before it is overwritten. */
 function store(key: string, record: object) {
   const before = readJson(key, isRecord);
-  if (before.state === 'failed') setAside(key, before.text);
+  if (before.state === 'failed' && !setAside(key, before.text)) throw new Error('Der Speicher ist voll.');
   storeText(key, JSON.stringify(record));
+}
+
+function isStored(key: string, record: object, tag: string): boolean {
+  try {
+    store(key, record);
+    return true;
+  } catch (error) {
+    console.warn(tag, error);
+    return false;
+  }
 }
 
 function isRecord(value: unknown): value is Record<string, never> {

@@ -1,4 +1,5 @@
 import { storedPageMargins } from '../../frame/published';
+import { Debounce } from '../../lib/async/clock';
 import { writeJson } from '../../lib/store/key-value';
 import { studioKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
@@ -14,6 +15,7 @@ import { type AdvancedLayoutSettings, applyDefaultParagraphSpacingV58, storedAdv
 import { showAudit } from './audit-results';
 import { matterGroups, ruleGroups } from './field-tables';
 import { RecordFields } from './fields';
+import { setAnew } from './rules-panel';
 
 export type LayoutTab = 'layout' | 'typeset' | 'matter' | 'audit';
 
@@ -34,6 +36,13 @@ const input = (id: string) => byId<HTMLInputElement>(id)!;
 const rules = new RecordFields<BooksetSettings>('data-v47-k', 'data-v47-num');
 const matter = new RecordFields<BookMatterSettings>('data-v48-k', 'data-v48-text');
 let chosenTab: Choice<LayoutTab> | undefined;
+
+const saveMatterSoon = new Debounce(saveMatter);
+
+function saveMatter() {
+  saveMatterSoon.cancel();
+  window.TintenkateBookMatter?.save(matter.read());
+}
 
 /** Opens the book's central layout editor at one of its tabs, filled with what holds now. */
 export function openLayoutDialog(dialog: HTMLElement, tab: LayoutTab) {
@@ -58,8 +67,11 @@ function build(dialog: HTMLElement): Choice<LayoutTab> {
   panel('typeset').append(...ruleGroups.map(({ title, fields }) => section(title, rules.build(fields))));
   const placeholder = { title: 'In bestehenden Kopf-/Fußzeilen kann {kapitel} verwendet werden.' };
   panel('typeset').lastElementChild!.append(el('small', placeholder, 'Platzhalter: ', el('b', {}, '{kapitel}')));
+  panel('typeset').firstElementChild!.append(blankLinesButton());
   panel('matter').append(...matterGroups.map(({ title, fields }) => section(title, matter.build(fields))));
-  panel('matter').addEventListener('change', () => window.TintenkateBookMatter?.save(matter.read()));
+  panel('matter').addEventListener('change', saveMatter);
+  // The window may be closed while the caret still stands in the acknowledgements, and then no "change" comes.
+  panel('matter').addEventListener('input', () => saveMatterSoon.start(400));
 
   // Two tabs offer the same indent; whichever field the author uses has to count.
   const indents = [input(pageFields.indentMm), rules.control('firstLineIndentMm')];
@@ -79,6 +91,16 @@ function build(dialog: HTMLElement): Choice<LayoutTab> {
     panel,
     onChoose: () => dialog.querySelector('.v50-scroll')!.scrollTo(0, 0),
   });
+}
+
+/** The rule for blank lines takes paragraphs out of the manuscript, so it acts only when the author asks. */
+function blankLinesButton(): HTMLElement {
+  const onclick = () => {
+    window.TintenkateBookset?.update({ collapseMultipleBlankLines: rules.read().collapseMultipleBlankLines });
+    setAnew();
+  };
+  const title = 'Lässt von mehreren Leerzeilen eine stehen, wenn „Mehrfache Leerzeilen bereinigen“ angekreuzt ist';
+  return el('div', {}, el('button', { type: 'button', title, onclick }, 'Buchsatz neu berechnen'));
 }
 
 function fillPageFields() {

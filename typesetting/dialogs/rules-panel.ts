@@ -40,7 +40,8 @@ function build(): HTMLElement {
   );
 }
 
-function setAnew() {
+/** Joins the sheet's runs of blank lines, if the rules say so, and reports. */
+export function setAnew() {
   const removed = window.TintenkateBookset?.apply() ?? 0;
   void window.saveLocal?.();
   window.captureHistorySnapshot?.();
@@ -48,5 +49,8 @@ function setAnew() {
   const message = removed
     ? `Der Buchsatz wurde neu berechnet. ${removed} überzählige Layout-Leerzeile${n} wurde${n} zusammengeführt.`
     : 'Der Buchsatz wurde mit den aktuellen Regeln neu berechnet.';
-  void window.customAlert?.('Buchsatz', message, '📖', 'LAYOUT');
+  const reach = window.TintenkateChapterMode?.isActive()
+    ? '\nIm Kapitelmodus werden Leerzeilen nur im geöffneten Abschnitt bereinigt.'
+    : '';
+  void window.customAlert?.('Buchsatz', message + reach, '📖', 'LAYOUT');
 }
