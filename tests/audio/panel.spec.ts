@@ -93,7 +93,7 @@ test.describe('offline dictation', () => {
     await page.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`);
     await page.waitForFunction(() => window.TintenkateSession?.mayCapture());
     await page.click('#audioNavBtn');
-    const waiting = () => page.waitForFunction('stage.answers.length');
+    const waiting = () => page.waitForFunction(() => Reflect.get(window, 'stage').answers.length);
     return {
       waiting,
       answer: (value: object = { ok: true }) => waiting().then(() => page.evaluate(`stage.answers.shift()(${JSON.stringify(value)})`)),
