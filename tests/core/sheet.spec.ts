@@ -99,33 +99,28 @@ test('another text on the sheet: undo never brings the old one back, the only ch
 });
 
 test('each change is announced once: typing by itself, commands by the sheet, none after it has gone', async ({ studio }) => {
-  const heard = await studio.evaluate(async () => {
+  await studio.clock.install();
+  await studio.clock.pauseAt(Date.now() + 60_000);
+  const sheet = await studio.evaluateHandle(() => {
     const stack = document.getElementById('pagesStack')!;
-    const seen: string[] = [];
-    const listen = (event: Event) => seen.push(event.isTrusted ? 'typed' : 'input');
-    stack.addEventListener('input', listen);
-    const pause = () => new Promise(resolve => setTimeout(resolve, 350));
-    const heard = async (count: number) => {
-      while (seen.length < count) await pause();
-    };
-    const mount = (name: string) => window.EditorBridge!.mountContinuousEditor(stack, '<p>x</p>', { onChange: () => seen.push(name) });
-    mount('erstes');
     const bridge = window.EditorBridge!;
-    bridge.insertTextAtSelection('a');
-    bridge.insertTextAtSelection('b');
-    await heard(2);
-    bridge.setFontFamily('Georgia'); // only for the text typed next
-    await pause();
-    document.execCommand('insertText', false, 'c');
-    await heard(4);
-    bridge.insertTextAtSelection('nie gemeldet');
-    mount('zweites');
-    await pause();
-    bridge.getEditor()!.commands.setContent('<p>y</p>', false);
-    await pause();
+    const seen: string[] = [];
+    stack.addEventListener('input', event => seen.push(event.isTrusted ? 'typed' : 'input'));
+    const mount = (name: string) => void bridge.mountContinuousEditor(stack, '<p>x</p>', { onChange: () => seen.push(name) });
+    return { bridge, seen, mount };
+  });
+  const thenPause = async (act: (held: Awaited<ReturnType<typeof sheet.jsonValue>>) => unknown) => {
+    await sheet.evaluate(act);
+    await studio.clock.runFor(350);
+  };
+  await thenPause(({ bridge, mount }) => [mount('erstes'), bridge.insertTextAtSelection('a'), bridge.insertTextAtSelection('b')]);
+  await thenPause(({ bridge }) => bridge.setFontFamily('Georgia')); // only for the text typed next
+  await thenPause(() => document.execCommand('insertText', false, 'c'));
+  await thenPause(({ bridge, mount }) => [bridge.insertTextAtSelection('nie gemeldet'), mount('zweites')]);
+  await thenPause(({ bridge }) => bridge.getEditor()!.commands.setContent('<p>y</p>', false));
+  const heard = await sheet.evaluate(({ bridge, seen }) => {
     bridge.setContent('<p>z</p>');
-    stack.removeEventListener('input', listen);
-    return seen;
+    return [...seen];
   });
   expect(heard).toEqual(['erstes', 'input', 'typed', 'erstes', 'zweites', 'input']);
 });

@@ -187,8 +187,6 @@ test('a crash during the import of a long book costs neither book a word', async
       [90, 300],
     ] as const) {
       const page = await desk.open();
-      // The book first returns to where the author was.
-      await page.waitForTimeout(1500);
       await typeAtEnd(page, ` Satz ${percent + later}.`);
       const book = await page.evaluate(() => window.getActiveWorkId!());
       await page.evaluate(percent => {
@@ -201,6 +199,7 @@ test('a crash during the import of a long book costs neither book a word', async
       void importFile(page, 'lang.docx', longDocx(3000)).catch(() => {});
       await page.getByText('Import starten').click({ timeout: 60_000 });
       await page.waitForFunction(() => document.title === 'jetzt');
+      // The delay only varies the moment of the crash; every moment has to pass.
       await page.waitForTimeout(later);
       await desk.crash();
       const next = await desk.open();

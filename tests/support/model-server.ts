@@ -77,6 +77,7 @@ async function line(response: http.ServerResponse, value: unknown) {
   if (!response.headersSent) response.writeHead(200, { 'Content-Type': 'application/x-ndjson' });
   const bytes = Buffer.from(`${JSON.stringify(value)}\n`);
   response.write(bytes.subarray(0, bytes.length >> 1));
+  // Only parts the line into two packets; nothing waits for this time.
   await sleep(2);
   response.write(bytes.subarray(bytes.length >> 1));
 }

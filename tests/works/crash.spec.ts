@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { Desk } from '../support/crash';
+import { Desk, untilStored, writeWithoutPause } from '../support/crash';
 import { addWork, typeAtEnd } from '../support/library';
 import { expect, test } from '../support/studio';
 
@@ -14,6 +14,7 @@ test.afterEach(() => desk.clear());
 
 const sheet = (page: Page) => page.locator('#pagesStack .page-editor');
 const question = (page: Page) => page.locator('#tintenkateRecoveryDecision');
+const activeWork = (page: Page) => page.evaluate(() => window.getActiveWorkId!());
 
 test('after a crash the unsaved words are offered before anything is shown, and restored on request', async () => {
   let page = await desk.open();
@@ -24,7 +25,7 @@ test('after a crash the unsaved words are offered before anything is shown, and 
     window.saveLocal = () => Promise.resolve(false);
   });
   await page.keyboard.type(' Die letzten Worte vor dem Stromausfall.');
-  await page.waitForTimeout(2000);
+  await untilStored(page, `tintenkate.recovery.v2.${await activeWork(page)}`, 'vor dem Stromausfall.');
   await desk.crash();
 
   page = await desk.open();
@@ -59,7 +60,7 @@ test('a declined copy is not offered again, and never one that says the same as 
   await page.getByRole('button', { name: 'Gespeicherten Stand öffnen' }).click();
   await expect(sheet(page)).toContainText('Schön, dass du da bist');
   await expect(sheet(page)).not.toContainText('Anders');
-  await page.waitForTimeout(300);
+  await untilStored(page, `tintenkate.journal.tintenkate.recovery.dismissed.v2.${await activeWork(page)}`, 'capturedAt');
   await desk.crash();
 
   page = await desk.open();
@@ -83,7 +84,7 @@ test('a crash in the middle of saving leaves the old or the new text, whole', as
   await page.evaluate(() => window.saveLocal?.());
   for (const delay of [0, 4, 15]) {
     await typeAtEnd(page, ` Nachher ${delay}.`);
-    // Not awaited: the browser goes while the stores write.
+    // Not awaited: the browser goes while the stores write. The delay only varies the moment; every moment has to pass.
     void page.evaluate(() => window.saveLocal?.()).catch(() => {});
     await page.waitForTimeout(delay);
     await desk.crash();
@@ -97,13 +98,14 @@ test('a crash in the middle of saving leaves the old or the new text, whole', as
 
 test('a crash in the middle of changing works mixes nothing up', async () => {
   let page = await desk.open();
-  const first = await page.evaluate(() => window.getActiveWorkId!());
+  const first = await activeWork(page);
   await addWork(page, { id: 'work_b', title: 'Nebel', pages: ['<h1>Nebel</h1><p>Anfang.</p>'] });
   await typeAtEnd(page, ' Mein Satz.');
   expect(await page.evaluate(() => window.saveLocal?.())).toBe(true);
   for (const delay of [5, 30, 80]) {
     const target = await page.evaluate(first => (window.getActiveWorkId!() === first ? 'work_b' : first), first);
     void page.evaluate(id => window.openWorkById!(id), target).catch(() => {});
+    // The delay only varies the moment of the crash; every moment has to pass.
     await page.waitForTimeout(delay);
     await desk.crash();
     page = await desk.open();
@@ -130,7 +132,7 @@ test('a book that was begun just before a crash is still in the library, with it
     window.TintenkateBookMatter!.save({ dedicationText: 'Für Ilse' });
     window.saveHeaderFooterSettings!({ ...window.loadHeaderFooterSettings!(), headerText: '{titel}' });
   });
-  await page.waitForTimeout(500);
+  await untilStored(page, 'tintenkate.journal.tintenkate.headerFooter.work_neu', '{titel}');
   await desk.crash();
   page = await desk.open();
   await expect(sheet(page)).toContainText('Es regnete seit Tagen.');
@@ -148,20 +150,11 @@ for (const chapterMode of [false, true]) {
   test(`who writes without a pause loses at most ten seconds${chapterMode ? ', in chapter mode too' : ''}`, async () => {
     let page = await desk.open();
     if (chapterMode) expect(await page.evaluate(() => window.TintenkateChapterMode?.enter(0))).toBe(true);
-    await typeAtEnd(page, ' ');
-    const times: number[] = [];
-    for (const start = Date.now(); Date.now() - start < 14000; ) {
-      await page.keyboard.type(` w${times.length};`);
-      times.push(Date.now());
-      await page.waitForTimeout(100);
-    }
+    await typeAtEnd(page, '');
+    const old = await writeWithoutPause(page);
     await desk.crash();
     page = await desk.open();
     if (await question(page).isVisible()) await page.keyboard.press('Enter');
-    await expect(sheet(page)).toContainText('w0;');
-    const text = await sheet(page).innerText();
-    const kept = times.findLastIndex((_, index) => text.includes(`w${index};`));
-    // Half a second for the writing itself and for a busy machine.
-    expect(times.at(-1)! - times[kept]!).toBeLessThan(10500);
+    await expect(sheet(page)).toContainText(old);
   });
 }

@@ -87,19 +87,23 @@ test('what is typed during a save, or arrives without a key during a switch, is 
   await addMist(studio);
   const first = await studio.evaluate(() => window.getActiveWorkId!());
   await typeAtEnd(studio, ' Anfang');
-  await studio.evaluate(() => {
-    // A save every few milliseconds, none of them awaited.
-    const saving = setInterval(() => void window.saveLocal!(), 5);
-    setTimeout(() => clearInterval(saving), 1500);
-  });
-  await studio.keyboard.type(' und weiter, ohne auf das Speichern zu warten.');
-  const isOpen = await studio.evaluate(() => {
-    const opening = window.openWorkById!('work_b');
-    // As dictation or a late answer might do it, while the first save of the switch is under way.
+  // A save every few milliseconds, none of them awaited.
+  const saving = await studio.evaluate(() => window.setInterval(() => void window.saveLocal!(), 5));
+  await studio.keyboard.type(' und weiter, ohne auf das Speichern zu warten');
+  const isOpen = await studio.evaluate(saving => {
+    clearInterval(saving);
     const { view } = window.EditorBridge!.getEditor()!;
-    setTimeout(() => view.dispatch(view.state.tr.insertText('Herzlich ', 1)));
-    return opening;
-  });
+    view.dispatch(view.state.tr.insertText('.'));
+    // As dictation or a late answer might do it, while the first save of the switch is under way.
+    const core = window.ManuscriptCore!;
+    const { persistNow } = core;
+    core.persistNow = () => {
+      core.persistNow = persistNow;
+      queueMicrotask(() => view.dispatch(view.state.tr.insertText('Herzlich ', 1)));
+      return core.persistNow();
+    };
+    return window.openWorkById!('work_b');
+  }, saving);
   expect(isOpen).toBe(true);
   await expect(sheet(studio)).toHaveText('NebelErster Satz von Nebel.');
   expect(await studio.evaluate(id => window.openWorkById!(id), first)).toBe(true);

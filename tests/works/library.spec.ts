@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { addWork, typeAtEnd } from '../support/library';
-import { expect, letTimePass, openStudio, test } from '../support/studio';
+import { expect, openStudio, test } from '../support/studio';
 
 const sheet = (page: Page) => page.locator('#pagesStack .page-editor');
 const card = (page: Page, title: string) =>
@@ -95,16 +95,17 @@ test('deleting the open work opens the next one, deleting the last one gives a f
     await studio.getByRole('button', { name: '🗑️ Unwiderruflich löschen' }).click();
   };
   // The metadata follow two seconds after the last key.
+  await studio.clock.install();
   await typeAtEnd(studio, ' Eigener Text.');
   await remove();
   await expect(sheet(studio)).toHaveText('Nebel');
-  await letTimePass(studio, 2500);
+  await studio.clock.runFor(2500);
   expect(await titles(studio)).toEqual(['Nebel']);
 
   await remove();
   await expect(sheet(studio)).toContainText('Willkommen in der Tintenkate');
   await expect(sheet(studio)).not.toContainText('Eigener Text.');
-  await letTimePass(studio, 2500);
+  await studio.clock.runFor(2500);
   expect(await titles(studio)).toEqual(['Willkommen']);
   await typeAtEnd(studio, ' Neu begonnen.');
   await studio.evaluate(() => window.saveLocal!());
