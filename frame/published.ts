@@ -131,7 +131,7 @@ declare global {
 
     // Display of very long books.
 
-    /** Lets the browser skip blocks that are out of view, while the author is not writing. */
+    /** Makes scrolling cheaper, while the author is not writing. */
     TintenkateLargeBookPilot?: LargeBookPilot;
     /** Hides blocks that are far from view. */
     TintenkateLargeBookStage2?: LargeBookWindow;
@@ -188,6 +188,7 @@ export interface SheetGeometry {
   root: HTMLElement;
   doc: EditorFacade['state']['doc'];
   width: number;
+  height: number;
   /** One for every child of `root`. */
   positions: BlockRow[];
 }
@@ -196,7 +197,7 @@ export interface SheetGeometry {
 export interface LargeBookPilot {
   /** The switch alone. */
   enabled(): boolean;
-  /** Whether blocks are being skipped now. */
+  /** Whether it is in effect now. */
   active(): boolean;
   setEnabled(on: unknown): boolean;
   refresh(): boolean;
@@ -220,7 +221,7 @@ export interface LargeBookWindow {
   };
   setMode(mode: LargeBookMode): void;
   refresh(): void;
-  /** Shows every block until the next scroll. Call it before you place the caret or measure far from view. */
+  /** Shows every block until the next scroll. Call it before you place the caret far from view. */
   suspend(): void;
 }
 

@@ -13,7 +13,7 @@ for (const mode of ['bench', 'bare-editor'])
 
 // These need the packages that `setup` installs.
 const { closeAll, inStudio } = await import('./bench/places.mjs');
-const fromOutside = await Promise.all(['start', 'typing', 'rest', 'desktop'].map(file => import(`./bench/${file}.mjs`)));
+const fromOutside = await Promise.all(['start', 'typing', 'scrolling', 'rest', 'desktop'].map(file => import(`./bench/${file}.mjs`)));
 
 const inPage = await inStudio(page => page.evaluate(async () => Object.keys((await import('/bench.js')).measures)));
 const measures = [

@@ -83,7 +83,7 @@ function place() {
   const { editor, paper, block } = last;
   const caret = caretBox(editor) ?? (block.isConnected ? block : editor).getBoundingClientRect();
   const sheet = paper.getBoundingClientRect();
-  // A hidden sheet, or a block of a long book that is far from view, has no box.
+  // A hidden sheet has no box.
   if (!sheet.width || !(caret.height || caret.top)) return;
   // Zen mode enlarges the sheet: boxes are measured in the window's pixels, `top` counts in the sheet's.
   const zoom = sheet.width / paper.offsetWidth;

@@ -19,15 +19,19 @@ export const hasFocus = (editor: EditorFacade | null) => !!editor?.view.dom.cont
 
 /** Where every top-level block lies now. It makes the browser lay out the book. */
 export function measureSheet({ view, state }: EditorFacade): SheetGeometry {
-  const { top: origin, width } = view.dom.getBoundingClientRect();
+  const { top: origin, width, height } = view.dom.getBoundingClientRect();
   const positions = Array.from(view.dom.children, block => {
     const { top, bottom } = block.getBoundingClientRect();
     return { top: top - origin, bottom: bottom - origin };
   });
-  return { root: view.dom, doc: state.doc, width, positions };
+  return { root: view.dom, doc: state.doc, width, height, positions };
 }
 
-export const hasWidth = ({ root, width }: SheetGeometry) => Math.abs(root.getBoundingClientRect().width - width) <= 2;
+/** Whether the sheet is still as wide and as high as it was measured. Another type, spacing or zoom changes one of the two. */
+export function hasSize({ root, width, height }: SheetGeometry): boolean {
+  const now = root.getBoundingClientRect();
+  return Math.abs(now.width - width) <= 2 && Math.abs(now.height - height) <= 2;
+}
 
 /** The part of the window in which the sheet can be seen, relative to the sheet's top. */
 export function viewportFor(root: HTMLElement): BlockRow {

@@ -1,11 +1,5 @@
 import { expect, test } from 'vitest';
-import { heightRules, stillCovers, windowAround } from './rules';
-
-test('a book of equal paragraphs costs one rule, and one of too many heights none', () => {
-  expect(heightRules([0, 47.2, 48, 48.9])).toMatch(/^[^\n]*auto 48px!important\}$/);
-  expect(heightRules([24, ...Array(400).fill(72), ...Array(151).fill(96)])!.split('\n')).toHaveLength(4);
-  expect(heightRules(Array.from({ length: 5000 }, (_, index) => 4 + index * 2))).toBeNull();
-});
+import { stillCovers, windowAround } from './rules';
 
 test.each([
   ['in the middle', 50, 25_000, { start: 427, end: 593 }],

@@ -1,7 +1,8 @@
 import type { BlockRow } from '../published';
 
-// Both stages work through style rules that name the sheet's blocks by their position, from 1: the editor watches its own elements,
-// and whatever is written on them could end up in the saved text.
+// Both stages work through style rules alone: the editor watches its own elements, and whatever is written on them could end up in the
+// saved text. Neither moves a line. `content-visibility` is of no use here: the browser would watch every block in every frame, which
+// makes scrolling several times dearer, and it would set the whole book anew for the next click into the text.
 
 export const stage1Class = 'tintenkate-largebook-pilot-active';
 export const stage2Class = 'tintenkate-largebook-stage2-active';
@@ -9,54 +10,14 @@ export const stage2Class = 'tintenkate-largebook-stage2-active';
 export const otherViews = ['page-preview-mode', 'zen-live-mode', 'tintenkate-chapter-mode'];
 export const mostBlocks = 12_000;
 
-export const textBlock = ':is(p,h1,h2,h3,h4,h5,h6,blockquote,pre,ul,ol)';
 const root = '#pagesStack .ProseMirror';
-const writing = `body.${stage1Class}.continuous-writing-mode`;
-const reading = `${writing}:not(.${otherViews.join(',.')})`;
-const hiding = `${reading}.${stage2Class}`;
+const reading = `body.${stage1Class}.continuous-writing-mode:not(.${otherViews.join(',.')})`;
 
-/** Skipping clips a block at its edges, which an initial or a slanted letter may reach over. */
-export const baseRules = `
-${reading} ${root} > ${textBlock} { content-visibility: auto; contain-intrinsic-size: auto 3em; overflow-clip-margin: 2em; }
-${hiding} ${root} > ${textBlock} { content-visibility: hidden !important; }
-@media print { body.${stage1Class} ${root} > * { content-visibility: visible !important; contain-intrinsic-size: none !important; } }`;
-
-const positionsPerRule = 150;
-const longestRules = 360_000;
-
-/** The rules that keep each skipped block as tall as it was measured; 0 stands for no text block. Null when they would be too long. */
-export function heightRules(heights: readonly number[]): string | null {
-  const positions = new Map<number, number[]>();
-  for (const [index, measured] of heights.entries()) {
-    if (!(measured > 0 && Number.isFinite(measured))) continue;
-    const height = Math.max(4, Math.round(measured / 2) * 2);
-    if (!positions.has(height)) positions.set(height, []);
-    positions.get(height)!.push(index + 1);
-  }
-  const [common = 48] = [...positions].sort((a, b) => b[1].length - a[1].length)[0] ?? [];
-  const rule = (blocks: string, height: number) => `${writing} ${root} > ${blocks}{contain-intrinsic-size:auto ${height}px!important}`;
-  const rules = [rule(textBlock, common)];
-  for (const [height, all] of positions) {
-    if (height === common) continue;
-    for (let start = 0; start < all.length; start += positionsPerRule) {
-      const some = all.slice(start, start + positionsPerRule);
-      rules.push(rule(from(some[0]!) + upTo(some.at(-1)!) + among(some), height));
-    }
-  }
-  const text = rules.join('\n');
-  return text.length > longestRules ? null : text;
-}
-
-const from = (position: number) => `:nth-child(n+${position})`;
-const upTo = (position: number) => `:nth-child(-n+${position})`;
-
-/** The browser tries every rule on every block. In halves it finds a position in a few steps instead of going through the list. */
-function among(positions: readonly number[]): string {
-  if (positions.length <= 10) return `:is(${positions.map(position => `:nth-child(${position})`).join()})`;
-  const half = positions.length >> 1;
-  const [early, late] = [positions.slice(0, half), positions.slice(half)];
-  return `:is(${upTo(early.at(-1)!)}${among(early)},${from(late[0]!)}${among(late)})`;
-}
+/**
+ * For writing, each block is a layer of its own. After every step of the wheel the browser asks all those layers what lies under the
+ * pointer; blocks without one it passes over by their place. Lists and quotations keep theirs, since a picture in them may be placed by it.
+ */
+export const baseRules = `@media screen { ${reading} ${root} > :is(p,h1,h2,h3,h4,h5,h6,pre) { position: static; } }`;
 
 /** The blocks that stay rendered: from the index `start` up to, not including, `end`. */
 export interface ReadingWindow {
@@ -64,12 +25,12 @@ export interface ReadingWindow {
   end: number;
 }
 
-/**
- * The rule that renders the window's blocks while all others are hidden. It names these few, because the browser works out the style
- * of every block that a changed rule names.
- */
-export function windowRule({ start, end }: ReadingWindow): string {
-  return `${hiding} ${root} > ${textBlock}${from(start + 1)}${upTo(end)}{content-visibility:visible!important}`;
+/** The rule that lets nothing of the sheet be drawn above and below the window's blocks. `zoom` is the sheet's; rows are measured under it. */
+export function windowRule({ start, end }: ReadingWindow, rows: readonly BlockRow[], zoom: number): string {
+  const edge = (onScreen: number) => `${Math.round(onScreen / zoom)}px`;
+  const top = start > 0 ? edge(rows[start]!.top) : '0';
+  const bottom = end < rows.length ? `calc(100% - ${edge(rows[end]!.top)})` : '0';
+  return `@media screen { ${reading}.${stage2Class} ${root} { clip-path: inset(${top} -100vw ${bottom}); } }`;
 }
 
 function firstRow(rows: readonly BlockRow[], qualifies: (row: BlockRow) => boolean): number {
@@ -82,7 +43,7 @@ function firstRow(rows: readonly BlockRow[], qualifies: (row: BlockRow) => boole
   return low;
 }
 
-export const firstBottomAtLeast = (rows: readonly BlockRow[], limit: number) => firstRow(rows, row => row.bottom >= limit);
+const firstBottomAtLeast = (rows: readonly BlockRow[], limit: number) => firstRow(rows, row => row.bottom >= limit);
 const firstTopAbove = (rows: readonly BlockRow[], limit: number) => firstRow(rows, row => row.top > limit);
 
 /** The blocks within three screens of the visible band. */
@@ -95,7 +56,7 @@ export function windowAround(rows: readonly BlockRow[], { top, bottom }: BlockRo
   return { start: Math.max(0, middle - 60), end: Math.min(rows.length, middle + 60) };
 }
 
-/** Whether the window still reaches a screen beyond the band on both sides. Moving it costs a layout of the sheet. */
+/** Whether the window still reaches a screen beyond the band on both sides. Moving it has the sheet painted anew. */
 export function stillCovers({ start, end }: ReadingWindow, rows: readonly BlockRow[], { top, bottom }: BlockRow): boolean {
   const screen = bottom - top;
   return start <= firstBottomAtLeast(rows, top - screen) && end >= firstTopAbove(rows, bottom + screen);

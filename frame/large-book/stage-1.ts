@@ -5,20 +5,19 @@ import { studioKeys } from '../../lib/store/stored-keys';
 import { byId, setRules } from '../../lib/ui/dom';
 import { addMenuSwitch, drawMenuSwitch } from '../../lib/ui/menu-entry';
 import type { SheetGeometry } from '../published';
-import { hasFocus, hasWidth, measureSheet, sheetEditor, showsWholeSheet, steadyTimer, watchPage } from './measuring';
-import { baseRules, heightRules, mostBlocks, stage1Class, textBlock } from './rules';
+import { hasFocus, hasSize, measureSheet, sheetEditor, showsWholeSheet, steadyTimer, watchPage } from './measuring';
+import { baseRules, mostBlocks, stage1Class } from './rules';
 
-// Stage 1: while the author is not writing, the browser skips the blocks that are out of view. Each keeps its measured height.
+// Stage 1: while the author is not writing, the browser passes over the blocks that are out of view. It also measures where they lie.
 
 const entryId = 'menuViewLargeBookPilot';
-const heightsId = 'tintenkate-largebook-pilot-heights';
 const smallestBook = 120_000;
 
 let enabled = false;
 let isPrinting = false;
 let hasFailed = false;
 /** Null asks for a new measurement. */
-let measured: (SheetGeometry & { font: string }) | null = null;
+let measured: SheetGeometry | null = null;
 
 const active = () => document.body.classList.contains(stage1Class);
 const setActive = (on: boolean) => document.body.classList.toggle(stage1Class, on);
@@ -28,38 +27,16 @@ function isEligible(editor: EditorFacade): boolean {
   return !hasFocus(editor) && editor.state.doc.content.size >= smallestBook;
 }
 
-function fontOf(root: HTMLElement): string {
-  const { fontSize, fontFamily, lineHeight } = getComputedStyle(root);
-  return [fontSize, fontFamily, lineHeight].join();
-}
-
 function isMeasured({ view, state }: EditorFacade): boolean {
   if (measured?.root !== view.dom || measured.positions.length !== view.dom.childElementCount) return false;
   const { size } = measured.doc.content;
-  return Math.abs(state.doc.content.size - size) <= Math.max(6000, size / 6) && hasWidth(measured) && measured.font === fontOf(view.dom);
-}
-
-/** A placeholder stands for the inside of its block, and in the sheet's own pixels, which a zoom makes larger on the screen. */
-function innerHeightOf(block: Element, onScreen: number): number {
-  if (!block.matches(textBlock)) return 0;
-  const height = onScreen / (block.currentCSSZoom || 1);
-  if (block.tagName === 'P' && !block.className) return height;
-  const { paddingTop, paddingBottom, borderTopWidth, borderBottomWidth } = getComputedStyle(block);
-  return [paddingTop, paddingBottom, borderTopWidth, borderBottomWidth].reduce((rest, edge) => rest - Number.parseFloat(edge), height);
+  return Math.abs(state.doc.content.size - size) <= Math.max(6000, size / 6) && hasSize(measured);
 }
 
 function captureRealBlockHeights(editor: EditorFacade): boolean {
   measured = null;
-  if (editor.view.dom.childElementCount > mostBlocks) return false;
-  setActive(false);
-  setRules(heightsId, null);
-  const geometry = measureSheet(editor);
-  const blocks = [...geometry.root.children];
-  const rules = heightRules(geometry.positions.map(({ top, bottom }, index) => innerHeightOf(blocks[index]!, bottom - top)));
-  if (rules === null) return false;
-  measured = { ...geometry, font: fontOf(geometry.root) };
-  setRules(heightsId, rules);
-  return true;
+  if (editor.view.dom.childElementCount <= mostBlocks) measured = measureSheet(editor);
+  return !!measured;
 }
 
 function refresh(): boolean {
@@ -73,10 +50,7 @@ function refresh(): boolean {
     hasFailed = true;
   }
   setActive(isWanted && !hasFailed);
-  if (!enabled || measured?.root !== editor?.view.dom) {
-    measured = null;
-    setRules(heightsId, null);
-  }
+  if (!enabled || measured?.root !== editor?.view.dom) measured = null;
   drawMenuSwitch(entryId, { on: enabled, lit: active(), ...status(editor) });
   return active();
 }
@@ -133,14 +107,12 @@ function listen() {
     document.addEventListener(type, ({ target }) => enabled && target instanceof Element && target.closest(selector) && react(), true);
 
   watchPage(soon, soon);
-  // The size of the sheet's font is set on the root element.
-  new MutationObserver(soon).observe(document.documentElement, { attributeFilter: ['style'] });
   within('focusin', '#pagesStack .ProseMirror', refresh);
   within('focusout', '#pagesStack .ProseMirror', soon);
   within('input', '.page-editor', () => scheduleRefresh(1300));
   within('change', '.ribbon,.document-strip,.topbar', () => measureAfter(550));
   window.addEventListener('tintenkate:work-changed', () => measureAfter(150));
-  // Every drawer raises this event, so the sheet's width decides whether it is measured again.
+  // Every drawer raises this event, so the sheet's size decides whether it is measured again.
   window.addEventListener('resize', () => scheduleRefresh(400));
   window.addEventListener('beforeprint', () => {
     isPrinting = true;

@@ -4,11 +4,11 @@ import { textOr, writeText } from '../../lib/store/key-value';
 import { studioKeys } from '../../lib/store/stored-keys';
 import { byId, setRules } from '../../lib/ui/dom';
 import { addMenuSwitch, drawMenuSwitch } from '../../lib/ui/menu-entry';
-import type { BlockRow, LargeBookMode, LargeBookWindow, SheetGeometry } from '../published';
-import { hasFocus, hasWidth, measureSheet, sheetEditor, showsWholeSheet, steadyTimer, viewportFor, watchPage } from './measuring';
-import { firstBottomAtLeast, mostBlocks, type ReadingWindow, stage2Class, stillCovers, textBlock, windowAround, windowRule } from './rules';
+import type { LargeBookMode, LargeBookWindow, SheetGeometry } from '../published';
+import { hasFocus, hasSize, measureSheet, sheetEditor, showsWholeSheet, steadyTimer, viewportFor, watchPage } from './measuring';
+import { mostBlocks, type ReadingWindow, stage2Class, stillCovers, windowAround, windowRule } from './rules';
 
-// Stage 2: while the author only scrolls, the blocks far from view are not rendered at all. Anything else brings them back.
+// Stage 2: while the author only scrolls, the blocks far from view are not drawn at all. Anything else brings them back.
 
 type State = ReturnType<LargeBookWindow['getState']>;
 
@@ -31,7 +31,8 @@ const isStage1Active = () => !!window.TintenkateLargeBookPilot?.active();
 
 function show(next: ReadingWindow | null) {
   shown = next;
-  if (next) setRules('tintenkate-largebook-stage2-style', windowRule(next));
+  if (next && geometry)
+    setRules('tintenkate-largebook-stage2-style', windowRule(next, geometry.positions, geometry.root.currentCSSZoom || 1));
   document.body.classList.toggle(stage2Class, !!next);
   drawMenuSwitch(entryId, { on: mode === 'dynamic', lit: !!next, ...status() });
 }
@@ -51,16 +52,8 @@ function isAllowed(editor: EditorFacade): boolean {
   return editor.state.doc.childCount >= fewestBlocks && root.childElementCount <= mostBlocks;
 }
 
-/** Whether the browser follows stage 1. A block that is hidden already can't tell, and neither can a picture. */
-function hasSupport(root: HTMLElement): boolean {
-  if (shown) return true;
-  if (!CSS.supports('content-visibility', 'hidden') || !CSS.supports('contain-intrinsic-size', 'auto 1px')) return false;
-  const first = root.querySelector(`:scope > ${textBlock}`);
-  return !!first && getComputedStyle(first).contentVisibility === 'auto';
-}
-
 const fits = (known: SheetGeometry | null | undefined, { view, state }: EditorFacade): known is SheetGeometry =>
-  known?.root === view.dom && known.doc === state.doc && known.positions.length === view.dom.childElementCount && hasWidth(known);
+  known?.root === view.dom && known.doc === state.doc && known.positions.length === view.dom.childElementCount && hasSize(known);
 
 function scanGeometry(editor: EditorFacade): SheetGeometry | null {
   const start = performance.now();
@@ -75,25 +68,14 @@ function scanGeometry(editor: EditorFacade): SheetGeometry | null {
   return geometry;
 }
 
-/**
- * The visible band in the measured rows. Placeholders are rounded, and over thousands of blocks that adds up to more than the
- * window's buffer; one block near the band tells by how much.
- */
-function inMeasuredRows(band: BlockRow, { root, positions }: SheetGeometry): BlockRow {
-  const near = Math.min(firstBottomAtLeast(positions, band.top), positions.length - 1);
-  const drift = root.children[near]!.getBoundingClientRect().top - root.getBoundingClientRect().top - positions[near]!.top;
-  return { top: band.top - drift, bottom: band.bottom - drift };
-}
-
 function update() {
   const editor = sheetEditor();
-  if (!editor || !isAllowed(editor) || !hasSupport(editor.view.dom)) return show(null);
+  if (!editor || !isAllowed(editor)) return show(null);
   const known = fits(geometry, editor) ? geometry : scanGeometry(editor);
   const band = viewportFor(editor.view.dom);
   if (!known || band.bottom <= band.top) return show(null);
-  const inRows = inMeasuredRows(band, known);
-  if (shown && stillCovers(shown, known.positions, inRows)) return;
-  const next = windowAround(known.positions, inRows);
+  if (shown && stillCovers(shown, known.positions, band)) return;
+  const next = windowAround(known.positions, band);
   show(next.end - next.start === known.positions.length ? null : next);
 }
 
@@ -146,7 +128,9 @@ function listen() {
     document.addEventListener(type, event => mode === 'dynamic' && react(event), { capture: true, passive: true });
   const goOn = () => {
     isWaiting = false;
-    schedule();
+    // A drag of the scroll bar leaves the window behind in a single frame.
+    if (shown) update();
+    else schedule();
   };
   const startOver = (delay: number) => {
     show(null);

@@ -6,7 +6,9 @@ const book = Array.from({ length: 700 }, (_, index) =>
   index % 100 ? paragraph(index) : '<h2>Kapitel</h2><blockquote><p>Motto</p></blockquote>',
 );
 
-test('a long book keeps its height and its text in view while blocks are skipped, and is whole again for writing', async ({ studio }) => {
+test('a long book keeps its height and its text in view while it is read in either stage, and is whole again for print and writing', async ({
+  studio,
+}) => {
   await studio.evaluate(() => localStorage.setItem('tintenkate.chapterMode.lang', 'off'));
   await openWork(studio, 'lang', book.join(''));
   await studio.evaluate(() => window.TintenkateLayout!.setZoom(1.5));
@@ -20,18 +22,30 @@ test('a long book keeps its height and its text in view while blocks are skipped
   const before = await height();
   await studio.click('#menuViewLargeBookStage2');
   await expect(first).toHaveText('Aktiv');
-  expect(Math.abs((await height()) - before)).toBeLessThan(20);
+  expect(await height()).toBe(before);
 
-  await studio.evaluate(() => scrollTo(0, document.documentElement.scrollHeight / 2));
-  await expect(sheet.locator('> p').first()).toHaveCSS('content-visibility', 'hidden');
+  const paragraphs = sheet.locator('> p');
+  /** Jumps to a paragraph, and tells whether it is drawn in the very next frame. */
+  const isDrawnAtOnce = (index: number) =>
+    paragraphs.nth(index).evaluate(async block => {
+      block.scrollIntoView({ block: 'center', behavior: 'instant' });
+      await new Promise(requestAnimationFrame);
+      const { x, y, width, height } = block.getBoundingClientRect();
+      return block.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+    });
+  await isDrawnAtOnce(200);
   await expect(second).toHaveText('Aktiv');
-  await expect(sheet.locator('> p').nth(350)).not.toHaveCSS('content-visibility', 'hidden');
-  await expect(sheet.locator('> p').last()).toHaveCSS('content-visibility', 'hidden');
+  await expect(sheet).toHaveCSS('clip-path', /^inset/);
+  for (const index of [692, 0, 350]) expect(await isDrawnAtOnce(index)).toBe(true);
+  expect(await studio.evaluate(() => window.TintenkateLargeBookStage2!.getState().hiddenBlocks)).toBeGreaterThan(500);
   await expect(sheet.locator('[style]')).toHaveCount(0);
+  await studio.emulateMedia({ media: 'print' });
+  await expect(sheet).toHaveCSS('clip-path', 'none');
+  await studio.emulateMedia({ media: 'screen' });
 
-  await sheet.locator('> p').nth(350).click();
+  await paragraphs.nth(350).click();
   await expect(first).toHaveText('Schreiben');
-  await expect(sheet.locator('> p').first()).toHaveCSS('content-visibility', 'visible');
+  await expect(sheet).toHaveCSS('clip-path', 'none');
   await studio.keyboard.press('Enter');
   await studio.evaluate(() => (document.activeElement as HTMLElement).blur());
   await expect(first).toHaveText('Aktiv');
