@@ -25,14 +25,16 @@ export class Desktop {
   /** Without a page of its own it shows the studio. */
   static async open(html?: string) {
     const desktop = new Desktop();
+    // An X server resets when its last client leaves, and throws out a window manager that is just connecting.
     const screen = desktop.#start(
       'Xvfb',
-      ['-displayfd', '3', '-screen', '0', '1920x1200x24', '-nolisten', 'tcp'],
+      ['-displayfd', '3', '-screen', '0', '1920x1200x24', '-nolisten', 'tcp', '-noreset'],
       ['ignore', 'ignore', 'ignore', 'pipe'],
     );
     desktop.#display = `:${await new Promise(resolve => screen.stdio[3]!.once('data', number => resolve(String(number).trim())))}`;
-    desktop.#start('openbox', []);
     mkdirSync(path.join(desktop.folder, 'heim'), { recursive: true });
+    desktop.#start('openbox', []);
+    await until(() => desktop.run('wmctrl', '-m'));
     mkdirSync(desktop.#bin);
     desktop.useBrowserSwitches();
     if (html !== undefined) {
@@ -157,22 +159,15 @@ export class Desktop {
       .map(line => line.split(' ')[0]!);
   }
 
-  /** What the close button in the title bar does. */
+  /** What the close button in the title bar does. Throws when there is no such window. */
   clickClose() {
-    this.run('wmctrl', '-c', 'Die Tintenkate');
+    execFileSync('wmctrl', ['-x', '-c', '.tintenkate'], { env: this.environment, timeout: 10_000 });
   }
 
-  /**
-   * Closes the window and gives the program's exit code. On a busy machine a click on the close button now and then has no effect,
-   * for a reason not yet found; then this says so and clicks again, as the author would.
-   */
-  async closeProgram({ ended }: { ended: Promise<number | null> }): Promise<number | null> {
+  /** Closes the window and gives the program's exit code. */
+  closeProgram({ ended }: { ended: Promise<number | null> }): Promise<number | null> {
     this.clickClose();
-    const again = setInterval(() => {
-      console.warn('Das Fenster hat sich nicht geschlossen. Offen sind:', this.run('wmctrl', '-l'));
-      this.clickClose();
-    }, 15_000).unref();
-    return ended.finally(() => clearInterval(again));
+    return ended;
   }
 
   /** Waits for a native box or dialog with this title and presses keys in it. */
