@@ -161,7 +161,7 @@ function card({ id, text, wordCount, dateStr }: ParkedText) {
     'article',
     { class: 'tk-card', 'data-park-id': id },
     el('div', { class: 'tk-meta' }, el('b', {}, `🕓 ${dateStr}`), el('span', {}, `📝 ${inWords(wordCount)}`)),
-    el('p', { class: 'tk-quote' }, text),
+    el('p', { class: 'tk-quote', tabindex: 0 }, text),
     el(
       'div',
       { class: 'tk-row-actions' },

@@ -52,7 +52,7 @@ export const views = {
     ],
     revision: [
       'Den brauchst du nur, um fehlende Kapitel zu ergänzen.',
-      'Was du übernimmst, kommt ans Ende deines Manuskripts; im Kapitel-Navigator kannst du es verschieben.',
+      'Was du übernimmst, kommt ans Ende deines Manuskripts; im Gesamtbuch verschiebst du es mit dem Kapitel-Navigator.',
     ],
   },
   coach: {
