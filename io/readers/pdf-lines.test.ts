@@ -5,6 +5,8 @@ test.each([
   ['Sie ging über den Weg und öffnete', 'Sie ging über den Weg und öffnete'],
   ['f ü r das gl ü ck', 'für das glück'],
   ['ö ffne die Tü r', 'öffne die Tür'],
+  ['Jetzt geht’s über den Berg, sah’s K. ein', 'Jetzt geht’s über den Berg, sah’s K. ein'],
+  ['daß K. kam, weiß z. B. die Frau, ließ E-Mails liegen', 'daß K. kam, weiß z. B. die Frau, ließ E-Mails liegen'],
   ['K a p i t e l 1', 'Kapitel 1'],
   ['größte Öfen üben Ärger', 'größte Öfen üben Ärger'],
 ])('letters that were set apart come together, and words never: %s', (line, whole) => {

@@ -173,16 +173,16 @@ function lineText(row: readonly Piece[]): string {
 
 /**
  * Joins letters that the PDF has set apart: "f ü r", "gl ü cklich", "K a p i t e l". Only a letter that stands alone can be one of
- * them, so that whole words keep their distance.
+ * them, so that whole words keep their distance. That of "geht’s" belongs to its word, those of "daß K." and "z. B." are words.
  */
 export function joinSpread(line: string): string {
   return line
     .replace(/([a-zäöüß])\s+([äöüßÄÖÜ])\s+([a-zäöüß])/gi, '$1$2$3')
-    .replace(/(?<!\p{L})([a-zäöüß])\s+([äöüß])/giu, '$1$2')
+    .replace(/(?<!\p{L}|\p{L}['’])([a-zäöüß])\s+([äöüß])/giu, '$1$2')
     .replace(/([a-zäöüß])\s+([äöüß])(?!\p{L})/giu, '$1$2')
     .replace(/(?<!\p{L})([äöüß])\s+([a-zäöüß])/giu, '$1$2')
-    .replace(/([äöüß])\s+([a-zäöüß])(?!\p{L})/giu, '$1$2')
-    .replace(/(?<![\p{L}\p{N}_])[a-zäöüß](?:\s+[a-zäöüß](?![\p{L}\p{N}_]))+/giu, letters => letters.replace(/\s+/g, ''))
+    .replace(/([äöüß]\s+[a-zäöüß]|[ÄÖÜ]\s+[A-Z])(?![\p{L}'’-]|\.\s?\p{L}\.)/gu, letters => letters.replace(/\s+/, ''))
+    .replace(/(?<![\p{L}\p{N}_]|\p{L}['’])[a-zäöüß](?:\s+[a-zäöüß](?![\p{L}\p{N}_]))+/giu, letters => letters.replace(/\s+/g, ''))
     .trim();
 }
 
