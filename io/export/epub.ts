@@ -6,7 +6,7 @@ import { titleAndAuthor } from '../../typesetting/published';
 import { packArchive } from '../archive';
 import { bookPictures, type Picture, pictureOf } from '../pictures';
 import { epubEntries } from './epub-book';
-import { chaptersOf, exportName, exportTitle, takeManuscript } from './source';
+import { chaptersOf, exportName, exportTitle, requireOpenWork, takeManuscript } from './source';
 
 /** Writes the whole book as an e-book, with its cover when there is one. */
 export async function writeEpub() {
@@ -17,6 +17,7 @@ export async function writeEpub() {
   const chapters = chaptersOf(manuscript);
   const { author, subtitle } = await coverTexts(workId);
   const cover = await coverPicture(workId);
+  requireOpenWork(workId);
   const book = {
     id: `urn:uuid:${identifierOf(workId)}`,
     title,

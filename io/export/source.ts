@@ -79,6 +79,11 @@ export function chaptersOf(book: Element): ExportChapter[] {
   return chapters;
 }
 
+/** For after an export's waits: throws when another work has been opened, whose parts would get into the file. */
+export function requireOpenWork(workId: string) {
+  if (activeWorkId() !== workId) throw new Error('Während des Exports wurde ein anderes Werk geöffnet. Es wurde keine Datei geschrieben.');
+}
+
 export const exportTitle = () => window.getProjectTitle?.() || 'Mein Roman';
 
 /** The title as a file name that every system takes. */

@@ -8,7 +8,7 @@ import { packArchive } from '../archive';
 import type { ArchiveEntry } from '../archive-now';
 import { addressBytes } from '../pictures';
 import { toNormseiten } from './normseiten';
-import { exportName, exportTitle, takeTexts } from './source';
+import { exportName, exportTitle, requireOpenWork, takeTexts } from './source';
 
 /** The whole book's plain text as standard manuscript pages. */
 export async function writeNormseiten() {
@@ -28,13 +28,14 @@ const json = (value: unknown) => JSON.stringify(value, null, 2);
 /** Everything that belongs to the work as one archive that any program can open. */
 export async function writeProjectArchive() {
   const title = exportTitle();
-  const { text, html } = await takeTexts();
   const workId = activeWorkId();
+  const { text, html } = await takeTexts();
   const entries: ArchiveEntry[] = [
     { name: 'Manuskript.txt', content: text },
     { name: 'Manuskript.html', content: html },
   ];
   const project = await window.buildFullBackupBundle?.();
+  requireOpenWork(workId);
   for (const { archive: name, key, store, family, project: member } of allWorkKeys) {
     if (!name) continue;
     // Only the project has the entries of a family put together.
