@@ -104,9 +104,11 @@ class NavigationBar implements PageNavigation {
     this.#refresh();
   }
 
-  onPageAdded() {
+  duringBuild() {
     if (this.#building) this.#takePages();
   }
+
+  onPageAdded = this.duringBuild;
 
   afterBuild() {
     this.#building = false;

@@ -100,6 +100,7 @@ export interface PageNavigation {
   /** The build reports here: its start, new pages and its end. */
   beforeBuild(): void;
   onPageAdded(): void;
+  duringBuild(): void;
   afterBuild(): void;
   /** Shows a page, during a build as soon as it exists. False when there is no such page. */
   goToPage(page: number): boolean;

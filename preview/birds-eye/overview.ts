@@ -17,7 +17,8 @@ export async function openOverview() {
   closeModal(stage.overlay);
   // Each opening has its own end, so that one that was closed never touches a later one.
   const opening = new AbortController();
-  const needsPages = !hasMeasuredPages() || !!window.TintenkatePageNavigation?.getState().building;
+  const opensPageView = !hasMeasuredPages();
+  const needsPages = opensPageView || !!window.TintenkatePageNavigation?.getState().building;
   stage.say(computing);
   document.documentElement.style.overflow = 'hidden';
   openModal(stage.overlay, {
@@ -28,7 +29,7 @@ export async function openOverview() {
       document.documentElement.style.overflow = '';
       stage.say('');
       // This also ends a build that is still running.
-      if (needsPages) window.showTintenkateWritingView?.({ focus: false });
+      if (opensPageView) window.showTintenkateWritingView?.({ focus: false });
     },
   });
   const isReady = !needsPages || (await followBuild(opening.signal));
