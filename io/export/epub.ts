@@ -17,6 +17,7 @@ export async function writeEpub() {
   const chapters = chaptersOf(manuscript);
   const { author, subtitle } = await coverTexts(workId);
   const cover = await coverPicture(workId);
+  const isStandardCover = !!cover && (await window.TintenkateCoverStudio?.getStateSnapshot())?.templateId === 'standard-cover';
   requireOpenWork(workId);
   const book = {
     id: `urn:uuid:${identifierOf(workId)}`,
@@ -31,6 +32,7 @@ export async function writeEpub() {
     'ePub-Export erfolgreich',
     `✓ ePub „${title}“ wurde als EPUB 3 exportiert.\n\n` +
       `${chapters.length} Kapitel · klickbares Inhaltsverzeichnis${cover ? ' · Cover eingebettet' : ''}\n\n` +
+      (isStandardCover ? 'Es trägt noch das Standardcover der Tintenkate. Dein eigenes gestaltest du unter „Buchcover“.\n\n' : '') +
       'Bilder im Manuskript wurden – soweit sie eingebettet vorlagen – als echte ePub-Bilddateien übernommen.',
     '📱',
     'E-BOOK',

@@ -28,6 +28,7 @@ test('the book leaves the house as Word document, e-book, manuscript pages and a
   await studio.evaluate(() => window.TintenkateBookMatter!.save({ author: 'Ilse Harmsen' }));
   const epub = await exportBy(studio, 'menuExportEpub');
   await expect(studio.locator('#uAlertTitle')).toHaveText('ePub-Export erfolgreich');
+  await expect(studio.locator('#uAlertMessage')).toContainText('Standardcover');
   await expect(studio.locator('#menuExportEpub')).toBeDisabled();
   await closeNotice(studio);
   await expect(studio.locator('#menuExportEpub')).toHaveText('📱Als E-Book exportieren (.epub)');
