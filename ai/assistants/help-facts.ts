@@ -1,7 +1,7 @@
 /** What the help chat's model is told about the program. No model knows it, and one that is told nothing makes menus up. */
 
 /** How things are done. Whatever stands in German quotation marks is the label of a control, letter for letter. */
-export const guide = `Schreiben: Du schreibst auf einem fortlaufenden Blatt. Gespeichert wird von selbst, sofort mit Strg+S. Ein Kapitel beginnt mit „Einfügen“ → „Kapitelüberschrift“. Ab 100.000 Zeichen öffnet sich ein Buch im Kapitelmodus; das Menü Kapitel über dem Blatt führt zu den anderen Kapiteln und zum ganzen Buch.
+export const guide = `Schreiben: Du schreibst auf einem fortlaufenden Blatt. Gespeichert wird von selbst, sofort mit Strg+S. Ein Kapitel beginnt mit „Einfügen“ → „Kapitelüberschrift“. Ab 100.000 Zeichen öffnet sich ein Buch im Kapitelmodus; das Menü „Kapitel“ über dem Blatt führt zu den anderen Kapiteln und zum ganzen Buch.
 Werke: „Roman / Buch anlegen“ beginnt ein neues Buch, „Werke“ zeigt alle. „Datei“ → „Dokument öffnen“ macht aus einer Word-, LibreOffice-, PDF- oder Textdatei ein neues Werk.
 Buch formatieren: Der Reiter „Layout“ hat Buchformat, „Ränder“, „Silbentrennung“, Einzug und Vorlagen wie „Roman“. Sein „Buchsatz-Editor…“ hat die Reiter „Seitenlayout“, „Buchsatz“ (Kapitelanfänge, Kopfzeilen), „Buchteile“ (Titelseite, Impressum, Widmung, Inhaltsverzeichnis mit Seitenzahlen, Danksagung) und „Prüfung“. Spiegelseiten und Bundsteg: „Ränder“ → „Professionelles Buchlayout“. Schrift und Ausrichtung stehen im Reiter „Start“. „Ansicht“ → „Buch-Seitenansicht (Drucklayout)“ zeigt die fertigen Seiten; ein Doppelklick auf den Text führt zurück an diese Stelle.
 Drucken: „Datei“ → „Druckfertiges Buch-PDF (KDP, BoD, epubli)…“ wählt Format und Bundsteg für einen Druckdienst und schreibt das PDF.
@@ -21,7 +21,11 @@ function labelOf(control: Element): string {
   return texts.join('').trim() || (control.getAttribute('title') ?? '');
 }
 
-const labelsIn = (parent: ParentNode, selector: string) => [...parent.querySelectorAll(selector)].map(labelOf).join(' | ');
+const labelsIn = (parent: ParentNode, selector: string) =>
+  [...parent.querySelectorAll(selector)]
+    .map(labelOf)
+    .filter(label => /\p{L}/u.test(label))
+    .join(' | ');
 
 /** Read from the window, so that the model hears of every entry there is and of no other. */
 function controls(): string[] {

@@ -52,8 +52,12 @@ const geometry = ['--page-w', '--page-h', '--page-margin-top', '--page-margin-bo
 
 const withDescendants = (root: HTMLElement) => [root, ...root.querySelectorAll<HTMLElement>('*')];
 
+/** axe-core takes an important one of these for spacing that the reader can't change. No rule of the view contests them. */
+const spacing = /^(line-height|letter-spacing|word-spacing)$/;
+
 function insist(element: HTMLElement, declarations: Record<string, string>) {
-  for (const [name, value] of Object.entries(declarations)) if (value) element.style.setProperty(name, value, 'important');
+  for (const [name, value] of Object.entries(declarations))
+    if (value) element.style.setProperty(name, value, spacing.test(name) ? '' : 'important');
 }
 
 const valuesOf = (style: CSSStyleDeclaration, names: readonly string[]) =>

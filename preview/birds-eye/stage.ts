@@ -129,9 +129,11 @@ export class Stage {
       this.render();
       this.#back.focus();
     };
+    // The card's name is its number, not the whole text of its page.
+    page.inert = true;
     return el(
       'button',
-      { type: 'button', class: 'be-shell', title, 'aria-label': title, style: `--turn: ${turn}`, onclick },
+      { type: 'button', class: 'be-shell', title, style: `--turn: ${turn}`, onclick },
       el('span', { class: 'tk-badge be-label' }, `Seite ${index + 1}`),
       page,
       el('span', { class: 'tk-badge be-hint' }, 'Zum Vergrößern anklicken'),

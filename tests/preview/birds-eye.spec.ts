@@ -36,7 +36,7 @@ test('six pages look like those of the page view, line by line, and can be turne
     cachedPages: 12,
     invalidations: 1,
   });
-  await studio.getByRole('button', { name: 'Seite 14 vergrößern' }).click();
+  await studio.getByRole('button', { name: /^Seite 14/ }).click();
   await expect(info).toContainText('Seite 14 von');
   await studio.keyboard.press('Escape');
   await expect(info).toContainText('Seiten 13–18');
