@@ -60,10 +60,10 @@ const longestCopy = 15_000;
 
 /** The second copy is completed also after a failed save, and never keeps the window open. */
 async function saveAndCopy(): Promise<boolean> {
-  const dictated = dictationDone();
+  const isDictated = await dictationDone();
   const isSaved = await saveBeforeClose();
   const saved = surface();
-  if (!(await dictated)) throw new Error('Die letzten diktierten Sätze werden noch erkannt.');
+  if (!isDictated) throw new Error('Die letzten diktierten Sätze werden noch erkannt.');
   window.syncCurrentEditorToActiveWork?.();
   await completeSecondCopy(longestCopy);
   if (!isSaved || surface().every((part, i) => part === saved[i])) return isSaved;
