@@ -22,7 +22,8 @@ function isCaretAtStart(editor: HTMLElement): boolean {
   return !!selection?.isCollapsed && editor.contains(selection.anchorNode) && getCaretOffset(editor) === 0;
 }
 
-const isBreak = (block: Element) => block.matches('.scene-divider,[data-manual-page-break]');
+const isBreak = (block: Element) =>
+  block.matches('hr,.scene-divider,[data-manual-page-break],[data-intentional-blank],[data-book-section-break]');
 
 /** Joins the first block of one element to the last block of the one before it. The answer is where the two met. */
 function joinInto(before: HTMLElement, editor: HTMLElement): { block: HTMLElement; offset: number } | null {
@@ -37,6 +38,8 @@ function joinInto(before: HTMLElement, editor: HTMLElement): { block: HTMLElemen
     removeWhenEmpty(editor);
     return null;
   }
+  // Text that is put into a picture is not saved, and a picture has none to hand over.
+  if ([last, first].some(block => block.matches('img,ul,ol'))) return null;
   if (last.lastChild?.nodeName === 'BR') last.lastChild.remove();
   const offset = last.textContent!.length;
   // Two sentences must not run into one word.

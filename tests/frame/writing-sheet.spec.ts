@@ -119,6 +119,27 @@ test('all that is cut from a sheet of several elements comes back when pasted, a
   expect(await stored()).toEqual(before);
 });
 
+test('Backspace between two elements loses neither the heading nor the picture before it', async ({ studio }) => {
+  const chapter = (title: string, end = '') => `<h2>${title}</h2><p>${'Wort '.repeat(900)}</p>${end}`;
+  const picture = '<img src="data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=">';
+  await studio.evaluate(
+    async html => {
+      document.getElementById('pagesStack')!.replaceChildren();
+      await window.buildContinuousEditorChunked!(html);
+      window.TintenkateSession!.rebuilt();
+    },
+    chapter('Eins', picture) + chapter('Zwei', '<div data-intentional-blank="1"></div>') + chapter('Drei'),
+  );
+  for (const index of [1, 2]) {
+    await sheet(studio).nth(index).locator('h2').click();
+    await studio.keyboard.press('Home');
+    await studio.keyboard.press('Backspace');
+  }
+  expect(await save(studio)).toBe(true);
+  const types = await studio.evaluate(() => window.ManuscriptCore!.getState()!.blocks.map(block => block.type));
+  expect(types.join(' ')).toBe('h2 paragraph image h2 paragraph h2 paragraph');
+});
+
 test('everything selected in a sheet of several elements can be written over', async ({ studio }) => {
   await selectPlainBook(studio);
   await studio.keyboard.type('Neu');
