@@ -65,8 +65,8 @@ const clicks: Record<string, () => void> = {
     else insert(sectionBreak(), emptyParagraph());
   },
   insertTextBox() {
-    // Browsers join the first paragraph that they insert with the one at the caret.
-    const before = liveEditor() ? [] : [emptyParagraph()];
+    // Browsers join the first paragraph that they insert with the one at the caret, and so does the test mode.
+    const before = liveEditor() && !window.TintenkateEditor2?.isEnabled() ? [] : [emptyParagraph()];
     insertOr(refusals.textBox, ...before, el('p', { class: 'editor-textbox', 'data-tk-textbox': '1' }, 'Textfeld'), emptyParagraph());
     selectTextBefore();
   },

@@ -18,6 +18,11 @@ test('clean paper brings the test mode along, and both outlast a restart', async
   await select(studio, 'zwei', 'zwei');
   await studio.click('#insertSectionBreak');
   expect(await sheetHtml(studio)).toBe('<p>eins </p>§<p> drei</p>');
+  await select(studio, 'ns');
+  await studio.click('#insertTextBox');
+  await studio.keyboard.type('Im Rahmen');
+  await expect(studio.locator('#pagesStack .editor-textbox')).toHaveText('Im Rahmen');
+  await expect(studio.locator('#pagesStack p')).toHaveText(['ei', 'Im Rahmen', 'ns', 'drei']);
 
   await choose('#menuSchreibblatt2PaperPreview');
   await expect.poll(() => studio.evaluate(() => window.TintenkatePaper2!.getState())).toMatchObject({ mode: 'druckseiten', pageCount: 1 });
