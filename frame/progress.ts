@@ -49,7 +49,15 @@ function pdfOverlay(): HTMLElement {
   };
   const overlay = el(
     'div',
-    { id: 'tkPdfExportProgress', class: 'tk-pdf-progress', role: 'dialog', 'aria-modal': 'true', 'aria-live': 'polite', hidden: true },
+    {
+      id: 'tkPdfExportProgress',
+      class: 'tk-pdf-progress',
+      role: 'dialog',
+      'aria-modal': 'true',
+      'aria-labelledby': 'tkPdfExportTitle',
+      'aria-live': 'polite',
+      hidden: true,
+    },
     el(
       'div',
       { class: 'char-modal-card tk-progress' },
@@ -59,7 +67,7 @@ function pdfOverlay(): HTMLElement {
         '✕',
       ),
       el('div', { class: 'tk-sign', 'aria-hidden': 'true' }, '📄'),
-      el('h2', { class: 'tk-pdf-progress-title' }),
+      el('h2', { id: 'tkPdfExportTitle', class: 'tk-pdf-progress-title' }),
       el('p', { class: 'tk-message tk-pdf-progress-detail' }),
       el('div', { class: 'tk-bar' }, el('span', { id: 'tkPdfExportBar' })),
       el('footer', {}, el('span', { id: 'tkPdfExportStep' }), el('span', { id: 'tkPdfExportPct' })),

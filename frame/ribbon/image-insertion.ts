@@ -1,5 +1,6 @@
 import { Fragment } from 'prosemirror-model';
 import { asUndoStep, type EditorView, holdSheet, liveEditor } from '../../core/editor/published';
+import { readDataUrl } from '../../lib/data-url';
 import { byId, el } from '../../lib/ui/dom';
 import { runPlainCommand } from '../plain-sheet/tools';
 import { insertBlocks } from './insert-blocks';
@@ -53,7 +54,7 @@ async function insertImage(file: File) {
     throw new Error('Das Bild ist größer als 15 MB. Bitte vor dem Einfügen verkleinern, damit große Manuskripte stabil bleiben.');
   }
   const isSameSheet = holdSheet();
-  const src = await readAsDataAddress(file);
+  const src = await readDataUrl(file, 'Die Bilddatei konnte nicht gelesen werden.');
   if (!new RegExp(`^data:${types};base64,`, 'i').test(src)) throw new Error('Ungültige Bilddatei.');
   if (inPageView()) throw new Error('Bitte zur Schreibblatt-Ansicht zurückkehren und das Bild erneut auswählen.');
   if (!isSameSheet()) throw new Error(sheetHasChanged);
@@ -87,14 +88,4 @@ async function showPicture(view: EditorView, src: string) {
   if (view.isDestroyed || view.state.doc !== doc) return;
   view.dispatch(view.state.tr.scrollIntoView());
   picture?.scrollIntoView({ block: 'nearest' });
-}
-
-function readAsDataAddress(file: File): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(new Error(reader.error?.message || 'Die Bilddatei konnte nicht gelesen werden.'));
-    reader.onabort = () => reject(new Error('Das Einlesen wurde abgebrochen.'));
-    reader.readAsDataURL(file);
-  });
 }

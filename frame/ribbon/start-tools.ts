@@ -107,7 +107,7 @@ function elementAt(anchor: Node, { view }: EditorFacade): Element {
 /** No paragraph of the manuscript has a spacing of its own, so beside the live sheet the select only tells the one of all. */
 function showParagraphSpacing(live: boolean) {
   const select = byId<HTMLSelectElement>('paragraphSpacing');
-  if (!select || select.disabled === live) return;
+  if (!select) return;
   select.disabled = live;
   select.title = live ? 'Absatzabstand: gilt für das ganze Schreibblatt, einstellbar unter Layout › Buchsatz-Editor' : 'Absatzabstand';
   const points = Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--tk-default-space-after')) || 0;

@@ -5,6 +5,8 @@ import { byId, interfaceZoom } from '../../lib/ui/dom';
 function selectionBox(): DOMRect | null {
   const selection = getSelection();
   if (!selection?.rangeCount || selection.isCollapsed) return null;
+  // A chosen picture or break is nothing to comment on or to park.
+  if ('node' in (window.EditorBridge?.getEditor()?.state.selection ?? {})) return null;
   const { anchorNode } = selection;
   if (!(anchorNode instanceof Element ? anchorNode : anchorNode?.parentElement)?.closest('#pagesStack .page-editor')) return null;
   const box = selection.getRangeAt(0).getBoundingClientRect();
