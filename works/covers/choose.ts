@@ -1,4 +1,5 @@
 import { dbSet } from '../../lib/store/indexed-store';
+import { el } from '../../lib/ui/dom';
 import { pickFiles } from '../../lib/ui/download';
 import { nativeConfirm } from '../../lib/ui/native-box';
 import { changeWork, findWork } from '../library/library';
@@ -10,7 +11,7 @@ const notice = (title: string, message: string, sign: string) => void window.cus
 /** The part of a picture file that the author chooses, as a JPEG data address. Rejects with an abort error when cancelled. */
 async function prepareWorkCoverImage(file: File): Promise<string> {
   if (!file.type.startsWith('image/')) throw new Error('Keine Bilddatei.');
-  const image = new Image();
+  const image = el('img', { alt: 'Das gewählte Bild' });
   const address = URL.createObjectURL(file);
   try {
     image.src = address;
