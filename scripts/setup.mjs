@@ -58,6 +58,21 @@ export function setupDialogs() {
   if (!installDebian([['zenity']])) console.log('Für Dateidialoge bitte „zenity“ oder „kdialog“ installieren.');
 }
 
+/** What the journeys use beside the browser: a screen with a window manager, fonts, and other programs that read what we export. */
+const testTools = [
+  ['xvfb', 'openbox', 'xdotool', 'wmctrl', 'zenity', 'procps', 'zstd', 'openssl'],
+  ['fonts-liberation', 'fonts-dejavu-core', 'fonts-noto-mono'],
+  ['poppler-utils', 'default-jre-headless', 'zbar-tools', 'espeak-ng', 'sox'],
+].flat();
+
+/** Installs them where this machine lets us, and names them otherwise. */
+export function setupTestTools() {
+  const isInstalled = name => `${spawnSync('dpkg', ['-s', name]).stdout}`.includes('ok installed');
+  const missing = [...testTools.filter(name => !isInstalled(name)), ...(chromiumPath() ? [] : ['chromium'])];
+  if (missing.length && !installDebian([['--no-install-recommends', ...missing]]))
+    console.log(`Einige Abläufe brauchen, was unter Debian so heißt: ${missing.join(' ')}`);
+}
+
 /** Tries the given sets of Debian packages until one installs. False at once on other systems and without the rights: nobody is asked for a password. */
 function installDebian(sets) {
   if (!existsSync('/etc/debian_version')) return false;
