@@ -2,7 +2,7 @@
 import { activeWorkId } from '../../lib/store/key-value';
 import { byId, el, fill } from '../../lib/ui/dom';
 import { nativeAlert } from '../../lib/ui/native-box';
-import { appendAnswer, copyAnswer, DROPPED } from '../answers';
+import { appendAnswer, copyAnswer, DROPPED, isAskedWork } from '../answers';
 import { manuscriptEnd, quoted } from '../manuscript-text';
 import { getSelectedText } from '../selection';
 import { AiTool } from '../tool';
@@ -28,7 +28,8 @@ async function copy(text: string) {
   if (await copyAnswer(text)) await window.customAlert?.('Zwischenablage', 'Der Text wurde erfolgreich kopiert!', '📋', 'KOPIERT');
 }
 
-async function keepAsNote(text: string) {
+async function keepAsNote(text: string, workId: string) {
+  if (!isAskedWork(workId)) return;
   const isStored = await window.addResearchNote?.({ id: `rec_ai_${Date.now()}`, type: 'idea', title: 'KI-Vorschlag', text });
   if (isStored) await nativeAlert('✓ Als Recherche-Notiz gespeichert!');
 }
@@ -40,7 +41,7 @@ function actions(text: string, workId: string) {
     { class: 'ai-msg-actions' },
     button('⬇ In Text', () => appendAnswer(workId, text)),
     button('📋 Kopieren', () => copy(text)),
-    button('📌 Als Notiz', () => keepAsNote(text)),
+    button('📌 Als Notiz', () => keepAsNote(text, workId)),
   );
 }
 
