@@ -95,7 +95,7 @@ function build() {
   const card = el(
     'div',
     { class: 'char-modal-card', role: 'dialog', 'aria-modal': 'true', 'aria-label': 'Persönliches Wörterbuch' },
-    el('header', { class: 'tk-head' }, el('h2', {}, TITLE), cross),
+    el('div', { class: 'tk-head' }, el('h2', {}, TITLE), cross),
     tabList,
     ...Object.values(sections),
     el('div', { class: 'modal-actions' }, el('button', { type: 'button', class: 'v54-close', 'data-close': true }, 'Schließen')),

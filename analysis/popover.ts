@@ -88,7 +88,7 @@ function cornerFor({ anchor, pointer, width }: Opening, height: number): [top: n
 export function showPopover(opening: Opening) {
   const popover = createUnifiedPopover();
   const close = el('button', { type: 'button', class: 'btn-close-pop tk-icon tk-small', title: 'Schließen', onclick: hidePopover }, '✕');
-  const head = el('header', { class: 'rep-pop-head' }, el('span', {}, opening.title), close);
+  const head = el('div', { class: 'rep-pop-head' }, el('span', {}, opening.title), close);
   makeDraggable(popover, head);
   fill(popover, head, ...opening.content);
   popover.ariaLabel = opening.title;

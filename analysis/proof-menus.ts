@@ -63,15 +63,22 @@ function openPanel(panel: HTMLElement, trigger: HTMLElement) {
   place();
 }
 
-function keepCount({ label, list, badge, empty }: Menu, trigger: HTMLElement, counter: HTMLElement) {
+function keepCount({ label, short, list, badge, empty }: Menu, trigger: HTMLElement, counter: HTMLElement) {
   const badges = byId(list)!;
+  let isShort = false;
   const count = () => {
     const { length } = badges.getElementsByClassName(badge);
     counter.textContent = length ? String(length) : '✓';
     counter.classList.toggle('tk-ok', !length);
-    trigger.ariaLabel = `${label}: ${length ? counted(length, 'Hinweis', 'Hinweise') : empty}`;
+    // Who works the studio by voice calls a button by what is written on it.
+    const name = isShort ? `${label}, ${short}` : label;
+    trigger.ariaLabel = `${name}: ${length ? counted(length, 'Hinweis', 'Hinweise') : empty}`;
   };
   new MutationObserver(count).observe(badges, { childList: true, subtree: true });
+  new ResizeObserver(([face]) => {
+    isShort = face!.contentRect.width > 0;
+    count();
+  }).observe(trigger.querySelector('.kt-proof-short')!);
   count();
 }
 

@@ -1,6 +1,7 @@
 import { publish } from '../lib/publish';
 import type { Starts } from '../lib/starts';
 import { byId, hide, show } from '../lib/ui/dom';
+import { focusHome } from '../lib/ui/focus';
 import { barcodeSvg, bitPattern, drawBarcodeCanvas, validISBN13 } from './print/barcode';
 import { validateCoverProject } from './print/project-format';
 
@@ -33,6 +34,7 @@ function close() {
   leave();
   rightPanel()?.style.removeProperty('display');
   window.setRightSidebarView?.('coach');
+  focusHome();
 }
 
 let installed = false;

@@ -1,7 +1,8 @@
 import { Queue } from '../lib/async/queue';
 import { publish } from '../lib/publish';
 import { byId, hide, setText, show } from '../lib/ui/dom';
-import { keepTabInside, liftAboveModals, openLayer } from '../lib/ui/layers';
+import { isFocusIdle, rememberFocus } from '../lib/ui/focus';
+import { clearForDialog, keepTabInside, liftAboveModals, openLayer } from '../lib/ui/layers';
 import { nativeAlert, nativeConfirm, nativePrompt } from '../lib/ui/native-box';
 
 const FOCUS_DELAY = 50;
@@ -99,7 +100,8 @@ function ask<T>(id: string, refusal: T, dialog: Dialog<T>): Promise<T> {
 function answer<T>(backdrop: HTMLElement, refusal: T, dialog: Dialog<T>): Promise<T> {
   return new Promise(resolve => {
     dialog.write();
-    const before = document.activeElement;
+    clearForDialog();
+    const giveFocusBack = rememberFocus();
     // Selecting text with the mouse may end beside the card; that is no answer.
     let pressed: EventTarget = backdrop;
     const onPress = (event: Event) => {
@@ -121,27 +123,28 @@ function answer<T>(backdrop: HTMLElement, refusal: T, dialog: Dialog<T>): Promis
       if (event.repeat) return;
       settle(event.key === 'Enter' ? dialog.enter() : refusal);
     };
-    const leaveLayer = openLayer({ element: backdrop, level: 1, onKey });
+    const takeFocus = () => {
+      const target = byId<HTMLInputElement>(dialog.focus);
+      target?.focus();
+      if (target instanceof HTMLInputElement) target.select();
+    };
+    const leaveLayer = openLayer({ element: backdrop, level: 1, onKey, takeFocus });
     backdrop.addEventListener('pointerdown', onPress);
     backdrop.addEventListener('click', onClick);
     const putBack = liftAboveModals(backdrop);
     show(backdrop, 'flex');
-    const focusTimer = setTimeout(() => {
-      const target = byId<HTMLInputElement>(dialog.focus);
-      target?.focus();
-      if (target instanceof HTMLInputElement) target.select();
-    }, FOCUS_DELAY);
+    const focusTimer = setTimeout(takeFocus, FOCUS_DELAY);
 
     function settle(value: T) {
       clearTimeout(focusTimer);
       leaveLayer();
       backdrop.removeEventListener('pointerdown', onPress);
       backdrop.removeEventListener('click', onClick);
-      const hadFocus = backdrop.contains(document.activeElement);
+      const hadFocus = backdrop.contains(document.activeElement) || isFocusIdle();
       hide(backdrop);
       putBack();
       // Whoever was interrupted while writing types on, and nothing of it may go nowhere.
-      if (hadFocus && before instanceof HTMLElement) before.focus({ preventScroll: true });
+      if (hadFocus) giveFocusBack();
       resolve(value);
     }
   });

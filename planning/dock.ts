@@ -1,6 +1,7 @@
 import { jsonOr, writeJson } from '../lib/store/key-value';
 import { interfaceZoom } from '../lib/ui/dom';
 import { dragBy } from '../lib/ui/drag';
+import { focusHome } from '../lib/ui/focus';
 
 export interface Place {
   left: number;
@@ -53,6 +54,7 @@ export class Dock {
 
   /** Shows or hides it. `draw` fills it before it is placed, because its size decides where it fits. */
   toggle(draw: () => void) {
+    if (this.element.contains(document.activeElement)) focusHome();
     this.element.hidden = this.isPinned;
     if (!this.isPinned) return;
     draw();

@@ -71,8 +71,8 @@ function card({ title, wordCount, score, pacing, emotion, critique }: PacingRow)
     'div',
     { class: `pacing-chap-card ${bandOf(score)}` },
     el(
-      'header',
-      {},
+      'div',
+      { class: 'pacing-chap-head' },
       el('span', {}, el('b', {}, `§ ${title}`), ' ', el('small', {}, `(${germanNumber(wordCount)} W.)`)),
       el('span', { class: 'pacing-score-pill' }, `Stufe ${score} / 10 · ${pacing.split(/\s/)[0]}`),
     ),

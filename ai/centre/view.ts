@@ -1,7 +1,9 @@
 /** Entering and leaving the System view. What it shows is loaded when it opens for the first time. */
+
 import { whenIdle } from '../../lib/async/pause';
 import { studioKeys } from '../../lib/store/stored-keys';
 import { byId, hide, show } from '../../lib/ui/dom';
+import { focusHome } from '../../lib/ui/focus';
 import { announceChange, log, updateCoachBadge } from '../routing/news';
 import { setting } from '../routing/routes';
 
@@ -45,6 +47,7 @@ function showManuscript() {
   window.setRightSidebarView?.('coach');
   updateCoachBadge();
   returnToPlace();
+  focusHome();
 }
 
 /** Nobody has asked for anything yet, so a failure goes only to the log. */

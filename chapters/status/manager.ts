@@ -1,29 +1,12 @@
 /** Lifts the status card into a large dialog. The card is moved, never copied, so its filter and search stay what they are. */
 import { byId, el, isShown } from '../../lib/ui/dom';
-import { openLayer } from '../../lib/ui/layers';
+import { closeModal, openDialogElement } from '../../lib/ui/modal';
 
 const DIALOG_ID = 'tintenkateChapterManagerDialog';
 
-let chapterDialogReturnPoint: { place: Comment; card: HTMLElement; leaveLayer(): void } | null = null;
-
-function restoreChapterCard() {
-  if (!chapterDialogReturnPoint) return;
-  const { place, card, leaveLayer } = chapterDialogReturnPoint;
-  chapterDialogReturnPoint = null;
-  leaveLayer();
-  place.replaceWith(card);
-  byId('openChapterManagerBtn')?.focus({ preventScroll: true });
-}
-
-/** The card is back at once; the dialog's own notification may come late. */
+/** The card is back at once. */
 export function closeChapterManagerDialog() {
-  byId<HTMLDialogElement>(DIALOG_ID)?.close();
-  restoreChapterCard();
-}
-
-function closeInstead(event: Event) {
-  event.preventDefault();
-  closeChapterManagerDialog();
+  closeModal(byId(DIALOG_ID));
 }
 
 function ensureChapterManagerDialog(panel: HTMLElement): HTMLDialogElement {
@@ -44,8 +27,6 @@ function ensureChapterManagerDialog(panel: HTMLElement): HTMLDialogElement {
       id: DIALOG_ID,
       class: 'tintenkate-chapter-manager-dialog',
       'aria-labelledby': 'tintenkateChapterManagerTitle',
-      oncancel: closeInstead,
-      onclose: () => dialog.open || restoreChapterCard(),
       onpointerdown: ({ target }: Event) => (pressed = target),
       onclick: ({ target }: Event) => target === dialog && pressed === dialog && closeChapterManagerDialog(),
     },
@@ -69,19 +50,19 @@ function ensureChapterManagerDialog(panel: HTMLElement): HTMLDialogElement {
 export function openChapterManager() {
   const panel = byId('novelStudioPanel');
   const card = panel?.querySelector<HTMLElement>('.novel-status-card');
-  if (!panel || !card || chapterDialogReturnPoint) return;
+  if (!panel || !card) return;
   const dialog = ensureChapterManagerDialog(panel);
+  if (dialog.open) return;
   const place = document.createComment('Kapitelstatus-Originalposition');
-  const leaveLayer = openLayer({ element: dialog, onKey: event => event.key === 'Escape' && closeInstead(event) });
-  chapterDialogReturnPoint = { place, card, leaveLayer };
+  const search = byId('chapterSearchInput');
+  try {
+    // Before the card moves: the button that has the focus stands in it.
+    openDialogElement(dialog, { focus: search, onClose: () => place.replaceWith(card) });
+  } catch (error) {
+    return console.error('[Tintenkate] Kapitelverwaltung konnte nicht geöffnet werden:', error);
+  }
   card.replaceWith(place);
   dialog.append(card);
-  try {
-    dialog.showModal();
-  } catch (error) {
-    console.error('[Tintenkate] Kapitelverwaltung konnte nicht geöffnet werden:', error);
-    return restoreChapterCard();
-  }
   window.scanChapters?.();
-  byId('chapterSearchInput')?.focus({ preventScroll: true });
+  search?.focus({ preventScroll: true });
 }

@@ -28,7 +28,7 @@ export function openCard({ id, class: className, kicker, title, label, closeButt
     onSubmit ? 'form' : 'div',
     { class: className ? `char-modal-card ${className}` : 'char-modal-card', onsubmit: submit },
     el(
-      'header',
+      'div',
       { class: 'tk-head' },
       kicker && el('span', { class: 'char-modal-kicker' }, kicker),
       closeButton &&

@@ -1,3 +1,4 @@
+import { focusHome, isFocusIdle } from './focus';
 import { isAnythingOpen } from './layers';
 
 interface DrawerOptions {
@@ -9,20 +10,13 @@ interface DrawerOptions {
   onClose?: () => void;
 }
 
-/** What the window does for all of its drawers. */
-interface Surroundings {
-  /** Runs a change of drawers and arranges everything else around them in the same turn. */
-  makeRoom(change: () => void): void;
-  /** Takes the keyboard back from a drawer that has closed. */
-  takeFocus(): void;
-}
-
 /**
  * A panel at the right edge that stays open while the author writes. Only one is open at a time. Escape closes it wherever the
  * keyboard is, unless something lies above it or has used the key, and the keyboard returns to the text.
  */
 export class Drawer {
-  static surroundings: Surroundings = { makeRoom: change => change(), takeFocus() {} };
+  /** Runs a change of drawers and arranges everything else around them in the same turn. */
+  static makeRoom = (change: () => void) => change();
   static #open: Drawer | null = null;
 
   constructor(
@@ -53,9 +47,9 @@ export class Drawer {
   close() {
     if (!this.isOpen) return;
     const focused = document.activeElement;
-    const hadFocus = this.element.contains(focused) || focused === this.options.toggle || focused === document.body;
+    const hadFocus = this.element.contains(focused) || focused === this.options.toggle || isFocusIdle();
     Drawer.#change(null);
-    if (hadFocus) Drawer.surroundings.takeFocus();
+    if (hadFocus) focusHome();
   }
 
   toggle() {
@@ -66,7 +60,7 @@ export class Drawer {
   static #change(next: Drawer | null) {
     const last = Drawer.#open;
     Drawer.#open = next;
-    Drawer.surroundings.makeRoom(() => {
+    Drawer.makeRoom(() => {
       if (last) last.#mark(false);
       if (next) next.#mark(true);
     });

@@ -10,6 +10,10 @@ export interface Layer {
   level?: 1 | 2 | 3;
   /** A key was pressed anywhere. Prevent its default when it was meant for this layer. */
   onKey(event: KeyboardEvent): void;
+  /** Makes it a dialog, which covers all that was opened before it. Puts the focus into it. */
+  takeFocus?(): void;
+  /** Closes what only floats, because a dialog opens. */
+  giveWay?(): void;
 }
 
 const layers: Layer[] = [];
@@ -21,6 +25,7 @@ export function openLayer(layer: Layer): () => void {
     listening = true;
     window.addEventListener('keydown', passKey, true);
   }
+  if (layer.takeFocus) raise(layer);
   layers.push(layer);
   return () => {
     const index = layers.indexOf(layer);
@@ -28,9 +33,30 @@ export function openLayer(layer: Layer): () => void {
   };
 }
 
-/** The layer that takes the keys now. Elements that were hidden or removed by others don't count. */
-function topLayer(): Layer | undefined {
-  const open = layers.filter(layer => layer.element.isConnected && !layer.element.hidden);
+/** Elements that were hidden or removed by others don't count. */
+const openLayers = () => layers.filter(({ element }) => element.isConnected && !element.hidden);
+
+/** Closes the menus and popovers that a dialog is about to cover. */
+export function clearForDialog() {
+  for (const layer of openLayers()) layer.giveWay?.();
+}
+
+const heightOf = (element: Element) => Number(getComputedStyle(element).zIndex) || 0;
+
+/** What takes the keys must also be seen on top, wherever it stands in the page. */
+function raise({ element, level }: Layer) {
+  element.style.zIndex = '';
+  const below = openLayers().filter(other => (other.level ?? 0) <= (level ?? 0) && other.element !== element);
+  if (!below.length) return;
+  const highest = Math.max(...below.map(other => heightOf(other.element)));
+  if (highest >= heightOf(element)) element.style.zIndex = String(highest + 1);
+}
+
+/** The uppermost of the open dialogs. */
+export const topDialog = () => topLayer(openLayers().filter(({ takeFocus }) => takeFocus));
+
+/** The layer that takes the keys now. */
+function topLayer(open = openLayers()): Layer | undefined {
   const highest = Math.max(...open.map(({ level = 0 }) => level));
   return open.findLast(({ level = 0 }) => level === highest);
 }
@@ -61,7 +87,15 @@ export function liftAboveModals(element: HTMLElement): () => void {
   const lift = el('dialog', { class: 'tk-lift', role: 'none', oncancel: (event: Event) => event.preventDefault() });
   element.replaceWith(lift);
   lift.append(element);
+  const focused = document.activeElement as HTMLElement | null;
   lift.showModal();
+  // Of two such dialogs the later one is on top, so a question that stands has to come again.
+  const question = topDialog()?.element.closest<HTMLDialogElement>('.tk-lift');
+  if (question && question !== lift) {
+    question.close();
+    question.showModal();
+    focused?.focus({ preventScroll: true });
+  }
   return () => {
     lift.close();
     lift.replaceWith(element);

@@ -1,5 +1,6 @@
 import { byId, hide, show } from './dom';
-import { keepTabInside, type Layer, liftAboveModals, openLayer } from './layers';
+import { rememberFocus } from './focus';
+import { clearForDialog, keepTabInside, type Layer, liftAboveModals, openLayer, topDialog } from './layers';
 
 export interface ModalOptions {
   /** What gets the focus; without it the card's first field or button. */
@@ -17,14 +18,21 @@ const closers = new WeakMap<HTMLElement, () => void>();
 
 /**
  * Opens a dialog of the page (a backdrop of class `char-modal-backdrop` with one card). Escape, a click beside the card and every
- * button with `data-close` close it; Escape only while nothing lies above. The focus goes back where it was. Returns the closer.
+ * button with `data-close` close it; Escape only while nothing lies above. The focus goes back as `rememberFocus` says.
+ * Returns the closer.
  */
 export function openModal(backdrop: HTMLElement, { focus, onClose, insists, level, onKey }: ModalOptions = {}): () => void {
   closers.get(backdrop)?.();
-  const before = document.activeElement;
+  clearForDialog();
+  const giveFocusBack = rememberFocus();
+  const takeFocus = () => {
+    const start = focus ?? backdrop.querySelector<HTMLElement>('input:not([type=hidden]),select,textarea,button:not([data-close])');
+    start?.focus({ preventScroll: true });
+  };
   const leaveLayer = openLayer({
     element: backdrop,
     level,
+    takeFocus,
     onKey(event) {
       onKey?.(event);
       if (event.defaultPrevented) return;
@@ -47,25 +55,60 @@ export function openModal(backdrop: HTMLElement, { focus, onClose, insists, leve
   backdrop.addEventListener('click', onClick);
   const putBack = liftAboveModals(backdrop);
   show(backdrop, 'flex');
-  const start = focus ?? backdrop.querySelector<HTMLElement>('input:not([type=hidden]),select,textarea,button:not([data-close])');
-  start?.focus({ preventScroll: true });
+  // Under a question it waits for its turn.
+  if (topDialog()?.element === backdrop) takeFocus();
 
   function close() {
     if (closers.get(backdrop) !== close) return;
     closers.delete(backdrop);
+    const wasOnTop = backdrop.hidden || topDialog()?.element === backdrop;
     leaveLayer();
     backdrop.removeEventListener('pointerdown', onPress);
     backdrop.removeEventListener('click', onClick);
     hide(backdrop);
     putBack();
-    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
+    if (wasOnTop) giveFocusBack();
     onClose?.();
   }
   closers.set(backdrop, close);
   return close;
 }
 
-/** Closes a dialog that `openModal` opened; nothing otherwise. */
+/**
+ * Shows a `<dialog>` as a modal one that takes its place among the others: Escape closes it and nothing below, and the focus goes back
+ * as `rememberFocus` says. Returns the closer, which has done all that when it returns.
+ */
+export function openDialogElement(dialog: HTMLDialogElement, { focus, onClose }: Pick<ModalOptions, 'focus' | 'onClose'> = {}): () => void {
+  closers.get(dialog)?.();
+  clearForDialog();
+  const giveFocusBack = rememberFocus();
+  dialog.showModal();
+  const takeFocus = () => focus?.focus({ preventScroll: true });
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    close();
+  };
+  const leaveLayer = openLayer({ element: dialog, takeFocus, onKey });
+  // The event of an earlier closing may come after the next opening.
+  const onClosed = () => dialog.open || close();
+  dialog.addEventListener('close', onClosed);
+  takeFocus();
+
+  function close() {
+    if (closers.get(dialog) !== close) return;
+    closers.delete(dialog);
+    dialog.removeEventListener('close', onClosed);
+    leaveLayer();
+    dialog.close();
+    onClose?.();
+    giveFocusBack();
+  }
+  closers.set(dialog, close);
+  return close;
+}
+
+/** Closes a dialog that `openModal` or `openDialogElement` opened; nothing otherwise. */
 export function closeModal(backdrop: HTMLElement | null) {
   if (backdrop) closers.get(backdrop)?.();
 }

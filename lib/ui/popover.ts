@@ -1,4 +1,5 @@
 import { hide, show } from './dom';
+import { rememberFocus } from './focus';
 import { openLayer } from './layers';
 
 /** Where something floats in relation to its anchor. Lengths are screen pixels. */
@@ -58,15 +59,17 @@ const closers = new WeakMap<HTMLElement, () => void>();
 
 /**
  * Shows an element with `position: fixed` beside the control that opened it, and keeps it there. Escape and a press outside of both
- * close it; a focus that was inside goes back to the control. Returns the closer.
+ * close it; so does a dialog that opens. A focus that was in either goes back as `rememberFocus` says. Returns the closer.
  */
 export function openPopover(element: HTMLElement, anchor: HTMLElement, options: PopoverOptions = {}): () => void {
   closePopover(element);
+  const giveFocusBack = rememberFocus();
   const listeners = new AbortController();
   const { signal } = listeners;
   const place = () => placeBeside(element, anchor, options);
   const leaveLayer = openLayer({
     element,
+    giveWay: close,
     onKey(event) {
       if (event.key !== 'Escape') return options.onKey?.(event);
       event.preventDefault();
@@ -89,11 +92,11 @@ export function openPopover(element: HTMLElement, anchor: HTMLElement, options: 
     closers.delete(element);
     listeners.abort();
     leaveLayer();
-    const hadFocus = element.contains(document.activeElement);
+    const hadFocus = element.contains(document.activeElement) || anchor === document.activeElement;
     if (element.matches(':popover-open')) element.hidePopover();
     hide(element);
     anchor.setAttribute('aria-expanded', 'false');
-    if (hadFocus) anchor.focus({ preventScroll: true });
+    if (hadFocus) giveFocusBack();
     options.onClose?.();
   }
   closers.set(element, close);

@@ -1,6 +1,7 @@
 import { RequestGuard } from '../../lib/async/request-guard';
 import { germanNumber, reasonOf } from '../../lib/text';
 import { byId, el, fill, setText } from '../../lib/ui/dom';
+import { closeModal } from '../../lib/ui/modal';
 import { field, part, typed } from '../controls';
 import { storedText } from '../plan';
 import type { UniverseData } from '../published';
@@ -100,7 +101,7 @@ async function openHit(hit: Hit, button: HTMLButtonElement) {
 }
 
 async function jump(hit: Hit) {
-  part<HTMLDialogElement>('universeDialog').close();
+  closeModal(part('universeDialog'));
   const found = findAgain(openBlocks(hit.workId) ?? [], hit);
   if (found && (await window.showPassage?.({ blockId: found.blockId, from: found.at, to: found.at + found.length }))) return;
   showNotice('Fundstelle verändert', 'Die Fundstelle hat sich verändert. Bitte erneut im Universum suchen.');

@@ -1,6 +1,7 @@
 import { reasonOf } from '../../lib/text';
 import { byId, type Child, el, fill, setText } from '../../lib/ui/dom';
 import { downloadFile } from '../../lib/ui/download';
+import { closeModal, openDialogElement } from '../../lib/ui/modal';
 import { field, part } from '../controls';
 import { storedText } from '../plan';
 import type { UniverseData } from '../published';
@@ -12,7 +13,7 @@ import { type Assignment, assignmentOf, merged, type Universe, validate, worksOf
 
 export { search };
 
-const dialog = el('dialog', { id: 'universeDialog', class: 'char-modal-card', 'aria-label': 'Universum', onclose: () => dropSearch() });
+const dialog = el('dialog', { id: 'universeDialog', class: 'char-modal-card', 'aria-label': 'Universum' });
 
 /** Shows the dialog on the first universe. */
 export function openUniverse() {
@@ -20,8 +21,7 @@ export function openUniverse() {
   fill(dialog);
   document.body.append(dialog);
   render();
-  dialog.showModal();
-  part('uv-query').focus();
+  openDialogElement(dialog, { focus: part('uv-query'), onClose: () => dropSearch() });
 }
 
 const labelled = (label: string, control: HTMLElement) => el('label', { class: 'tk-field' }, el('span', {}, label), control);
@@ -51,7 +51,7 @@ function render(universeId?: string) {
       el('h2', {}, '🌌 Universum'),
       el(
         'button',
-        { type: 'button', id: 'uv-close', class: 'tk-icon', 'aria-label': 'Universum schließen', onclick: () => dialog.close() },
+        { type: 'button', id: 'uv-close', class: 'tk-icon', 'aria-label': 'Universum schließen', onclick: () => closeModal(dialog) },
         '✕',
       ),
       el('p', {}, 'Alle Geschichten verbinden und belegte Textstellen finden.'),

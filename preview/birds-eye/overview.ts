@@ -1,4 +1,5 @@
 import { byId, isShown } from '../../lib/ui/dom';
+import { focusHome } from '../../lib/ui/focus';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { previewPages } from '../pages';
 import type { PreviewBuildProgress } from '../published';
@@ -29,7 +30,9 @@ export async function openOverview() {
       document.documentElement.style.overflow = '';
       stage.say('');
       // This also ends a build that is still running.
-      if (opensPageView) window.showTintenkateWritingView?.({ focus: false });
+      if (!opensPageView) return;
+      window.showTintenkateWritingView?.({ focus: false });
+      focusHome();
     },
   });
   const isReady = !needsPages || (await followBuild(opening.signal));

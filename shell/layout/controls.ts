@@ -4,6 +4,7 @@ import { writeJson } from '../../lib/store/key-value';
 import { el, interfaceZoom, isShown, setRootProperties } from '../../lib/ui/dom';
 import { dragBy } from '../../lib/ui/drag';
 import { Drawer } from '../../lib/ui/drawer';
+import { setFocusHome } from '../../lib/ui/focus';
 import {
   barSelectors,
   besideSheet,
@@ -53,7 +54,9 @@ export function installLayoutControls() {
   );
   bindHandle();
   installPlaceKeeping();
-  Drawer.surroundings = { makeRoom: rearrange, takeFocus: () => liveEditor()?.view.focus() };
+  Drawer.makeRoom = rearrange;
+  // The page view only covers the sheet.
+  setFocusHome(() => document.body.classList.contains('page-preview-mode') || liveEditor()?.view.focus());
   watch();
   setClass('kt-sidebar-collapsed', layout.sidebarCollapsed);
   setZoom(layout.zoom);

@@ -201,7 +201,7 @@ test('twists and curves take messy answers as text, and a refusal leaves the pic
   await expect(studio.locator('#pacingDiagnosisTitle')).toHaveText(local!);
   await studio.click('#pacingAiAnalyzeBtn');
   await expect(studio.locator('#pacingDiagnosisTitle')).toHaveText('📊 Gesamt-Pacing: Ø 10.0 / 10');
-  await expect(studio.locator('.pacing-chap-card header b')).toHaveText(Array(38).fill('§ <b>'));
+  await expect(studio.locator('.pacing-chap-head b')).toHaveText(Array(38).fill('§ <b>'));
 });
 
 test('the help chat tells its model the menus that are there, and names no control that is not', async ({ studio, models }) => {

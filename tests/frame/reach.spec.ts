@@ -19,7 +19,7 @@ test('a screen reader finds a name and a role for sheet, ribbon, search and page
   await expectAccessible(studio, '#pagePreviewView');
 });
 
-test('who cancels renaming or deleting a work is back at its menu', async ({ studio }) => {
+test('who came by keys and cancels renaming or deleting a work is back at its menu', async ({ studio }) => {
   await addWork(studio, { id: 'zwei', title: 'Das zweite Buch' });
   await expect(studio.getByRole('textbox', { name: 'Schreibblatt' })).toBeFocused();
   await studio.evaluate(() => window.renderWorksList!());
@@ -28,8 +28,8 @@ test('who cancels renaming or deleting a work is back at its menu', async ({ stu
     ['rename', '#renameWorkCancelBtn'],
     ['delete', '#uConfirmCancelBtn'],
   ]) {
-    await card.locator('summary').click();
-    await card.locator(`[data-action=${action}]`).click();
+    await card.locator('summary').press('Enter');
+    await card.locator(`[data-action=${action}]`).press('Enter');
     // As a save does while the author is still thinking.
     await studio.evaluate(() => window.renderWorksList!());
     await studio.click(cancel!);

@@ -1,15 +1,19 @@
 import { expect, type Page } from '@playwright/test';
 import axe from 'axe-core';
 
-/** Fails with everything that axe-core finds in what is shown now: in the whole page, or `within` the elements of a selector. */
-export async function expectAccessible(page: Page, within = 'html') {
+/** Everything that axe-core finds in what is shown now: in the whole page, or `within` the elements of a selector. */
+export async function accessibilityFindings(page: Page, within = 'html'): Promise<string[]> {
   if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source);
-  const findings = await page.evaluate(async within => {
+  return page.evaluate(async within => {
     // Halfway through a fade the colours are others.
     const fades = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations !== Infinity);
     await Promise.allSettled(fades.map(({ finished }) => finished));
-    const { violations } = await (window as unknown as { axe: typeof axe }).axe.run(within);
-    return violations.flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target}`));
+    const { violations } = await (window as unknown as { axe: typeof axe }).axe.run(within, { resultTypes: ['violations'] });
+    return violations.flatMap(({ id, nodes }) => nodes.map(({ target, failureSummary }) => `${id}: ${target}: ${failureSummary}`));
   }, within);
-  expect(findings).toEqual([]);
+}
+
+/** Fails with those findings. */
+export async function expectAccessible(page: Page, within = 'html') {
+  expect(await accessibilityFindings(page, within)).toEqual([]);
 }

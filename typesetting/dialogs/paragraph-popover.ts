@@ -65,8 +65,8 @@ function buildPanel(): HTMLElement {
   };
   return el(
     'form',
-    { id: 'tk2ParagraphPanel', class: 'tk-popover', role: 'group', 'aria-label': title, novalidate: true, hidden: true, onsubmit, oninput },
-    el('header', { class: 'tk-head' }, el('h3', {}, title)),
+    { id: 'tk2ParagraphPanel', class: 'tk-popover', 'aria-label': title, novalidate: true, hidden: true, onsubmit, oninput },
+    el('div', { class: 'tk-head' }, el('h3', {}, title)),
     el('small', {}, 'Wirkt auf den aktuellen oder alle markierten Absätze. Die Angaben werden mit dem Manuskript gespeichert.'),
     fields.build([
       ['keep', 'Mit nächstem Absatz zusammenhalten'],

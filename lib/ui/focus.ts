@@ -1,0 +1,34 @@
+// Where the keyboard goes when something closes.
+import { isAnythingOpen, topDialog } from './layers';
+
+let focusText = () => {};
+
+/** Says how the text gets the keyboard. That may do nothing while the text is out of sight. */
+export function setFocusHome(focus: () => void) {
+  focusText = focus;
+}
+
+/** Gives the keyboard to the text, unless a dialog or a menu lies over it. */
+export function focusHome() {
+  if (!isAnythingOpen()) focusText();
+}
+
+/** Whether the focus is nowhere, or on a button only because the mouse has pressed it. The author's next key is meant for the text. */
+export const isFocusIdle = (focused = document.activeElement) =>
+  !focused || focused === document.body || focused.matches(':is(button,summary):not(:focus-visible)');
+
+/**
+ * Notes where the keyboard is, before something opens. The result gives it back: to the field that had it or the control that was
+ * reached by keys, else to the text, and never to anything under a dialog that is still open.
+ */
+export function rememberFocus(): () => void {
+  const before = document.activeElement as HTMLElement | null;
+  const wasIdle = isFocusIdle();
+  return () => {
+    const dialog = topDialog();
+    if (dialog && !dialog.element.contains(before)) return dialog.takeFocus?.();
+    before?.focus({ preventScroll: true });
+    // Whoever has drawn a control anew knows its successor.
+    if (wasIdle || (before?.isConnected && document.activeElement !== before)) focusHome();
+  };
+}
