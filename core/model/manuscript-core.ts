@@ -130,6 +130,7 @@ export function createManuscriptCore(manuscript = new Manuscript()): ManuscriptC
       change([...inserted, ...state.blocks], 'front-matter-prepend', 200);
       return { firstKey: inserted[0]!.id, insertedBlocks: inserted.length, originalBlocks: state.blocks.length };
     },
+    storeInstead: (blocks, reason) => manuscript.storeInstead(blocks, reason),
     persistNow: () => manuscript.persistNow(),
     keepLastChanges: () => !!manuscript.state && manuscript.store.keepLastChanges(manuscript.state),
     schedulePersist: delay => manuscript.schedulePersist(delay),

@@ -30,6 +30,12 @@ export class Manuscript {
     this.#write.cancel();
   }
 
+  /** Writes other blocks as a newer revision than the one in memory, which no write of that one undoes. */
+  storeInstead(blocks: readonly ManuscriptBlock[], reason: string): Promise<boolean> {
+    if (!this.state) return Promise.resolve(false);
+    return this.store.write({ ...this.state, revision: this.store.nextRevision(this.workId, this.revision), reason, blocks });
+  }
+
   persistNow(): Promise<boolean> {
     return this.state ? this.store.write(this.state) : Promise.resolve(false);
   }

@@ -87,6 +87,11 @@ export interface ManuscriptCore {
     html: string,
     expectedWorkId?: string | null,
   ): { firstKey: string; insertedBlocks: number; originalBlocks: number };
+  /**
+   * Stores these blocks as the open work's next revision, also in chapter mode. The manuscript in memory stays as it is, so the caller
+   * holds the session's lock and loads the work afterwards. True once the store has confirmed them. Never rejects.
+   */
+  storeInstead(blocks: readonly ManuscriptBlock[], reason: string): Promise<boolean>;
   /** Writes the revision of this moment; true only after the store has confirmed it or a newer one. Never rejects. */
   persistNow(): Promise<boolean>;
   /**

@@ -1,6 +1,5 @@
 import { yieldToBrowser } from '../../lib/async/pause';
-import { activeWorkId, writeText } from '../../lib/store/key-value';
-import { workKeys } from '../../lib/store/stored-keys';
+import { activeWorkId } from '../../lib/store/key-value';
 import { reasonOf } from '../../lib/text';
 import { byId } from '../../lib/ui/dom';
 import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
@@ -32,29 +31,22 @@ export async function restoreVersion(workId: string, version: VersionEntry): Pro
 }
 
 /**
- * The stored manuscript changes in one write, by the save of a completely built sheet. Until then the lock keeps every other save
- * away, so whenever this ends, the store has the old book or the restored one. False when the author stopped it.
+ * The stored manuscript changes in one write. Until then the lock keeps every other save away, so whenever this ends, the store has the
+ * old book or the restored one. False when the author stopped it.
  */
 async function replaceBook(workId: string, pages: readonly string[]): Promise<boolean> {
-  const { TintenkateSession: session, TintenkateChapterMode: chapterMode } = window;
+  const session = window.TintenkateSession;
   if (!session || activeWorkId() !== workId) throw new Error('Inzwischen wurde ein anderes Werk geöffnet.');
-  const section = chapterMode?.isActive() ? chapterMode.activeKey() : null;
-  // Leaving saves, and may ask; in chapter mode a save takes nothing but the mounted section.
-  if (section && !(await chapterMode!.leave())) return false;
   const lock = await session.acquire('restore');
   let isSecured = false;
   try {
     isSecured = await securePresent(workId, lock);
-    if (!isSecured) return false;
-    // The load at the end opens the book as the author had it, without mounting the whole of it once more.
-    if (section) writeText(workKeys.chapterMode.key(workId), section);
-    await exchange(session, pages, lock);
-    return true;
+    if (isSecured) await exchange(session, pages, lock);
+    return isSecured;
   } finally {
     window.hideManuscriptLoadingOverlay?.();
     lock.release();
     if (isSecured) window.syncCurrentEditorToActiveWork?.();
-    else if (section && activeWorkId() === workId) await chapterMode!.enter(section);
   }
 }
 
@@ -72,9 +64,8 @@ async function exchange(session: TintenkateSession, pages: readonly string[], lo
   await yieldToBrowser();
   let isStored = false;
   try {
-    await buildPlainSheet(pages);
-    session.rebuilt();
-    isStored = (await window.saveLocal?.({ lock })) === true;
+    const store = window.TintenkateChapterMode?.isActive() ? storeBesideSheet : storeFromSheet;
+    isStored = await store(session, pages, lock);
   } catch (error) {
     console.error('[Tintenkate] Das Schreibblatt ließ sich nicht aus der Fassung aufbauen:', error);
   }
@@ -91,11 +82,28 @@ async function exchange(session: TintenkateSession, pages: readonly string[], lo
   );
 }
 
-async function buildPlainSheet(pages: readonly string[]) {
-  const html = pages.join('');
+function emptySheet() {
   window.EditorBridge?.destroy();
   byId('pagesStack')!.replaceChildren();
+}
+
+/** Saves a completely built sheet. */
+async function storeFromSheet(session: TintenkateSession, pages: readonly string[], lock: SessionLock): Promise<boolean> {
+  const html = pages.join('');
+  emptySheet();
   if (html.length > (window.HUGE_MANUSCRIPT_CHAR_THRESHOLD ?? 250_000)) await window.buildContinuousEditorChunked!(html);
   else for (const page of pages) window.pageTemplate!(page);
   window.reattachContinuousPageChrome?.();
+  session.rebuilt();
+  return (await window.saveLocal?.({ lock })) === true;
+}
+
+/** In chapter mode the whole book is never mounted: a novel would hold the window for seconds. */
+async function storeBesideSheet(session: TintenkateSession, pages: readonly string[]): Promise<boolean> {
+  const core = window.ManuscriptCore!;
+  const blocks = await core.modelFromHtmlAsync(pages.join(''));
+  // Should the load fail, the section of the old book must not be saved into the restored one.
+  emptySheet();
+  session.rebuilt();
+  return core.storeInstead(blocks, 'version-restore');
 }

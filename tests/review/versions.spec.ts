@@ -34,12 +34,21 @@ test('a novel in chapter mode comes back whole from a version, and the author wr
   await expect(studio.locator('#diffContentBox :is(del,ins)')).toHaveText(['Lampe', 'Funzel']);
   await expect(studio.locator('#diffContentBox ins')).toBeInViewport();
 
+  const revised = await bookHtml(studio);
+  const section = await studio.evaluate(() => window.TintenkateChapterMode!.activeKey());
+  await studio.evaluate(() => window.saveLocal!());
+  await breakStore(studio, { writes: ['tintenkate.manuscriptModel.siel', 'tintenkate.snapshots.'] });
   await studio.click('#btnRestoreFullVersion');
-  await studio.getByRole('button', { name: 'Trotzdem Gesamtbuch öffnen' }).click();
+  await expect.poll(() => said.at(-1), { timeout: 30_000 }).toContain('❌ Die Fassung konnte nicht wiederhergestellt werden.');
+  await expect(sheet(studio)).toContainText('Funzel');
+  expect(await bookHtml(studio)).toBe(revised);
+
+  await breakStore(studio, {});
+  await studio.click('#btnRestoreFullVersion');
   await expect(studio.locator('#versionHistoryModal')).toBeHidden({ timeout: 30_000 });
   expect(said.at(-1)).toContain('✓ Manuskript erfolgreich');
   expect(await bookHtml(studio)).toBe(original);
-  expect(await studio.evaluate(() => window.TintenkateChapterMode!.isActive())).toBe(true);
+  expect(await studio.evaluate(() => window.TintenkateChapterMode!.activeKey())).toBe(section);
 
   await typeAtEnd(studio, ' Weiter.');
   expect(await studio.evaluate(() => window.saveLocal!())).toBe(true);
