@@ -5,8 +5,9 @@ import { type ImageInfo, preflightQuestion, printFindings } from './findings';
 
 const isbn = '978-3-16-148410-0';
 const sharp = { width: 4404, height: 3000 };
-const findings = (fields: object, picture: ImageInfo = sharp) =>
-  printFindings(completeCover({ title: 'Siel', author: 'Anna', isbn, ...fields }), picture);
+const unused = { subtitle: { visible: false }, blurb: { visible: false }, imprint: { visible: false } };
+const findings = ({ elements, ...fields }: { elements?: object; [field: string]: unknown }, picture: ImageInfo = sharp) =>
+  printFindings(completeCover({ title: 'Siel', author: 'Anna', isbn, ...fields, elements: { ...unused, ...elements } }), picture);
 
 test.each([
   [isbn, true],
@@ -28,12 +29,13 @@ test('a sound cover is exported without a question', () => {
   expect(preflightQuestion(findings({}))).toBeNull();
 });
 
-test.each<[object, ImageInfo, string, string]>([
+test.each<[Record<string, unknown>, ImageInfo, string, string]>([
   [{ isbn: ' ' }, sharp, 'error', 'ISBN-13 ist ungültig.'],
   [{ isbn: '' }, sharp, 'warning', 'ISBN fehlt'],
   [{ elements: { isbn: { visible: false } } }, sharp, 'warning', 'Barcode-Ebene ist ausgeblendet'],
   [{ elements: { isbn: { rotate: 90 } } }, sharp, 'warning', 'nicht gedreht'],
   [{ elements: { isbn: { y: 93 } } }, sharp, 'warning', 'ISBN-Barcode: Abstand'],
+  [{ elements: { subtitle: {}, blurb: {} } }, sharp, 'warning', 'Untertitel, Klappentext: Der Beispieltext'],
   [{ volume: '2' }, sharp, 'warning', 'Reihe: Abstand'],
   [{ pageCount: 60 }, sharp, 'warning', 'schmaler als 5 mm'],
   [{ imageZoom: 200 }, sharp, 'warning', '176 ppi (unter 300'],

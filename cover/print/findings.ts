@@ -11,6 +11,7 @@ const safeDistance = 5;
 const labels: Partial<Record<CoverLayerName, string>> = {
   isbn: 'ISBN-Barcode',
   title: 'Titel',
+  subtitle: 'Untertitel',
   blurb: 'Klappentext',
   price: 'Preis',
   imprint: 'Verlag',
@@ -34,6 +35,13 @@ function isbnFinding({ isbn, elements }: Cover): PrintCheckItem | false {
   return warning(
     'Die ISBN ist gültig, aber die Barcode-Ebene ist ausgeblendet. Im Profi-Reiter mit „Barcode sicher platzieren“ aktivieren.',
   );
+}
+
+/** An empty field shows its sample text, in the file as on the stage. Title and author have findings of their own. */
+function sampleTextFinding(cover: Cover): PrintCheckItem | false {
+  const empty = (['subtitle', 'blurb', 'imprint'] as const).filter(name => cover.elements[name].visible && !cover[name]);
+  const names = empty.map(name => labels[name]).join(', ');
+  return empty.length > 0 && warning(`${names}: Der Beispieltext wird mitgedruckt. Bitte ausfüllen oder die Ebene ausblenden.`);
 }
 
 /** An estimate, in percent of the face; the height of a text is guessed from its type size. */
@@ -67,6 +75,7 @@ export function printFindings(cover: Cover, picture: ImageInfo): PrintCheckItem[
   const findings = [
     !cover.title.trim() && error('Buchtitel fehlt.'),
     !cover.author.trim() && warning('Autorname ist nicht ausgefüllt.'),
+    sampleTextFinding(cover),
     (w < 80 || h < 100) && error('Ungültiges Buchformat.'),
     (!Number.isFinite(spine) || spine < 0) && error('Rückenbreite ist ungültig.'),
     bleed < 3 && warning(`Beschnitt nur ${bleed} mm (häufig werden mindestens 3 mm verlangt).`),
