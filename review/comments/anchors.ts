@@ -22,7 +22,10 @@ const marksOf = (id: string) => document.querySelectorAll(`#pagesStack mark[data
 /** Anchors a comment in the live sheet, as one undo step. Throws with a sentence for the author. */
 export function anchorInEditor(view: EditorView, from: number, to: number, id: string) {
   try {
-    asUndoStep(() => view.dispatch(view.state.tr.addMark(from, to, view.state.schema.marks.commentLink!.create({ id }))));
+    const tr = view.state.tr.addMark(from, to, view.state.schema.marks.commentLink!.create({ id }));
+    // The author writes on behind the passage. Left selected, it would give way to her next letter.
+    tr.setSelection(window.EditorKit!.TextSelection.near(tr.doc.resolve(to), -1));
+    asUndoStep(() => view.dispatch(tr));
   } catch (error) {
     throw new Error(`Kommentar konnte nicht im Text verankert werden: ${reasonOf(error)}`);
   }

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { openWork } from '../support/library';
 import { expect, openStudio, test } from '../support/studio';
-import { answerPrompt, novel, plainBoxes, refuseSmallWrites, sheet } from './desk';
+import { answerPrompt, novel, plainBoxes, refuseSmallWrites, selectedText, sheet } from './desk';
 
 const anchors = (page: Page) => sheet(page).locator('.manuscript-comment-mark');
 const cards = (page: Page) => page.locator('.comment-card-item');
@@ -31,6 +31,7 @@ test('a comment stays on its passage through a change of section, a restart and 
   await answerPrompt(studio, ' TODO: <b>Welche</b> Lampe? ');
   await expect(cards(studio).locator('.comment-body-text')).toHaveText('TODO: <b>Welche</b> Lampe?');
   await expect(studio.locator('#commentsCountBadge')).toHaveText('1');
+  expect(await selectedText(studio), 'the next letter would replace the passage').toBe('');
 
   await studio.evaluate(() => window.TintenkateChapterMode!.enter(4));
   await Promise.all([
