@@ -121,6 +121,14 @@ export class Board {
     });
   }
 
+  /** On the middle of its line; below the two cards where they stand so close that they would cover it. */
+  #labelPlace(start: Point, end: Point, label: string): Point {
+    const half = this.#half;
+    const [width, height] = [label.length * 6, 12];
+    const isCovered = Math.abs(end.x - start.x) < 2 * half.x + width && Math.abs(end.y - start.y) < 2 * half.y + height;
+    return { x: (start.x + end.x) / 2, y: isCovered ? Math.max(start.y, end.y) + half.y + height : (start.y + end.y) / 2 - 3 };
+  }
+
   #drawRelations() {
     const centre = (id: string) => {
       const { x, y } = this.#places.get(id)!;
@@ -134,7 +142,7 @@ export class Board {
       const group = svg('g', { class: 'relation-group' });
       group.append(svg('line', { ...ends, stroke: 'transparent', 'stroke-width': 14 }), svg('line', { ...ends, class: 'relation-line' }));
       if (relation.label) {
-        group.append(svg('text', { class: 'relation-label', x: (start.x + end.x) / 2, y: (start.y + end.y) / 2 - 3 }, relation.label));
+        group.append(svg('text', { class: 'relation-label', ...this.#labelPlace(start, end, relation.label) }, relation.label));
       }
       group.addEventListener('click', event => {
         event.stopPropagation();

@@ -40,7 +40,7 @@ export function openStorycardModal(card?: Storycard) {
 
 const closeStorycardModal = () => closeModal(part('storycardModal'));
 
-function handleConfirmStorycard() {
+function handleConfirmStorycard(showNewCard: () => void) {
   const isStored = storycards.change(cards => {
     const fields = {
       title: typed('scInputTitle') || nextTitle(cards),
@@ -52,11 +52,13 @@ function handleConfirmStorycard() {
     if (editedId === undefined) cards.push({ id: freshId('sc_', cards), ...fields });
     else for (const card of cards) if (card.id === editedId) Object.assign(card, fields);
   });
-  if (isStored) closeStorycardModal();
+  if (!isStored) return;
+  closeStorycardModal();
+  if (editedId === undefined) showNewCard();
 }
 
-export function installCardDialog() {
-  onClick({ addStorycardBtn: () => openStorycardModal(), confirmStorycardBtn: handleConfirmStorycard });
+export function installCardDialog(showNewCard: () => void) {
+  onClick({ addStorycardBtn: () => openStorycardModal(), confirmStorycardBtn: () => handleConfirmStorycard(showNewCard) });
   enterPresses('confirmStorycardBtn', part('storycardModal'));
   onWorkLeft(closeStorycardModal);
 }

@@ -47,8 +47,5 @@ export function install() {
   // The dock's board can change an age while the timeline is in sight.
   codex.onChange(() => panel.hidden || requestDramaRender(renderTimeline));
   onWorkShown(loadAllData);
-  whenShown(panel, () => {
-    loadAllData();
-    panel.closest('.right-panel')?.scrollTo({ top: 0, behavior: 'instant' });
-  });
+  whenShown(panel, loadAllData);
 }

@@ -100,8 +100,14 @@ async function deleteStorycard({ id, title }: Storycard) {
   storycards.change(cards => removeFrom(cards, card => card.id === id));
 }
 
+/** A new card lies at the end of the board, mostly below the panel's edge. */
+function showLastCard() {
+  renderStorycards();
+  part('storycardsList').lastElementChild?.scrollIntoView({ block: 'nearest' });
+}
+
 export function installStorycards() {
-  installCardDialog();
+  installCardDialog(showLastCard);
   for (const id of ['storycardsList', 'pinnedStorycardsContainer']) initStorycardDragAndDrop(part(id));
   const dock = new Dock(part('pinnedStorycardsDock'), {
     key: studioKeys.storycardsDock.name,
