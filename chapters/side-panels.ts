@@ -80,13 +80,17 @@ function openFrom(button: HTMLButtonElement) {
 }
 
 function setRightSidebarView(view: SideView) {
+  const wanted = byId(panels[view] ?? 'coachPanelCard');
+  // All panels scroll in one frame; another one begins at its top.
+  const isAnother = wanted?.hidden;
   for (const id of Object.values(panels)) hide(byId(id));
   const isCoach = (name: string | undefined) => name === 'coach' || name === 'manuscript';
   for (const button of buttons()) {
     const own = button.dataset.sideView;
     button.classList.toggle('active', own === view || (isCoach(own) && isCoach(view)));
   }
-  show(byId(panels[view] ?? 'coachPanelCard'));
+  show(wanted);
+  if (isAnother && panel()?.scrollTop) panel()!.scrollTop = 0;
   if (view === 'works') window.renderWorksList?.();
   if (view === 'novel') {
     window.updateNovelBadge?.();
