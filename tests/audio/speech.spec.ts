@@ -1,35 +1,29 @@
 // Voice and dictation through the real runtime, with tiny models from a hub on loopback.
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Page } from '@playwright/test';
 import { unzipSync } from 'fflate';
-import { speechRuntime } from '../../host/speech/install-runtime';
 import { Desktop, until } from '../support/desktop';
 import { openWork } from '../support/library';
 import { fileAsMicrophone, speakInto } from '../support/microphone';
 import { startHub } from '../support/speech-models';
+import { equipForSpeech, provideSpeechRuntime } from '../support/speech-runtime';
 import { expect, letTimePass, test } from '../support/studio';
-
-const root = path.resolve(import.meta.dirname, '../..');
-const runtime = speechRuntime(path.join(root, 'dist/speech-runtime'), path.join(root, '.cache/speech-runtime'));
 
 let desktop: Desktop;
 let hub: Awaited<ReturnType<typeof startHub>>;
 
-// One after the other in one worker, so that the runtime is installed once.
 test.describe.configure({ mode: 'default', timeout: 180_000 });
 
 test.beforeAll(async () => {
   test.setTimeout(600_000);
-  await runtime.provide();
+  await provideSpeechRuntime();
 });
 
 test.beforeEach(async () => {
   [desktop, hub] = await Promise.all([Desktop.open(), startHub('Die Möwe flog über den Deich.')]);
-  desktop.variables.TINTENKATE_MODEL_HUB = hub.url;
-  mkdirSync(desktop.data, { recursive: true });
-  symlinkSync(runtime.folder, path.join(desktop.data, 'speech-runtime'));
+  equipForSpeech(desktop, hub);
 });
 
 test.afterEach(() => Promise.all([desktop.close(), hub.close()]));
