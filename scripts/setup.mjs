@@ -60,7 +60,7 @@ export function setupDialogs() {
 
 /** What the journeys use beside the browser: a screen with a window manager, fonts, and other programs that read what we export. */
 const testTools = [
-  ['xvfb', 'openbox', 'xdotool', 'wmctrl', 'zenity', 'procps', 'zstd', 'openssl'],
+  ['xvfb', 'openbox', 'xdotool', 'wmctrl', 'x11-utils', 'zenity', 'procps', 'zstd', 'openssl'],
   ['fonts-liberation', 'fonts-dejavu-core', 'fonts-noto-mono'],
   ['poppler-utils', 'default-jre-headless', 'zbar-tools', 'espeak-ng', 'sox'],
 ].flat();
