@@ -86,3 +86,6 @@ export function badgeElement(badge: Badge): HTMLElement {
   const element = el('span', { ...badge.attributes, onclick }, word, cross);
   return element;
 }
+
+/** Stands in a strip until the text has had its first check. */
+export const notChecked = () => el('span', { class: 'not-checked' }, 'Noch nicht geprüft');

@@ -6,7 +6,7 @@ import { rememberAnchor } from './live-window';
 import { type Desk, PauseTimer, timings } from './pause-timer';
 import { hidePopover, isPopoverShown, jumpToOccurrence } from './popover';
 import type { IgnoreKind, IgnoreScope } from './published';
-import { runRepetitionScan, showRepetitions } from './repetitions';
+import { forgetRepetitions, runRepetitionScan } from './repetitions';
 import { applyFoundSpellErrors, forgetSpellErrors, runAiDudenSpellCheck } from './spelling';
 import { watchMarkClicks } from './word-popovers';
 
@@ -56,7 +56,7 @@ function unignoreDiagnosticV53(kind: IgnoreKind, word: string, scope?: IgnoreSco
 /** A long book gets no first check, and would otherwise show the findings of the work before it. */
 function forgetFindings() {
   hidePopover();
-  showRepetitions([]);
+  forgetRepetitions();
   forgetSpellErrors();
 }
 

@@ -68,11 +68,13 @@ function keepCount({ label, short, list, badge, empty }: Menu, trigger: HTMLElem
   let isShort = false;
   const count = () => {
     const { length } = badges.getElementsByClassName(badge);
-    counter.textContent = length ? String(length) : '✓';
-    counter.classList.toggle('tk-ok', !length);
+    const isChecked = !badges.querySelector('.not-checked');
+    const [sign, none] = isChecked ? ['✓', empty] : ['–', 'noch nicht geprüft'];
+    counter.textContent = length ? String(length) : sign;
+    counter.classList.toggle('tk-ok', isChecked && !length);
     // Who works the studio by voice calls a button by what is written on it.
     const name = isShort ? `${label}, ${short}` : label;
-    trigger.ariaLabel = `${name}: ${length ? counted(length, 'Hinweis', 'Hinweise') : empty}`;
+    trigger.ariaLabel = `${name}: ${length ? counted(length, 'Hinweis', 'Hinweise') : none}`;
   };
   new MutationObserver(count).observe(badges, { childList: true, subtree: true });
   new ResizeObserver(([face]) => {

@@ -1,5 +1,5 @@
 import { byId, el, fill } from '../lib/ui/dom';
-import { badgeElement } from './badges';
+import { badgeElement, notChecked } from './badges';
 import { flags } from './book-check';
 import { ignoredWords } from './ignore-lists';
 import { getLiveAnalysisContext } from './live-window';
@@ -24,10 +24,13 @@ function badgeFor({ word, count }: Repetition) {
 }
 
 /** Fills the strip with these words; without any it says so. */
-export function showRepetitions(repetitions: readonly Repetition[]) {
+function showRepetitions(repetitions: readonly Repetition[]) {
   const list = badgeList();
   if (list) fill(list, ...repetitions.map(badgeFor), !repetitions.length && el('span', { class: 'rep-empty-hint' }, '✓ Keine'));
 }
+
+/** Empties the strip, for a text that has not been looked at yet. */
+export const forgetRepetitions = () => badgeList()?.replaceChildren(notChecked());
 
 const clearHighlights = () => drawMarks('repetition', []);
 

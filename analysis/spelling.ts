@@ -1,6 +1,6 @@
 import { byId, el, fill } from '../lib/ui/dom';
 import type { SpellHint } from '../review/published';
-import { badgeElement } from './badges';
+import { badgeElement, notChecked } from './badges';
 import { flags } from './book-check';
 import { ignoredWords, normalizeIgnoredWordV53 } from './ignore-lists';
 import { getLiveAnalysisContext, type LiveAnalysisContext } from './live-window';
@@ -55,7 +55,7 @@ export function applyFoundSpellErrors(hints = currentSpellErrors, roots?: Elemen
 export function forgetSpellErrors() {
   currentSpellErrors = [];
   const list = badgeList();
-  if (list) fill(list, emptyHint('✓ Fehlerfrei'));
+  if (list) fill(list, notChecked());
 }
 
 interface SpellCheck {

@@ -11,7 +11,7 @@ const choose = (page: Page, name: string) => popover(page).getByRole('button', {
 /** Opens a work and waits for the check that follows every load. */
 async function openChecked(page: Page, html: string, id = 'probe') {
   await openWork(page, id, html);
-  await expect(page.locator('#spellBadgesList')).not.toHaveText('✓ Fehlerfrei');
+  await expect(page.locator('#spellBadgesList')).not.toHaveText('Noch nicht geprüft');
 }
 
 test('after a pause in typing words are marked, and neither the caret nor the saved text knows of it', async ({ studio }) => {
