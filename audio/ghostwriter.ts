@@ -2,8 +2,8 @@
 import { AnswerBox, insertAnswer, manuscriptEnd, quoted } from '../ai/published';
 import { asUndoStep, type EditorFacade, liveEditor, type SheetNode } from '../core/editor/published';
 import { markDone } from '../lib/ui/busy';
-import { byId } from '../lib/ui/dom';
-import { isAnythingOpen } from '../lib/ui/layers';
+import { byId, el } from '../lib/ui/dom';
+import { isAnythingOpen, openLayer } from '../lib/ui/layers';
 import { nativeAlert } from '../lib/ui/native-box';
 import { showWritingView } from './views';
 
@@ -23,10 +23,40 @@ const box = new AnswerBox({
   nothing: 'Kein Vorschlag generiert.',
 });
 
-/** Menu and key work from anywhere, so the panel has to come into sight. Only zen mode is not disturbed: there the proposal waits. */
+/** Takes the proposal back from zen mode's stage into its panel; null while it is there. */
+let leaveStage: (() => void) | null = null;
+
+/** Zen mode has no panels. The proposal lies on its stage until it is inserted or dismissed, and the keyboard stays in the text. */
+function showOnStage(stage: HTMLElement, card: HTMLElement) {
+  const home = card.parentElement!;
+  const title = 'Vorschlag schließen (Esc)';
+  const closer = el('button', { type: 'button', class: 'tk-small tk-icon', title, onclick: () => leaveStage?.() }, '✕');
+  const leaveLayer = openLayer({
+    element: card,
+    onKey(event) {
+      if (event.key !== 'Escape') return;
+      event.preventDefault();
+      leaveStage?.();
+    },
+  });
+  const zenEnd = new MutationObserver(() => leaveStage?.());
+  zenEnd.observe(stage, { attributeFilter: ['hidden'] });
+  card.querySelector('header')?.append(closer);
+  stage.append(card);
+  leaveStage = () => {
+    leaveStage = null;
+    zenEnd.disconnect();
+    leaveLayer();
+    if (card.contains(document.activeElement)) liveEditor()?.view.focus();
+    closer.remove();
+    home.append(card);
+  };
+}
+
+/** Menu and key work from anywhere, so the proposal has to come into sight. */
 function revealBox() {
-  if (byId('ghostwriterBtn')?.checkVisibility()) return;
-  if (document.body.classList.contains('zen-live-mode')) return window.setRightSidebarView?.('coach');
+  if (leaveStage || byId('ghostwriterBtn')?.checkVisibility()) return;
+  if (document.body.classList.contains('zen-live-mode')) return showOnStage(byId('zen')!, byId('ghostwriterResultWrap')!);
   showWritingView({ focus: false });
   byId('coachNavBtn')?.click();
 }
@@ -75,7 +105,9 @@ function insertGhostwriterText(proposal: string): boolean {
 
 function insertProposal() {
   const isInserted = box.workId && insertAnswer(box.workId, () => insertGhostwriterText(box.element.textContent));
-  if (isInserted) markDone(byId('ghostwriterInsertBtn'), '✓ Eingefügt!');
+  if (!isInserted) return;
+  markDone(byId('ghostwriterInsertBtn'), '✓ Eingefügt!');
+  leaveStage?.();
 }
 
 function onKey(event: KeyboardEvent) {

@@ -132,6 +132,21 @@ test('coach and ghostwriter insert only answers, never their own messages', asyn
   expect((await savedBlocks(studio)).slice(1)).toEqual(['Sie sagte nichts mehr.', 'Danach']);
   await studio.keyboard.press('Control+z');
   expect((await savedBlocks(studio))[1]).toBe('Sie sagte');
+
+  // Zen mode hides the panel, so the proposal comes to the sheet.
+  models.answer('wenig.', 'viel.');
+  await studio.click('#topbarZenBtn');
+  await studio.keyboard.press('Control+Space');
+  await expect(studio.locator('#zen #ghostwriterResultText')).toHaveText('wenig.');
+  await studio.keyboard.press('Escape');
+  await expect(studio.locator('#ghostwriterResultText')).toBeHidden();
+  await studio.keyboard.press('Control+Space');
+  await expect(studio.locator('#zen #ghostwriterResultText')).toHaveText('viel.');
+  await studio.click('#ghostwriterInsertBtn');
+  await expect(studio.locator('#ghostwriterResultText')).toBeHidden();
+  await studio.click('#closeZen');
+  await expect(studio.locator('#coachPanelCard #ghostwriterResultText')).toBeVisible();
+  expect((await savedBlocks(studio))[1]).toBe('Sie sagte viel.');
 });
 
 test('the next chapter is numbered from the whole book and lands at its end, once', async ({ studio, models }) => {
