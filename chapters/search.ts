@@ -4,17 +4,22 @@ import { RequestGuard } from '../lib/async/request-guard';
 import { germanNumber } from '../lib/text';
 import { byId, el, fill, setText } from '../lib/ui/dom';
 import { Drawer } from '../lib/ui/drawer';
+import type { PlanHit, PlanKind } from '../planning/published';
 import { isInChapterMode, onChapterModeChange } from './chapter-engine';
-import { type Found, type FoundHit, findHits, MOST_VISITED } from './find-hits';
+import { type Found, type FoundHit, findHits, MOST_HITS, MOST_VISITED } from './find-hits';
 import { findPlainHits, showPlainHit } from './plain-hits';
-import { searchPattern } from './search-text';
+import { type Snippet, searchPattern, snippet } from './search-text';
 import { showPosition } from './show-position';
 
 const LISTED = 160;
+const planKinds: PlanKind[] = ['chars', 'world', 'research', 'cards'];
+const manuscriptButtons = ['btnFindPrev', 'btnFindNext', 'btnReplaceManuscript', 'btnReplaceAll'];
 
 /** The last finished search and what it was made for. */
 interface Search extends Found {
   question: string;
+  /** What was found in the planning, which is listed but neither stepped through nor replaced; null when it could not be read. */
+  plans: PlanHit[] | null;
 }
 
 let drawer: Drawer | null = null;
@@ -34,7 +39,7 @@ const searchesManuscript = () => scope === 'all' || scope === 'manuscript';
 /** Everything that decides about the hits, as one text to compare. */
 const question = () => JSON.stringify([searchTerm(), scope, field('searchCaseSensitive')?.checked, field('searchWholeWord')?.checked]);
 
-/** The drawer that searches the manuscript while the author goes on typing. */
+/** The drawer that searches manuscript and planning while the author goes on typing. */
 export function installSearch() {
   const element = byId('findReplaceModal');
   if (!element || drawer) return;
@@ -56,7 +61,8 @@ export function installSearch() {
   byId('btnFindPrev')?.addEventListener('click', () => step(-1));
   byId('searchResultsList')?.addEventListener('click', event => {
     const item = (event.target as Element).closest<HTMLElement>('.search-result-item');
-    if (item) openHit(Number(item.dataset.resIdx));
+    if (item?.dataset.planIdx) openPlanHit(Number(item.dataset.planIdx));
+    else if (item) openHit(Number(item.dataset.resIdx));
   });
 }
 
@@ -91,6 +97,8 @@ function schedule(delay: number) {
 function chooseScope(pill: HTMLElement) {
   scope = pill.dataset.scope || 'all';
   for (const other of document.querySelectorAll('.scope-pill')) other.classList.toggle('active', other === pill);
+  for (const id of manuscriptButtons) byId(id)!.hidden = !searchesManuscript();
+  byId('searchPlansNote')!.hidden = searchesManuscript();
   schedule(0);
 }
 
@@ -108,56 +116,83 @@ export async function runSearch(): Promise<Search | null> {
   }
   show('Suche läuft …', 'Suche läuft … Du kannst weitertippen.');
   const asked = question();
-  const found = await find(term, isWanted);
-  if (!found || !isWanted()) return null;
-  search = { ...found, question: asked };
-  drawResults(search, term);
-  return search;
-}
-
-async function find(term: string, isWanted: () => boolean): Promise<Found | null> {
-  if (!searchesManuscript()) return { doc: null, places: [], visited: [], chapters: 0, truncated: false };
   const pattern = searchPattern(term, {
     caseSensitive: !!field('searchCaseSensitive')?.checked,
     wholeWord: !!field('searchWholeWord')?.checked,
   })!;
+  const [found, plans] = await Promise.all([find(pattern, isWanted), findInPlans(pattern)]);
+  if (!found || !isWanted()) return null;
+  search = { ...found, plans, question: asked };
+  drawResults(search, term);
+  return search;
+}
+
+async function find(pattern: RegExp, isWanted: () => boolean): Promise<Found | null> {
+  if (!searchesManuscript()) return { doc: null, places: [], visited: [], chapters: 0, truncated: false };
   const view = sheetView();
   return view ? findHits(view.state.doc, pattern, isWanted) : findPlainHits(pattern);
 }
 
-function show(count: string, message: string) {
-  setText('findCountLabel', count);
-  fill(byId('searchResultsList')!, el('p', { class: 'tk-empty' }, message));
+async function findInPlans(pattern: RegExp): Promise<PlanHit[] | null> {
+  const kinds = planKinds.filter(kind => scope === 'all' || scope === kind);
+  try {
+    return (kinds.length && (await window.searchPlans?.(pattern, kinds, MOST_HITS))) || [];
+  } catch (error) {
+    console.error('[Suche] Planung nicht durchsucht:', error);
+    return null;
+  }
 }
 
-function drawResults({ places, visited, chapters, truncated }: Search, term: string) {
+const hint = (...text: string[]) => el('p', { class: 'tk-empty' }, ...text);
+
+function show(count: string, message: string) {
+  setText('findCountLabel', count);
+  fill(byId('searchResultsList')!, hint(message));
+}
+
+function drawResults(found: Search, term: string) {
+  const { places, chapters, truncated, plans } = found;
   const total = germanNumber(places.length);
-  const count = truncated
+  const inManuscript = truncated
     ? `Mindestens ${total} Treffer – bitte Suchbegriff eingrenzen`
     : `${total} Treffer in ${chapters} ${chapters === 1 ? 'Kapitel' : 'Kapiteln'}`;
-  const reach = searchesManuscript() ? '' : ' Diese Suche reicht nur ins Manuskript; wähle dafür „Alles“.';
-  if (!places.length) return show(count, `Keine Treffer für „${term}“ gefunden.${reach}`);
+  const count = searchesManuscript() ? inManuscript : countOf(plans ?? []);
+  if (!places.length && plans?.length === 0) return show(count, `Keine Treffer für „${term}“ gefunden.`);
   setText('findCountLabel', count);
+  fill(byId('searchResultsList')!, ...manuscriptItems(found), ...planItems(plans));
+}
+
+const countOf = ({ length }: PlanHit[]) => `${length === MOST_HITS ? 'Mindestens ' : ''}${germanNumber(length)} Treffer`;
+
+function manuscriptItems({ places, visited, truncated }: Search) {
   const listed = visited.slice(0, LISTED);
   const more = places.length - listed.length;
-  fill(
-    byId('searchResultsList')!,
-    ...listed.map(resultItem),
+  return [
+    ...listed.map(({ chapter, snippet }, index) => resultItem('data-res-idx', index, `📖 ${chapter}`, snippet)),
     more > 0 &&
-      el(
-        'p',
-        { class: 'tk-empty' },
+      hint(
         `${truncated ? 'Mindestens ' : ''}${germanNumber(more)} weitere Treffer. `,
         `Die Navigation zeigt die ersten ${MOST_VISITED} Treffer. Für weitere Fundstellen bitte Suchbegriff präzisieren.`,
       ),
-  );
+  ];
 }
 
-function resultItem({ chapter, snippet: { before, match, after } }: FoundHit, index: number) {
+function planItems(hits: PlanHit[] | null) {
+  if (!hits) return [hint('Deine Planung ließ sich gerade nicht durchsuchen.')];
+  return [
+    searchesManuscript() && hits.length > 0 && el('h3', { class: 'tk-kicker search-plans-head' }, `${countOf(hits)} in deiner Planung`),
+    ...hits
+      .slice(0, LISTED)
+      .map(({ entry, text, at, length }, index) => resultItem('data-plan-idx', index, entry, snippet(text, at, length))),
+    hits.length > LISTED && hint(`Die ersten ${LISTED} werden angezeigt. Für weitere Fundstellen bitte Suchbegriff präzisieren.`),
+  ];
+}
+
+function resultItem(attribute: string, index: number, place: string, { before, match, after }: Snippet) {
   return el(
     'button',
-    { type: 'button', class: 'search-result-item', 'data-res-idx': index },
-    el('span', { class: 'tk-meta' }, el('b', {}, `📖 ${chapter}`), el('span', {}, `Treffer ${index + 1}`)),
+    { type: 'button', class: 'search-result-item', [attribute]: index },
+    el('span', { class: 'tk-meta' }, el('b', {}, place), el('span', {}, `Treffer ${index + 1}`)),
     el('span', { class: 'tk-quote' }, before, el('mark', { class: 'search-highlight' }, match), after),
   );
 }
@@ -179,6 +214,11 @@ async function step(direction: 1 | -1) {
   const from = current < 0 && direction < 0 ? 0 : current;
   // The keyboard stays in the drawer: the next Enter shall search on, not replace the hit in the text.
   showHit((from + direction + count) % count, false);
+}
+
+function openPlanHit(index: number) {
+  drawer?.close();
+  void search?.plans?.[index]?.open();
 }
 
 function openHit(index: number) {

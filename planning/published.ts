@@ -34,9 +34,30 @@ declare global {
     /** Draws the research drawer anew from the store, while it is open. */
     renderResearchPanel?(): Promise<void>;
 
+    // Searching.
+
+    /**
+     * The first `most` occurrences of a global pattern in the active work's planning, as its panels show it, kind by kind. Rejects
+     * when the research can't be read.
+     */
+    searchPlans?(pattern: RegExp, kinds: readonly PlanKind[], most: number): Promise<PlanHit[]>;
+
     /** Series of works and the search through all their texts. */
     UniverseStudio?: UniverseStudio;
   }
+}
+
+export type PlanKind = 'chars' | 'world' | 'research' | 'cards';
+
+export interface PlanHit {
+  /** The entry's name behind the sign of its kind. */
+  entry: string;
+  /** The entry's text in which it was found, and the place in that. */
+  text: string;
+  at: number;
+  length: number;
+  /** Shows the entry where the author edits it; when it is gone, only that place. */
+  open(): Promise<void>;
 }
 
 export interface StoryFacts {

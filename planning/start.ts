@@ -13,37 +13,48 @@ function tellNotLoaded(error: unknown) {
 }
 
 /** Makes the function that loads a panel's code at its first call. Until the code is there, the panel's controls wait. */
-function loader(panel: HTMLElement, load: () => Promise<{ install(): void }>): () => void {
-  let isAsked = false;
+function loader(panel: HTMLElement, load: () => Promise<{ install(): void }>): () => Promise<void> {
+  let loading: Promise<void> | undefined;
   return () => {
-    if (isAsked) return;
-    isAsked = true;
+    if (loading) return loading;
     const controls = panel.querySelectorAll<Field>('button:not(.tk-icon),input,select,textarea');
     for (const control of controls) control.disabled = true;
-    load()
+    loading = load()
       .then(({ install }) => {
         for (const control of controls) control.disabled = false;
         install();
       })
       .catch(tellNotLoaded);
+    return loading;
   };
 }
 
-function offerPanel(id: string, load: () => Promise<{ install(): void }>) {
-  whenShown(part(id), loader(part(id), load));
+/** Returns the function that shows the panel. */
+function offerPanel(id: string, buttonId: string, load: () => Promise<{ install(): void }>) {
+  const loadOnce = loader(part(id), load);
+  whenShown(part(id), loadOnce);
+  return () => {
+    byId(buttonId)?.click();
+    return loadOnce();
+  };
 }
 
+/** Returns the function that opens the drawer. */
 function offerResearch() {
   const load = loader(part('rechercheDrawer'), () => import('./research/research-panel'));
   const drawer = new Drawer(part('rechercheDrawer'), {
     bodyClass: 'recherche-open',
     toggle: byId('rechercheToggleBtn'),
     onOpen() {
-      load();
+      void load();
       void window.renderResearchPanel?.();
     },
   });
   onClick({ rechercheDrawerCloseBtn: () => drawer.close() });
+  return () => {
+    drawer.open();
+    return load();
+  };
 }
 
 function offerUniverse() {
@@ -59,9 +70,12 @@ export const starts: Starts = {
   planning() {
     if (window.getCodex) return;
     publishPlans();
-    offerPanel('codexSidePanel', () => import('./codex/codex-studio'));
-    offerPanel('dramaSidePanel', () => import('./plot/drama-panel'));
-    offerResearch();
+    const places = {
+      codex: offerPanel('codexSidePanel', 'codexNavBtn', () => import('./codex/codex-studio')),
+      drama: offerPanel('dramaSidePanel', 'dramaNavBtn', () => import('./plot/drama-panel')),
+      research: offerResearch(),
+    };
+    publish({ searchPlans: async (...question) => (await import('./plan-search')).searchPlans(...question, places) });
     offerUniverse();
   },
 };

@@ -53,13 +53,13 @@ export class EntryForm<T extends CodexObject> {
     return this.#entryIn(codex.read());
   }
 
-  /** Fills the form and shows its first tab; nothing for an id that no entry has. */
-  open(id: string) {
+  /** Fills the form and shows a tab, the first unless given; nothing for an id that no entry has. */
+  open(id: string, tab = 'basis') {
     if (!this.kind.entries(codex.read()).some(entry => entry.id === id)) return;
     this.#id = id;
     this.refill();
-    this.#tabs.choose('basis');
-    const focus = field(this.#fields[0]!.id);
+    this.#tabs.choose(tab);
+    const focus = field((this.kind.tabs.find(({ name }) => name === tab)?.fields[0] ?? this.#fields[0]!).id);
     if (this.#dialog.hidden) openModal(this.#dialog, { focus });
     else focus.focus();
   }

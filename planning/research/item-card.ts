@@ -71,7 +71,7 @@ export function itemCard(item: ShownItem, remove: () => unknown): HTMLElement {
   const insert = () => appendToBook(textToInsert(item));
   return el(
     'article',
-    { class: 'recherche-item', 'data-type': item.type },
+    { class: 'recherche-item', 'data-type': item.type, 'data-id': item.id, tabindex: -1 },
     el(
       'header',
       {},

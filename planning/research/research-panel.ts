@@ -3,8 +3,8 @@ import { publish } from '../../lib/publish';
 import { el, fill } from '../../lib/ui/dom';
 import { closeModal } from '../../lib/ui/modal';
 import { nativeConfirm } from '../../lib/ui/native-box';
-import { filterPills } from '../../lib/ui/tabs';
-import { part, typed } from '../controls';
+import { type Choice, filterPills } from '../../lib/ui/tabs';
+import { emptyFields, part, typed } from '../controls';
 import { storedText } from '../plan';
 import { mayChangePlans, onWorkLeft, onWorkShown, shownWork } from '../shown-work';
 import { installAddForms } from './add-forms';
@@ -14,7 +14,7 @@ import { isFound, type ShownItem, shownItem } from './items';
 import { changeResearch, research } from './research-list';
 
 const drawings = new RequestGuard();
-let kindFilter = 'all';
+let kindFilter: Choice<string>;
 
 function showInList(build: () => HTMLElement[]) {
   releaseAddresses();
@@ -32,7 +32,7 @@ async function renderItems() {
   if (!isCurrent(shownWork())) return;
   if (stored.status === 'rejected') return showHint('Deine Recherche lässt sich gerade nicht lesen. Sie bleibt, wie sie ist.');
   const search = typed('rechercheSearchInput');
-  const items = stored.value.map(shownItem).filter(item => isFound(item, kindFilter, search));
+  const items = stored.value.map(shownItem).filter(item => isFound(item, kindFilter.value, search));
   if (!items.length) return showHint(search ? 'Keine Treffer für diese Suche.' : 'Noch kein Recherche-Material in dieser Kategorie.');
   showInList(() => items.map(item => itemCard(item, () => deleteItem(item, workId))));
 }
@@ -46,18 +46,23 @@ async function deleteItem({ id, title }: ShownItem, workId: string) {
   });
 }
 
+/** Brings an item of the open drawer into sight with its whole text, whatever the list was filtered by. */
+export async function showItem(id: string) {
+  emptyFields('rechercheSearchInput');
+  kindFilter.choose('all');
+  await renderItems();
+  const card = part('rechercheItemsList').querySelector<HTMLElement>(`[data-id="${CSS.escape(id)}"]`);
+  card?.querySelector('.recherche-item-text')?.setAttribute('aria-expanded', 'true');
+  card?.scrollIntoView({ block: 'start' });
+  card?.focus({ preventScroll: true });
+}
+
 /** Brings the research drawer to life. */
 export function install() {
   installAddForms(part('rechercheDrawer'));
   installAssistant();
   part('rechercheSearchInput').addEventListener('input', renderItems);
-  filterPills(part('rechercheFilterRow'), {
-    attribute: 'data-type',
-    onChoose(kind) {
-      kindFilter = kind;
-      void renderItems();
-    },
-  });
+  kindFilter = filterPills(part('rechercheFilterRow'), { attribute: 'data-type', onChoose: renderItems });
   onWorkLeft(() => {
     closeModal(part('rechercheLightbox'));
     showInList(() => []);

@@ -36,6 +36,45 @@ test('a half-bold word is found, and Enter shows hit after hit without touching 
   expect(await studio.evaluate(() => getSelection()!.toString())).toBe('Marsch');
 });
 
+test('the planning is searched too, a hit opens its entry, and replacing leaves it alone', async ({ studio }) => {
+  await openWork(studio, 'siel', '<p>Am Siel.</p>');
+  await studio.evaluate(async () => {
+    const store = (name: string, plan: unknown) => localStorage.setItem(`tintenkate.${name}.siel`, JSON.stringify(plan));
+    const chars = [{ id: 'c', name: 'Ilse', psychology: { fears: 'Das Siel bei Nacht' } }];
+    store('codex', { chars, worldEntities: [{ id: 'w', name: 'Sielhafen' }] });
+    store('storycards', [{ id: 's', title: 'Die Flut', text: 'Das Siel bricht.' }]);
+    await window.addResearchNote!({ type: 'note', title: 'Deichbau', text: 'Ein Siel entwässert.' });
+  });
+  const places = studio.locator('.search-result-item b');
+  await search(studio, 'siel');
+  await expect(places).toHaveText(['📖 Auftakt / Prolog', '👤 Ilse', '🏰 Sielhafen', '📝 Deichbau', '📌 Die Flut']);
+  await studio.check('#searchWholeWord');
+  await studio.fill('#replaceInput', 'Tor');
+  await studio.click('#btnReplaceAll');
+  await expect(studio.locator('#uConfirmMessage')).toContainText('Wirklich 1 Fundstellen');
+  await studio.click('#uConfirmBtn');
+  await expect(studio.locator('#uAlertMessage')).toContainText('1 Fundstelle wurde');
+  await studio.keyboard.press('Enter');
+  await expect(places).toHaveText(['👤 Ilse', '📝 Deichbau', '📌 Die Flut']);
+
+  await studio.uncheck('#searchWholeWord');
+  for (const [scope, name, shown] of [
+    ['chars', '👤 Ilse', '#editCharFears'],
+    ['world', '🏰 Sielhafen', '#modalWorldTitle:text("Sielhafen")'],
+    ['cards', '📌 Die Flut', '#scModalTitle:text("bearbeiten")'],
+    ['research', '📝 Deichbau', '.recherche-item:focus :text("Ein Siel")'],
+  ] as const) {
+    await search(studio, 'siel');
+    await studio.click(`[data-scope=${scope}]`);
+    await expect(places).toHaveText([name]);
+    await expect(studio.locator(count)).toHaveText('1 Treffer');
+    await expect(studio.locator('#btnReplaceAll')).toBeHidden();
+    await places.click();
+    await expect(studio.locator(shown)).toBeVisible();
+    await studio.keyboard.press('Escape');
+  }
+});
+
 test('hits are replaced one by one from the shown one on, exactly as typed', async ({ studio }) => {
   await write(studio, '<p>a1 a2 a3 a4</p>');
   await search(studio, 'a');
