@@ -54,10 +54,12 @@ const isUpToDate = (stack: HTMLElement, typography: string, content: string) =>
 /** So many are shown as soon as they stand: they fill the bird's-eye view. */
 const firstPages = 6;
 /** Milliseconds for which finished pages are kept back at most. */
-const longestBatch = 600;
+const longestBatch = 1000;
 
 /** Between two slices the window can draw and take input. An export has the window for itself and waits less often. */
 const slice = () => (window.__tkPreviewFastExport ? 250 : 40);
+/** Milliseconds by which a slice may go on, to end at a good moment. */
+const overtime = 15;
 
 /**
  * Lays the book out in pages, or keeps those that still hold. Raising `__tkPreviewBuildTokenV1` ends it at its next pause, and so
@@ -115,13 +117,14 @@ export async function layOutBook(): Promise<BuildResult> {
     for (const made of paginate(typesetter, rules, typography, soFar(kept))) {
       measured.push(made);
       origins.push(made.origin);
-      const isDue = performance.now() >= sliceEnd || (origins.length === firstPages && !window.__tkPreviewFastExport);
+      const late = performance.now() - sliceEnd;
+      const isDue = late >= (typesetter.isRunningOut ? 0 : overtime) || (origins.length === firstPages && !window.__tkPreviewFastExport);
       if (isDue || typesetter.mustClear) fillMeasured();
       if (!isDue) continue;
       report({ pages: origins.length, blocks: typesetter.position, totalBlocks: supply.total, phase: 'layout' });
-      // Every page in the view makes each frame dearer, so they join it in growing batches, the first ones at once.
+      // Every page in the view makes each frame dearer, so after the first ones they join it in few large batches.
       const shown = origins.length - finished.length;
-      if (finished.length > 2 * shown || performance.now() > batchEnd) {
+      if (shown <= firstPages || performance.now() > batchEnd) {
         stack.append(...finished);
         finished = [];
         batchEnd = performance.now() + longestBatch;

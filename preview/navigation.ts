@@ -1,5 +1,5 @@
 import { oncePerFrame } from '../lib/async/once-per-frame';
-import { byId, el, fill, isShown } from '../lib/ui/dom';
+import { byId, el, isShown } from '../lib/ui/dom';
 import { previewPages } from './pages';
 import type { PageNavigation } from './published';
 
@@ -17,7 +17,6 @@ class NavigationBar implements PageNavigation {
   #pending = 0;
   /** Counts jumps, so that the way back after a zoom never undoes a later one. */
   #jumps = 0;
-  #chapters = '';
 
   readonly #view = byId('pagePreviewView')!;
   readonly #stack = byId('pagePreviewStack')!;
@@ -167,16 +166,15 @@ class NavigationBar implements PageNavigation {
     const chapters = this.#pages.flatMap((page, index) =>
       page.dataset.chapterStart === '1' ? [[index + 1, (page.dataset.chapterTitle || 'Kapitel').slice(0, 90)] as const] : [],
     );
-    const signature = JSON.stringify(chapters);
-    if (signature === this.#chapters) return;
-    this.#chapters = signature;
+    const wanted = [['', 'Kapitel wählen …'], ...chapters.map(([page, title]) => [String(page), `${page}: ${title}`])] as const;
+    // Options that hold stay: whenever the chosen one is replaced, the browser searches the whole page for forms to fill in.
+    const present = [...this.#chapter.options];
+    const firstNew = wanted.findIndex(([value, text], index) => present[index]?.value !== value || present[index].textContent !== text);
+    const kept = firstNew < 0 ? wanted.length : firstNew;
     const chosen = this.#chapter.value;
-    fill(
-      this.#chapter,
-      el('option', { value: '' }, 'Kapitel wählen …'),
-      ...chapters.map(([page, title]) => el('option', { value: page }, `${page}: ${title}`)),
-    );
-    this.#chapter.value = chapters.some(([page]) => String(page) === chosen) ? chosen : '';
+    for (const option of present.slice(kept)) option.remove();
+    this.#chapter.append(...wanted.slice(kept).map(([value, text]) => el('option', { value }, text)));
+    if (this.#chapter.value !== chosen) this.#chapter.value = wanted.some(([value]) => value === chosen) ? chosen : '';
   }
 
   #refresh() {

@@ -34,10 +34,11 @@ export function pageMaker(typography: string): (number: number, facts: PageFacts
 }
 
 export function fillPage(page: PreviewPage, content: readonly Piece[]) {
-  const pieces = content.map(piece => (typeof piece === 'function' ? piece() : piece));
-  page.firstElementChild!.append(...pieces);
+  const text = page.firstElementChild!;
+  // One by one: `append` would move them all through a fragment first.
+  for (const piece of content) text.appendChild(typeof piece === 'function' ? piece() : piece);
   // What stands last on a page has nothing below it to keep away from.
-  for (let last = pieces.at(-1); last; last = last.lastElementChild as HTMLElement | undefined) last.style.marginBottom = '0';
+  for (let last = text.lastElementChild; last; last = last.lastElementChild) (last as HTMLElement).style.marginBottom = '0';
 }
 
 const factsOf = ({ dataset }: PreviewPage): PageFacts => ({

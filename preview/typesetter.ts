@@ -6,8 +6,8 @@ import { controlsLines, isChapter, linesToFollow, type PageRules, startsPage } f
 import { emptyPage } from './pages';
 import type { BlockSupply } from './source';
 
-/** Text that is laid out ahead, in characters: a few pages, so that a turn is short and pages cost no layout of their own. */
-const laidOutAhead = 16000;
+/** Text that is laid out ahead, in characters: first a few pages, which are to stand at once, then more, since every turn has its price. */
+const laidOutAhead = { first: 16_000, most: 64_000 };
 const tolerance = 0.5;
 
 /** A whole block, or the deed that cuts the next piece off one. */
@@ -26,6 +26,8 @@ export class Typesetter {
   /** The upper edge of the first line that no page has taken, when the lines above it in its block are taken. */
   #restTop: number | null = null;
   #mustClear = false;
+  #ahead = laidOutAhead.first;
+  #lastTaken = 0;
 
   constructor(
     stack: HTMLElement,
@@ -63,8 +65,15 @@ export class Typesetter {
     return this.#mustClear;
   }
 
+  /** Whether the bench will be filled up soon. Clearing it is cheapest then: what stays on it is styled anew, and looked at by each frame. */
+  get isRunningOut(): boolean {
+    return this.#coming.length <= 2 * this.#lastTaken + 2;
+  }
+
   /** To be told when everything that was taken has left the bench. */
   cleared() {
+    // A book that has the bench cleared every few pages is better off with little on it.
+    if (this.#mustClear) this.#ahead = Math.max(laidOutAhead.first, this.#ahead / 2);
     this.#mustClear = false;
     this.#restTop = null;
   }
@@ -76,6 +85,7 @@ export class Typesetter {
   /** What stands on the next page, and the last block that its end depended on; none at the end of the book. */
   takePage(): { content: Piece[]; seen: HTMLElement | undefined } {
     const page = this.#measurePage();
+    this.#lastTaken = page.content.length;
     // Where a picture beside the text stands depends on the margins above it, which end with the page.
     this.#mustClear ||= this.first?.tagName === 'IMG';
     return page;
@@ -143,7 +153,8 @@ export class Typesetter {
   /** A block on the bench, which is filled up when it has run out. */
   #at(index: number): HTMLElement | undefined {
     if (index >= this.#coming.length && this.supply.position < this.supply.total) {
-      this.#coming.push(...this.supply.appendTo(this.#column, laidOutAhead));
+      this.#coming.push(...this.supply.appendTo(this.#column, this.#ahead));
+      this.#ahead = Math.min(2 * this.#ahead, laidOutAhead.most);
     }
     return this.#coming[index];
   }
