@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { IDBFactory, IDBObjectStore } from 'fake-indexeddb';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import 'fake-indexeddb/auto';
 import { dbSet, readStrict } from '../../lib/store/indexed-store';
 import { createManuscriptCore } from './manuscript-core';
@@ -23,6 +23,13 @@ afterEach(() => {
   window.TintenkateChapterMode = undefined;
 });
 
+/** A write that still waits when its test ends would land in the store of a later one. */
+function newCore() {
+  const core = createManuscriptCore();
+  onTestFinished(async () => void (await core.persistNow()));
+  return core;
+}
+
 function failingPuts() {
   return vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
     throw new DOMException('voll', 'QuotaExceededError');
@@ -30,7 +37,7 @@ function failingPuts() {
 }
 
 test('a written book is read back as it was, and a failed write is made up for by the next one', async () => {
-  const core = createManuscriptCore();
+  const core = newCore();
   expect(await core.persistNow()).toBe(false);
   await core.loadForWork('a', ['<h2>Eins</h2><p>Der Anfang.</p>']);
   core.updateFromHtml('<h2>Eins</h2><p>Der Anfang.</p><p>Mehr.</p>', 'continuous-editor-save');
@@ -40,14 +47,14 @@ test('a written book is read back as it was, and a failed write is made up for b
   expect(await core.persistNow()).toBe(true);
   expect(texts(await stored('a'))).toEqual(['Eins', 'Der Anfang.', 'Mehr.']);
 
-  const next = createManuscriptCore();
+  const next = newCore();
   const { migrated, state } = await next.loadForWork('a', ['<p>ignored</p>']);
   expect(migrated).toBe(false);
   expect(state.blocks).toEqual(core.getState()!.blocks);
 });
 
 test('each request writes the text of its own moment, in order, and the same revision only once', async () => {
-  const core = createManuscriptCore();
+  const core = newCore();
   await core.loadForWork('a', []);
   const put = vi.spyOn(IDBObjectStore.prototype, 'put');
   core.updateFromHtml('<p>eins</p>');
@@ -59,7 +66,7 @@ test('each request writes the text of its own moment, in order, and the same rev
 });
 
 test('a work that comes back with a low revision number is still written', async () => {
-  const core = createManuscriptCore();
+  const core = newCore();
   await core.loadForWork('a', ['<p>alt</p>']);
   for (let index = 0; index < 5; index++) core.updateFromHtml(`<p>${index}</p>`);
   await core.persistNow();
@@ -72,7 +79,7 @@ test('a work that comes back with a low revision number is still written', async
 });
 
 test('a store that cannot be read is no empty book: nothing is switched and nothing written', async () => {
-  const core = createManuscriptCore();
+  const core = newCore();
   await core.loadForWork('a', ['<p>A</p>']);
   await core.loadForWork('b', ['<p>B</p>']);
   const before = core.getState();
@@ -86,7 +93,7 @@ test('a store that cannot be read is no empty book: nothing is switched and noth
 });
 
 test('no work is left before its text is safe, and a failed migration leaves everything as it was', async () => {
-  const core = createManuscriptCore();
+  const core = newCore();
   await core.loadForWork('a', ['<p>A</p>']);
   const unsaved = core.updateFromHtml('<p>A neu</p>');
   const broken = failingPuts();
@@ -101,16 +108,16 @@ test('no work is left before its text is safe, and a failed migration leaves eve
 
 test('old blank-page labels become blank pages, once a copy is safe', async () => {
   const label = '<p>▱ Absichtlich eingefügte Leerseite</p><p>Absichtlich eingefügte Leerseite und Text</p>';
-  await createManuscriptCore().loadForWork('a', [label]);
+  await newCore().loadForWork('a', [label]);
   const events: unknown[] = [];
   window.addEventListener('tintenkate:legacy-blank-pages-converted', event => events.push((event as CustomEvent).detail), { once: true });
 
   const broken = failingPuts();
-  const unsafe = await createManuscriptCore().loadForWork('a');
+  const unsafe = await newCore().loadForWork('a');
   expect(unsafe.state.blocks.map(block => block.type)).toEqual(['paragraph', 'paragraph']);
   broken.mockRestore();
 
-  const { state, legacyBlankConverted } = await createManuscriptCore().loadForWork('a');
+  const { state, legacyBlankConverted } = await newCore().loadForWork('a');
   expect(legacyBlankConverted).toBe(1);
   expect(state.blocks.map(block => block.type)).toEqual(['blank-page', 'paragraph']);
   expect(events).toEqual([{ count: 1, workId: 'a' }]);
@@ -119,7 +126,7 @@ test('old blank-page labels become blank pages, once a copy is safe', async () =
 });
 
 test('many changes are written once, after the last one', async () => {
-  const core = createManuscriptCore();
+  const core = newCore();
   await core.loadForWork('a', []);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const put = vi.spyOn(IDBObjectStore.prototype, 'put');
@@ -134,7 +141,7 @@ test('many changes are written once, after the last one', async () => {
 });
 
 test('saving from the sheet keeps every untouched paragraph and its id', async () => {
-  const core = createManuscriptCore();
+  const core = newCore();
   await core.loadForWork('a', ['<h2>Eins</h2><p style="letter-spacing:1px">A <b style="color:#ff0000">rot</b></p><p>B</p><p></p><p>C</p>']);
   const before = core.getState()!.blocks;
   const parts = [
@@ -163,7 +170,7 @@ test('a book of an earlier version is not changed by looking at it, and its dang
     { id: '3', type: 'paragraph', runs: run('\n') },
   ];
   await dbSet('tintenkate.manuscriptModel.a', { version: 1, workId: 'a', revision: 3, updatedAt: 1, reason: 'edit', blocks });
-  const core = createManuscriptCore();
+  const core = newCore();
   const { state } = await core.loadForWork('a');
   expect(core.toContinuousHtml()).not.toContain('javascript');
   expect(core.updateFromBlocks(['<p><br></p>', '<p>Text</p>', '<p><br></p>'].map(html => ({ html })))).toBe(state);
@@ -172,7 +179,7 @@ test('a book of an earlier version is not changed by looking at it, and its dang
 });
 
 test('while one section is mounted the whole book is never replaced', async () => {
-  const core = createManuscriptCore();
+  const core = newCore();
   await core.loadForWork('a', ['<p>Buch</p>']);
   const syncHtml = vi.fn(() => core.getState()!);
   window.TintenkateChapterMode = { isActive: () => true, syncHtml } as unknown as typeof window.TintenkateChapterMode;

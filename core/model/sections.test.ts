@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { IDBFactory } from 'fake-indexeddb';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import 'fake-indexeddb/auto';
 import { createManuscriptCore } from './manuscript-core';
 import type { ManuscriptCore } from './published';
@@ -19,6 +19,8 @@ beforeEach(() => {
   vi.stubGlobal('indexedDB', new IDBFactory());
   core = createManuscriptCore();
 });
+// A write that still waits would land in the store of a later test.
+afterEach(() => core.persistNow());
 
 test('chapters begin at headings of the first three levels, long ones are cut between blocks', async () => {
   await open(
