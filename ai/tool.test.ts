@@ -35,6 +35,14 @@ it('a second click asks nothing, and the button is itself again after a failure'
   expect([asked.length, button.disabled, button.textContent]).toEqual([1, false, 'Fragen']);
 });
 
+it('asks nothing about the old book in the name of the work that is being opened', async () => {
+  vi.stubGlobal('TintenkateSession', { phase: 'loading' });
+  const run = aRun();
+  const outcome = await new AiTool().run(run).finally(vi.unstubAllGlobals);
+  expect([outcome, asked]).toEqual(['dropped', []]);
+  expect(run.drop).toHaveBeenCalledOnce();
+});
+
 it('a late answer neither replaces the newer one nor takes its waiting sign away', async () => {
   const [tool, older, newer] = [new AiTool(), aRun(), aRun()];
   const outcomes = Promise.all([tool.run(older), tool.run(newer)]);

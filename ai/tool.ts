@@ -30,6 +30,9 @@ export type ToolOutcome = 'shown' | 'failed' | 'dropped' | 'declined';
 
 const tell = (message: string) => window.customAlert?.('Fehler', message, '⚠️', 'KI');
 
+/** In the middle of a switch the new work is the active one already, while the sheet still holds the text of the old one. */
+const isBookChanging = () => window.TintenkateSession?.phase === 'loading';
+
 /** Something that asks a model. Of its runs only the newest counts; tools that show their results in one place share one. */
 export class AiTool {
   readonly #guard = new RequestGuard();
@@ -57,7 +60,8 @@ export class AiTool {
 
   async #answer<T>(run: ToolRun<T>): Promise<ToolOutcome> {
     const isCurrent = this.#guard.begin(activeWorkId());
-    const isWanted = () => isCurrent(activeWorkId());
+    const isAboutOldBook = isBookChanging();
+    const isWanted = () => !isAboutOldBook && isCurrent(activeWorkId());
     const ask: Ask = async (task, prompt, systemPrompt) => {
       if (!window.callAiTask) throw new Error('Die KI-Anbindung ist nicht verfügbar.');
       if (!isWanted()) throw new Error('Die Anfrage wurde überholt.');

@@ -6,6 +6,8 @@ import { closeLektorModal, installResultDialog, showDramaResult } from './result
 /** The tools, with their long prompts and word lists, are loaded when the panel is first shown. */
 async function use(controlId: string) {
   const { tools } = await import('./tools');
+  // In the middle of a switch the sheet still holds the text of the work before.
+  await window.TintenkateSession?.whenFree();
   await tools[controlId]?.();
 }
 
