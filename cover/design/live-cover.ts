@@ -1,5 +1,6 @@
 import { Queue } from '../../lib/async/queue';
 import { dbSet, readStrict } from '../../lib/store/indexed-store';
+import { keysAreSafe } from '../../lib/store/key-journal';
 import { activeWorkId, readText, setAside, storeText } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
 import { isObject } from '../../lib/store/work-record';
@@ -10,7 +11,7 @@ import { type Cover, completeCover, followTitle, itemsOf, openedCover } from './
 /** What a live cover needs beside the stores. */
 export interface Surroundings {
   titleOf(workId: string): string;
-  /** A change of the loaded cover has been stored. */
+  /** Every change of the loaded cover has been stored and would survive a crash. */
   saved(): void;
   /** A cover could not be read or written. */
   failed(error: unknown): void;
@@ -39,6 +40,7 @@ export class LiveCover {
   record = completeCover({});
   history = new CoverHistory(this.record);
   #loaded: StoredCover | null = null;
+  #saves = 0;
   readonly #persistenceQueue = new Queue();
   readonly #listeners = new Set<(change: Change) => void>();
 
@@ -148,13 +150,15 @@ export class LiveCover {
     if (!target) return false;
     const picture = isEmbedded(this.record.image) ? this.record.image : null;
     const text = JSON.stringify({ ...this.record, image: picture ? undefined : this.record.image });
+    const save = ++this.#saves;
     try {
       await this.#persistenceQueue.add(() => write(target, text, picture));
+      await keysAreSafe();
     } catch (error) {
       this.surroundings.failed(error);
       return false;
     }
-    if (target === this.#loaded) this.surroundings.saved();
+    if (target === this.#loaded && save === this.#saves) this.surroundings.saved();
     return true;
   }
 }
