@@ -1,0 +1,49 @@
+import { Desk } from '../support/crash';
+import { expect, test } from '../support/studio';
+import { RestlessAuthor } from './restless-author';
+
+// Each crash costs another start of the browser.
+test.describe.configure({ timeout: 240_000 });
+
+let desk: Desk;
+test.beforeEach(() => {
+  desk = new Desk();
+});
+test.afterEach(() => desk.clear());
+
+test('switches and crashes while answers, dictation, cover and versions are under way lose nothing and mix no works', async () => {
+  const author = new RestlessAuthor(20_251_226);
+  const page = await desk.open();
+  await author.beginBooks(page);
+  await author.sitDown(page);
+
+  // First in peace: a tool that does nothing could lose nothing either.
+  const isStored = (word: string) => page.evaluate(async word => JSON.stringify(await window.hand.stores()).includes(word), word);
+  await page.evaluate(() => window.openWorkById!('Ahorn'));
+  for (const tool of await page.evaluate(() => window.hand.tools)) {
+    await page.evaluate(() => (window.hand.lastAnswer = ''));
+    await expect(async () => {
+      const word = await page.evaluate(async tool => {
+        window.hand.nod();
+        if (window.hand.lastAnswer) window.hand.accept(tool);
+        else await window.hand.do(tool, 0);
+        await window.hand.do('save', 0);
+        return window.hand.lastAnswer;
+      }, tool);
+      expect(word, tool).toMatch(/^Ahorn/);
+      expect(await isStored(word), tool).toBe(true);
+    }).toPass({ intervals: [50], timeout: 30_000 });
+  }
+  await expect(async () => {
+    for (const deed of ['version', 'save', 'cover']) await page.evaluate(deed => window.hand.do(deed, 0), deed);
+    expect(new Set([...author.confirmed].map(line => line.split(' ')[0])).size).toBe(5);
+  }).toPass({ timeout: 30_000 });
+
+  for (let round = 0; round < 3; round++) {
+    await author.fidget(30);
+    await desk.crash();
+    await author.sitDown(await desk.open());
+    await author.checkStores();
+  }
+  await author.checkBooks();
+});
