@@ -66,7 +66,7 @@ export function installMenuBar() {
   document.addEventListener('click', event => {
     const target = event.target as Element;
     const inside = target.closest('.menu-dropdown-panel,.menu-dropdown-trigger');
-    if (!inside || target.closest('.menu-entry')) closeAllMenus();
+    if (!inside || target.closest('.menu-entry:not(.submenu-trigger)')) closeAllMenus();
   });
 }
 

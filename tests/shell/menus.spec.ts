@@ -63,7 +63,7 @@ test('theme and bookmark colour are chosen in submenus that no low window cuts o
   await studio.evaluate(() => window.TintenkateLayout!.setZoom(1.8));
   const choose = async (opener: string, option: string) => {
     await studio.click('#viewMenuBtn');
-    await studio.locator('.submenu-trigger', { hasText: opener }).hover();
+    await studio.locator('.submenu-trigger', { hasText: opener }).click();
     const entry = studio.locator(option);
     const box = (await entry.boundingBox())!;
     expect(box.x >= 0 && box.y >= 0 && box.x + box.width <= 1024 && box.y + box.height <= 700).toBe(true);
