@@ -130,6 +130,7 @@ async function countScreenTime() {
   });
   fill(part('matrixResultBox'), ...rows);
   part('matrixResultBox').hidden = false;
+  part('matrixResultBox').scrollIntoView({ block: 'nearest' });
 }
 
 /** World builder, profile, atmosphere, interview and name counts. */

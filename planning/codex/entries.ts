@@ -6,6 +6,7 @@ import { categories, categoryOf } from './categories';
 import { codex } from './codex-data';
 import { EntryForm } from './entry-form';
 import { characterTabs, worldTabs } from './form-fields';
+import { freePlace } from './free-place';
 import { addRelationFrom, touches } from './relations';
 
 export const characterForm = new EntryForm<CodexCharacter>({
@@ -47,10 +48,11 @@ function showSaveState() {
   part('worldSaveIndicator').hidden = !isRefused;
 }
 
-/** New cards lie near the board's corner, each a little elsewhere. */
+/** New cards lie near the board's corner, each a little elsewhere and on no other. */
 function nearCorner(least: number, spread: number) {
   const scatter = () => least + Math.floor(Math.random() * spread);
-  return { x: scatter(), y: scatter() };
+  const { chars, worldEntities } = codex.read();
+  return freePlace({ x: scatter(), y: scatter() }, [...chars, ...worldEntities]);
 }
 
 async function addNewChar() {
