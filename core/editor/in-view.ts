@@ -35,6 +35,11 @@ export function scrollWindowBy(top: number, behavior: ScrollBehavior = 'smooth')
   scrollBy({ top, behavior: Math.abs(top) > innerHeight ? 'instant' : behavior });
 }
 
+/** Brings the last line of a block to the lowest place at which nothing lies over it. */
+export function showEndOf(block: Element) {
+  scrollWindowBy(block.getBoundingClientRect().bottom - (innerHeight - caretRoom.bottom));
+}
+
 /** A line of the text and the height in the window at which it stood. */
 interface Place {
   view: EditorView;

@@ -1,3 +1,4 @@
+import { showEndOf } from '../../core/editor/published';
 import { cleanHtml } from '../../lib/clean-html';
 import { setCaretEnd } from './caret';
 import { editors } from './elements';
@@ -16,7 +17,7 @@ export function insertText(text: string, asHtml = false): boolean {
   window.captureHistorySnapshot?.();
   window.syncCurrentEditorToActiveWork?.();
   window.scanChapters?.();
-  last.scrollIntoView({ behavior: 'smooth', block: 'end' });
+  showEndOf(last);
   return true;
 }
 

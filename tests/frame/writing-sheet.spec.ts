@@ -23,6 +23,10 @@ test('text from other rooms goes to the end as a step of its own, and never into
   await expect(sheet(studio)).not.toContainText('Kapitel 2');
   await expect(sheet(studio)).toContainText('Getippt.');
 
+  await insert(`${'Ein Absatz.\n\n'.repeat(40)}Der letzte.`);
+  const roomBelow = () => sheet(studio).evaluate(({ lastElementChild }) => innerHeight - lastElementChild!.getBoundingClientRect().bottom);
+  await expect.poll(roomBelow, { message: 'it ends above banner and status line' }).toBeGreaterThan(110);
+
   const duringSwitch = await studio.evaluate(async () => {
     const text = () => window.EditorBridge!.getEditor()!.getText();
     const lock = await window.TintenkateSession!.acquire('switch');
