@@ -41,12 +41,13 @@ export function fillPage(page: PreviewPage, content: readonly Piece[]) {
   for (let last = text.lastElementChild; last; last = last.lastElementChild) (last as HTMLElement).style.marginBottom = '0';
 }
 
-const factsOf = ({ dataset }: PreviewPage): PageFacts => ({
+const factsOf = ({ dataset, firstElementChild: textBox }: PreviewPage): PageFacts => ({
   matter: dataset.bookMatter ?? 'main',
   chapterStart: dataset.chapterStart === '1',
   chapterTitle: dataset.chapterTitle ?? '',
   mainTextStart: dataset.mainTextStart === '1',
   intentionalBlank: dataset.intentionalBlank === '1',
+  titlePage: textBox?.firstElementChild?.hasAttribute('data-tk-frontmatter-gap-mm'),
 });
 
 /** Writes heads, feet and numbers into the pages' margins, and the numbers that the pages show into the contents. */
