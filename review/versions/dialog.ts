@@ -4,6 +4,7 @@ import { activeWorkId } from '../../lib/store/key-value';
 import { inWords } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId, el, fill, setText } from '../../lib/ui/dom';
+import { focusHome } from '../../lib/ui/focus';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import { loadSnapshots, plainTextOf, removeVersion, type VersionEntry } from './archive';
@@ -133,8 +134,10 @@ async function deleteVersion({ id }: VersionEntry) {
 async function restoreSelected() {
   if (!selected) return;
   const { id } = selected;
-  if (await restoreVersion(workId, selected)) closeModal(dialog);
-  else await refresh(id);
+  if (!(await restoreVersion(workId, selected))) return refresh(id);
+  closeModal(dialog);
+  // The sheet that had the keyboard before is gone.
+  focusHome();
 }
 
 export async function createNewSnapshot(title?: string, chapter?: string) {

@@ -179,6 +179,7 @@ test('a book goes from the idea to the shelf, and from its backup to another mac
     await agree('zurücksetzen?');
     await agree('erfolgreich auf den Stand');
     await expect(sheet()).toContainText(typed);
+    await expect(sheet()).toBeFocused();
   });
 
   await test.step('set the book and make its cover', async () => {
@@ -212,7 +213,9 @@ test('a book goes from the idea to the shelf, and from its backup to another mac
       await page.getByRole('button', { name: 'PDF erstellen' }).click();
       await agree('PDF-Export erfolgreich');
     });
-    expectWholeBook(read('pdftotext', ['-raw', '-enc', 'UTF-8', '-', '-'], pdf).toString());
+    const printed = read('pdftotext', ['-raw', '-enc', 'UTF-8', '-', '-'], pdf).toString();
+    expectWholeBook(printed);
+    expect(printed.split('\f')[0]!.trim(), 'the half title bears no page number').toBe(title);
     expect(read('pdfinfo', ['-'], pdf).toString()).toMatch(/^Page size: +43\d(\.\d+)? x 64\d/m);
 
     const epub = unzipSync(await saved('Buch.epub', () => fromFileMenu('#menuExportEpub')));
