@@ -95,8 +95,11 @@ export interface Roadmap {
   getPath(): WorkflowPath | null;
 }
 
-/** `tintenkate.dailyStats`: by UTC day (2025-02-01), the words at its first count and the seconds of writing. */
-export type DailyStats = Record<string, { startWords: number | null; activeSeconds: number }>;
+/**
+ * `tintenkate.dailyStats`: by UTC day (2025-02-01), the words at its first count and the seconds of writing. `carriedWords` stands there
+ * only during a reload into another book: what was written today before it.
+ */
+export type DailyStats = Record<string, { startWords: number | null; activeSeconds: number; carriedWords?: number }>;
 
 /** `tintenkate.kofferraum.` and the work's id, as JSON: text that was put aside, newest first. */
 export interface ParkedText {

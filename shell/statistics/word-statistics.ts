@@ -94,6 +94,12 @@ export function stats() {
   if (bar) bar.style.width = `${percent(today, target)}%`;
 }
 
+/** A restored backup becomes the open work by a reload. */
+function onPageHide() {
+  if (last && last.work !== activeWorkId()) writingDay.carryOver(last.counts.words);
+}
+
 export function installWordStatistics() {
+  addEventListener('pagehide', onPageHide);
   publish({ fullText, countWords, stats });
 }

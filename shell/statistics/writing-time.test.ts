@@ -19,6 +19,9 @@ test('writing time and today’s words go on after the window was closed', () =>
   expect(stored()).toEqual({ '2025-02-01': { startWords: 1000, activeSeconds: 15 } });
   const later = newDay();
   expect([later.activeSeconds, later.wordsToday(1250)]).toEqual([15, 250]);
+  later.carryOver(1250);
+  expect(newDay().wordsToday(90_000)).toBe(250);
+  expect(newDay().wordsToday(90_010)).toBe(260);
 });
 
 test('a new day and another book begin without yesterday’s and foreign words', () => {

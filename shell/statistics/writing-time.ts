@@ -10,6 +10,7 @@ export class WritingDay {
   #date = '';
   #activeSeconds = 0;
   #startWords: number | null = null;
+  #carriedWords: number | undefined;
 
   constructor(private readonly now: () => number = realClock.now) {}
 
@@ -22,7 +23,8 @@ export class WritingDay {
   wordsToday(total: number): number {
     this.#turn();
     if (this.#startWords === null) {
-      this.#startWords = total;
+      this.#startWords = total - (this.#carriedWords ?? 0);
+      this.#carriedWords = undefined;
       this.#store();
     }
     return Math.max(0, total - this.#startWords);
@@ -33,6 +35,13 @@ export class WritingDay {
     this.#turn();
     if (this.#startWords === null) return;
     this.#startWords += difference;
+    this.#store();
+  }
+
+  /** The page will come back with another book, whose length is not known yet. Today's words go along. */
+  carryOver(total: number) {
+    this.#carriedWords = this.wordsToday(total);
+    this.#startWords = null;
     this.#store();
   }
 
@@ -49,13 +58,15 @@ export class WritingDay {
     const stored = readDailyStats();
     this.#activeSeconds = stored?.[date]?.activeSeconds ?? 0;
     this.#startWords = stored?.[date]?.startWords ?? null;
+    this.#carriedWords = stored?.[date]?.carriedWords;
     if (stored && !stored[date]) this.#store();
   }
 
   /** Leaves a record that can't be read as it is. */
   #store() {
     const stats = readDailyStats();
-    if (stats) writeJson(key, { ...stats, [this.#date]: { startWords: this.#startWords, activeSeconds: this.#activeSeconds } });
+    const day = { startWords: this.#startWords, activeSeconds: this.#activeSeconds, carriedWords: this.#carriedWords };
+    if (stats) writeJson(key, { ...stats, [this.#date]: day });
   }
 }
 
