@@ -234,6 +234,7 @@ test('a book goes from the idea to the shelf, and from its backup to another mac
   });
 
   const book = await sheet().innerText();
+  const words = await page.locator('#docWords').innerText();
   await test.step('back up', async () => {
     await fromFileMenu('#menuBackup');
     await saved('Werk.tintenkate', () => page.click('#btnDownloadFullBackup'));
@@ -250,6 +251,8 @@ test('a book goes from the idea to the shelf, and from its backup to another mac
     await agree('vollständig wiederhergestellt');
     await expect(sheet()).toHaveText(book, { useInnerText: true });
     await expect(sheet().locator('.manuscript-comment-mark')).toHaveText(dictated);
+    await expect(page.locator('#docWords')).toHaveText(words);
+    await expect(page.locator('#todayWordsCount')).toHaveText('+0');
     await expect(page.locator('#layoutPageSize')).toHaveValue('6x9');
     const library = page.locator('#worksSidePanel');
     expect(await library.evaluate(panel => panel.scrollWidth - panel.clientWidth), 'the longer title fits the library').toBe(0);

@@ -53,7 +53,7 @@ export function heroOf(work: WorkRecord): HTMLElement {
       'div',
       {},
       el('div', { class: 'tk-pills' }, statusBadge(work), el('span', { class: 'tk-badge tk-ok' }, '● Aktiv')),
-      el('h3', {}, titleOf(work)),
+      el('h3', { class: /\S{14}/.test(titleOf(work)) ? 'has-long-word' : undefined }, titleOf(work)),
       el('small', {}, genreOf(work)),
     ),
     actionsMenu(work),
