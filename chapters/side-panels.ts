@@ -1,5 +1,7 @@
-import { byId, el, hide, show } from '../lib/ui/dom';
-import { openLayer } from '../lib/ui/layers';
+import { byId, el, hide, isShown, show } from '../lib/ui/dom';
+import { Drawer } from '../lib/ui/drawer';
+import { focusHome } from '../lib/ui/focus';
+import { isAnythingOpen, openLayer } from '../lib/ui/layers';
 import type { SideView } from './published';
 
 /** The panel of each view. What isn't here fills the main area, and the coach keeps the place at the sheet's side. */
@@ -45,6 +47,8 @@ function isPanelAside(): boolean {
 
 let leaveLayer = () => {};
 
+const isCovered = (side: HTMLElement) => !isShown(side) || isAnythingOpen() || document.body.matches('.page-preview-mode,.zen-live-mode');
+
 function openAside(side: HTMLElement) {
   side.classList.add('mobile-tools-open');
   leaveLayer();
@@ -53,7 +57,7 @@ function openAside(side: HTMLElement) {
     onKey(event) {
       // It may have given way to a drawer meanwhile.
       if (!side.classList.contains('mobile-tools-open')) leaveLayer();
-      else if (event.key === 'Escape') {
+      else if (event.key === 'Escape' && !isCovered(side)) {
         event.preventDefault();
         closeAside();
       }
@@ -63,6 +67,7 @@ function openAside(side: HTMLElement) {
 
 function closeAside() {
   leaveLayer();
+  if (document.activeElement?.closest('.mobile-tools-open')) focusHome();
   panel()?.classList.remove('mobile-tools-open');
 }
 
@@ -70,13 +75,13 @@ function openFrom(button: HTMLButtonElement) {
   document.body.classList.remove('system-view');
   hide(byId('systemPanel'));
   const side = panel();
-  if (side) {
-    side.removeAttribute('data-system-hidden');
-    side.style.display = '';
-    if (button.dataset.sideView === 'cover') closeAside();
-    else if (isPanelAside()) openAside(side);
-  }
-  setRightSidebarView(button.dataset.sideView as SideView);
+  const view = button.dataset.sideView as SideView;
+  side?.removeAttribute('data-system-hidden');
+  side?.style.removeProperty('display');
+  // The panels differ in width: only now is it known whether this one fits beside the sheet.
+  Drawer.makeRoom(() => setRightSidebarView(view));
+  if (view === 'cover') closeAside();
+  else if (side && isPanelAside()) openAside(side);
 }
 
 function setRightSidebarView(view: SideView) {

@@ -15,7 +15,7 @@ interface DrawerOptions {
  * keyboard is, unless something lies above it or has used the key, and the keyboard returns to the text.
  */
 export class Drawer {
-  /** Runs a change of drawers and arranges everything else around them in the same turn. */
+  /** Runs a change of drawers or panels and arranges everything else around them in the same turn. */
   static makeRoom = (change: () => void) => change();
   static #open: Drawer | null = null;
 

@@ -90,7 +90,8 @@ export function liftAboveModals(element: HTMLElement): () => void {
   const focused = document.activeElement as HTMLElement | null;
   lift.showModal();
   // Of two such dialogs the later one is on top, so a question that stands has to come again.
-  const question = topDialog()?.element.closest<HTMLDialogElement>('.tk-lift');
+  const top = topLayer(layers.filter(layer => layer.takeFocus && (layer.element === element || !layer.element.hidden)));
+  const question = top?.element.closest<HTMLDialogElement>('.tk-lift');
   if (question && question !== lift) {
     question.close();
     question.showModal();

@@ -2,6 +2,7 @@ import { Debounce } from '../../lib/async/clock';
 import { jsonOr, textOr, writeJson } from '../../lib/store/key-value';
 import { studioKeys } from '../../lib/store/stored-keys';
 import { byId, el, fill, interfaceZoom } from '../../lib/ui/dom';
+import { openLayer } from '../../lib/ui/layers';
 import type { WorkflowPath } from '../published';
 import { isView, paths, stepOf, type ViewName, views } from './steps';
 
@@ -87,7 +88,10 @@ let pop: HTMLElement | null = null;
 const hiding = new Debounce(hidePop);
 const hideSoon = () => hiding.start(200);
 
+let leaveLayer = () => {};
+
 function hidePop() {
+  leaveLayer();
   pop?.classList.remove('show');
 }
 
@@ -105,6 +109,16 @@ function showPopFor(button: HTMLElement) {
   const popover = ensurePop();
   fill(popover, el('b', {}, views[view].label), el('p', {}, step.purpose), el('p', {}, `➜ ${step.feed}`), neighbours(step));
   popover.classList.add('show');
+  leaveLayer();
+  leaveLayer = openLayer({
+    element: popover,
+    giveWay: hidePop,
+    onKey(event) {
+      if (event.key !== 'Escape') return;
+      event.preventDefault();
+      hidePop();
+    },
+  });
 
   const zoom = interfaceZoom();
   const box = button.getBoundingClientRect();
@@ -138,7 +152,6 @@ export function wireSidebarPopoverDelegation() {
     if (button?.matches(':focus-visible')) showPopFor(button);
   });
   nav.addEventListener('focusout', () => pointedAt || hideSoon());
-  nav.addEventListener('keydown', ({ key }) => key === 'Escape' && hidePop());
   const onClick = (event: Event) => {
     if (!buttonAt(event)) return;
     // It lies over the very tool that was asked for.
