@@ -38,7 +38,7 @@ const at = (shows: string, steps: Step[], more?: Partial<Place>): Place => ({ sh
 export const drawers = [
   at('#kofferraumDrawer', ['#kofferraumToggleBtn']),
   at('#commentsDrawer', ['#commentsToggleBtn']),
-  at('#aiAssistantDrawer', ['#aiAssistantToggleBtn']),
+  at('#aiAssistantDrawer', ['#aiAssistantToggleBtn', '[data-prompt] >> nth=0']),
   at('#testleserDrawer', ['#testleserToggleBtn']),
   at('#rechercheDrawer', ['#rechercheToggleBtn'], { tabs: '[data-addtab]' }),
   at('#chapterNavModal', ['#gotoMenuBtn', '#menuGotoChapters']),
@@ -47,11 +47,11 @@ export const drawers = [
 
 /** At the sheet's side; one of them is always there. */
 export const panels = [
-  at('#novelStudioPanel', ['#novelNavBtn'], { tabs: '[data-noveltab]' }),
-  at('#coachPanelCard', ['#coachNavBtn']),
+  at('#novelStudioPanel', ['#novelNavBtn', '#cliffhangerBtn'], { tabs: '[data-noveltab]' }),
+  at('#coachPanelCard', ['#coachNavBtn', '#coachContinueBtn', '#ghostwriterBtn']),
   at('#codexSidePanel', ['#codexNavBtn'], { tabs: '[data-codexmode]' }),
-  at('#dramaSidePanel', ['#dramaNavBtn']),
-  at('#lektorSidePanel', ['#lektorNavBtn']),
+  at('#dramaSidePanel', ['#dramaNavBtn', '#addSubplotBtn', '#addTimelineEventBtn']),
+  at('#lektorSidePanel', ['#lektorNavBtn', '#runStyleCockpitBtn', '#metricPassive']),
   at('#audioSidePanel', ['#audioNavBtn']),
   at('#worksSidePanel', ['#worksNavBtn']),
 ];
@@ -72,6 +72,8 @@ const inRibbon = (tab: string) => ({ within: `[data-ribbon-panel=${tab}]` });
 
 export const popovers = [
   ...['file', 'view', 'goto', 'extras', 'help'].map(menu => at(`#${menu}DropdownMenu`, [`#${menu}MenuBtn`])),
+  at('.menu-submenu-panel:has(.theme-opt)', ['#viewMenuBtn', page => page.hover('#viewDropdownMenu .submenu-trigger >> nth=0')]),
+  at('.wr-pop', [page => page.hover('#lektorNavBtn')]),
   at('#tintenkateChapterMenu', ['#tintenkateChapterRibbonButton']),
   at('#tk2ParagraphPanel', ['#tk2ParagraphControl']),
   at('#textColorPopup', [ribbon('start'), '#textColorTrigger'], inRibbon('start')),
@@ -85,6 +87,7 @@ export const popovers = [
     leaves: '#ktProofSpellingTrigger',
   }),
   at('.word-suggest-popup', [page => typeAtEnd(page, ' ???')]),
+  at('#tkImageEditToolbar', [ribbon('insert'), choosesPicture('#insertImageBtn'), '#pagesStack img >> nth=0'], inRibbon('insert')),
   at('.library-more-menu[open] [popover]', ['#worksNavBtn', bookMenu]),
   at('.wine-safe-select-menu.open', ['#systemNavBtn', '.wine-safe-select-button >> nth=0'], { within: '#systemPanel' }),
 ];
@@ -92,7 +95,7 @@ export const popovers = [
 export const dialogs = [
   at('#newWorkModal', ['.projectname']),
   at('#backupSyncModal', ['#fileMenuBtn', '#menuBackup'], { tabs: '[data-backuptab]' }),
-  at('#versionHistoryModal', ['#fileMenuBtn', '#menuOpenVersions']),
+  at('#versionHistoryModal', ['#fileMenuBtn', '#menuOpenVersions', '.snapshot-card-item >> nth=0']),
   at('[role=dialog]:has(#ktdBody)', ['#fileMenuBtn', '#menuStorageDoctor']),
   at('#podExportModal', ['#fileMenuBtn', '#menuExportPrintReadyPdf']),
   at('#pdfExportSettingsBackdrop', ['#fileMenuBtn', '#menuExportPdf']),
@@ -103,6 +106,7 @@ export const dialogs = [
   at('#v54WordManager', ['#extrasMenuBtn', '#menuPersonalDictionaryV54'], { tabs: '.tk-tabs button' }),
   at('#helpAiModal', ['#helpMenuBtn', '#menuHelpAiGuide']),
   at('#wrDialog', ['#wrLauncherBtn']),
+  at('#wrDialog', ['#wrLauncherBtn', '.wr-choice-card[data-path=new]']),
   at('#universalPromptModal', ['#snapshotBtn']),
   at('#universalPromptModal', [page => select(page, 'stellte', 'Lampe'), '#btnFloatingAddComment']),
   at('[role=dialog]:has(.book-check)', ['#ktProofRepetitionTrigger', '#checkWholeBookBtn']),
@@ -171,6 +175,9 @@ export async function furnish(page: Page) {
   await take(page, [
     '#snapshotBtn',
     ...answers('Erste Fassung'),
+    '#kofferraumToggleBtn',
+    page => page.fill('#kofferraumDrawer textarea', 'Ein Satz zu viel.'),
+    '#kofferraumManualAddBtn',
     '#commentsToggleBtn',
     '#addNewGeneralTaskBtn',
     ...answers('Die Flut nachschlagen'),

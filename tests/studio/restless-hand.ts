@@ -97,6 +97,7 @@ export function raiseHand({ works, round }: { works: string[]; round: number }) 
     chatNote: { ask: button('#aiAssistantToggleBtn:not(.active)', '[data-prompt]'), take: '.ai-msg-actions > :last-child' },
     twists: { ask: () => window.generatePlotTwists!(), take: '.twist-insert-btn' },
     lektor: { ask: button('#lektorNavBtn', '#styleTightenBtn'), take: '#insertDramaResultBtn' },
+    critique: { ask: button('#lektorNavBtn', '#requestCritiqueBtn'), take: '#insertDramaResultBtn' },
     logic: { ask: button('#dramaNavBtn', '#checkLogicGapsBtn'), take: '#insertDramaResultBtn' },
     timeline: { ask: button('#dramaNavBtn', '#scanTimelineAiBtn') },
     world: {

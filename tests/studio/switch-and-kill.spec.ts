@@ -18,21 +18,20 @@ test('switches and crashes while answers, dictation, cover and versions are unde
   await author.sitDown(page);
 
   // First in peace: a tool that does nothing could lose nothing either.
-  const isStored = (word: string) => page.evaluate(async word => JSON.stringify(await window.hand.stores()).includes(word), word);
+  async function takeAnswerOrAsk(tool: string) {
+    const { hand } = window;
+    const word = hand.lastAnswer;
+    hand.nod();
+    if (word) hand.accept(tool);
+    await hand.do('save', 0);
+    if (word && JSON.stringify(await hand.stores()).includes(word)) return word;
+    await hand.do(tool, 0);
+    return '';
+  }
   await page.evaluate(() => window.openWorkById!('Ahorn'));
   for (const tool of await page.evaluate(() => window.hand.tools)) {
     await page.evaluate(() => (window.hand.lastAnswer = ''));
-    await expect(async () => {
-      const word = await page.evaluate(async tool => {
-        window.hand.nod();
-        if (window.hand.lastAnswer) window.hand.accept(tool);
-        else await window.hand.do(tool, 0);
-        await window.hand.do('save', 0);
-        return window.hand.lastAnswer;
-      }, tool);
-      expect(word, tool).toMatch(/^Ahorn/);
-      expect(await isStored(word), tool).toBe(true);
-    }).toPass({ intervals: [50], timeout: 30_000 });
+    await expect.poll(() => page.evaluate(takeAnswerOrAsk, tool), { message: tool, timeout: 30_000 }).toMatch(/^Ahorn/);
   }
   await expect(async () => {
     for (const deed of ['version', 'save', 'cover']) await page.evaluate(deed => window.hand.do(deed, 0), deed);

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../support/axe';
 import { expect, test } from '../support/models';
+import { letTimePass } from '../support/studio';
 import { dialogs, drawers, furnish, type Place, panels, placeOf, popovers, ribbonTabs, views, visit } from './places';
 
 test.describe.configure({ timeout: 180_000 });
@@ -83,13 +84,30 @@ test('only one drawer is open at a time, and Escape takes away one thing after t
 
   // Beside a drawer this window has no room for the panel, which lies over the sheet then.
   const pile = ['#universalPromptModal', '#dramaResultModal', universe.shows, '.mobile-tools-open', drawer.shows, ribbon.shows];
+  async function peekInto(...places: Place[]) {
+    for (const place of places) {
+      await visit(studio, place);
+      await leave(studio, place);
+    }
+  }
   for (const [index, top] of pile.entries()) {
+    if (top === '.mobile-tools-open') await peekInto(placeOf('#fileDropdownMenu'), placeOf('#pagePreviewView'));
     await expectOnTop(studio, top);
     await studio.keyboard.press('Escape');
     await expect(opened(studio, top)).toHaveCount(0);
     await expect(opened(studio, pile.join())).toHaveCount(pile.length - index - 1);
   }
   await expect(sheet(studio)).toBeFocused();
+});
+
+test('a panel that is too wide to stand beside sheet and drawer still shows', async ({ studio }) => {
+  await visit(studio, placeOf('#commentsDrawer'));
+  for (const { steps, shows } of panels.toReversed()) {
+    await visit(studio, panels.at(-1)!);
+    await visit(studio, { shows, steps: steps.slice(0, 1) });
+    await letTimePass(studio, 100);
+    await expect(studio.locator(shows)).toBeVisible();
+  }
 });
 
 test('panels, drawers and views can be read by everybody, and lead back to the text', async ({ studio }) => {
