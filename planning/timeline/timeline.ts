@@ -72,6 +72,7 @@ const members = Object.keys(fields) as (keyof TimelineEvent)[];
 function editTimelineEvent(event: Partial<TimelineEvent>) {
   for (const member of members) field(fields[member]).value = String(event[member] ?? '');
   part('timelineEventInputWrap').hidden = false;
+  part('timelineEventInputWrap').scrollIntoView({ block: 'nearest' });
   field(fields.title).focus();
 }
 
