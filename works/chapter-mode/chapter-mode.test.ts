@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import 'fake-indexeddb/auto';
 import { IDBFactory } from 'fake-indexeddb';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { starts } from '../../core/model/start';
 import { ChapterModeController } from './chapter-mode';
 
@@ -70,8 +70,6 @@ beforeEach(() => {
     }),
   });
 });
-// A write that still waits would land in the store of a later test.
-afterEach(() => core().persistNow());
 
 test.each([
   ['99.999 characters open whole', paragraph(99_999), null, false],
