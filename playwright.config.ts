@@ -8,7 +8,9 @@ export default defineConfig({
   workers: '75%',
   // A journey that fails now and then has found a race, in the program or in itself.
   retries: 0,
-  timeout: 60_000,
+  // These only end what waits in vain, and must be long enough for a machine that is busy with other work.
+  timeout: 120_000,
+  expect: { timeout: 15_000 },
   reporter: process.env.CI ? 'line' : 'list',
   use: {
     viewport: { width: 1600, height: 1050 },

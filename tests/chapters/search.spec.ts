@@ -123,9 +123,10 @@ test('a text that changes while the question is open is not replaced by old plac
   await studio.click('#uConfirmBtn');
   await expect(studio.locator('#uAlertMessage')).toContainText('inzwischen geändert');
   expect(await text(studio)).toBe('neu eins zwei eins');
-  // The drawer has its keys again.
+  // The key that ends the message neither asks again nor lands in the text.
   await studio.keyboard.press('Enter');
-  await expect(studio.locator('#btnReplaceAll')).toBeFocused();
+  await expect(studio.locator('#pagesStack .page-editor')).toBeFocused();
+  expect(await text(studio)).toBe('neu eins zwei eins');
 });
 
 test('one section is never searched as if it were the work, and the navigator follows the sheet', async ({ studio }) => {
