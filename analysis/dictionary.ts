@@ -1,5 +1,6 @@
 import { publish } from '../lib/publish';
 import { byId, type Child, el, fill, setText } from '../lib/ui/dom';
+import { askToFill } from '../lib/ui/missing';
 import { openModal } from '../lib/ui/modal';
 import { type Choice, tabs } from '../lib/ui/tabs';
 import { germanOrder, normalizeIgnoredWordV53 } from './ignore-lists';
@@ -49,7 +50,7 @@ function addWord(event: Event) {
   event.preventDefault();
   const input = field('v54New');
   const word = input.value.trim();
-  if (!word) return;
+  if (!word) return askToFill(input, 'Bitte gib ein Wort ein.');
   const service = window.TintenkateIgnoredWords;
   service?.ignore('spelling', word, 'global');
   // A word that the store has refused stays in the field.

@@ -41,11 +41,11 @@ const notice = async (icon: string, message: string) => window.customAlert?.('Su
 /** Replaces the shown hit and goes on to the one behind it, so that the author sees what the next press will replace. */
 async function replaceCurrent() {
   const view = sheetView();
-  if (!searchTerm().trim()) return;
+  const found = await currentSearch();
+  if (!found) return;
   if (!view)
     return notice('ℹ️', 'Einzelne Treffer lassen sich nur im Schreibeditor sicher ersetzen. „Alle im Manuskript ersetzen“ geht auch hier.');
-  const found = await currentSearch();
-  const hit = found?.visited[Math.max(0, currentHit())];
+  const hit = found.visited[Math.max(0, currentHit())];
   if (!hit || found.doc !== view.state.doc) return;
   const replacement = replacementText();
   await replacePlaces(view, [hit], replacement);
@@ -69,7 +69,7 @@ async function replaceAll() {
     );
   }
   const count = found.places.length;
-  if (!count) return notice('🔎', `„${term}“ wurde im Werk nicht gefunden.`);
+  if (!count) return notice('🔎', `„${term}“ wurde im ${found.plans?.length ? 'Manuskript' : 'Werk'} nicht gefunden.`);
   const confirmed = await window.customConfirm?.(
     'Projektweit ersetzen',
     `Wirklich ${germanNumber(count)} Fundstellen von „${term}“ durch „${replacement}“ ersetzen?`,

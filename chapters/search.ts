@@ -4,6 +4,7 @@ import { RequestGuard } from '../lib/async/request-guard';
 import { germanNumber } from '../lib/text';
 import { byId, el, fill, setText } from '../lib/ui/dom';
 import { Drawer } from '../lib/ui/drawer';
+import { askToFill } from '../lib/ui/missing';
 import type { PlanHit, PlanKind } from '../planning/published';
 import { isInChapterMode, onChapterModeChange } from './chapter-engine';
 import { type Found, type FoundHit, findHits, MOST_HITS, MOST_VISITED } from './find-hits';
@@ -197,10 +198,11 @@ function resultItem(attribute: string, index: number, place: string, { before, m
   );
 }
 
-/** The hits for what stands in the fields now, searched anew when field or text have changed. */
+/** The hits for what stands in the fields now, searched anew when field or text have changed. Without a term it asks for one. */
 export async function currentSearch(): Promise<Search | null> {
-  if (!searchTerm().trim()) return null;
-  return isUpToDate(search) ? search : runSearch();
+  if (searchTerm().trim()) return isUpToDate(search) ? search : runSearch();
+  askToFill(field('findInput')!, 'Bitte gib einen Suchbegriff ein.');
+  return null;
 }
 
 function isUpToDate(candidate: Search | null): candidate is Search {

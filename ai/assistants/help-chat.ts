@@ -1,8 +1,10 @@
 /** Answers questions about the program, with a model that is chosen in the dialog itself. */
+
 import { RequestGuard } from '../../lib/async/request-guard';
 import { writeText } from '../../lib/store/key-value';
 import { studioKeys } from '../../lib/store/stored-keys';
 import { byId, el, hide, onEnter, setText, show } from '../../lib/ui/dom';
+import { askToFill } from '../../lib/ui/missing';
 import { openModal } from '../../lib/ui/modal';
 import { choiceOf } from '../routing/routes';
 import { helpRoute } from '../routing/selects';
@@ -48,7 +50,7 @@ function addExchange(question: string, answer: Node) {
 
 async function askHelpAi(typed: string) {
   const question = typed.trim();
-  if (!question) return;
+  if (!question) return askToFill(input, 'Bitte gib eine Frage ein.');
   const answer = el('div', { class: 'help-msg bot' }, 'Antwort wird geladen …');
   addExchange(question, answer);
   input.value = '';

@@ -12,7 +12,7 @@ import { offerTestOf, testConnection, updateTestModelDropdown } from './connecti
 import { initializeWineSafeSelects } from './dropdown';
 import { loadHardwareInfo } from './hardware';
 import { refreshModels } from './models';
-import { checkOllamaStatus, followSetup, installServer, startServer, stopServer } from './server';
+import { checkOllamaStatus, followSetup, installServer, startServer, stopServer, tellDesktopOnly } from './server';
 
 const buttons: Record<string, (button: HTMLButtonElement) => unknown> = {
   openAiSetupHelpBtn: () => openModal(byId('aiSetupGuideModal')!, { focus: byId('closeAiSetupGuideFooterBtn') }),
@@ -26,7 +26,7 @@ const buttons: Record<string, (button: HTMLButtonElement) => unknown> = {
   startOllamaBtn: startServer,
   stopOllamaBtn: stopServer,
   refreshOllamaBtn: checkOllamaStatus,
-  refreshHardwareBtn: loadHardwareInfo,
+  refreshHardwareBtn: () => (window.desktopSystem ? loadHardwareInfo() : tellDesktopOnly()),
   refreshModelsBtn: refreshModels,
 };
 

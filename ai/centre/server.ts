@@ -53,11 +53,14 @@ interface ServerRequest<Answer> {
   afterwards(): unknown;
 }
 
+/** Answers a button that needs the host in a browser without one. */
+export const tellDesktopOnly = () => nativeAlert('Diese Funktion ist nur in der Desktop-App verfügbar.');
+
 /** The handler of a button that sends one request to the host. */
 function asksHost<Answer>({ confirm, busyText, begun, send, done, failed, afterwards }: ServerRequest<Answer>) {
   return async (button: HTMLButtonElement) => {
     const host = window.desktopOllama;
-    if (!host) return nativeAlert('Diese Funktion ist nur in der Desktop-App verfügbar.');
+    if (!host) return tellDesktopOnly();
     if (confirm && !(await confirm())) return;
     log(begun);
     const answer = await busy(button, busyText ?? null, () => send(host).catch((error): Failed => ({ ok: false, error: reasonOf(error) })));

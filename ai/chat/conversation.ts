@@ -1,6 +1,8 @@
 /** The bubbles of the chat. Every message goes out on its own, and nothing of the conversation is stored. */
+
 import { activeWorkId } from '../../lib/store/key-value';
 import { byId, el, fill } from '../../lib/ui/dom';
+import { askToFill } from '../../lib/ui/missing';
 import { nativeAlert } from '../../lib/ui/native-box';
 import { appendAnswer, copyAnswer, DROPPED, isAskedWork } from '../answers';
 import { manuscriptEnd, quoted } from '../manuscript-text';
@@ -49,7 +51,8 @@ function actions(text: string, workId: string) {
 export async function sendMessage(given?: string) {
   const input = byId<HTMLTextAreaElement>('aiChatInput')!;
   const message = (given ?? input.value).trim();
-  if (isSending || !message) return;
+  if (isSending) return askToFill(input, 'Bitte warte, bis die Antwort da ist.');
+  if (!message) return askToFill(input, 'Bitte gib eine Nachricht ein.');
   input.value = '';
   const workId = activeWorkId();
   const prompt = byId<HTMLInputElement>('aiIncludeContext')?.checked ? `${message}\n\n${bookContext()}` : message;

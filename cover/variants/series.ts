@@ -44,10 +44,12 @@ export async function saveSeries() {
   await tell('Reihenstil gespeichert', `„${name}“ kann jetzt bei allen Werken deiner Tintenkate eingesetzt werden.`);
 }
 
+const tellNoneChosen = () => tell('Reihenstil', 'Bitte einen gespeicherten Reihenstil auswählen.');
+
 export async function applySeries() {
   const workId = activeWorkId();
   const entry = await chosenStyle();
-  if (!entry) return tell('Reihenstil', 'Bitte einen gespeicherten Reihenstil auswählen.');
+  if (!entry) return tellNoneChosen();
   const question = `Schrift, Farben, Ebenen und Layout aus „${entry.name}“ anwenden? Buchtitel, ISBN, Klappentext und Bandnummer bleiben erhalten.`;
   if (!(await ask('Reihenstil übernehmen', question, 'Reihenstil übernehmen'))) return;
   const cover = await requireCover();
@@ -62,7 +64,7 @@ export async function applySeries() {
 
 export async function deleteSeries() {
   const entry = await chosenStyle();
-  if (!entry) return;
+  if (!entry) return tellNoneChosen();
   const question = `„${entry.name}“ aus der Vorlagensammlung entfernen? Bestehende Cover werden nicht geändert.`;
   if (await ask('Reihenstil löschen', question, 'Löschen'))
     showSeries(await styles.change(list => list.filter(({ id }) => id !== entry.id)));

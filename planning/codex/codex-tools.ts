@@ -3,6 +3,7 @@ import { RequestGuard } from '../../lib/async/request-guard';
 import { germanNumber } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { el, fill, setText } from '../../lib/ui/dom';
+import { askToFill } from '../../lib/ui/missing';
 import { appendToBook, emptyFields, enterPresses, field, keepDraftWithWork, onClick, part, tell, toolOfWork, typed } from '../controls';
 import type { CodexData } from '../published';
 import { drawRows } from '../rows';
@@ -88,7 +89,8 @@ export function updateVerhoerDropdown({ chars }: CodexData) {
 function interview() {
   const character = codex.read().chars.find(({ id }) => id === field('verhoerCharSelect').value);
   const question = typed('verhoerInput');
-  if (!character || !question) return;
+  if (!character) return askToFill(field('verhoerCharSelect'), 'Bitte wähle eine Figur.');
+  if (!question) return askToFill(field('verhoerInput'), 'Bitte gib eine Frage ein.');
   const { name, role } = character;
   return interviewer.run({
     wait() {

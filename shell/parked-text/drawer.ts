@@ -4,6 +4,7 @@ import { counted, inWords } from '../../lib/text';
 import { markDone } from '../../lib/ui/busy';
 import { byId, el, fill, setText } from '../../lib/ui/dom';
 import { Drawer } from '../../lib/ui/drawer';
+import { askToFill } from '../../lib/ui/missing';
 import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import type { ParkedText } from '../published';
 import { newItem, parkedTexts, without } from './list';
@@ -110,12 +111,12 @@ async function putBack(id: string) {
 function addByHand() {
   const field = byId<HTMLTextAreaElement>('kofferraumManualInput')!;
   const text = field.value.trim();
-  if (text && saveParkedItems(items => [newItem(text, items), ...items])) field.value = '';
+  if (!text) return askToFill(field, 'Bitte gib den Text ein, den du parken möchtest.');
+  if (saveParkedItems(items => [newItem(text, items), ...items])) field.value = '';
 }
 
 async function emptyDrawer() {
   const list = parkedTexts.of();
-  if (!list.read().length) return;
   const question = 'Möchtest du wirklich alle geparkten Szenen unwiderruflich löschen?';
   const isSure = await (window.customConfirm?.('Kofferraum leeren', question, 'Alles löschen', 'Abbrechen', true, 'KOFFERRAUM') ??
     nativeConfirm('Möchtest du wirklich alle geparkten Szenen aus dem Kofferraum unwiderruflich leeren?'));
@@ -129,6 +130,7 @@ function renderParkedItems() {
     'kofferraumStatsSummary',
     `${counted(items.length, 'Szene', 'Szenen')} · ${inWords(items.reduce((sum, item) => sum + item.wordCount, 0))}`,
   );
+  byId<HTMLButtonElement>('kofferraumClearAllBtn')!.disabled = !items.length;
   const container = byId('kofferraumListContainer')!;
   if (!drawer?.isOpen) return fill(container);
   const query = byId<HTMLInputElement>('kofferraumSearchInput')!.value.trim().toLowerCase();

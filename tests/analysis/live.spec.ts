@@ -175,6 +175,9 @@ test('the dictionary takes a word, finds it, and gives words back to the checks'
   await studio.evaluate(() => window.TintenkateIgnoredWords!.ignore('repetition', 'Haus'));
   await studio.locator('#extrasMenuBtn').click();
   await studio.locator('#menuPersonalDictionaryV54').click();
+  // A press without a word is answered, and doesn't block the next.
+  await studio.keyboard.press('Enter');
+  await expect(studio.locator('#v54New')).toHaveJSProperty('validationMessage', 'Bitte gib ein Wort ein.');
   for (const word of ['Orginal', 'Ärmelkanal', ' orginal ']) {
     await studio.keyboard.type(word);
     await studio.keyboard.press('Enter');
