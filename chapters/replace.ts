@@ -1,5 +1,5 @@
 import { germanNumber } from '../lib/text';
-import { byId } from '../lib/ui/dom';
+import { byId, isShown } from '../lib/ui/dom';
 import { replacePlainHits } from './plain-hits';
 import { replacePlaces } from './replace-places';
 import { currentHit, currentSearch, runSearch, searchTerm, sheetView, showHit } from './search';
@@ -31,7 +31,8 @@ async function exclusively(replace: () => Promise<void>) {
     isReplacing = false;
     for (const button of buttons()) if (button) button.disabled = false;
     // A disabled button takes no focus back from a dialog, and without the focus the drawer has no keys.
-    if (!byId('findReplaceModal')?.contains(document.activeElement)) pressed?.focus();
+    const focused = document.activeElement as HTMLElement | null;
+    if (focused === document.body || !isShown(focused)) pressed?.focus();
   }
 }
 
