@@ -92,7 +92,7 @@ function build() {
   };
   const tab = (name: Tab, label: string) => el('button', { type: 'button', class: 'v54-tab', 'data-tab': name }, label);
   const tabList = el('div', { class: 'tk-tabs' }, tab('dict', TITLE), tab('ignored', '🙈 Ignorierte Wörter'));
-  const cross = el('button', { type: 'button', class: 'v54-x tk-icon', title: 'Schließen', 'data-close': true }, '×');
+  const cross = el('button', { type: 'button', class: 'v54-x tk-icon tk-times', title: 'Schließen', 'data-close': true }, '×');
   const card = el(
     'div',
     { class: 'char-modal-card', role: 'dialog', 'aria-modal': 'true', 'aria-label': 'Persönliches Wörterbuch' },

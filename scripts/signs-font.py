@@ -25,7 +25,10 @@ SOURCES = [("@expo-google-fonts/noto-emoji/400Regular/*.ttf", .87, -10),
            ("@fontsource/noto-music/files/*-music-400-normal.woff2", .62, 0)]
 # Drawn by a calmer sign than their own (heavy black boxes otherwise).
 INSTEAD = {"🌌": "🪐", "⬆": "↑", "⬇": "↓", "🔁": "↻", "🔄": "↻", "＋": "➕",
-           "ℹ": "🛈", "↕": "⭥", "↔": "⭤", "▾": "⏷", "▶": "⏵", "◀": "⏴", "⌕": "🔍", "↩": "⮐", "⌃": "⏶", "⌄": "⏷"}
+           "ℹ": "🛈", "↕": "⭥", "↔": "⭤", "▾": "⏷", "▶": "⏵", "◀": "⏴", "⌕": "🔍", "↩": "⮐", "⌃": "⏶", "⌄": "⏷",
+           "⏩": "↠", "✅": "✓", "🆕": "🌱"}
+# As emoji these are black boxes, too; the later sources have them bare.
+BARE = set(map(ord, "↗⏸⏹▪"))
 LARGER = set(map(ord, "▣▦◫▧▤▥▱◷◴♬⇤⇥"))  # to the size of the others
 # These stand between letters, so the relative of the interface's font draws them, at the size of its letters.
 AS_TEXT = set(map(ord, "✓●○"))
@@ -40,11 +43,11 @@ fonts = []
 for pattern, size, shift in SOURCES:
     for path in sorted(glob.glob(f"{packages}/{pattern}")):
         font = TTFont(path)
-        fonts.append((font.getGlyphSet(), font.getBestCmap(), size * 1000 / font["head"].unitsPerEm, shift, "source-code-pro" in path))
+        fonts.append((font.getGlyphSet(), font.getBestCmap(), size * 1000 / font["head"].unitsPerEm, shift, path))
 
 def draw(code):
-    for glyphs, cmap, k, shift, is_text in fonts:
-        if code in cmap and (is_text or code not in AS_TEXT):
+    for glyphs, cmap, k, shift, path in fonts:
+        if code in cmap and (code not in AS_TEXT or "source-code-pro" in path) and (code not in BARE or "noto-emoji" not in path):
             if code in LARGER:
                 k, shift = k * 1.22, shift - 75
             pen, shape = TTGlyphPen(None), DecomposingRecordingPen(glyphs)

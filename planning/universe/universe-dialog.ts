@@ -129,7 +129,13 @@ function fileSection(): Child[] {
     'Diese Sicherung enthält Universen, Reihen und Zuordnungen. Manuskripte weiterhin als Tintenkate-Projekte sichern. ' +
     'Der Suchindex wird aus den Manuskripten neu aufgebaut.';
   const exportData = () => downloadFile('Tintenkate-Universum.json', JSON.stringify(readUniverses(), null, 2), 'application/json');
-  const picker = el('input', { id: 'uv-import', type: 'file', accept: '.json', onchange: () => importData(picker.files?.[0]) });
+  const picker = el('input', {
+    id: 'uv-import',
+    type: 'file',
+    accept: '.json',
+    hidden: true,
+    onchange: () => importData(picker.files?.[0]),
+  });
   return [
     el('summary', {}, 'Universumsdaten sichern / wiederherstellen'),
     el('small', {}, hint),
@@ -137,7 +143,8 @@ function fileSection(): Child[] {
       'div',
       { class: 'uv-row' },
       button('uv-export', 'Zuordnungen exportieren', exportData, ''),
-      labelled('Zuordnungen importieren', picker),
+      button('uv-choose-file', 'Zuordnungen importieren', () => picker.click(), ''),
+      picker,
     ),
   ];
 }

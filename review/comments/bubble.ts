@@ -25,10 +25,14 @@ export function installBubble(onComment: () => void) {
     bubble.hidden = false;
     // A selection that begins under the bars has its bubble right below them.
     const bars = document.querySelector('.document-strip')?.getBoundingClientRect().bottom ?? 0;
-    const highest = bars + bubble.getBoundingClientRect().height + 10;
+    const { width, height } = bubble.getBoundingClientRect();
+    const highest = bars + height + 10;
     const top = box.bottom > bars ? Math.max(box.top, highest) : box.top;
+    // Beside the sheet it would cover the tool panel or slip under a drawer.
+    const sheet = byId('pagesStack')!.getBoundingClientRect();
+    const middle = Math.max(sheet.left + width / 2, Math.min(box.left + box.width / 2, sheet.right - width / 2));
     const zoom = interfaceZoom();
-    bubble.style.left = `${(box.left + box.width / 2 + scrollX) / zoom}px`;
+    bubble.style.left = `${(middle + scrollX) / zoom}px`;
     bubble.style.top = `${(top + scrollY) / zoom}px`;
   });
   document.addEventListener('selectionchange', () => look.start(80));

@@ -119,7 +119,7 @@ test('in chapter mode the jumps reach the ends of the book, and what is added th
   await expectCaretInView(studio);
 });
 
-test('an open drawer covers no button of the chapter banner, at its own place or at the author’s', async ({ studio }) => {
+test('the chapter banner keeps clear of tool panel and drawer, and the author’s place for it of the drawer', async ({ studio }) => {
   await openWork(studio, 'lang', longBook);
   await studio.evaluate(() => window.TintenkateLayout!.setZoom(1.5));
   const overlap = async () => {
@@ -128,6 +128,13 @@ test('an open drawer covers no button of the chapter banner, at its own place or
       .evaluateAll(all => all.map(each => each.getBoundingClientRect().right));
     return Math.max(...edges) - (1366 - (await studio.locator('#aiAssistantDrawer').boundingBox())!.width);
   };
+  await studio.click('#novelNavBtn');
+  const box = async (selector: string) => (await studio.locator(selector).boundingBox())!;
+  const besidePanel = async () => {
+    const panel = await box('.right-panel');
+    return (await box('#tintenkateChapterBanner')).x - panel.x - panel.width;
+  };
+  await expect.poll(besidePanel).toBeGreaterThan(0);
   await studio.click('#aiAssistantToggleBtn');
   await expect.poll(overlap).toBeLessThan(-10);
   await studio.click('#aiAssistantToggleBtn');
