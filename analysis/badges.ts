@@ -81,7 +81,7 @@ export function badgeElement(badge: Badge): HTMLElement {
     void goToWord(badge, element);
   };
   // Side by side: a screen reader offers no button that stands inside another.
-  const word = el('button', { type: 'button', class: 'badge-word' }, ...badge.face);
+  const word = el('button', { type: 'button', class: 'badge-word tk-plain' }, ...badge.face);
   const cross = el('button', { type: 'button', ...badge.ignore, 'aria-label': badge.ignore.title, onclick: ignore }, '×');
   const element = el('span', { ...badge.attributes, onclick }, word, cross);
   return element;

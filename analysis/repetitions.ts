@@ -18,7 +18,7 @@ function badgeFor({ word, count }: Repetition) {
     word,
     attributes: { class: 'rep-word-badge', 'data-word': word },
     face: [el('span', {}, '🔁 ', el('b', {}, word)), el('span', { class: 'rep-count-pill' }, `${count}x`)],
-    ignore: { class: 'v53-ignore-rep', title: 'Diese Wortwiederholung für dieses Werk ausblenden' },
+    ignore: { class: 'v53-ignore-rep tk-plain', title: 'Diese Wortwiederholung für dieses Werk ausblenden' },
     openPopover: (anchor, pointer) => void openRepetitionSynonymPopover(word, anchor, pointer),
   });
 }

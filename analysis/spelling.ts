@@ -28,7 +28,7 @@ function badgeFor({ wrong, correct, reason }: SpellHint) {
     word: wrong,
     attributes: { class: 'spell-error-badge', 'data-wrong': wrong, 'data-correct': correct, 'data-reason': reason, title: reason },
     face: [el('span', {}, '🔴 ', el('b', {}, wrong), ' ➔ ', corrections[0]!.trim())],
-    ignore: { class: 'v53-ignore-spell-badge', title: 'Diesen Hinweis für dieses Werk ignorieren' },
+    ignore: { class: 'v53-ignore-spell-badge tk-plain', title: 'Diesen Hinweis für dieses Werk ignorieren' },
     openPopover: (anchor, pointer) => openSpellCorrectionPopover(wrong, corrections, reason, anchor, pointer),
   });
 }

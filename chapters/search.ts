@@ -192,7 +192,7 @@ function planItems(hits: PlanHit[] | null) {
 function resultItem(attribute: string, index: number, place: string, { before, match, after }: Snippet) {
   return el(
     'button',
-    { type: 'button', class: 'search-result-item', [attribute]: index },
+    { type: 'button', class: 'search-result-item tk-hit', [attribute]: index },
     el('span', { class: 'tk-meta' }, el('b', {}, place), el('span', {}, `Treffer ${index + 1}`)),
     el('span', { class: 'tk-quote' }, before, el('mark', { class: 'search-highlight' }, match), after),
   );

@@ -75,7 +75,7 @@ export function chapterRow(chapter: MarkedChapter, context: RowContext): HTMLEle
     'div',
     { class: 'chapter-row-modern chapter-row-compact', 'data-position': position },
     el('span', { class: 'chapter-grip', title: number }, '⋮⋮'),
-    button(`${position + 1}. ${title}`, jump, { class: 'chapter-title-text', title }),
+    button(`${position + 1}. ${title}`, jump, { class: 'chapter-title-text tk-plain', title }),
     el('small', { class: 'chapter-number' }, number),
     el('small', { class: 'chapter-words' }, `${germanNumber(wordCount)} W.`),
     el(

@@ -104,7 +104,7 @@ export class EntryForm<T extends CodexObject> {
         'div',
         { class: 'tk-row' },
         el('span', { class: 'tk-grow' }, '🔗 ', el('b', {}, names.get(from === id ? to : from) ?? 'Unbekannt'), label && ` (${label})`),
-        signButton('🗑', 'Löschen', { class: 'btn-del-rel-mini', 'data-from': from, 'data-to': to, onclick: remove }),
+        signButton('🗑', 'Löschen', { class: 'btn-card-micro btn-del-rel-mini', 'data-from': from, 'data-to': to, onclick: remove }),
       );
     });
     fill(part(this.kind.relationList), ...(rows.length ? rows : [el('p', { class: 'tk-empty' }, this.kind.noRelations)]));

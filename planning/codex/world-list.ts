@@ -22,9 +22,9 @@ function rowOf({ id, name, type, line }: { id: string; name: string; type: World
   return el(
     'div',
     { class: 'world-entity-item', 'data-we-id': id, 'data-type': type, onclick: () => worldForm.open(id) },
-    el('button', { type: 'button', class: 'world-entity-name' }, `${categories[type].icon} ${name}`),
+    el('button', { type: 'button', class: 'world-entity-name tk-plain' }, `${categories[type].icon} ${name}`),
     el('small', {}, line),
-    signButton('🗑', 'Löschen', { class: 'btn-del-we', onclick: remove }),
+    signButton('🗑', 'Löschen', { class: 'btn-card-micro btn-del-we', onclick: remove }),
   );
 }
 

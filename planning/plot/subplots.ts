@@ -64,7 +64,7 @@ function rowOf({ id, title, desc, color, phase, chapters }: Subplot & { chapters
     el('span', { class: `phase-pill phase-${phase}`, 'aria-hidden': 'true' }, `${phases[phase].sign} ${phases[phase].name}`),
     el('small', {}, `In ${chapters} Kapiteln aktiv`),
     choice,
-    signButton('✕', 'Strang löschen', { class: 'btn-del-sp', onclick: () => deleteSubplot(id, title) }),
+    signButton('✕', 'Strang löschen', { class: 'btn-card-micro btn-del-sp', onclick: () => deleteSubplot(id, title) }),
   );
   return coloured(row, color);
 }

@@ -46,7 +46,7 @@ function fileRow(name: string, blob: Blob, type: string | null): HTMLElement {
     if (type) return void window.open(addressOf(blob, type), '_blank', 'noopener');
     await downloadFile(name, blob).catch(error => tell('Nicht gespeichert', reasonOf(error), '⚠️'));
   };
-  return el('button', { type: 'button', class: 'recherche-item-file', title: name, onclick: open }, `📄 ${name} öffnen`);
+  return el('button', { type: 'button', class: 'recherche-item-file tk-plain', title: name, onclick: open }, `📄 ${name} öffnen`);
 }
 
 function bodyOf(item: ShownItem): Child[] {

@@ -42,7 +42,7 @@ function card(version: VersionEntry) {
     el(
       'header',
       {},
-      el('button', { type: 'button', class: 'snapshot-title' }, String(version.title ?? '')),
+      el('button', { type: 'button', class: 'snapshot-title tk-plain' }, String(version.title ?? '')),
       el('button', { type: 'button', class: 'btn-del-snap tk-icon tk-small', title: 'Fassung löschen', onclick: remove }, '🗑'),
     ),
     el('small', {}, `🕒 ${version.dateStr ?? ''} · `, el('b', {}, wordsOf(version)), ' W.'),

@@ -90,7 +90,7 @@ function openRoadmap() {
       ),
     );
   });
-  const other = el('button', { type: 'button', id: 'wrSwitchPath', onclick: openChooser }, 'anderen Weg wählen');
+  const other = el('button', { type: 'button', id: 'wrSwitchPath', class: 'tk-plain', onclick: openChooser }, 'anderen Weg wählen');
   const chosen = el('p', {}, 'Aktuell gewählt: ', el('b', {}, paths[path].label), ' · ', other);
   openDialog('🗺 Dein Fahrplan', [chosen, el('ol', { class: 'wr-roadmap-list' }, ...items)], 'wrCloseRoadmap', 'Schließen');
 }

@@ -18,7 +18,7 @@ export function showAudit(area: HTMLElement, prefix: 'audit' | 'v47-audit', leav
         leave();
         void showPlace(place);
       };
-      const row = { type: 'button', class: `setting-finding ${prefix}-row`, [`data-${prefix}`]: index, onclick };
+      const row = { type: 'button', class: `setting-finding tk-hit ${prefix}-row`, [`data-${prefix}`]: index, onclick };
       return el('button', row, el('b', {}, `${type}:`), ` ${text}`);
     });
     fill(
