@@ -143,7 +143,7 @@ function fileSection(): Child[] {
       'div',
       { class: 'uv-row' },
       button('uv-export', 'Zuordnungen exportieren', exportData, ''),
-      button('uv-choose-file', 'Zuordnungen importieren', () => picker.click(), ''),
+      button('uv-choose-file', 'Zuordnungen importieren', async () => picker.click(), ''),
       picker,
     ),
   ];
