@@ -88,7 +88,8 @@ function place() {
   // Zen mode enlarges the sheet: boxes are measured in the window's pixels, `top` counts in the sheet's.
   const zoom = sheet.width / paper.offsetWidth;
   const top = (caret.top - sheet.top) / zoom + (Math.max(caret.height / zoom, 20) - (ornament.offsetHeight || 34)) / 2;
-  ornament.style.top = `${Math.round(Math.max(10, top))}px`;
+  // Gliding by `top` would lay the page out in every frame, and after each layout the browser reads the whole sheet for input methods.
+  ornament.style.translate = `0 ${Math.round(Math.max(10, top))}px`;
   ornament.classList.toggle('is-positioned', true);
 }
 
