@@ -63,9 +63,9 @@ async function saveAndCopy(): Promise<boolean> {
   const isDictated = await dictationDone();
   const isSaved = await saveBeforeClose();
   const saved = surface();
-  if (!isDictated) throw new Error('Die letzten diktierten Sätze werden noch erkannt.');
   window.syncCurrentEditorToActiveWork?.();
   await completeSecondCopy(longestCopy);
+  if (!isDictated) throw new Error('Die letzten diktierten Sätze werden noch erkannt.');
   if (!isSaved || surface().every((part, i) => part === saved[i])) return isSaved;
   return saveBeforeClose();
 }
