@@ -85,7 +85,7 @@ function place() {
   const sheet = paper.getBoundingClientRect();
   // A hidden sheet has no box.
   if (!sheet.width || !(caret.height || caret.top)) return;
-  // Zen mode enlarges the sheet: boxes are measured in the window's pixels, `top` counts in the sheet's.
+  // Zen mode enlarges the sheet: boxes are measured in the window's pixels, the offset counts in the sheet's.
   const zoom = sheet.width / paper.offsetWidth;
   const top = (caret.top - sheet.top) / zoom + (Math.max(caret.height / zoom, 20) - (ornament.offsetHeight || 34)) / 2;
   // Gliding by `top` would lay the page out in every frame, and after each layout the browser reads the whole sheet for input methods.

@@ -4,6 +4,12 @@ import { runFullStyleAnalysis } from './cockpit';
 /** A novel with speech, passives and filler words in nearly every paragraph. */
 const novel = (characters: number) => inventBook(characters).replaceAll('.</p>', '. „Das wurde doch längst gesagt“, rief sie.</p>');
 
+/** The button takes the focus from the sheet. With the focus there, the browser would read the whole text for input methods in some rounds. */
+function pressButton() {
+  document.getElementById('runStyleCockpitBtn')!.focus();
+  return runFullStyleAnalysis();
+}
+
 /** Analyses a very long novel that is on the sheet as a whole, and one of half its length. */
 export async function measureStyleCockpit(): Promise<Measure[]> {
   window.setRightSidebarView?.('lektor');
@@ -12,10 +18,10 @@ export async function measureStyleCockpit(): Promise<Measure[]> {
     await openBook(novel(characters), { id: `stil${characters}`, whole: true });
     await pause(3000);
     const rounds: number[] = [];
-    for (let round = 0; round < 3; round++) rounds.push(await duration(runFullStyleAnalysis));
+    for (let round = 0; round < 3; round++) rounds.push(await duration(pressButton));
     times.push(Math.min(...rounds));
   }
-  const analysing = await typicalBlock(runFullStyleAnalysis, 3);
+  const analysing = await typicalBlock(pressButton, 3);
   window.EditorBridge?.focus(null);
   await pause(500);
   const chip = document.querySelector('.fw-chip')!;
