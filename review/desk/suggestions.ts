@@ -128,7 +128,7 @@ async function applySelectedDudenChanges(examination: Examination) {
     console.error('[Lektor] Vorschläge nicht übernommen:', error);
     return nativeAlert('Änderungen konnten nicht sicher angewendet werden. Bitte den aktuellen Manuskriptstand prüfen.');
   }
-  renderDudenModal({ ...examination, changes: [] });
+  showSuggestionMode(TITLE, false, 'Diese Prüfung ist abgeschlossen. Für weitere Vorschläge starte bitte eine neue Prüfung.');
   const isSaved = (await window.saveLocal?.()) === true;
   window.stats?.();
   const warning = isSaved ? '' : '\n⚠️ Die Speicherung konnte nicht bestätigt werden. Bitte manuell sichern.';
