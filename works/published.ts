@@ -1,4 +1,4 @@
-import type { ManuscriptModel, ManuscriptSection } from '../core/model/published';
+import type { ManuscriptBlock, ManuscriptModel, ManuscriptSection } from '../core/model/published';
 import type { Orientation, PageFormat } from '../frame/published';
 import type { ChapterSubplotMap, CodexData, ResearchFile, ResearchItem, Storycard, Subplot, TimelineEvent } from '../planning/published';
 import type { CommentRecord, FeedbackRecord, SnapshotRecord } from '../review/published';
@@ -157,6 +157,8 @@ export interface ChapterMode {
   isActive(): boolean;
   /** The id of the mounted section's first block. */
   activeKey(): string | null;
+  /** The stored blocks that the sheet stands for. After a new heading or much writing these are more than one section. */
+  mountedBlocks(): readonly ManuscriptBlock[] | null;
   /** The book's sections, also while chapter mode is off. */
   chapters(): readonly ManuscriptSection[];
   /** Decides at a load what to mount: the HTML of one section, or null for the whole book. The mode itself stays as it was. */

@@ -23,6 +23,7 @@ export type {
   TextRun,
 } from './records';
 export { plainMarks, runsText, uid } from './records';
+export { rangeBetween } from './sections';
 export { imageStyle, renderBlocks, renderBlocksInSlices } from './write-block';
 
 declare global {

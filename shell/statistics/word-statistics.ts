@@ -60,12 +60,9 @@ function countWork(doc: SheetNode | null): Counts {
 
 /** The whole book as stored, but with the mounted section as it stands on the sheet: it is stored only some time later. */
 function countInChapterMode(doc: SheetNode | null): Counts {
-  const core = window.ManuscriptCore!;
-  const { words, chars } = core.getMetrics();
-  const key = window.TintenkateChapterMode!.activeKey();
-  const section = core.listEditingSections().find(other => other.key === key);
-  if (!doc || !section) return { words, chars };
-  const stored = core.getState()!.blocks.slice(section.start, section.end).map(countsForBlock);
+  const { words, chars } = window.ManuscriptCore!.getMetrics();
+  const stored = window.TintenkateChapterMode!.mountedBlocks()?.map(countsForBlock);
+  if (!doc || !stored) return { words, chars };
   const now = countDocument(doc);
   return {
     words: words + now.words - stored.reduce((sum, counts) => sum + counts.textWords, 0),

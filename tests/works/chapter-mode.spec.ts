@@ -55,6 +55,17 @@ test('the author goes on where the caret stands when the whole book opens, also 
   expect(await bookText(studio)).toContain('Hier weiter.');
 });
 
+test('a chapter that is begun in the open section is counted once', async ({ studio }) => {
+  const words = await studio.evaluate(async () => {
+    const { words } = window.ManuscriptCore!.getMetrics();
+    window.insertTextIntoManuscript!('# Am Siel\n\nDie Flut kam.');
+    await window.saveLocal!();
+    window.stats!();
+    return words;
+  });
+  await expect(studio.locator('#docWords')).toHaveText(`Wörter: ${(words + 5).toLocaleString('de-DE')}`);
+});
+
 test('sections that are cut, split and retitled for an hour are saved every time, and nothing around them changes', async ({ studio }) => {
   test.setTimeout(180_000);
   const result = await studio.evaluate(async () => {

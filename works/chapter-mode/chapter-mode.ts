@@ -1,4 +1,10 @@
-import type { ManuscriptBlock, ManuscriptCore, ManuscriptModel, ManuscriptSection } from '../../core/model/published';
+import {
+  type ManuscriptBlock,
+  type ManuscriptCore,
+  type ManuscriptModel,
+  type ManuscriptSection,
+  rangeBetween,
+} from '../../core/model/published';
 import { activeWorkId, readText, writeText } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
@@ -53,6 +59,12 @@ export class ChapterModeController implements ChapterMode {
 
   activeKey(): string | null {
     return this.#mounted?.key ?? null;
+  }
+
+  mountedBlocks(): readonly ManuscriptBlock[] | null {
+    const blocks = window.ManuscriptCore?.getState()?.blocks ?? [];
+    const range = this.#mounted && rangeBetween(blocks, this.#mounted.key, this.#mounted.endKey);
+    return range ? blocks.slice(...range) : null;
   }
 
   chapters(): readonly ManuscriptSection[] {
