@@ -3,6 +3,7 @@ import type { DoctorCore } from './doctor/install';
 import type { ManuscriptBlock, ManuscriptModel, ManuscriptSection } from './records';
 
 export { countsForBlock, unicodeWordCount } from './count';
+export { type FrontBlock, type FrontPage, frontBlock, frontElement, frontPages } from './front-pages';
 export { declarations, lineHeights } from './inline-css';
 export { joinLists } from './join-lists';
 export { sameContent } from './keep-unchanged';
