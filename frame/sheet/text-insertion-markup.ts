@@ -2,25 +2,43 @@ import { escapeXml } from '../../lib/text';
 
 const chapterLine = /^(---.*---|kapitel\s+\d|prolog|epilog)/i;
 const edges = /^[-–—\s#]+|[-–—\s#]+$/g;
+/** A longer line that begins like a chapter's is a sentence. */
+const LONGEST_TITLE = 80;
 
 /**
- * Turns text from an assistant, a note or dictation into blocks of the manuscript. Blank lines part them; of Markdown it knows
- * bold, italic, code and headings. Markup in the text stays text.
+ * Turns text from an assistant, a note or dictation into blocks of the manuscript. Blank lines part them, and a heading ends with its
+ * line; of Markdown it knows bold, italic, code and headings. Markup in the text stays text, and so does a star that stands alone.
  */
 export function textToBlocks(text: string): string {
   return escapeXml(text.replace(/\r\n?/g, '\n').trim())
-    .replace(/\*\*(.*?)\*\*/g, '<b>$1</b>')
-    .replace(/\*(.*?)\*/g, '<i>$1</i>')
+    .replace(/\*\*(?=[^\s*]|\*[^\s*])(.*?[^\s*]\*?)\*\*(?!\*)/g, '<b>$1</b>')
+    .replace(/\*(?=[^\s*])(.*?[^\s*])\*/g, '<i>$1</i>')
     .replace(/`([^`]+)`/g, '<code>$1</code>')
     .split(/\n{2,}/)
-    .map(paragraph => block(paragraph.trim()))
+    .map(paragraph => blocks(paragraph.trim()))
     .join('');
 }
 
-function block(paragraph: string): string {
-  const title = chapterLine.test(paragraph) && paragraph.replace(edges, '');
+function heading(line: string, isFirst: boolean): string | null {
+  const title = isFirst && line.length <= LONGEST_TITLE && chapterLine.test(line) && line.replace(edges, '');
   if (title) return `<h2>--- ${title} ---</h2>`;
-  const heading = /^(#{1,3}) /.exec(paragraph);
-  if (heading) return `<h${heading[1]!.length}>${paragraph.slice(heading[0].length)}</h${heading[1]!.length}>`;
-  return `<p>${paragraph.replaceAll('\n', '<br>')}</p>`;
+  const [sign, level] = /^(#{1,3}) /.exec(line) ?? [];
+  return sign && level ? `<h${level.length}>${line.slice(sign.length).trim()}</h${level.length}>` : null;
+}
+
+function blocks(paragraph: string): string {
+  let html = '';
+  let lines: string[] = [];
+  const endParagraph = () => {
+    if (lines.length) html += `<p>${lines.join('<br>')}</p>`;
+    lines = [];
+  };
+  for (const [index, line] of paragraph.split('\n').entries()) {
+    const title = heading(line, index === 0);
+    if (title) endParagraph();
+    if (title) html += title;
+    else lines.push(line);
+  }
+  endParagraph();
+  return html;
 }
