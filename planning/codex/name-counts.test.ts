@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { countName } from './name-counts';
 
 test.each([
-  ['Marcus', 'Marcus, MARCUS und die Marcuskirche, aMarcus, Marcusö', 3],
+  ['Marcus', 'Marcus, MARCUS und die Marcuskirche, aMarcus, Marcusö, Marcus’', 3],
+  ['Ben', 'Ben saß drüben, übend. Bens Boot, Ben’s Boot, Benno.', 3],
   ['René', 'René kam. Renée nicht, „rené“ schon.', 2],
   ['Änne', 'Änne, ÄNNE und die Männe', 2],
   ['Dr. K.', 'Dr. K. ging, Drx Kx blieb, Dr. K.O. auch. Dr. K.', 2],
