@@ -31,6 +31,8 @@ test.each<[string, string[], string, number | undefined, string | null]>([
   ['the nearer of two', ['Ja doch', 'Ja doch'], 'Ja doch', 5, 'Ja doch||[Ja doch]'],
   ['two that are as near', ['Ja doch.', 'Ja doch'], 'Ja doch', 5, '[Ja doch].||Ja doch'],
   ['overlapping passages', ['🐙🐙🐙'], '🐙🐙', 2, '🐙[🐙🐙]'],
+  ['marks around it', ['Da kam sie heim.'], '„… kam sie heim.“', undefined, 'Da [kam sie heim.]'],
+  ['other marks inside it', ['»Komm«, sagte er, »gleich.«'], '... "Komm", sagte er [...]', undefined, '»[Komm«, sagte er], »gleich.«'],
   ['too short a quote', ['Ja doch'], ' Ja ', undefined, null],
 ])('the right passage is found despite %s', (_, paragraphs, quote, near, expected) => {
   expect(found(paragraphs, quote, near)).toBe(expected);

@@ -2,9 +2,14 @@ import { literally } from '../../lib/text';
 import type { TextHit } from '../published';
 import type { BlockMap } from './sheet-text';
 
+const marks = '"„“”«»‚‘’‹›\'';
+/** The marks that a model sets around a quote, and the points where it leaves something out. */
+const wrapping = new RegExp(`^(?:[\\s${marks}…[\\]]|\\.{3})+|(?:[\\s${marks}…[\\]]|\\.{3})+$`, 'g');
+const anyMark = new RegExp(`[${marks}]`, 'g');
+
 /** What to look for when a quote may be inexact: ever shorter beginnings of it. */
 export function quoteCandidates(quote: string): string[] {
-  const words = quote.trim().split(/\s+/);
+  const words = quote.replace(wrapping, '').split(/\s+/);
   const flat = words.join(' ');
   const candidates = [
     ...[220, 100].map(length => flat.slice(0, length).trim()),
@@ -15,7 +20,7 @@ export function quoteCandidates(quote: string): string[] {
 
 /** Patterns and not lower-cased copies, since "İ" grows in lower case and would shift every place after it. */
 const patternsOf = (quote: string) =>
-  quoteCandidates(quote).map(candidate => new RegExp(literally(candidate).replaceAll(' ', '\\s+'), 'giu'));
+  quoteCandidates(quote).map(candidate => new RegExp(literally(candidate).replace(anyMark, `[${marks}]`).replaceAll(' ', '\\s+'), 'giu'));
 
 /** The first of these pieces that holds the longest beginning of the quote that any of them holds, with the place in its text. */
 export function firstWithQuote<T>(pieces: readonly T[], textOf: (piece: T) => string, quote: string): (TextHit & { piece: T }) | null {
