@@ -69,7 +69,8 @@ export function localRow({ number, title, text }: ChapterText): PacingRow {
 /** The average with one decimal, and the first two calm chapters in a row. */
 export function diagnose(rows: readonly PacingRow[]): { average: string; calmPair?: readonly [number, number] } {
   const average = (Math.round((rows.reduce((sum, { score }) => sum + score, 0) * 10) / rows.length) / 10).toFixed(1);
-  const first = rows.findIndex((row, index) => row.score <= 3 && (rows[index + 1]?.score ?? 10) <= 3);
+  const isCalmAfter = ({ chapter }: PacingRow, next?: PacingRow) => next?.chapter === chapter + 1 && next.score <= 3;
+  const first = rows.findIndex((row, index) => row.score <= 3 && isCalmAfter(row, rows[index + 1]));
   return first < 0 ? { average } : { average, calmPair: [rows[first]!.chapter, rows[first + 1]!.chapter] };
 }
 
@@ -85,16 +86,30 @@ Antworte STRENG als valides JSON-Array im Format:
 [{"chapter": 1, "title": "Kapiteltitel", "score": 6, "emotion": "Dominante Stimmung (z. B. Beklemmung, Neugier)", "pacing": "Dynamisch", "critique": "Einzeiler-Tipp des Lektors zum Tempo"}]
 WICHTIG: Verwende keine doppelten Anführungszeichen innerhalb von Textfeldern.`;
 
-/** The model's rows for these chapters, by position. One without a score is left out; throws when none is left. */
+type Entry = Record<string, unknown>;
+
+/** The entry of each chapter. A model may skip some, and it may count from 1 although they begin with a later one. */
+function entriesByChapter(entries: readonly Entry[], chapters: readonly ChapterText[]): Map<ChapterText, Entry> {
+  const numbers = entries.map(entry => replyNumber(entry.chapter));
+  const isCountedOn = numbers.some(number => chapters.some(chapter => chapter.number === number));
+  const found = new Map<ChapterText, Entry>();
+  for (const [index, entry] of entries.entries()) {
+    const number = numbers[index] ?? null;
+    const chapter = number === null ? chapters[index] : chapters[number - (isCountedOn ? chapters[0]!.number : 1)];
+    if (chapter && !found.has(chapter)) found.set(chapter, entry);
+  }
+  return found;
+}
+
+/** The model's rows for these chapters, which follow each other. One without a score is left out; throws when none is left. */
 export function modelRows(reply: string, chapters: readonly ChapterText[]): PacingRow[] {
-  const entries = readList(reply, entry => (isObject(entry) && ('score' in entry || 'chapter' in entry) ? entry : null));
-  const rows = chapters.flatMap(({ number, title, text }, index) => {
-    const entry = entries[index];
-    const given = replyNumber(entry?.score);
-    if (!entry || given === null) return [];
+  const entries = readList(reply, entry => (isObject(entry) && ('score' in entry || 'chapter' in entry) ? (entry as Entry) : null));
+  const rows = [...entriesByChapter(entries, chapters)].flatMap(([{ number, title, text }, entry]) => {
+    const given = replyNumber(entry.score);
+    if (given === null) return [];
     const score = onScale(given);
     return {
-      chapter: chapters.find(other => other.number === replyNumber(entry.chapter))?.number ?? number,
+      chapter: number,
       title: replyText(entry.title) || title,
       score,
       wordCount: count(text, /\S+/g),
@@ -104,5 +119,5 @@ export function modelRows(reply: string, chapters: readonly ChapterText[]): Paci
     };
   });
   if (!rows.length) throw new UnreadableReply();
-  return rows;
+  return rows.sort((a, b) => a.chapter - b.chapter);
 }
