@@ -9,16 +9,30 @@ export const bookBlocks = (): readonly ManuscriptBlock[] => window.ManuscriptCor
 export const textOf = (node: SheetNode, from = 0, to = node.content.size) =>
   node.textBetween(from, to, '\n\n', leaf => (leaf.isInline ? '\n' : ''));
 
+/**
+ * The last characters of a text, from the beginning of a sentence on: a model that reads the end of a word goes on with it. A sentence
+ * that would take more than half of them begins at a word.
+ */
+export function endOfText(text: string, length: number): string {
+  if (text.length <= length) return text;
+  const end = text.slice(-length);
+  if (/\s$/.test(text.slice(0, -length)) && /^["„“»«(–]*\p{Lu}/u.test(end)) return end;
+  const sentence = /[.!?…]["”“«»‹›’')]*\s+(?=\S)|\n\s*(?=\S)/.exec(end);
+  const from = sentence && sentence.index < length / 2 ? sentence.index + sentence[0].length : end.search(/\s/);
+  return end.slice(Math.max(0, from)).trimStart();
+}
+
 function endOf<Block>(blocks: readonly Block[], textIn: (block: Block) => string, length: number): string {
   let text = '';
-  for (let index = blocks.length - 1; index >= 0 && text.length < length; index--) {
+  // One character more shows whether the text begins earlier.
+  for (let index = blocks.length - 1; index >= 0 && text.length <= length; index--) {
     text = `${textIn(blocks[index]!)}\n\n${text}`.trimEnd();
   }
-  return text.slice(-length).trimStart();
+  return endOfText(text.trimStart(), length);
 }
 
 /**
- * The last characters of the text, with an empty line between blocks; only as many blocks are read as that takes. In chapter mode the
+ * The last sentences of the text, up to this length, with an empty line between blocks; only as many blocks are read as that takes. In chapter mode the
  * `sheet` ends with the open section, where answers are appended.
  */
 export function manuscriptEnd(length: number, of: 'sheet' | 'book' = 'sheet'): string {

@@ -75,7 +75,7 @@ export async function sendMessage(given?: string) {
     show: answer,
     fail(reason) {
       bubble.classList.add('is-bad');
-      answer(`❌ Fehler: ${reason}\n(Bitte prüfe das gewählte Modell unter „System“.)`);
+      answer(`❌ Fehler: ${reason}\n(Bitte prüfe das gewählte Modell unter „System“.)`, false);
     },
     drop: () => answer(DROPPED, false),
   });

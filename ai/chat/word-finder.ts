@@ -59,7 +59,7 @@ function markGap(editor: EditorFacade, from: number, popup: HTMLElement) {
 
 function offerWords(editor: EditorFacade, from: number) {
   // Positions also count the borders of blocks, hence the reserve.
-  const prompt = wordPrompt(editor.state.doc.textBetween(Math.max(0, from - 3 * CONTEXT_LENGTH), from));
+  const prompt = wordPrompt(editor.state.doc.textBetween(Math.max(0, from - 3 * CONTEXT_LENGTH), from, '\n\n', ' '));
   const isSameSheet = holdSheet();
   const popup = el('div', { class: 'word-suggest-popup tk-popover', role: 'group', 'aria-label': 'Wortfinder', 'aria-live': 'polite' });
   const cancel = () => editor.holdPlace(null);

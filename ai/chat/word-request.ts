@@ -1,5 +1,5 @@
 /** What the word finder asks, and what it makes of the answer. */
-import { quoted } from '../manuscript-text';
+import { endOfText, quoted } from '../manuscript-text';
 
 export const GAP = '???';
 export const CONTEXT_LENGTH = 1200;
@@ -15,7 +15,7 @@ export const wordPrompt = (
 Er hat ??? als Platzhalter für das fehlende Wort bzw. den fehlenden kurzen Ausdruck gesetzt.
 
 TEXT BIS ZUR LÜCKE:
-${quoted(context.slice(-CONTEXT_LENGTH) + GAP)}
+${quoted(endOfText(context, CONTEXT_LENGTH) + GAP)}
 
 AUFGABE:
 Gib GENAU 6 passende Wort- oder kurze Ausdrucksvorschläge, die anstelle von ??? grammatikalisch

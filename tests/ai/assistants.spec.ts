@@ -73,6 +73,7 @@ test('the chat sends the passage that was selected, and each answer finds its ow
 
   await studio.getByText('3 Szenen-Ideen').click();
   await expect(bubbles.last()).toContainText('❌ Fehler: Ollama Server meldet HTTP 503');
+  await expect(bubbles.last().locator('button')).toHaveCount(0);
   expect(models.chats[1]!.prompt).toContain(`[Aktueller Manuskript-Auszug]:\n"""\n--- Kapitel 1 ---\n\n${FIRST}`);
 
   await openWork(studio, 'anderes', '<p>Fremd.</p>');
@@ -124,7 +125,7 @@ test('coach and ghostwriter insert only answers, never their own messages', asyn
   models.answer(proposal);
   await studio.click('#worksNavBtn');
   await studio.keyboard.press('Control+Space');
-  expect(/"""\n(.*)\n"""/s.exec((await proposal.asked).prompt)![1]).toMatch(/^.{680,681}\n\nSie sagte\n\nDanach$/);
+  expect(/"""\n(.*)\n"""/s.exec((await proposal.asked).prompt)![1]).toMatch(/^(Früher\. ?){80,85}\n\nSie sagte\n\nDanach$/);
   await studio.click('#ghostwriterInsertBtn');
   proposal.release();
   await expect(studio.locator('#ghostwriterResultText')).toHaveText('nichts mehr.');
