@@ -1,6 +1,6 @@
 import { activeWorkId } from '../lib/store/key-value';
-import { byId, show } from '../lib/ui/dom';
-import { DROPPED } from './answers';
+import { byId, el, show } from '../lib/ui/dom';
+import { CUT_OFF, DROPPED } from './answers';
 import { AiTool, type Ask } from './tool';
 
 interface BoxOptions {
@@ -17,6 +17,7 @@ export class AnswerBox {
   /** The work that the shown answer was asked for; null while the box holds no answer. */
   workId: string | null = null;
   readonly #tool = new AiTool();
+  readonly #cutOff = el('p', { class: 'answer-note', role: 'note' }, CUT_OFF);
 
   constructor(private readonly options: BoxOptions) {}
 
@@ -34,7 +35,11 @@ export class AnswerBox {
         byId(wrapId)?.scrollIntoView({ block: 'nearest' });
       },
       ask: question,
-      show: answer => (answer ? this.#write(answer) : this.#write(nothing, 'empty')),
+      show: (answer, isCut) => {
+        if (answer) this.#write(answer);
+        else this.#write(nothing, 'empty');
+        if (isCut) this.#cutOff.hidden = false;
+      },
       fail: message => this.#write(`❌ Fehler: ${message}`, 'failed'),
       drop: () => this.#write(DROPPED, 'empty'),
     });
@@ -43,6 +48,8 @@ export class AnswerBox {
   #write(text: string, state?: 'waiting' | 'empty' | 'failed') {
     const { element } = this;
     element.textContent = text;
+    element.after(this.#cutOff);
+    this.#cutOff.hidden = true;
     if (state) element.dataset.state = state;
     else delete element.dataset.state;
     if (element.hasAttribute('contenteditable')) element.contentEditable = state ? 'false' : 'plaintext-only';

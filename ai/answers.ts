@@ -4,6 +4,9 @@ import { activeWorkId } from '../lib/store/key-value';
 /** Stands in place of an answer that came after the author had opened another work. */
 export const DROPPED = 'Die Antwort galt einem anderen Werk und wurde verworfen.';
 
+/** Stands beside an answer of a model that had to be stopped. */
+export const CUT_OFF = '✂ Hier bricht die Antwort ab: Die KI hat kein Ende gefunden.';
+
 const notInserted = (message: string) => void window.customAlert?.('Nicht eingefügt', message, '⚠️', 'KI');
 
 /** Whether the work that an answer was asked for is the open one. */

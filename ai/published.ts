@@ -13,9 +13,9 @@ declare global {
      * manuscript. Rejects with a message that can be shown; an answer may take minutes, so look afterwards whether it is
      * still wanted. Without a system prompt the model answers as an experienced editor and co-author.
      */
-    callAiTask?(task: AiTask, prompt: string, systemPrompt?: string): Promise<string>;
+    callAiTask?(task: AiTask, prompt: string, systemPrompt?: string, request?: AiRequest): Promise<string>;
     /** The same for a model of the caller's own choice. An empty provider means the local server, an empty model its usual one. */
-    callAiModel?(provider: string, model: string, prompt: string, systemPrompt?: string): Promise<string>;
+    callAiModel?(provider: string, model: string, prompt: string, systemPrompt?: string, request?: AiRequest): Promise<string>;
     /** Why the latest request was answered by the local fallback model; empty when it was not. Clear it before a request. */
     lastAiFallbackReason?: string;
     /** The model that a task would ask now. */
@@ -36,6 +36,14 @@ declare global {
     /** The routes, the relay's models or the local server have changed. Whoever shows a model or its readiness asks anew. */
     'tintenkate:ai-changed': Event;
   }
+}
+
+/** What a request for an answer may also say. */
+export interface AiRequest {
+  /** Takes the request back: it rejects at once, and a local model is free for the next. */
+  signal?: AbortSignal;
+  /** The model found no end or broke off; the request resolves with what had come until then. */
+  onCutOff?(): void;
 }
 
 /** The kinds of work that the author can give to different models. A kind without a model of its own takes that of `chat`. */

@@ -46,10 +46,10 @@ it('asks nothing about the old book in the name of the work that is being opened
 it('a late answer neither replaces the newer one nor takes its waiting sign away', async () => {
   const [tool, older, newer] = [new AiTool(), aRun(), aRun()];
   const outcomes = Promise.all([tool.run(older), tool.run(newer)]);
-  (await question(1)).resolve('neu');
   (await question(0)).resolve('alt');
+  (await question(1)).resolve('neu');
   expect(await outcomes).toEqual(['dropped', 'shown']);
-  expect(newer.show).toHaveBeenCalledExactlyOnceWith('neu');
+  expect(newer.show).toHaveBeenCalledExactlyOnceWith('neu', false);
   expect(older.show).not.toHaveBeenCalled();
   expect(older.drop).not.toHaveBeenCalled();
 });

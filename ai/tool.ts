@@ -1,4 +1,4 @@
-import { RequestGuard } from '../lib/async/request-guard';
+import { untilAborted } from '../lib/async/abortable';
 import { activeWorkId } from '../lib/store/key-value';
 import { reasonOf } from '../lib/text';
 import { busy } from '../lib/ui/busy';
@@ -18,8 +18,11 @@ export interface ToolRun<T> {
   wait?(): void;
   /** Asks, once or several times, and reads the reply. Changes nothing: the result may yet be dropped. */
   ask(ask: Ask, isWanted: () => boolean): Promise<T>;
-  /** Shows or stores the result. Called only for the newest run, while the work that it began in is open. */
-  show(result: T): unknown;
+  /**
+   * Shows or stores the result. Called only for the newest run, while the work that it began in is open. `isCut` says that the model
+   * found no end or broke off; say so beside the result.
+   */
+  show(result: T, isCut: boolean): unknown;
   /** Shows a failure of `ask` or `show` in German; without it a notice does. */
   fail?(message: string, error: unknown): unknown;
   /** Takes the waiting sign away when the answer was dropped. Not called when a newer run has taken over. */
@@ -33,10 +36,12 @@ const tell = (message: string) => window.customAlert?.('Fehler', message, '⚠�
 /** In the middle of a switch the new work is the active one already, while the sheet still holds the text of the old one. */
 const isBookChanging = () => window.TintenkateSession?.phase === 'loading';
 
-/** Something that asks a model. Of its runs only the newest counts; tools that show their results in one place share one. */
+/**
+ * Something that asks a model. Of its runs only the newest counts; tools that show their results in one place share one. What is no longer
+ * wanted is taken back, so that a local model, which answers one question at a time, is free for the next.
+ */
 export class AiTool {
-  readonly #guard = new RequestGuard();
-  #newest: object | null = null;
+  #newest: AbortController | null = null;
 
   /** Checks, shows the wait, asks, and shows result or failure unless work or request have changed. Never rejects. */
   async run<T>(run: ToolRun<T>): Promise<ToolOutcome> {
@@ -55,27 +60,37 @@ export class AiTool {
 
   /** Drops the answer that is under way: its dialog was closed, or what it was asked about is gone. */
   cancel() {
-    this.#guard.cancel();
+    this.#newest?.abort();
   }
 
   async #answer<T>(run: ToolRun<T>): Promise<ToolOutcome> {
-    const isCurrent = this.#guard.begin(activeWorkId());
+    this.cancel();
+    const mine = new AbortController();
+    const { signal } = mine;
+    this.#newest = mine;
+    const workId = activeWorkId();
     const isAboutOldBook = isBookChanging();
-    const isWanted = () => !isAboutOldBook && isCurrent(activeWorkId());
+    const isWanted = () => !signal.aborted && !isAboutOldBook && activeWorkId() === workId;
+    addEventListener('tintenkate:work-changed', () => isWanted() || mine.abort(), { signal });
+    let isCut = false;
     const ask: Ask = async (task, prompt, systemPrompt) => {
       if (!window.callAiTask) throw new Error('Die KI-Anbindung ist nicht verfügbar.');
       if (!isWanted()) throw new Error('Die Anfrage wurde überholt.');
-      return window.callAiTask(task, prompt, systemPrompt);
+      const onCutOff = () => {
+        isCut = true;
+      };
+      return untilAborted(signal, window.callAiTask(task, prompt, systemPrompt, { signal, onCutOff }));
     };
-    this.#newest = run;
     run.wait?.();
     const [answer] = await Promise.allSettled([run.ask(ask, isWanted)]);
-    if (!isWanted()) {
-      if (this.#newest === run) run.drop?.();
+    const isDropped = !isWanted();
+    mine.abort();
+    if (isDropped) {
+      if (this.#newest === mine) run.drop?.();
       return 'dropped';
     }
     if (answer.status === 'rejected') throw answer.reason;
-    await run.show(answer.value);
+    await run.show(answer.value, isCut);
     return 'shown';
   }
 }

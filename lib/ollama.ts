@@ -21,6 +21,20 @@ export function localChatBody(model: string, messages: ChatMessage[]) {
   return { model, messages, stream: false, think: false, truncate: false, shift: false, options: { num_ctx: 16384 } };
 }
 
+/** The same for an answer that comes line by line and ends after `limit` tokens, about three characters each. */
+export function growingChatBody(model: string, messages: ChatMessage[], limit: number) {
+  const body = localChatBody(model, messages);
+  return { ...body, stream: true, options: { ...body.options, num_predict: limit } };
+}
+
+/** One line of such an answer. */
+export interface ChatLine {
+  message?: { content?: unknown };
+  done?: boolean;
+  done_reason?: string;
+  error?: unknown;
+}
+
 /** A model's text without its `<think>` blocks, also one that never ends or whose beginning the server has swallowed. */
 export function withoutThoughts(text: string): string {
   return text
@@ -81,7 +95,7 @@ export interface PullLine {
 }
 
 /** Null for a line that is no JSON object. */
-export function parsePullLine(line: string): PullLine | null {
+export function parseLine<Line = PullLine>(line: string): Line | null {
   try {
     const value = JSON.parse(line);
     return typeof value === 'object' ? value : null;

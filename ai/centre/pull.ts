@@ -1,5 +1,5 @@
 /** Has the local server download a model, and follows it. */
-import { failureDetail, linesOf, PULL_BROKEN, PULL_UNCONFIRMED, parsePullLine } from '../../lib/ollama';
+import { failureDetail, linesOf, PULL_BROKEN, PULL_UNCONFIRMED, parseLine } from '../../lib/ollama';
 import { sendToOllama } from '../routing/local';
 
 export interface PullWatcher {
@@ -32,7 +32,7 @@ export async function pullModel(name: string, watcher: PullWatcher) {
   let shown = 5;
   let lastStatus = '';
   for await (const text of linesOf(piecesOf(answer.body))) {
-    const line = parsePullLine(text);
+    const line = parseLine(text);
     if (!line) throw new Error('Ungültige Antwort im Ollama-Download-Stream.');
     const { error, status, total = 0, completed = 0 } = line;
     if (error) throw new Error(error);

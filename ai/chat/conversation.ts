@@ -4,7 +4,7 @@ import { activeWorkId } from '../../lib/store/key-value';
 import { byId, el, fill } from '../../lib/ui/dom';
 import { askToFill } from '../../lib/ui/missing';
 import { nativeAlert } from '../../lib/ui/native-box';
-import { appendAnswer, copyAnswer, DROPPED, isAskedWork } from '../answers';
+import { appendAnswer, CUT_OFF, copyAnswer, DROPPED, isAskedWork } from '../answers';
 import { manuscriptEnd, quoted } from '../manuscript-text';
 import { getSelectedText } from '../selection';
 import { AiTool } from '../tool';
@@ -60,9 +60,9 @@ export async function sendMessage(given?: string) {
   history().append(el('div', { class: 'ai-msg user' }, message), bubble);
   scrollToEnd();
   // A bubble that was cleared away meanwhile takes its answer along.
-  const answer = (text: string, hasActions = true) => {
+  const answer = (text: string, hasActions = true, isCut = false) => {
     bubble.removeAttribute('id');
-    fill(bubble, ...said(text), hasActions && actions(text, workId));
+    fill(bubble, ...said(text), isCut && el('p', { class: 'answer-note', role: 'note' }, CUT_OFF), hasActions && actions(text, workId));
     if (bubble.isConnected) scrollToEnd();
   };
   isSending = true;
@@ -72,7 +72,7 @@ export async function sendMessage(given?: string) {
       if (!reply) throw new Error('Keine Antwort von der gewählten KI erhalten.');
       return reply;
     },
-    show: answer,
+    show: (reply, isCut) => answer(reply, true, isCut),
     fail(reason) {
       bubble.classList.add('is-bad');
       answer(`❌ Fehler: ${reason}\n(Bitte prüfe das gewählte Modell unter „System“.)`, false);
@@ -93,5 +93,7 @@ export async function clearConversation() {
     'KI-ASSISTENT',
   );
   const greeting = said('Chatverlauf zurückgesetzt. Wie kann ich dir bei deiner Geschichte helfen?');
-  if (isConfirmed) fill(history(), el('div', { class: 'ai-msg bot' }, ...greeting));
+  if (!isConfirmed) return;
+  tool.cancel();
+  fill(history(), el('div', { class: 'ai-msg bot' }, ...greeting));
 }

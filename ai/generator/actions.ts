@@ -1,5 +1,5 @@
 /** The generator's three requests. Each ends in the preview; none changes the book. */
-import { DROPPED } from '../answers';
+import { CUT_OFF, DROPPED } from '../answers';
 import { manuscriptEnd } from '../manuscript-text';
 import { AiTool } from '../tool';
 import { previewText } from './chapter-text';
@@ -42,10 +42,10 @@ async function generate({ title, number, mode, running, done }: Piece, { prompt,
   await tool.run({
     wait: () => startProgress(running),
     ask: async ask => previewText(await ask('novel', prompt, system), number),
-    show(text) {
+    show(text, isCut) {
       if (!text) throw new Error('Die KI hat keinen Text geliefert. Bitte versuche es noch einmal.');
-      showPreview(title, text, mode);
-      finishProgress(done);
+      showPreview(title, text, mode, isCut);
+      finishProgress(isCut ? CUT_OFF : done);
     },
     fail: failProgress,
     drop: () => failProgress(DROPPED),

@@ -2,7 +2,7 @@
 import { runsText } from '../../core/model/published';
 import { activeWorkId } from '../../lib/store/key-value';
 import { byId, hide, setText, show } from '../../lib/ui/dom';
-import { copyAnswer, insertAnswer, isAskedWork } from '../answers';
+import { CUT_OFF, copyAnswer, insertAnswer, isAskedWork } from '../answers';
 import { bookBlocks } from '../manuscript-text';
 import { chapterHtml, nextChapterNumber, withoutChapterLine } from './chapter-text';
 
@@ -31,12 +31,13 @@ let isInserting = false;
 export const nextNumberInBook = () =>
   nextChapterNumber(bookBlocks().flatMap(block => (/^h\d$/.test(block.type) ? runsText(block.runs) : [])));
 
-export function showPreview(title: string, text: string, mode: InsertMode) {
+export function showPreview(title: string, text: string, mode: InsertMode, isCut: boolean) {
   currentInsertMode = mode;
   askedWorkId = activeWorkId();
   field.value = text;
   setText('novelPreviewTitle', `📖 ${title} (Vorschau):`);
   setText('btnInsertNovelPreview', modes[mode].label);
+  Object.assign(byId('novelPreviewNote')!, { textContent: CUT_OFF, hidden: !isCut });
   show(card);
   card.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
 }

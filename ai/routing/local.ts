@@ -1,6 +1,29 @@
 /** The local road: straight from the window to the Ollama server on this machine. */
-import { localChatBody, localChatFailure, localChatReply, OLLAMA_FALLBACK_MODEL, OLLAMA_NATIVE_URL } from '../../lib/ollama';
+import { untilAborted } from '../../lib/async/abortable';
+import { Queue } from '../../lib/async/queue';
+import {
+  type ChatLine,
+  growingChatBody,
+  linesOf,
+  localChatFailure,
+  OLLAMA_FALLBACK_MODEL,
+  OLLAMA_NATIVE_URL,
+  parseLine,
+  withoutThoughts,
+} from '../../lib/ollama';
+import type { AiRequest } from '../published';
 import { type InstalledModel, isCatalogLocalModel, isLocalInstalledModel } from './catalogue';
+import { repetitionStart } from './repetition';
+
+/** After so many new characters an answer is searched for a loop. */
+const LOOK_EVERY = 600;
+/** A shorter prompt is not what a model needs ten minutes for. */
+const LONG_PROMPT = 4000;
+
+export interface LocalRequest extends AiRequest {
+  /** The most tokens that the answer may have. */
+  limit: number;
+}
 
 export const NO_SERVER =
   'Der lokale Ollama-Server ist nicht erreichbar. Klicke unter „System“ auf „Server starten“, beim ersten Mal auf „Ollama installieren“.';
@@ -27,29 +50,66 @@ export async function installedLocalModels(timeLimit = 5000): Promise<InstalledM
   return Array.isArray(list?.models) ? list.models.filter(isLocalInstalledModel) : [];
 }
 
-/** Asks a model of the catalogue and waits up to ten minutes, which a long text can take on a small machine. */
-export async function callDirectOllama(name: string, prompt: string, systemPrompt: string): Promise<string> {
+/** A local model answers one question at a time. Those that wait here can be taken back, and their ten minutes haven't begun. */
+const turns = new Queue();
+
+/** What a model has written so far. */
+interface Growing {
+  text: string;
+  isCut: boolean;
+}
+
+/** Reads until the model has ended, or has begun to repeat itself; leaving the stream makes the server stop it. */
+async function receive(answer: Response, reply: Growing) {
+  let lookedAt = 0;
+  for await (const line of linesOf(answer.body!)) {
+    const part = parseLine<ChatLine>(line);
+    if (part?.error) throw new Error(localChatFailure(500, line));
+    if (typeof part?.message?.content === 'string') reply.text += part.message.content;
+    if (part?.done) reply.isCut = part.done_reason === 'length';
+    if (part?.done) return;
+    if (reply.text.length < lookedAt + LOOK_EVERY) continue;
+    lookedAt = reply.text.length;
+    if (repetitionStart(reply.text) < lookedAt) return;
+  }
+}
+
+function whyNothingCame(prompt: string): string {
+  const shorter = prompt.length > LONG_PROMPT ? 'Versuche es mit einem kürzeren Abschnitt oder wähle' : 'Wähle';
+  return `Das lokale Modell hat in zehn Minuten nicht geantwortet. ${shorter} unter „System“ ein kleineres Modell.`;
+}
+
+/**
+ * Asks a model of the catalogue and waits up to ten minutes, which a long text can take on a small machine. Of an answer that finds no end
+ * or breaks off, what has come counts, up to its first repetition.
+ */
+export async function callDirectOllama(name: string, prompt: string, systemPrompt: string, request: LocalRequest): Promise<string> {
   const model = name.replace(/^ollama:/, '') || OLLAMA_FALLBACK_MODEL;
   if (!isCatalogLocalModel(model)) throw new Error(NOT_IN_CATALOGUE);
-  const body = localChatBody(model, [
+  const messages = [
     { role: 'system', content: systemPrompt || 'Du bist ein erfahrener Romanautor und Lektor.' },
     { role: 'user', content: prompt },
-  ]);
-  const waiting = new AbortController();
-  const timer = setTimeout(() => waiting.abort(), 600_000);
+  ];
+  const turn = turns.add(() => (request.signal?.aborted ? '' : ask(growingChatBody(model, messages, request.limit), request)));
+  return untilAborted(request.signal, turn);
+}
+
+async function ask(body: ReturnType<typeof growingChatBody>, { signal, onCutOff }: LocalRequest): Promise<string> {
+  const time = new AbortController();
+  const timer = setTimeout(() => time.abort(), 600_000);
+  const reply: Growing = { text: '', isCut: true };
   try {
-    const answer = await sendToOllama('POST', '/api/chat', body, waiting.signal);
+    const answer = await sendToOllama('POST', '/api/chat', body, AbortSignal.any([time.signal, ...(signal ? [signal] : [])]));
     if (!answer.ok) throw new Error(localChatFailure(answer.status, await answer.text().catch(() => '')));
-    const content = await answer.json().catch(cause => {
-      throw new Error('Die Antwort des lokalen Servers kam nicht lesbar an. Versuche es noch einmal.', { cause });
-    });
-    return localChatReply(content, model);
+    await receive(answer, reply);
   } catch (error) {
-    if (!waiting.signal.aborted) throw error;
-    throw new Error(
-      'Das lokale Modell hat in zehn Minuten nicht geantwortet. Versuche es mit einem kürzeren Abschnitt oder wähle unter „System“ ein kleineres Modell.',
-    );
+    if (!withoutThoughts(reply.text)) throw time.signal.aborted ? new Error(whyNothingCame(body.messages[1]!.content)) : error;
+    console.warn('[KI] Die Antwort ist abgebrochen:', error);
   } finally {
     clearTimeout(timer);
   }
+  const text = withoutThoughts(reply.isCut ? reply.text.slice(0, repetitionStart(reply.text)) : reply.text);
+  if (!text) throw new Error(`Keine Antwort von Ollama-Modell ${body.model} erhalten.`);
+  if (reply.isCut) onCutOff?.();
+  return text;
 }

@@ -37,7 +37,9 @@ beforeEach(() => {
   relay.domain.mockResolvedValue('ki.example');
   relay.budget.mockResolvedValue(sampleBudget());
   relay.generate.mockResolvedValue('online');
-  localServer.mockImplementation(async (_, { body }) => Response.json({ message: { content: `lokal: ${JSON.parse(body).model}` } }));
+  localServer.mockImplementation(async (_, { body }) =>
+    Response.json({ message: { content: `lokal: ${JSON.parse(body).model}` }, done: true }),
+  );
   const dialogs = { customConfirm: vi.fn(async () => true), customAlert: vi.fn() };
   Object.assign(window, { tintenkateGemini: relay, fetch: localServer, requestIdleCallback: () => {}, ...dialogs });
 });

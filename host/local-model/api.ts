@@ -1,7 +1,7 @@
 /** The host's requests to a running server. They use `node:http`, because `fetch` gives up after five silent minutes. */
 import http from 'node:http';
 import { text } from 'node:stream/consumers';
-import { failureDetail, linesOf, PULL_BROKEN, PULL_UNCONFIRMED, type PullLine, parsePullLine } from '../../lib/ollama';
+import { failureDetail, linesOf, PULL_BROKEN, PULL_UNCONFIRMED, type PullLine, parseLine } from '../../lib/ollama';
 import type { Machine, Report } from './machine';
 
 class Silence extends Error {}
@@ -42,7 +42,7 @@ export async function getInstalledOllamaModels(machine: Machine): Promise<string
 async function lastWordOfPull(answer: http.IncomingMessage, name: string, report: Report): Promise<PullLine> {
   let outcome: PullLine = {};
   for await (const received of linesOf(answer)) {
-    const line = parsePullLine(received) ?? {};
+    const line = parseLine(received) ?? {};
     if (line.error || (line.status === 'success' && !outcome.error)) outcome = line;
     if (line.total && line.completed) report.progress(Math.round((line.completed / line.total) * 100), `Lade ${name}...`);
     if (line.status?.startsWith('verifying')) {

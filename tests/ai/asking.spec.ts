@@ -20,11 +20,9 @@ test('every way in which the local model fails ends in German, with the next ste
   const readiness = () => studio.evaluate(() => window.aiReadiness!(window.aiChoiceFor!('lektor').route));
   expect(await readiness()).toEqual({ isReady: true });
   expect(await ask(studio, 'Wort '.repeat(12_000))).toMatch(/^Fehler: Der Text ist zu lang.*kürzeren Abschnitt/);
-  models.answer(busy, crashed, 'ja '.repeat(20_000), { content: 'ja ja ja', stuck: true }, '<think>Hm.</think> ');
+  models.answer(busy, crashed, '<think>Hm.</think> ');
   expect(await ask(studio)).toMatch(/^Fehler: Ollama Server meldet HTTP 503: server busy.*\n.*gleich noch einmal/);
   expect(await ask(studio)).toMatch(/^Fehler: Ollama Server meldet HTTP 500: .*\n.*Arbeitsspeicher.*kleineres Modell/);
-  expect(await ask(studio)).toMatch(/^Fehler: .*wurde zu lang.*kürzeren Abschnitt/);
-  expect(await ask(studio)).toMatch(/^Fehler: .*abgebrochen.*noch einmal/);
   expect(await ask(studio)).toBe('Fehler: Keine Antwort von Ollama-Modell qwen3.5:9b erhalten.');
 
   models.models.delete('qwen3.5:9b');
@@ -33,6 +31,39 @@ test('every way in which the local model fails ends in German, with the next ste
   await models.stop();
   expect(await ask(studio)).toMatch(/^Fehler: .*nicht erreichbar.*„Server starten“/);
   expect(await readiness()).toMatchObject({ isReady: false, cause: 'no server' });
+});
+
+test('of an answer that finds no end, what came before its first repetition is shown, and said to be cut off', async ({
+  studio,
+  models,
+}) => {
+  await studio.click('#coachNavBtn');
+  models.answer(`Es zog. ${'Die Tür schlug. '.repeat(4000)}`, { content: 'Es zog, und', stuck: true }, 'Alles da.');
+  for (const [shown, isCut] of [
+    ['Es zog. Die Tür schlug.', true],
+    ['Es zog, und', true],
+    ['Alles da.', false],
+  ] as const) {
+    await studio.fill('#coachPromptInput', 'Was nun?');
+    await studio.click('#coachSendBtn');
+    await expect(studio.locator('#coachResultText')).toHaveText(shown);
+    await expect(studio.locator('#coachResultWrap .answer-note:visible')).toHaveCount(isCut ? 1 : 0);
+  }
+  expect(models.chats[0]!.body.options!.num_predict).toBeLessThan(10_000);
+});
+
+test('what the author no longer waits for is taken back from the model, and the next question is answered at once', async ({
+  studio,
+  models,
+}) => {
+  await studio.click('#coachNavBtn');
+  const first = late('eins');
+  models.answer(first, 'zwei');
+  await studio.click('#coachContinueBtn');
+  await first.asked;
+  await studio.click('#coachContinueBtn');
+  await expect(studio.locator('#coachResultText')).toHaveText('zwei');
+  expect(models.chats.map(({ isTakenBack }) => !!isTakenBack)).toEqual([true, false]);
 });
 
 test('a model that never answers is given up after ten minutes', async ({ studio, models }) => {

@@ -89,11 +89,8 @@ test('the chat sends the passage that was selected, and each answer finds its ow
   await expect(studio.locator('#aiChatInput')).toHaveValue('Noch etwas');
   await studio.click('#clearAiChatBtn');
   await studio.getByRole('button', { name: '🗑️ Verlauf leeren' }).click();
-  cleared.release();
-  await expect(async () => {
-    await studio.click('#aiChatSendBtn');
-    await expect(bubbles).toHaveText([/zurückgesetzt/, 'Noch etwas', /frisch/], { timeout: 1000 });
-  }).toPass();
+  await studio.click('#aiChatSendBtn');
+  await expect(bubbles).toHaveText([/zurückgesetzt/, 'Noch etwas', /frisch/]);
   await typeAtEnd(studio, '');
   await studio.keyboard.press('Escape');
   await expect(studio.locator('body')).not.toHaveClass(/ai-assistant-open/);
@@ -243,7 +240,6 @@ test('the help chat puts each answer under its question and explains the set-up 
   await studio.keyboard.type('Erste?\n');
   await first.asked;
   await studio.getByText('Wie nutze ich das Denkbrett?').click();
-  await expect(studio.locator('.help-msg').last()).toHaveText('zwei');
   first.release();
   await expect(studio.locator('.help-msg')).toHaveText([/^Hallo/, 'Erste?', '<eins>', 'Wie nutze ich das Denkbrett?', 'zwei']);
 

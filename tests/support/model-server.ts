@@ -18,6 +18,8 @@ export interface Chat {
   prompt: string;
   lost: string;
   body: ChatBody;
+  /** The asker went away before the answer was complete. */
+  isTakenBack?: boolean;
 }
 
 /** An answer, or a function that gives one, at once or later. */
@@ -30,7 +32,7 @@ interface ChatBody {
   think?: boolean;
   truncate?: boolean;
   shift?: boolean;
-  options?: { num_ctx?: number };
+  options?: { num_ctx?: number; num_predict?: number };
 }
 
 /** A download ends after so many lines: with an error line, with a broken connection, or just so. With `until` it only waits there. */
@@ -175,8 +177,11 @@ export class ModelServer {
     // Four tokens of the beginning stay, and the end; nothing in the answer says so.
     const lost = isTooLong ? whole.slice(4 * perToken, (-context / 2) * perToken) : '';
     const said = (who: string) => body.messages.findLast(({ role }) => role === who)?.content ?? '';
-    const chat = { model: body.model, system: said('system'), prompt: said('user'), lost, body };
+    const chat: Chat = { model: body.model, system: said('system'), prompt: said('user'), lost, body };
     this.chats.push(chat);
+    response.on('close', () => {
+      chat.isTakenBack = !response.writableFinished;
+    });
 
     const scripted = this.#linedUp.shift() ?? this.otherwise;
     const given = typeof scripted === 'function' ? await scripted(chat) : scripted;
@@ -185,7 +190,8 @@ export class ModelServer {
 
     const thinks = /^(qwen3|deepseek-r1|gemma4)/.test(body.model) && body.think !== false;
     const thinking = thinks ? (answer.thinking ?? 'The user writes German.') : '';
-    const room = Math.max(0, (body.shift === false ? context - tokens(whole) : Infinity) * perToken - thinking.length);
+    const free = body.shift === false ? context - tokens(whole) : Infinity;
+    const room = Math.max(0, Math.min(free, body.options?.num_predict ?? Infinity) * perToken - thinking.length);
     const content = answer.content ?? '';
     const message = { role: 'assistant', content: content.slice(0, room), ...(thinking && { thinking }) };
     const end = answer.stuck ? { done: false } : { done: true, done_reason: content.length > room ? 'length' : 'stop' };
