@@ -38,7 +38,10 @@ function clearProgram(): Plugin {
   };
 }
 
-/** Copies what ships as files beside the page: fonts, pictures, the welcome work, the speech runtime's lock file, the service's launchers. */
+/**
+ * Copies what ships as files beside the page: fonts, pictures, the welcome work, the character maps for PDF files, the speech runtime's
+ * lock file, the service's launchers.
+ */
 function shipFiles(): Plugin {
   return {
     name: 'ship-files',
@@ -47,6 +50,8 @@ function shipFiles(): Plugin {
       for (const name of ['fonts', 'ui-fonts', 'images', 'startseite.json']) {
         cpSync(resolve(root, name), resolve(root, 'dist', name), { recursive: true });
       }
+      // Without them the text of some PDF files stays unread.
+      cpSync(resolve(root, 'node_modules/pdfjs-dist/cmaps'), resolve(root, 'dist/pdf-cmaps'), { recursive: true });
       cpSync(resolve(root, 'host/speech-runtime'), resolve(root, 'dist/speech-runtime'), { recursive: true });
       cpSync(resolve(root, 'local-service/launchers'), resolve(root, 'dist'), { recursive: true });
       cpSync(resolve(root, 'local-service/default-settings.json'), resolve(root, 'dist/local-service/settings.json'), { force: false });

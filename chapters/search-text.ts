@@ -1,5 +1,5 @@
 import type { SheetNode } from '../core/editor/published';
-import { literally } from '../lib/text';
+import { inAnyTyping } from '../lib/text';
 
 export interface SearchOptions {
   caseSensitive: boolean;
@@ -25,7 +25,7 @@ const CONTEXT_AFTER = 72;
 /** Finds the term literally, blanks at its ends included; null for an empty one. */
 export function searchPattern(term: string, { caseSensitive, wholeWord }: SearchOptions): RegExp | null {
   if (!term) return null;
-  const literal = literally(term);
+  const literal = inAnyTyping(term);
   // `\b` would take "ü" for the end of a word.
   const pattern = wholeWord ? `(?<![\\p{L}\\p{N}_])${literal}(?![\\p{L}\\p{N}_])` : literal;
   return new RegExp(pattern, caseSensitive ? 'gu' : 'giu');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { escapeXml, fileName, safeHref } from './text';
+import { escapeXml, fileName, inAnyTyping, safeHref } from './text';
 
 test('text becomes markup in one pass', () => {
   expect(['a<b&"c\'', undefined, '', 0].map(escapeXml)).toEqual(['a&lt;b&amp;&quot;c&apos;', '', '', '']);
@@ -20,4 +20,10 @@ test.each([
 
 test('any title gives a file name that every system takes', () => {
   expect(['Müller: "Wo?" / Teil 1', ' ..', 'a\u0000b'].map(title => fileName(title))).toEqual(['Müller Wo Teil 1', 'Manuskript', 'a b']);
+});
+
+test('what a word processor has put between letters hides no word from a search', () => {
+  const finds = (term: string, text: string) => new RegExp(inAnyTyping(term), 'u').test(text);
+  expect(finds('5 km', '5\u00a0km') && finds('E-Mail', 'E\u2011Mail') && finds('Wohnzimmer', 'Wohn\u00adzimmer')).toBe(true);
+  expect(finds('a.c', 'abc') || finds('5 km', '5km')).toBe(false);
 });

@@ -44,6 +44,13 @@ export function plainTitle(heading: string): string {
 /** The source of a regular expression that finds exactly this text. */
 export const literally = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
 
+const sameSigns: Record<string, string> = { ' ': '[ \\u00a0\\u202f]', '-': '[-\\u2011]' };
+/**
+ * The same for a text as word processors may have written it: with blanks and hyphens at which no line ends, and with hidden places
+ * where a word may be divided.
+ */
+export const inAnyTyping = (text: string) => Array.from(text, sign => sameSigns[sign] ?? literally(sign)).join('\\u00ad*');
+
 /** Why something failed, as the error says it. What the engine says when it runs out of room is put into German. */
 export function reasonOf(error: unknown): string {
   const reason = error instanceof Error ? error.message : String(error);

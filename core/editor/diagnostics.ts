@@ -2,7 +2,7 @@ import type { Node } from 'prosemirror-model';
 import { type EditorState, Plugin, PluginKey, type Transaction } from 'prosemirror-state';
 import type { Mappable } from 'prosemirror-transform';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
-import { literally } from '../../lib/text';
+import { inAnyTyping } from '../../lib/text';
 import type { DiagnosticItem, DiagnosticKind } from './published';
 
 interface Range {
@@ -136,7 +136,7 @@ function drawMark({ kind, item }: Rule, from: number, to: number, word: string, 
 
 /** Finds a word literally, in any letter case and only as a whole word. An empty word has no pattern. */
 function wordPattern(word: string): RegExp | null {
-  const literal = literally(word);
+  const literal = inAnyTyping(word);
   return literal ? new RegExp(`(?<![\\p{L}\\p{N}_])${literal}(?![\\p{L}\\p{N}_])`, 'giu') : null;
 }
 

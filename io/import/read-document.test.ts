@@ -18,7 +18,7 @@ const inert = (html: string) => new DOMParser().parseFromString(html, 'text/html
 
 const read = {
   async docx(bytes = file('docx')) {
-    const { html, pictures } = await docxToHtml(bytes.buffer);
+    const { html, pictures } = await docxToHtml(bytes.slice().buffer);
     const document = inert(html);
     tidyConverted(document);
     return readForeignHtml(document, { exactSpaces: true, pictures });
@@ -30,6 +30,14 @@ const read = {
   rtf: async (bytes = file('rtf')) => readForeignHtml(inert(rtfToHtml(binaryText(bytes))), { exactSpaces: true }),
   html: async () => readForeignHtml(inert(decodeHtml(file('html')))),
 };
+
+/** By what the file holds, as the import does it. */
+async function readAny(name: string) {
+  const bytes = new Uint8Array(readFileSync(`tests/fixtures/documents/${name}`));
+  const kind = kindOfFile(name, bytes);
+  if (kind === 'docx' || kind === 'odt' || kind === 'rtf') return read[kind](bytes);
+  return kind === 'html' ? readForeignHtml(inert(decodeHtml(bytes))) : paragraphsOf(decodeText(bytes));
+}
 
 const plain = ({ type, listType, align, src, runs, pageBreakBefore }: ManuscriptBlock) =>
   `${type}${listType ? ` ${listType}` : ''}${align ? ` ${align}` : ''}${pageBreakBefore ? ' neue Seite' : ''}: ${src && src.length > 99 ? src.slice(0, 14) : ''}${(
@@ -76,6 +84,48 @@ test('a document of another program comes in whole, in its order and once', asyn
   const docx = (await read.docx()).map(plain);
   expect(docx.splice(docx.indexOf('page-break: '), 2)).toEqual(['page-break: ', 'h1: Zweites Kapitel']);
   expect(docx).toEqual(book.filter(line => !line.includes('Zweites Kapitel')));
+});
+
+test.each([
+  ['szenen.txt', 'Sie ging hinaus.|Die Tür fiel zu.||Drei Jahre später stand sie wieder dort.|Es regnete.'],
+  ['szene-als-linie.odt', 'Sie ging hinaus.|<>|Drei Jahre danach kam er wieder.|Er blieb.|<>|Ende des Tages.||<>|Neuer Tag.|'],
+  ['szene-als-linie.docx', 'Sie ging hinaus.|<>|Dann kam der Regen.'],
+  [
+    'szene-als-abstand.docx',
+    '#Kapitel eins|Sie ging hinaus.|Dann kam der Regen.||Drei Jahre später stand er wieder dort.|Sie ging hinaus.',
+  ],
+  ['falscher-zeichensatz.html', /^Grüße aus Köln\. .Schön., sagte sie, .daß du da bist\..$/],
+  ['ein-ansi-zeichen.txt', /^(Grüße aus Köln\. „Schön“, sagte sie, „daß du da bist\.“\|){2}Er kam . und ging\.\|Grüße/],
+  ['bild-im-satz.docx', 'Sie ging langsam hinaus und kam nicht wieder.|[Bild]|Dann kam der Regen.'],
+  ['bild-im-satz.odt', 'Sie ging langsam hinaus und kam nicht wieder.|[Bild]|Dann kam der Regen.'],
+  ['textfeld-ellipse.docx', 'Sie ging hinaus.|Lieber Karl, komm bald.|Dann kam der Regen.'],
+  ['altes-openoffice.rtf', 'Sie ging sofort hinaus.'],
+  ['ornament-wingdings.odt', /^Sie ging hinaus\.\|[^\ue000-\uf8ff|]{4,8}\|Dann kam der Regen\.$/],
+  ['verborgen.odt', 'Sie ging hinaus.|Dann kam der Regen.'],
+  ['inhaltsverzeichnis.docx', '#Der Sturm|Sie ging hinaus.'],
+  ['zitat.odt', 'Sie las:|>Lieber Karl, komm bald.|Dann ging sie.'],
+])('scenes, sentences and signs arrive as the author saw them: %s', async (name, expected) => {
+  const signs: Record<string, string> = { 'scene-divider': '<>', image: '[Bild]', blockquote: '>', h1: '#' };
+  const lines = (await readAny(name)).map(({ type, runs }) => (signs[type] ?? '') + (runs ?? []).map(({ text }) => text).join(''));
+  expect(lines.join('|')).toEqual(typeof expected === 'string' ? expected : expect.stringMatching(expected));
+});
+
+test.each(['zentraldokument', 'eingebetteter-teil'])('a Word document says that parts of it lie elsewhere: %s', async name => {
+  expect((await docxToHtml(file('docx', name).buffer)).remarks).toEqual([expect.stringContaining('Teile des Dokuments')]);
+});
+
+test('what lies at the foot of neighbours or above many paragraphs ends no scene, and a chapter may be one by itself', async () => {
+  const paragraph = (properties: string, text: string) => `<w:p><w:pPr>${properties}</w:pPr>${run(text)}</w:p>`;
+  const line = '<w:pBdr><w:bottom w:val="single"/></w:pBdr>';
+  const wide = '<w:spacing w:before="480"/>';
+  const html = async (...paragraphs: string[]) => (await docxToHtml(wordFile(paragraphs.join('')))).html;
+  expect(await html(paragraph(line, 'a'), paragraph(line, 'b'), paragraph('', 'c'))).toBe(
+    '<p>a</p><p>b</p><div class="scene-divider">* * *</div><p>c</p>',
+  );
+  expect(await html(paragraph('', 'a'), ...['b', 'c'].map(text => paragraph(wide, text)))).toBe('<p>a</p><p>b</p><p>c</p>');
+  expect(await html(paragraph('<w:outlineLvl w:val="0"/>', 'Eins'), paragraph('', 'a'))).toBe('<h1>Eins</h1><p>a</p>');
+  const rtf = String.raw`{\rtf1{\fonttbl{\f0 Times;}{\f3\fcharset2 Wingdings;}}\pard\brdrb\brdrs a\par b\par\pard c{\f3\'a7}\par\pard\sb600 d\par\pard e\par}`;
+  expect(rtfToHtml(rtf)).toBe('<p>a</p><p>b</p><div class="scene-divider">* * *</div><p>c▪</p><p></p><p>d</p><p>e</p>');
 });
 
 test.each(['odt', 'docx', 'rtf'] as const)(
@@ -234,6 +284,8 @@ test('a text file has a paragraph in each line when a word processor wrote it', 
     expect(texts(paragraphs.join('\n\n'))).toEqual(paragraphs);
   }
   expect(texts('Vers\nVers\n\nVers')).toEqual(['Vers\nVers', 'Vers']);
+  const chapters = ['Erstes Kapitel', 'Kapitel 7: Am Deich', 'Prolog', 'Kapitel 7 hatte sie nie gelesen.'];
+  expect(paragraphsOf(chapters.join('\n\n')).map(({ type }) => type)).toEqual(['h1', 'h1', 'h1', 'paragraph']);
 });
 
 test('old files keep their umlauts', () => {
@@ -265,6 +317,8 @@ test.each([
   ['geheim.docx', [0xd0, 0xcf, 0x11, 0xe0, ...new TextEncoder().encode([...'EncryptedPackage'].join('\0')), 0], 'Passwort'],
   ['kaputt.docx', [1, 2, 3], 'beschädigt'],
   ['kaputt.pdf', [1, 2, 3], 'beschädigt'],
+  ['archiv.doc', [...new TextEncoder().encode('MIME-Version: 1.0\r\n')], 'kein Word-Dokument'],
+  ['alt.doc', [...new TextEncoder().encode('<?xml version="1.0"?>\n<?mso-application progid="Word.Document"?>')], 'kein Word-Dokument'],
   ['bilder.txt', [...new TextEncoder().encode('PK\x03\x04')], 'Archiv'],
 ])('%s ends in a clear sentence', (name, bytes, sentence) => {
   expect(() => kindOfFile(name, Uint8Array.from(bytes))).toThrow(sentence);

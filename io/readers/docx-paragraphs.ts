@@ -1,4 +1,5 @@
-import { type DocxStyles, isOn, valueIn } from './docx-styles';
+import { chapterStyle, type DocxStyles, isOn, valueIn } from './docx-styles';
+import { opensScene } from './looks';
 import { Counter, type NumberLevel } from './numbering';
 
 // What the properties of a Word paragraph say and the converter passes over is written into the paragraph's text.
@@ -66,7 +67,45 @@ const beforeNeighbour = /^([\s\S]*?)<\/w:p>((?:\s*<[^<>]*\/>)*\s*)$/;
 /** The converter keeps no property of a paragraph, but it can be made to keep this element. */
 const breakBefore = '<w:r><w:br w:type="column"/></w:r>';
 
-/** Gives headings the numbers that their styles count, marks paragraphs that begin a page, and brings initials to their words. */
+const emptyParagraph = '<w:p/>';
+/** What the converter makes a scene divider of. */
+const sceneParagraph = '<w:p><w:pPr><w:pStyle w:val="tkscene"/></w:pPr><w:r><w:t>* * *</w:t></w:r></w:p>';
+
+/** The usual style of a heading for a paragraph that has its level by itself. */
+function styleChapter(part: string, styles: DocxStyles): string {
+  const own = propertiesOf(part) ?? '';
+  const level = Number(valueIn(own, 'outlineLvl') ?? Number.NaN);
+  if (!(level < 6) || styles.isHeading(valueIn(own, 'pStyle'))) return part;
+  return part.replace(own, `<w:pStyle w:val="${chapterStyle(level)}"/>${own.replace(/<w:pStyle [^>]*>/, '')}`);
+}
+
+/** A paragraph's properties; undefined for what is no paragraph. */
+const propertiesOf = (part = '') => {
+  const head = paragraphHead.exec(part);
+  return head ? (head[1] ?? '') : undefined;
+};
+
+/** The line at a paragraph's foot alone, without one around it. */
+function footLine(part: string | undefined): string | undefined {
+  const border = /<w:pBdr>([\s\S]*?)<\/w:pBdr>/.exec(propertiesOf(part) ?? '')?.[1];
+  const hasSide = (side: string) => !/^(nil|none)?$/.test(valueIn(border ?? '', side) ?? '');
+  return hasSide('bottom') && !hasSide('left') && !hasSide('top') ? border : undefined;
+}
+
+/** The room above each paragraph of running text; null for what has room of its own. */
+function spacesAbove(parts: readonly string[], styles: DocxStyles): (number | null)[] {
+  return parts.map(part => {
+    const own = propertiesOf(part);
+    const style = valueIn(own ?? '', 'pStyle');
+    const isText = own !== undefined && !/<w:(numPr|framePr)\b/.test(own) && /<w:t(\s[^>]*)?>[^<]*\p{L}/u.test(part);
+    return isText && !styles.hasMeaning(style) ? styles.spaceAbove(style, own) : null;
+  });
+}
+
+/**
+ * Gives headings the numbers that their styles count, marks paragraphs that begin a page, brings initials to their words, and says
+ * where a scene ends that only its looks set apart.
+ */
 export function spellOutParagraphs(xml: string, styles: DocxStyles, numbering: string): string {
   const lists = readLists(numbering, styles);
   const labelOf = (style: string | undefined, own: string): string => {
@@ -82,11 +121,20 @@ export function spellOutParagraphs(xml: string, styles: DocxStyles, numbering: s
 
   /** Word keeps an initial as a paragraph of its own, in a frame beside the one that it begins. */
   let initial = '';
-  const spellOut = (part: string, index: number, parts: readonly string[]): string => {
+  const parts = xml
+    .replace(/<w:br\s[^>]*?w:type="column"/g, '<w:br')
+    .split(/(?=<w:p[\s>])/)
+    .map(part => styleChapter(part, styles));
+  const isOpening = opensScene(spacesAbove(parts, styles));
+  const spellOut = (part: string, index: number): string => {
     const [head, own = ''] = paragraphHead.exec(part) ?? [];
     if (!head) return part;
     const style = valueIn(own, 'pStyle');
-    const rest = part.slice(head.length);
+    if (styles.isContents(style)) return part.replace(/^<w:p[\s>][\s\S]*?<\/w:p>/, '');
+    const line = styles.isHeading(style) ? undefined : footLine(part);
+    // Neighbours with the same line share one.
+    const isLineShown = line !== undefined && line !== footLine(parts[index + 1]);
+    const rest = isLineShown ? part.slice(head.length).replace('</w:p>', `</w:p>${sceneParagraph}`) : part.slice(head.length);
     const opening = initial + (isOn(valueIn(own, 'pageBreakBefore') ?? styles.value(style, 'pageBreakBefore')) ? breakBefore : '');
     const [, letters, between] = (/\sw:dropCap="(drop|margin)"/.test(own) && beforeNeighbour.exec(rest)) || [];
     if (letters !== undefined && paragraphHead.test(parts[index + 1] ?? '')) {
@@ -95,13 +143,9 @@ export function spellOutParagraphs(xml: string, styles: DocxStyles, numbering: s
     }
     initial = '';
     const label = labelOf(style, own);
-    if (!label || !styles.isHeading(style)) return head + opening + rest;
+    if (!label || !styles.isHeading(style)) return (isOpening[index] ? emptyParagraph : '') + head + opening + rest;
     const blank = /^\S/.test(/<w:t(?=[\s>])[^>]*>([^<]+)/.exec(rest)?.[1] ?? '') ? ' ' : '';
     return `${head}${opening}<w:r><w:t xml:space="preserve">${label}${blank}</w:t></w:r>${rest}`;
   };
-  return xml
-    .replace(/<w:br\s[^>]*?w:type="column"/g, '<w:br')
-    .split(/(?=<w:p[\s>])/)
-    .map(spellOut)
-    .join('');
+  return parts.map(spellOut).join('');
 }

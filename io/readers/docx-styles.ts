@@ -1,17 +1,30 @@
+/** The style of paragraphs that are headings by a level of their own, not by their style. */
+export const chapterStyle = (level: number) => `tkheading${level}`;
+
 /** The styles of a Word document, which the converter only knows by name. */
 export class DocxStyles {
   #styles = new Map<string, string>();
+  /** The style of paragraphs that name none. */
+  #usual = '';
 
   constructor(xml: string) {
-    for (const [, id, text] of xml.matchAll(/<w:style\b[^>]*\sw:styleId="([^"]*)"[^>]*>([\s\S]*?)<\/w:style>/g))
+    for (const level of [0, 1, 2, 3, 4, 5]) this.#styles.set(chapterStyle(level), `<w:outlineLvl w:val="${level}"/>`);
+    for (const [tag, id, text] of xml.matchAll(/<w:style\b[^>]*\sw:styleId="([^"]*)"[^>]*>([\s\S]*?)<\/w:style>/g)) {
       this.#styles.set(id!, text!);
+      if (/^[^>]*w:type="paragraph"/.test(tag) && /^[^>]*w:default="(1|true)"/.test(tag)) this.#usual = id!;
+    }
   }
 
   /** What a style or the styles that it builds on say about a property; undefined when they say nothing. */
-  value(id: string | null | undefined, property: string, depth = 0): string | undefined {
+  value(id: string | null | undefined, property: string, attribute?: string, depth = 0): string | undefined {
     const style = this.#styles.get(id ?? '');
     if (!style || depth > 20) return undefined;
-    return valueIn(style, property) ?? this.value(valueIn(style, 'basedOn'), property, depth + 1);
+    return valueIn(style, property, attribute) ?? this.value(valueIn(style, 'basedOn'), property, attribute, depth + 1);
+  }
+
+  /** The room above a paragraph, in points. */
+  spaceAbove(id: string | undefined, own: string): number {
+    return Number(valueIn(own, 'spacing', 'before') ?? this.value(id ?? this.#usual, 'spacing', 'before') ?? 0) / 20;
   }
 
   /** The level of a heading, from 1; null for a style whose paragraphs are text. */
@@ -24,6 +37,11 @@ export class DocxStyles {
     return this.headingLevel(id) !== null || /^(heading \d|(sub)?title|(unter)?titel)$/i.test(this.value(id, 'name') ?? '');
   }
 
+  /** Whether paragraphs of this style are entries of a table of contents, with the page numbers of another layout. */
+  isContents(id: string | null | undefined): boolean {
+    return /^toc (\d|heading)$/i.test(this.value(id, 'name') ?? '');
+  }
+
   /** Whether paragraphs of this style get their looks from the book: headings, titles and quotations. */
   hasMeaning(id: string | null | undefined): boolean {
     return this.headingLevel(id) !== null || /heading|title|titel|quote|zitat/i.test(`${id} ${this.value(id, 'name')}`);
@@ -31,9 +49,9 @@ export class DocxStyles {
 }
 
 /** The value of the first element of this name; "on" for one that has none. */
-export function valueIn(xml: string, property: string): string | undefined {
-  const [found, value] = new RegExp(`<w:${property}(?=[\\s/>])(?:[^>]*?\\sw:val="([^"]*)")?`).exec(xml) ?? [];
-  return found && (value ?? 'on');
+export function valueIn(xml: string, property: string, attribute = 'val'): string | undefined {
+  const [found, value] = new RegExp(`<w:${property}(?=[\\s/>])(?:[^>]*?\\sw:${attribute}="([^"]*)")?`).exec(xml) ?? [];
+  return found && (value ?? (attribute === 'val' ? 'on' : undefined));
 }
 
 const toggles = ['b', 'i', 'u', 'strike'];

@@ -1,9 +1,11 @@
-import { strFromU8, strToU8, type Unzipped } from 'fflate';
+import { strFromU8, type Unzipped } from 'fflate';
 import mammoth from 'mammoth';
 import { openNow, packNow } from '../archive-now';
-import { standIn } from '../pictures';
+import { fromBase64 } from '../bytes';
+import { pictureAddress, standIn } from '../pictures';
 import { spellOutParagraphs } from './docx-paragraphs';
 import { applyStyles, DocxStyles } from './docx-styles';
+import { readableSigns } from './looks';
 import { type ConvertedDocument, remarksOn } from './remarks';
 
 /** How styles of Word become elements; names are compared whatever their capitals. */
@@ -19,6 +21,7 @@ const styleMap = [
   "p[style-name='Intense Quote'] => blockquote:fresh",
   'p.tkcenter => p.tk-center:fresh',
   'p.tkright => p.tk-right:fresh',
+  'p.tkscene => div.scene-divider:fresh',
   'b => b',
   'i => i',
   'u => u',
@@ -54,13 +57,18 @@ function nameStyles(element: DocumentElement, styles: DocxStyles) {
   for (const child of element.children ?? []) nameStyles(child, styles);
 }
 
-const shownByBrowsers = /^image\/(png|jpe?g|gif|webp|bmp|avif)$/i;
+const ornaments = (run: string) => readableSigns(run, /<w:rFonts [^>]*?w:(?:ascii|hAnsi)="([^"]*)"/.exec(run)?.[1]);
 
 /** What the converter passes over together with its text, and what it reads in its place. */
-const passedOver: [pattern: RegExp, instead: string][] = [
+const passedOver: [pattern: RegExp, instead: string | ((found: string) => string)][] = [
   [/<(\/?)w:(?:fldSimple|dir|bdo|rubyBase)\b[^>]*>/g, '<$1w:smartTag>'],
   [/<w:cr\b[^>]*>/g, '<w:br/>'],
   [/<w:ptab\b[^>]*>/g, '<w:tab/>'],
+  [/<(\/?)v:(?:oval|arc|curve|polyline|line)\b/g, '<$1v:rect'],
+  // A table of contents, with the page numbers of another layout.
+  [/<w:sdt>\s*<w:sdtPr>(?:(?!<\/w:sdtPr>)[\s\S])*?<w:docPartGallery w:val="Table of Contents"[\s\S]*?<\/w:sdt>/g, ''],
+  // Ornaments in the text itself.
+  [/<w:r(?=[\s>])(?:(?!<\/w:r>)[\s\S])*?[\uf020-\uf0ff](?:(?!<\/w:r>)[\s\S])*<\/w:r>/g, ornaments],
   // How something was formatted before a change.
   [/<w:([rp]PrChange)\b[\s\S]*?<\/w:\1>/g, ''],
   [/<m:den>/g, '<m:r><m:t>/</m:t></m:r>'],
@@ -79,18 +87,21 @@ const raiseFormulas = (xml: string) =>
 const textOf = (entries: Unzipped, name: string) => strFromU8(entries[name] ?? new Uint8Array());
 const textParts = (entries: Unzipped) => Object.keys(entries).filter(name => /^word\/(document|footnotes|endnotes)\d*\.xml$/.test(name));
 
-/** The document with everything in it that holds text in a form that the converter reads. */
-function readable(entries: Unzipped, styles: DocxStyles, bytes: ArrayBuffer): ArrayBuffer {
-  let isChanged = false;
-  for (const name of textParts(entries)) {
-    const before = textOf(entries, name);
-    const plain = passedOver.reduce((text, [pattern, instead]) => text.replace(pattern, instead), raiseFormulas(before));
-    const after = spellOutParagraphs(applyStyles(plain, styles), styles, textOf(entries, 'word/numbering.xml'));
-    if (after === before) continue;
-    entries[name] = strToU8(after);
-    isChanged = true;
-  }
-  return isChanged ? packNow(Object.entries(entries).map(([name, content]) => ({ name, content, stored: true }))).buffer : bytes;
+/**
+ * The document with everything in it that holds text in a form that the converter reads. Of its pictures it gets the names: it would
+ * hold each of them several times.
+ */
+function readable(entries: Unzipped, styles: DocxStyles): ArrayBuffer {
+  const textIn = new Map(
+    textParts(entries).map(name => [name, spellOut(textOf(entries, name), styles, textOf(entries, 'word/numbering.xml'))]),
+  );
+  const contentOf = (name: string) => textIn.get(name) ?? (/\.(xml|rels)$/i.test(name) ? entries[name]! : name);
+  return packNow(Object.keys(entries).map(name => ({ name, content: contentOf(name), stored: true }))).buffer;
+}
+
+function spellOut(xml: string, styles: DocxStyles, numbering: string): string {
+  const plain = passedOver.reduce((text, [pattern, instead]) => text.replace(pattern, instead as string), raiseFormulas(xml));
+  return spellOutParagraphs(applyStyles(plain, styles), styles, numbering);
 }
 
 /** Makes HTML of a Word document. `step` is told what comes next. */
@@ -104,15 +115,16 @@ export async function docxToHtml(bytes: ArrayBuffer, step: (name: string) => voi
       .map(name => textOf(entries, name))
       .join(''),
   );
-  const file = readable(entries, styles, bytes);
+  const file = readable(entries, styles);
   const pictures: string[] = [];
   // The converter's builds for the browser and for Node.js ask for different names.
   const { value } = await mammoth.convertToHtml({ arrayBuffer: file, buffer: file } as { arrayBuffer: ArrayBuffer }, {
     styleMap,
     ignoreEmptyParagraphs: false,
     convertImage: mammoth.images.imgElement(async image => {
-      if (!shownByBrowsers.test(image.contentType)) return { src: '' };
-      return { src: standIn(pictures.push(`data:${image.contentType};base64,${await image.readAsBase64String()}`) - 1) };
+      const name = strFromU8(fromBase64(await image.readAsBase64String())!);
+      const address = entries[name] && pictureAddress(entries[name]);
+      return { src: address ? standIn(pictures.push(address) - 1) : '' };
     }),
     transformDocument(document: DocumentElement) {
       step('Übertrage Absätze und Formatierungen …');

@@ -6,6 +6,8 @@ const byExtension: Record<string, FileKind> = {
   json: 'project',
   tintenkate: 'project',
   docx: 'docx',
+  docm: 'docx',
+  dotx: 'docx',
   odt: 'odt',
   pdf: 'pdf',
   txt: 'text',
@@ -36,6 +38,11 @@ export function kindOfFile(name: string, bytes: Uint8Array): FileKind | null {
     );
   }
   if (/^\s*\{\\rtf/.test(text)) return 'rtf';
+  if (kind !== 'project' && /^\W*(MIME-Version:|<\?xml[^>]*>\s*<\?mso-application|<\?xml[^>]*>\s*<w:wordDocument)/i.test(text)) {
+    throw new Error(
+      'Das ist kein Word-Dokument, sondern eine Webseite oder XML-Datei, die Word gespeichert hat. Öffne sie in einem Schreibprogramm, speichere sie als .docx und öffne diese Datei.',
+    );
+  }
   // Other programs may have put something before it; a text may only speak of it.
   if (kind === 'pdf' ? text.includes('%PDF-') : text.startsWith('%PDF-')) return 'pdf';
   if (/^\W*<(!doctype html|html)\b/i.test(text) && kind !== 'project') return 'html';

@@ -33,7 +33,7 @@ test.each([
   [
     'pictures, rules and dividers',
     `<p>a<img src="${picture}">b</p><hr><div class="scene-divider">*</div><img src="${picture}">`,
-    ['paragraph: a', `image: ${picture}`, 'paragraph: b', 'divider', 'scene-divider: *', `image: ${picture}`],
+    ['paragraph: ab', `image: ${picture}`, 'divider', 'scene-divider: *', `image: ${picture}`],
   ],
   [
     'paragraphs with empty lines between them',

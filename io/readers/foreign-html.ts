@@ -117,10 +117,21 @@ function tidy(text: HTMLElement, collapse: boolean) {
   for (const link of text.querySelectorAll('a:not([href]), a[href^="#"]')) unlink(link);
   listsFromWord(text);
   wrapLooseText(text);
+  for (const image of text.querySelectorAll('p img')) moveOutOfSentence(image);
   for (const element of text.querySelectorAll<HTMLElement>('*')) tidyElement(element);
   // Headings are bold anyway.
   for (const bold of text.querySelectorAll(':is(h1,h2,h3,h4,h5,h6) :is(b,strong)')) bold.replaceWith(...bold.childNodes);
   if (collapse) collapseSpaces(text);
+}
+
+/** A picture that is anchored in the middle of a sentence, or of a word, stands behind its paragraph. */
+function moveOutOfSentence(image: Element) {
+  const paragraph = image.closest('p')!;
+  const text = image.ownerDocument.createRange();
+  text.selectNodeContents(paragraph);
+  text.setEndBefore(image);
+  const before = text.toString();
+  if (before.trim() && paragraph.textContent!.slice(before.length).trim()) paragraph.after(image);
 }
 
 /** Places inside the file are not in the book. A note's number must not grow into its first word. */

@@ -3,6 +3,7 @@ import { Pace } from '../../lib/async/pause';
 import { escapeXml } from '../../lib/text';
 import { pictureAddress, standIn } from '../pictures';
 import { passwordText } from './file-kind';
+import { markScenes, readableSigns, sceneLine, spaceAttribute } from './looks';
 import { Notes } from './notes';
 import { withLabel } from './numbering';
 import { attribute, OdtNumbering, startValue } from './odt-numbering';
@@ -29,7 +30,7 @@ export async function odtToHtml(entries: Entries): Promise<ConvertedDocument> {
     html += reader.block(node);
     await pace.next();
   }
-  return { html: html + reader.notes.list(), pictures: reader.pictures, remarks: remarksOn('odt', source) };
+  return { html: markScenes(html + reader.notes.list()), pictures: reader.pictures, remarks: remarksOn('odt', source) };
 }
 
 function parse(xml: string): Document {
@@ -42,9 +43,34 @@ interface Look {
   tags: string[];
   align: string;
   breakBefore: boolean;
-  isHidden?: boolean;
+  isHidden: boolean;
+  isQuotation: boolean;
+  /** The room above a paragraph, in points. */
+  space: number;
+  /** The line at a paragraph's foot alone; neighbours with the same line may share one. */
+  line: 'none' | 'own' | 'shared';
+  font: string;
   /** The list style that it names; an empty name takes a heading out of the counting. */
   list?: string;
+}
+
+const plainLook: Look = {
+  tags: [],
+  align: '',
+  breakBefore: false,
+  isHidden: false,
+  isQuotation: false,
+  space: 0,
+  line: 'none',
+  font: '',
+};
+
+const pointsOf: Record<string, number> = { cm: 72 / 2.54, mm: 72 / 25.4, in: 72, pt: 1 };
+
+/** A length in points; undefined for none, and for a share of something else. */
+function points(length: string): number | undefined {
+  const [, value, unit] = /^([\d.]+)(cm|mm|in|pt)$/.exec(length) ?? [];
+  return value ? Number(value) * pointsOf[unit!]! : undefined;
 }
 
 /** What styles mean, their ancestors' meaning included. */
@@ -68,7 +94,7 @@ class Styles {
     if (known) return known;
     const style = this.#elements.get(key);
     const parent = style && depth < 20 ? attribute(style, 'parent-style-name') : '';
-    const around: Look = parent ? this.of(family, parent, depth + 1) : { tags: [], align: '', breakBefore: false };
+    const around: Look = parent ? this.of(family, parent, depth + 1) : plainLook;
     const property = (name: string) => {
       for (const child of style?.children ?? []) {
         const value = /^(text|paragraph)-properties$/.test(child.localName) && attribute(child, name);
@@ -78,6 +104,8 @@ class Styles {
     };
     const says = (tag: string, value: string, yes: RegExp) => (value ? yes.test(value) : around.tags.includes(tag)) && tag;
     const position = property('text-position');
+    const hasBorder = (side: string) => /^(?!none)/.test(property(`border-${side}`));
+    const hasLine = hasBorder('bottom') && !hasBorder('left') && !hasBorder('top');
     const look: Look = {
       tags: [
         says('strong', property('font-weight'), /bold|[6-9]00/),
@@ -90,16 +118,25 @@ class Styles {
       align: property('text-align') || around.align,
       breakBefore: property('break-before') ? property('break-before') === 'page' : around.breakBefore,
       list: [...(style?.attributes ?? [])].find(each => each.localName === 'list-style-name')?.value ?? around.list,
-      isHidden: property('display') === 'none',
+      isHidden: property('display') ? property('display') === 'none' : around.isHidden,
+      isQuotation: name === 'Quotations' || around.isQuotation,
+      space: points(property('margin-top')) ?? around.space,
+      line: hasLine ? (property('join-border') === 'false' ? 'own' : 'shared') : 'none',
+      font: property('font-name') || around.font,
     };
     this.#looks.set(key, look);
     return look;
   }
 }
 
-/** What is no text of the document: deleted text, comments, and what is only said about them. */
+/** A section or a paragraph that the author has hidden by itself, not by its style. */
+const isHidden = (element: Element) =>
+  attribute(element, 'display') === 'none' ||
+  [...element.children].some(child => child.localName === 'hidden-paragraph' && attribute(child, 'is-hidden') === 'true');
+
+/** What is no text of the document: deleted text, comments, what is only said about them, and the page numbers of another layout. */
 const passedOver =
-  /^(tracked-changes|annotation|annotation-end|sequence-decls|variable-decls|user-field-decls|forms|title|desc|soft-page-break|bookmark(-start|-end)?|.*-source)$/;
+  /^(table-of-content|tracked-changes|annotation|annotation-end|sequence-decls|variable-decls|user-field-decls|forms|title|desc|soft-page-break|bookmark(-start|-end)?|.*-source)$/;
 
 /** A few bytes can ask for any number of blanks. */
 const longestGap = 1000;
@@ -120,6 +157,7 @@ class OdtReader {
 
   block(element: Element): string {
     const name = element.localName;
+    if (isHidden(element)) return '';
     if (name === 'p' || name === 'h') return this.#paragraph(element);
     if (name === 'list') return this.#list(element);
     if (name === 'table-cell') return `<td>${this.#blocks(element)}</td>`;
@@ -155,14 +193,23 @@ class OdtReader {
     const isHeading = element.localName === 'h' || attribute(element, 'outline-level') !== '';
     const level = Math.min(6, Math.max(1, Number(attribute(element, 'outline-level')) || 1));
     const look = this.styles.of('paragraph', attribute(element, 'style-name'));
+    if (look.isHidden) return '';
     const tag = isHeading ? `h${level}` : 'p';
     // Whether lines are justified is a matter of the book's layout.
     const align = { center: 'center', end: 'right', right: 'right' }[look.align] ?? '';
-    const attributes = `${align && ` style="text-align:${align}"`}${look.breakBefore ? ' data-tk-page-break-before="1"' : ''}`;
+    const space = isHeading || look.isQuotation || this.#lists.length ? '' : spaceAttribute(look.space);
+    const attributes = `${space}${align && ` style="text-align:${align}"`}${look.breakBefore ? ' data-tk-page-break-before="1"' : ''}`;
     const label = isHeading ? escapeXml(this.#labelOf(element, look)) : '';
     const text = withLabel(label, this.#inline(element));
     // A heading is bold anyway, a line that its style makes bold or italic is not.
-    return `<${tag}${attributes}>${isHeading ? text : wrap(text, look.tags)}</${tag}>${this.#takeFrames()}`;
+    const whole = `<${tag}${attributes}>${isHeading ? text : wrap(text, look.tags)}</${tag}>`;
+    const line = !isHeading && this.#hasLine(element, look) ? sceneLine : '';
+    return (look.isQuotation && !isHeading ? `<blockquote>${whole}</blockquote>` : whole) + this.#takeFrames() + line;
+  }
+
+  #hasLine({ nextElementSibling: next }: Element, { line }: Look): boolean {
+    const sharesIt = line === 'shared' && next && this.styles.of('paragraph', attribute(next, 'style-name')).line === line;
+    return line !== 'none' && !sharesIt;
   }
 
   #labelOf(heading: Element, { list }: Look): string {
@@ -215,8 +262,8 @@ class OdtReader {
     if (name === 'tab') return '\t';
     if (name === 'line-break') return '<br>';
     if (name === 'span') {
-      const { tags, isHidden } = this.styles.of('text', attribute(element, 'style-name'));
-      return isHidden ? '' : wrap(this.#inline(element), tags);
+      const { tags, isHidden, font } = this.styles.of('text', attribute(element, 'style-name'));
+      return isHidden ? '' : wrap(readableSigns(this.#inline(element), font), tags);
     }
     if (name === 'a') return `<a href="${escapeXml(attribute(element, 'href'))}">${this.#inline(element)}</a>`;
     if (name === 'note') {

@@ -55,7 +55,7 @@ export function pdfToHtml(pages: readonly (readonly PdfTextItem[])[]): string {
   const bodySize = bodySizeOf(pages);
   const lines = pages.map(items => linesOf(placeInitials(items.filter(item => item.str).map(pieceOf), bodySize)));
   dropRunningHeads(lines);
-  const text = new Paragraphs(bodySize, lineDistance(lines), bookIndent(lines));
+  const text = new Paragraphs(bodySize, lineDistance(lines), bookIndent(lines), sceneGap(lines));
   for (const page of lines) text.addPage(page);
   return text.take();
 }
@@ -108,6 +108,16 @@ function lineDistance(pages: readonly (readonly Line[])[]): number {
   }
   const common = [...counts].filter(([, count]) => count > all / 5).map(([distance]) => distance);
   return common.length ? Math.min(...common) : 0;
+}
+
+/**
+ * From what distance on two lines have an empty one between them, which ends a scene. That is rare; where many stand so far apart, the
+ * paragraphs do.
+ */
+function sceneGap(pages: readonly (readonly Line[])[]): number {
+  const gap = 1.8 * lineDistance(pages);
+  const distances = pages.flatMap(lines => lines.slice(1).map((line, index) => lines[index]!.y - line.y));
+  return gap && distances.filter(distance => distance > gap).length < distances.length / 10 ? gap : Number.POSITIVE_INFINITY;
 }
 
 /**
@@ -222,13 +232,15 @@ class Paragraphs {
   #html = '';
   #paragraph = '';
   #before: Line | null = null;
-  /** Where the present paragraph's first line begins. */
+  /** Where the present paragraph's first line begins, and how many lines it has. */
   #start = 0;
+  #lines = 0;
 
   constructor(
     private readonly bodySize: number,
     private readonly lineDistance: number,
     private readonly indent: number | null,
+    private readonly sceneGap: number,
   ) {}
 
   addPage(lines: readonly Line[]) {
@@ -257,10 +269,20 @@ class Paragraphs {
     if (ratio >= 1.25 || (line.isBold && (ratio >= 1.12 || isNumbered))) {
       this.#close();
       const tag = ratio >= 1.45 || (line.isBold && ratio >= 1.3) ? 'h1' : 'h2';
-      this.#html += `<${tag}>${escapeXml(line.text)}</${tag}>`;
+      const end = `</${tag}>`;
+      const goesOn = this.#before?.size === line.size && this.#before.y - line.y < 1.5 * line.size && this.#html.endsWith(end);
+      this.#html = goesOn ? `${this.#html.slice(0, -end.length)} ` : `${this.#html}<${tag}>`;
+      this.#html += escapeXml(line.text) + end;
     } else {
       if (this.#isApart(line, edges) || this.#isItem(line, edges)) this.#close();
-      if (!this.#paragraph) this.#start = line.x;
+      if (!this.#paragraph) {
+        // A sign between scenes says it already.
+        const isBetweenTexts = this.#html.endsWith('</p>') && [this.#before, line].every(each => /\p{L}/u.test(each?.text ?? ''));
+        if (isBetweenTexts && this.#before!.y - line.y > this.sceneGap) this.#html += '<p></p>';
+        this.#start = line.x;
+        this.#lines = 0;
+      }
+      this.#lines++;
       this.#paragraph = joinLine(this.#paragraph, line.rich);
     }
     this.#before = line;
@@ -271,7 +293,12 @@ class Paragraphs {
     const before = this.#before;
     if (!before) return false;
     if (before.y - line.y > Math.max(1.55 * (before.height || this.bodySize), 1.3 * this.lineDistance)) return true;
-    if (line.x - left > 0.7 * line.size && (Math.abs(line.x - before.x) > 1 || Math.abs(line.x - left - (indent ?? 0)) <= 1)) return true;
+    if (line.x - left > 0.7 * line.size) {
+      if (Math.abs(line.x - before.x) > 1) return true;
+      // A letter may be set in as far as a first line. Its second line goes on with the sentence, and from then on it is known.
+      const isFirstLine = Math.abs(line.x - left - (indent ?? 0)) <= 1;
+      if (isFirstLine && this.#lines < 2 && endsSentence(before.text)) return true;
+    }
     const signWidth = (line.end - line.x) / line.text.length;
     const firstWord = /^\S+/.exec(line.text)![0].length;
     return before.end + (firstWord + 1) * signWidth < right - line.size;

@@ -20,7 +20,14 @@ const traces: Record<'docx' | 'odt' | 'rtf', Record<Revision, RegExp>> = {
   rtf: { comments: /\\\*\\annotation\b/, changes: /(?<!\\)\\(revised|deleted)\b/ },
 };
 
-/** What the author has to be told about the comments and tracked changes of a document; a book takes neither along. */
+/** A master document of Word names its chapters' files; other programs put whole parts in as files of their own. */
+const elsewhere = /<w:(subDoc|altChunk)\b/;
+const missingText =
+  'Teile des Dokuments liegen in eigenen Dateien und fehlen hier. Öffne sie in deinem Schreibprogramm und füge ihren Text ein.';
+
+/** What the author has to be told about the parts, comments and tracked changes of a document that a book doesn't take along. */
 export function remarksOn(format: keyof typeof traces, source: string): string[] {
-  return (['comments', 'changes'] as const).filter(kind => traces[format][kind].test(source)).map(kind => sentences[kind]);
+  const missing = format === 'docx' && elsewhere.test(source) ? [missingText] : [];
+  const revisions = (['comments', 'changes'] as const).filter(kind => traces[format][kind].test(source)).map(kind => sentences[kind]);
+  return [...missing, ...revisions];
 }

@@ -1,5 +1,6 @@
 import { escapeXml } from '../../lib/text';
 import { pictureAddress } from '../pictures';
+import { markScenes, ornament, readableSigns, sceneLine, spaceAttribute } from './looks';
 import { Notes } from './notes';
 import { withLabel } from './numbering';
 
@@ -8,9 +9,16 @@ interface State {
   tags: ReadonlySet<string>;
   /** Characters that stand for a Unicode sign to older readers, and are passed over. */
   substitutes: number;
-  /** The font's own character set, when it has one. */
-  charset?: string;
+  font?: Font;
   target: 'text' | 'nothing' | 'picture' | 'list sign';
+}
+
+interface Font {
+  name: string;
+  /** Its own character set, when it has one. */
+  charset?: string;
+  /** Whether it shows ornaments in place of letters. */
+  isSymbol: boolean;
 }
 
 /** How the present paragraph is set. */
@@ -18,6 +26,10 @@ interface Paragraph {
   heading: number;
   align: string;
   breakBefore: boolean;
+  /** The room above it, in points. */
+  space: number;
+  /** The sides that have a line. */
+  lines: string;
   /** Its depth when it is an item of a list. */
   level: number;
 }
@@ -27,7 +39,7 @@ interface List {
   kind: 'ul' | 'ol';
 }
 
-const plainParagraph: Paragraph = { heading: 0, align: '', breakBefore: false, level: 0 };
+const plainParagraph: Paragraph = { heading: 0, align: '', breakBefore: false, space: 0, lines: '', level: 0 };
 
 const tagWords: Record<string, string> = {
   b: 'strong',
@@ -92,9 +104,9 @@ export function rtfToHtml(rtf: string): string {
   if (!/^\s*\{\\rtf/.test(rtf)) throw new Error('Die Datei ist kein RTF-Dokument.');
   const notes = new Notes();
   // Every change of the font in the text looks like the beginning of an entry, so the search gives up soon.
-  const fonts = new Map(
-    [...rtf.matchAll(/\\f(\d+)[^;{}]{0,100}?\\fcharset(\d+)/g)].map(([, font, charset]) => [Number(font), charsets[charset!]]),
-  );
+  const fonts = new Map<number, Font>();
+  for (const [, font, charset, name] of rtf.matchAll(/\\f(\d+)[^;{}]{0,100}?\\fcharset(\d+)(?:\\\w+)* ?([^;{}\\]{0,60})/g))
+    fonts.set(Number(font), { name: name!, charset: charsets[charset!], isSymbol: charset === '2' });
   const reader = new RtfReader(notes, fonts, headingStyles(rtf));
   token.lastIndex = 0;
   for (let found = token.exec(rtf); found; found = token.exec(rtf)) {
@@ -106,7 +118,7 @@ export function rtfToHtml(rtf: string): string {
     else if (sign) reader.sign(sign);
     else if (text) reader.bytesOf(text);
   }
-  return reader.take() + notes.list();
+  return markScenes(reader.take() + notes.list());
 }
 
 class RtfReader {
@@ -118,18 +130,21 @@ class RtfReader {
   #state: State = { tags: new Set(), substitutes: 1, target: 'text' };
   #states: State[] = [];
   #paragraph = plainParagraph;
+  /** Whether the paragraph before has a line at its foot, and nothing around it. */
+  #hasLine = false;
   #lists: string[] = [];
   #picture = '';
   /** The number or bullet of the present paragraph. Word writes it before the paragraph's properties, others behind them. */
   #listSign = '';
   /** The group's first word may say that whoever does not know it passes over it. */
   #isOptional = false;
+  #isGroupNew = false;
   /** Outer texts, while a note or text box is read. */
   #outer: { depth: number; html: string; line: string; listSign: string; paragraph: Paragraph; lists: string[]; isNote: boolean }[] = [];
 
   constructor(
     private readonly notes: Notes,
-    private readonly fonts: ReadonlyMap<number, string | undefined>,
+    private readonly fonts: ReadonlyMap<number, Font>,
     private readonly headings: ReadonlyMap<number, number>,
   ) {}
 
@@ -137,6 +152,7 @@ class RtfReader {
     this.#flush();
     this.#skip = 0;
     this.#isOptional = false;
+    this.#isGroupNew = brace === '{';
     if (brace === '{') {
       this.#states.push(this.#state);
       this.#state = { ...this.#state };
@@ -152,6 +168,7 @@ class RtfReader {
     this.#flush();
     const isOptional = this.#isOptional;
     this.#isOptional = false;
+    this.#isGroupNew = false;
     if (this.#state.target === 'nothing') return;
     if (ignored.test(word) || (isOptional && !welcome.test(word))) {
       this.#state.target = 'nothing';
@@ -201,6 +218,15 @@ class RtfReader {
       case 'ql':
         this.#paragraph = { ...this.#paragraph, align: { qc: 'center', qr: 'right', qj: '', ql: '' }[word] };
         break;
+      case 'sb':
+        this.#paragraph = { ...this.#paragraph, space: (value ?? 0) / 20 };
+        break;
+      case 'brdrb':
+      case 'brdrl':
+      case 'brdrt':
+      case 'box':
+        this.#paragraph = { ...this.#paragraph, lines: this.#paragraph.lines + word };
+        break;
       case 'pagebb':
         this.#paragraph = { ...this.#paragraph, breakBefore: true };
         break;
@@ -220,7 +246,7 @@ class RtfReader {
         this.#line += '<span data-manual-page-break="1"></span>';
         break;
       case 'f':
-        this.#state.charset = this.fonts.get(value ?? 0);
+        this.#state.font = this.fonts.get(value ?? 0);
         break;
       case 'uc':
         this.#state.substitutes = value ?? 1;
@@ -264,7 +290,7 @@ class RtfReader {
   }
 
   sign(sign: string) {
-    if (sign === '*') this.#isOptional = true;
+    if (sign === '*') this.#isOptional = this.#isGroupNew;
     else if (/[\r\n]/.test(sign)) this.word('par', null);
     else if (this.#skip) this.#skip--;
     else if (signs[sign]) {
@@ -275,17 +301,19 @@ class RtfReader {
 
   #flush() {
     if (!this.#bytes.length) return;
-    const { charset } = this.#state;
-    const text = (charset ? new TextDecoder(charset) : this.#decoder).decode(Uint8Array.from(this.#bytes));
+    const { font } = this.#state;
+    const bytes = this.#bytes;
     this.#bytes = [];
-    this.#add(text);
+    if (font?.isSymbol) return this.#add(bytes.map(byte => ornament(font.name, byte) ?? '').join(''));
+    this.#add((font?.charset ? new TextDecoder(font.charset) : this.#decoder).decode(Uint8Array.from(bytes)));
   }
 
   #add(text: string) {
     const { target, tags } = this.#state;
     if (target === 'list sign') this.#listSign += text;
     if (target !== 'text' || tags.has('deleted') || tags.has('hidden')) return;
-    this.#line += [...tags].reduce((inner, tag) => `<${tag}>${inner}</${tag}>`, escapeXml(text));
+    const signs = readableSigns(text, this.#state.font?.name);
+    this.#line += [...tags].reduce((inner, tag) => `<${tag}>${inner}</${tag}>`, escapeXml(signs));
   }
 
   #endPicture() {
@@ -327,13 +355,16 @@ class RtfReader {
 
   #endParagraph() {
     this.#flush();
-    const { heading, align, breakBefore, level } = this.#paragraph;
+    const { heading, align, breakBefore, space, lines, level } = this.#paragraph;
     const sign = this.#listSign.trim();
     const list: List | null = sign && !heading ? { level, kind: /\d|[a-z][.)]/i.test(sign) ? 'ol' : 'ul' } : null;
     const line = heading && /[\p{L}\d]/u.test(sign) ? withLabel(escapeXml(sign), this.#line) : this.#line;
-    const attributes = `${align && ` style="text-align:${align}"`}${breakBefore ? ' data-tk-page-break-before="1"' : ''}`;
+    const attributes = `${heading || list ? '' : spaceAttribute(space)}${align && ` style="text-align:${align}"`}${breakBefore ? ' data-tk-page-break-before="1"' : ''}`;
     const tag = heading ? `h${heading}` : 'p';
     this.#setLists(list);
+    // Neighbours with the same line share one.
+    if (this.#hasLine && lines !== 'brdrb') this.#html += sceneLine;
+    this.#hasLine = lines === 'brdrb' && !heading;
     this.#html += list ? `<li><p${attributes}>${line}</p>` : `<${tag}${attributes}>${line}</${tag}>`;
     this.#line = '';
     this.#listSign = '';

@@ -1,4 +1,5 @@
 import { type ManuscriptBlock, plainMarks, uid } from '../../core/model/published';
+import { binaryText } from '../bytes';
 
 /** The text of a file: by its byte order mark, as UTF-8 when it is nothing else, else as older Windows programs wrote it. */
 export function decodeText(bytes: Uint8Array, charset?: string): string {
@@ -12,12 +13,29 @@ function decodeBytes(bytes: Uint8Array, charset = 'windows-1252'): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
   } catch {
+    const mixed = decodeMixed(bytes);
+    if (mixed !== null) return mixed;
     try {
-      return new TextDecoder(charset).decode(bytes);
+      // A file may call itself UTF-8 and be none.
+      return new TextDecoder(/^utf-?8$/i.test(charset) ? 'windows-1252' : charset).decode(bytes);
     } catch {
       return new TextDecoder('windows-1252').decode(bytes);
     }
   }
+}
+
+const signOrByte = /([\xc2-\xdf][\x80-\xbf]|[\xe0-\xef][\x80-\xbf]{2}|[\xf0-\xf4][\x80-\xbf]{3})|[\x80-\xff]/g;
+
+/** A text in UTF-8 into which a few signs of an older file were pasted. Null when the older ones are no exception. */
+function decodeMixed(bytes: Uint8Array): string | null {
+  const utf8 = new TextDecoder();
+  const older = new TextDecoder('windows-1252');
+  let balance = 0;
+  const text = binaryText(bytes).replace(signOrByte, (signs, whole?: string) => {
+    balance += whole ? 1 : -1;
+    return (whole ? utf8 : older).decode(Uint8Array.from(signs, sign => sign.charCodeAt(0)));
+  });
+  return balance > 0 ? text : null;
 }
 
 /** The text of an HTML file, which may name its character set itself. */
@@ -27,17 +45,29 @@ export function decodeHtml(bytes: Uint8Array): string {
 }
 
 /**
- * Empty lines separate paragraphs; a single line end is a line break. Word processors write every paragraph as one line: then an empty
- * line is an empty paragraph.
+ * Empty lines separate paragraphs; a single line end is a line break. Where one of them does, a second one is an empty paragraph
+ * between two scenes. Word processors write every paragraph as one line: then each empty line is an empty paragraph.
  */
 export function paragraphsOf(text: string): ManuscriptBlock[] {
-  const whole = text.replace(/\r\n?/g, '\n').replaceAll('\0', '').trim();
+  const whole = text
+    .replace(/\r\n?/g, '\n')
+    .replaceAll('\0', '')
+    .replace(/^[^\S\n]+$/gm, '')
+    .trim();
   const paragraphs = whole.split(/\n{2,}/);
-  const isByLines = isParagraphEachLine(paragraphs);
-  const texts = (isByLines ? whole.replace(/\n\s*\n/g, '\n\n').split('\n') : paragraphs).map(paragraph => paragraph.trim());
+  const texts = isParagraphEachLine(paragraphs) ? whole.replace(/\n{2,}/g, '\n\n').split('\n') : withScenes(whole, paragraphs);
   return texts
-    .filter(text => text || isByLines)
-    .map(text => ({ id: uid(), type: 'paragraph', runs: text ? [{ text, marks: plainMarks }] : [] }));
+    .map(each => each.trim())
+    .map(text => ({ id: uid(), type: chapterName.test(text) ? 'h1' : 'paragraph', runs: text ? [{ text, marks: plainMarks }] : [] }));
+}
+
+/** A chapter's name alone, perhaps with its title; "Kapitel 7 hatte sie nie gelesen." is none. */
+const chapterName =
+  /^(?:(?:\d+\.|[IVXLC]+\.|\p{L}+tes)[^\S\n]+Kapitel|Kapitel[^\S\n]+(?:\d+|[IVXLC]+|\p{L}+)|Prolog|Epilog)(?:[^\S\n]*[:.–—-][^.!?\n]{0,60})?$/iu;
+
+/** The paragraphs with an empty one for each wider gap, unless all gaps are wide. */
+function withScenes(text: string, paragraphs: readonly string[]): readonly string[] {
+  return /[^\n]\n\n[^\n]/.test(text) ? text.replace(/\n{3,}/g, '\n\n\n\n').split('\n\n') : paragraphs;
 }
 
 /**

@@ -1,4 +1,4 @@
-import { literally } from '../../lib/text';
+import { inAnyTyping } from '../../lib/text';
 import type { TextHit } from '../published';
 import type { BlockMap } from './sheet-text';
 
@@ -20,7 +20,9 @@ export function quoteCandidates(quote: string): string[] {
 
 /** Patterns and not lower-cased copies, since "İ" grows in lower case and would shift every place after it. */
 const patternsOf = (quote: string) =>
-  quoteCandidates(quote).map(candidate => new RegExp(literally(candidate).replace(anyMark, `[${marks}]`).replaceAll(' ', '\\s+'), 'giu'));
+  quoteCandidates(quote).map(
+    candidate => new RegExp(candidate.split(' ').map(inAnyTyping).join('\\s+').replace(anyMark, `[${marks}]`), 'giu'),
+  );
 
 /** The first of these pieces that holds the longest beginning of the quote that any of them holds, with the place in its text. */
 export function firstWithQuote<T>(pieces: readonly T[], textOf: (piece: T) => string, quote: string): (TextHit & { piece: T }) | null {

@@ -68,6 +68,28 @@ test('a typeset book gives back its paragraphs, without its page numbers, runnin
   expect((await openText(studio)).split('\n\n')).toEqual(fixture('satz.txt').toString().split('\n'));
 });
 
+test('a PDF keeps its scenes and the letter in it, and its pictures cost no memory', async ({ studio }) => {
+  await importFile(studio, 'szenen-und-brief.pdf', fixture('szenen-und-brief.pdf'));
+  const paragraphs = await studio.evaluate(() =>
+    window.getManuscriptModel!()!.blocks.map(block => (block.runs ?? []).map(run => run.text).join('')),
+  );
+  expect(paragraphs.map(text => text.slice(0, 10))).toEqual([
+    'Am Morgen ',
+    'Der Fährma',
+    'Auf der an',
+    '',
+    'Drei Jahre',
+    'Am Morgen ',
+    '',
+    'Auf der an',
+    'Liebe Anna',
+    'Sie faltet',
+    'Der Fährma',
+  ]);
+  await importFile(studio, 'riesige-maske.pdf', fixture('riesige-maske.pdf'));
+  expect(await openText(studio)).toBe('Sie ging hinaus und kam nicht wieder.');
+});
+
 function deepOdt(): Buffer {
   const lists = `${'<t:list><t:list-item>'.repeat(2000)}<t:p>Wort</t:p>${'</t:list-item></t:list>'.repeat(2000)}`;
   return Buffer.from(zipSync({ 'content.xml': strToU8(`<office:text xmlns:office="o" xmlns:t="t">${lists}</office:text>`) }));

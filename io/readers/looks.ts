@@ -1,0 +1,45 @@
+import { codePoint } from 'dingbat-to-unicode';
+
+// What word processors keep as mere looks, and an author reads as text: scene breaks and ornaments.
+
+/** Three stars and Enter: a word processor makes a line of them, at the foot of the paragraph above. */
+export const sceneLine = '<div class="scene-divider">* * *</div>';
+
+/** So much more room than usual above a paragraph, in points, sets its scene apart. */
+const sceneGap = 15;
+
+/**
+ * Which paragraphs begin a scene by nothing but the room above them. Takes that room for each paragraph, and null for what isn't
+ * running text: it has room around it for other reasons.
+ */
+export function opensScene(spaces: readonly (number | null)[]): boolean[] {
+  const counts = new Map<number, number>();
+  for (const space of spaces) if (space !== null) counts.set(space, (counts.get(space) ?? 0) + 1);
+  const usual = [...counts].reduce((most, each) => (each[1] > most[1] ? each : most), [0, 0])[0];
+  const isWide = (space: number) => space - usual > sceneGap;
+  return spaces.map((space, index) => {
+    const before = spaces[index - 1] ?? null;
+    return space !== null && isWide(space) && before !== null && !isWide(before);
+  });
+}
+
+/** The attribute by which a reader tells `markScenes` the room above a paragraph of running text. */
+export const spaceAttribute = (points: number) => ` data-space="${Math.round(points)}"`;
+
+/** Puts an empty line before each paragraph that begins a scene by its looks, and removes the attributes that told it. */
+export function markScenes(html: string): string {
+  const paragraph = /<(?:p|h\d)\b(?: data-space="(\d+)")?[^>]*>((?:[^\p{L}<]|<(?!\/p>)[^>]*>)*<\/p>)?/gu;
+  const spaces = Array.from(html.matchAll(paragraph), ([, space, withoutWords]) => (space && !withoutWords ? Number(space) : null));
+  const isOpening = opensScene(spaces);
+  let index = 0;
+  return html.replace(paragraph, tag => (isOpening[index++] ? '<p></p>' : '') + tag.replace(/ data-space="\d+"/, ''));
+}
+
+const privateSigns = /[\uf020-\uf0ff]/g;
+
+/** The signs of a text in a font of ornaments, which has them where Unicode has none. */
+export const readableSigns = (text: string, font = '') =>
+  text.replace(privateSigns, sign => ornament(font, sign.charCodeAt(0) - 0xf000) ?? sign);
+
+/** What a font of ornaments shows for a byte; undefined for other fonts. */
+export const ornament = (font: string, code: number) => codePoint(font.replace(/^["']|["']$/g, '') || 'Wingdings', code)?.string;
