@@ -3,7 +3,6 @@ import type { ManuscriptModel } from '../core/model/published';
 
 export { familyKey } from './fonts/names';
 export { type Orientation, type PageFormat, sizes } from './page-setup/page-formats';
-export { storedPageMargins } from './page-setup/page-margins';
 export { fillPlaceholders, formatPageNumber, getWorkTitleAndAuthor, headerFooterDefaults } from './page-setup/running-heads-record';
 
 /** The window around the writing sheet: questions to the author, progress, the sheet's elements, its input, its margins and heads. */
@@ -111,9 +110,9 @@ declare global {
     /** Resolves when the window has had a turn to draw and take input. */
     yieldToBrowser?: () => Promise<void>;
 
-    // Page margins, the same for all works.
+    // Page margins, the same for all works; only pages that face each other have sides of their own in each work.
 
-    /** A copy. */
+    /** A copy of those in force. Left and right are the sides of a right-hand page. */
     getPageMargins?: () => PageMargins;
     /** Changes the given sides on sheet and page view and, unless `save` is false, stores them. */
     applyPageMargins?: (margins: Partial<PageMargins>, save?: boolean) => void;

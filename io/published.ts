@@ -29,7 +29,7 @@ declare global {
     exportDocx?: () => Promise<void>;
     exportEpub?: () => Promise<void>;
     /** Asks for format, font and margins first. */
-    exportPdf?: () => Promise<void>;
+    exportPdf?: (options?: PdfExportOptions) => Promise<void>;
     /** Standard manuscript pages of 30 lines with 60 characters. */
     exportNormseiten?: () => Promise<void>;
     /** The manuscript and everything that was planned and noted for it as one archive. */
@@ -55,4 +55,9 @@ export interface ImportEditorStatus {
   editorEditierbar: boolean;
   schreibmodusAktiv: boolean;
   fortschrittsdialogSichtbar: boolean;
+}
+
+export interface PdfExportOptions {
+  /** The inner margin becomes the one that the number of pages asks for, unless the author types another. */
+  gutterFollowsPages?: boolean;
 }

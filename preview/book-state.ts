@@ -17,9 +17,6 @@ export function sheetTypography(): string {
   return [...declarations, `line-height: ${factor ? Number(factor.toFixed(4)) : 'normal'}`].join('; ');
 }
 
-/** Whether a word may end on the next line. */
-export const areWordsDivided = () => getComputedStyle(document.documentElement).getPropertyValue('--book-hyphens').trim() === 'auto';
-
 const numbers = new WeakMap<object, number>();
 let lastNumber = 0;
 

@@ -1,7 +1,7 @@
 import type { SheetBlock } from '../core/editor/published';
 import { nextTask, Pace, yieldToBrowser } from '../lib/async/pause';
-import { booksetDefaults } from '../typesetting/published';
-import { areWordsDivided, contentKey, layoutKey, sheetTypography } from './book-state';
+import { areWordsDivided, booksetDefaults } from '../typesetting/published';
+import { contentKey, layoutKey, sheetTypography } from './book-state';
 import { loadHyphenation } from './hyphens';
 import { isChapter, type PageRules } from './page-start';
 import { drawHeads, fillPage, previewPages } from './pages';
@@ -149,7 +149,7 @@ export async function layOutBook(): Promise<BuildResult> {
 async function readBook(typography: string) {
   const source = readSource();
   const { box, blocks } = await buildSource(source);
-  const otherParts = [...box.querySelectorAll(':scope > [data-v48-kind]')].map(part => part.outerHTML).join('');
+  const otherParts = [...box.querySelectorAll(':scope > [data-v48-kind]')].map(part => part.outerHTML).join('') + mainTextStart(box);
   const families = familiesIn(box).add(/font-family: ([^;]+)/.exec(typography)?.[1] ?? 'serif');
   const topSpace = Math.max(0, Number(window.TintenkateBookset?.settings.chapterTopSpaceMm) || 0);
   const hyphenate = areWordsDivided() ? await loadHyphenation() : null;
@@ -167,6 +167,8 @@ async function readBook(typography: string) {
   });
   return { supply, families, otherParts, sheetBlocks: source.sheetBlocks };
 }
+
+const mainTextStart = (box: Element) => box.querySelector(':scope > [data-v48-matter=main]')?.getAttribute('data-tk2-doc-index');
 
 function announcePages(count: number) {
   window.TintenkatePageNavigation?.onPageAdded();

@@ -41,13 +41,12 @@ export function fillPage(page: PreviewPage, content: readonly Piece[]) {
   for (let last = text.lastElementChild; last; last = last.lastElementChild) (last as HTMLElement).style.marginBottom = '0';
 }
 
-const factsOf = ({ dataset, firstElementChild: textBox }: PreviewPage): PageFacts => ({
+const factsOf = ({ dataset }: PreviewPage): PageFacts => ({
   matter: dataset.bookMatter ?? 'main',
   chapterStart: dataset.chapterStart === '1',
   chapterTitle: dataset.chapterTitle ?? '',
   mainTextStart: dataset.mainTextStart === '1',
   intentionalBlank: dataset.intentionalBlank === '1',
-  titlePage: textBox?.firstElementChild?.hasAttribute('data-tk-frontmatter-gap-mm'),
 });
 
 /** Writes heads, feet and numbers into the pages' margins, and the numbers that the pages show into the contents. */
@@ -77,12 +76,16 @@ export function drawHeads() {
   for (const slot of slots) slot.textContent = numbers.get(slot.getAttribute('data-v48-toc-index')) ?? '';
 }
 
-/** What stands in a page's margins follows its text box; null takes it away. */
+/** What stands in a page's margins follows its text box, the number last, as the styles expect it; null takes it away. */
 function draw(page: HTMLElement, name: string, text: string | null, position = '') {
   let element = page.firstElementChild!.nextElementSibling;
   while (element && !element.classList.contains(name)) element = element.nextElementSibling;
   if (text === null) return element?.remove();
-  element ??= page.appendChild(document.createElement('div'));
+  if (!element) {
+    element = document.createElement('div');
+    if (position) page.append(element);
+    else page.firstElementChild!.after(element);
+  }
   const className = position ? `${name} ${position}` : name;
   if (element.className !== className) element.className = className;
   if (element.textContent !== text) element.textContent = text;

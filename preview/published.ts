@@ -1,6 +1,6 @@
 import type { PageFormat, PageMargins } from '../frame/published';
 
-/** A page in portrait that the book doesn't have yet. */
+/** A page in portrait that the book doesn't have yet. Words may be divided on it. */
 export interface PlannedPage {
   format: PageFormat;
   margins: PageMargins;

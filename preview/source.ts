@@ -39,7 +39,7 @@ function sheetParts(blocks: readonly SheetBlock[]): Source['parts'] {
   const bringsFont = watchFonts();
   const canWait = (html: string) =>
     html.startsWith('<p>') || html.startsWith('<p ')
-      ? !html.includes('<img') && !html.includes('data-tk-toc-role') && !bringsFont(html.match(/ style="[^"]*"/g) ?? [])
+      ? !/<img|data-tk-(toc-role|frontmatter-gap)/.test(html) && !bringsFont(html.match(/ style="[^"]*"/g) ?? [])
       : false;
   return blocks.map(({ html }) => (canWait(html) ? () => html : html));
 }
@@ -49,8 +49,8 @@ function wholeBook(): Source['parts'] | undefined {
   if (!window.TintenkateChapterMode?.isActive()) return undefined;
   if (window.TintenkateSession?.mayCapture()) window.TintenkateChapterMode.flush();
   const bringsFont = watchFonts();
-  const canWait = ({ type, within, tocRole, runs = [] }: ManuscriptBlock) =>
-    type === 'paragraph' && !within && !tocRole && !bringsFont(runs.map(run => run.marks.style));
+  const canWait = ({ type, within, tocRole, frontMatterGapMm, runs = [] }: ManuscriptBlock) =>
+    type === 'paragraph' && !within && !tocRole && frontMatterGapMm === undefined && !bringsFont(runs.map(run => run.marks.style));
   return window.ManuscriptCore?.getState()?.blocks.map(block => (canWait(block) ? () => renderBlocks([block]) : renderBlocks([block])));
 }
 
@@ -87,7 +87,10 @@ export async function buildSource({ parts, sheetBlocks }: Source): Promise<{ box
   for (const block of box.children) {
     block.setAttribute('data-tk2-doc-index', String(count));
     block.setAttribute('data-tk2-unit-start', '0');
-    count += runOf(block)?.length ?? 1;
+    const run = runOf(block);
+    count += run?.length ?? 1;
+    // Whether words stand here tells title pages from the author's text.
+    if (run?.some(html => />[^<]*[^<\s]/.test(html()))) block.textContent = '…';
   }
   window.applyBookMatterToSourceBoxV48?.(box);
   const blocks = blocksOf(box).flatMap<SourceBlock>(block => {

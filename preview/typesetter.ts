@@ -186,5 +186,6 @@ const initialOf = (block: HTMLElement) => (block.firstElementChild?.classList.co
 
 /** The lower edge of a block; an initial may reach further down than the lines beside it. */
 function bottomOf(block: HTMLElement): number {
-  return Math.max(block.getBoundingClientRect().bottom, initialOf(block)?.getBoundingClientRect().bottom ?? 0);
+  const { bottom } = block.getBoundingClientRect();
+  return Math.max(bottom, initialOf(block)?.getBoundingClientRect().bottom ?? bottom);
 }

@@ -1,4 +1,5 @@
 import { applyBookMatter } from './book-matter';
+import { drawFacingPages } from './facing-pages';
 import { pageSides } from './page-geometry';
 import { readBookLayout } from './records';
 
@@ -12,4 +13,6 @@ export function installBookLayout() {
     page.style.setProperty('--page-margin-right', `${right}mm`);
   };
   window.applyBookMatterToSourceBoxV48 = applyBookMatter;
+  window.addEventListener('tintenkate:work-changed', drawFacingPages);
+  drawFacingPages();
 }

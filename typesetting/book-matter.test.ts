@@ -29,6 +29,17 @@ test('parts stand in the order of a printed book, and a part without a text stay
   expect(kinds(build(text, {}))).toEqual(['H1', 'P', 'H2', 'H4', 'BLOCKQUOTE', 'H2']);
 });
 
+test('title pages in the text are front matter in black, and the contents follow them', () => {
+  const line = '<p data-tk-frontmatter-gap-mm="40"><span style="font-size:17pt;color:#4a3b2c">Moor</span></p>';
+  const source = build(`${line}<hr class="x" data-manual-page-break="1">${line.replace('#4a3b2c', 'red')}<h1>Ebbe</h1>`, {
+    tocEnabled: true,
+    imprintEnabled: true,
+  });
+  expect(kinds(source)).toEqual(['imprint', 'P', 'HR', 'P', 'toc', 'H1']);
+  expect([...source.children].map(block => block.getAttribute('data-v48-matter')).join()).toBe('front,front,front,front,front,main');
+  expect([...source.querySelectorAll('span')].map(span => span.style.color)).toEqual(['', 'red']);
+});
+
 test('the contents list every heading that a reader can turn to, once', () => {
   const lines = (source: HTMLElement) => [...source.querySelectorAll('.v48-toc-line')].map(line => line.textContent);
   const source = build(text, { tocEnabled: true });

@@ -1,3 +1,4 @@
+import { frontElement, frontPages } from '../core/model/published';
 import { activeWorkId, jsonOr } from '../lib/store/key-value';
 import { workKeys } from '../lib/store/stored-keys';
 import { el } from '../lib/ui/dom';
@@ -17,11 +18,17 @@ export function titleAndAuthor(): { title: string; author: string } {
 }
 
 /**
- * Puts title pages, imprint, contents and so on before and after the blocks of a text, each as one section. Headings and contents
- * lines get the same number, so that the page numbers can be written in once the pages stand.
+ * Puts title pages, imprint, contents and so on before and after the blocks of a text, each as one section. Title pages that stand in
+ * the text itself are front matter, too, and the contents follow them. Headings and contents lines get the same number, so that the
+ * page numbers can be written in once the pages stand.
  */
 export function addBookMatter(source: HTMLElement, record: BookMatterSettings, { title, author }: { title: string; author: string }) {
-  for (const block of source.children) block.setAttribute('data-v48-matter', block.getAttribute('data-v48-matter') ?? 'main');
+  const blocks = [...source.children];
+  const mainStart = frontPages(blocks.map(frontElement)).at(-1)?.to ?? 0;
+  for (const [index, block] of blocks.entries()) {
+    block.setAttribute('data-v48-matter', block.getAttribute('data-v48-matter') ?? (index < mainStart ? 'front' : 'main'));
+    if (index < mainStart) printBlack(block);
+  }
   const headings = [...source.children].filter(block => /^H[123]$/.test(block.tagName) && block.textContent?.trim());
   headings.forEach((heading, index) => {
     heading.setAttribute('data-v48-toc-heading', String(index));
@@ -49,9 +56,8 @@ export function addBookMatter(source: HTMLElement, record: BookMatterSettings, {
   }
   // A contents table that the author keeps in the text itself is enough.
   if (record.tocEnabled && headings.length && !source.querySelector('p[data-tk-toc-role=title]')) {
-    front.push(
-      section('front', 'toc', el('h2', {}, 'Inhaltsverzeichnis'), el('div', { class: 'v48-toc-list' }, ...headings.map(contentsLine))),
-    );
+    const list = el('div', { class: 'v48-toc-list' }, ...headings.map(contentsLine));
+    source.insertBefore(section('front', 'toc', el('h2', {}, 'Inhaltsverzeichnis'), list), blocks[mainStart] ?? null);
   }
 
   const back: HTMLElement[] = [];
@@ -64,6 +70,14 @@ export function addBookMatter(source: HTMLElement, record: BookMatterSettings, {
 
   source.prepend(...front);
   source.append(...back);
+}
+
+/** The tones that inserted title pages wear on the sheet. A colour that the author has chosen is printed. */
+const sheetTones =
+  /^(#4a3b2c|#3e2f23|#665544|#776655|#554433|#443322|rgb\((74, 59, 44|62, 47, 35|102, 85, 68|119, 102, 85|85, 68, 51|68, 51, 34)\))$/i;
+
+function printBlack(block: Element) {
+  for (const part of block.querySelectorAll<HTMLElement>('[style*="color"]')) if (sheetTones.test(part.style.color)) part.style.color = '';
 }
 
 function section(matter: 'front' | 'back', kind: string, ...children: (Node | string)[]): HTMLElement {

@@ -1,9 +1,9 @@
 import type { PageFormat, PageMargins } from '../frame/published';
 import { byId } from '../lib/ui/dom';
 import { bookTemplates, marginPresets } from './layout-presets';
-import { markPressed, setHyphens, setIndent } from './text-display';
+import { markPressed, setHyphens } from './text-display';
 
-/** The tab "Layout": format, margins and line height of the whole book. It stores nothing of its own. */
+/** The tab "Layout": format, margins and line height of the whole book. */
 export function installLayoutRibbon() {
   const panel = document.querySelector<HTMLElement>('[data-ribbon-panel=layout]');
   if (!panel || panel.dataset.wired) return;
@@ -17,7 +17,7 @@ export function installLayoutRibbon() {
   });
   byId('layoutLineHeight')?.addEventListener('change', () => setLineHeight(byId<HTMLSelectElement>('layoutLineHeight')!.value));
   byId('toggleHyphenBtn')?.addEventListener('click', event => setHyphens(!isPressed(event.currentTarget)));
-  byId('toggleIndentBtn')?.addEventListener('click', event => setIndent(isPressed(event.currentTarget) ? 0 : 5));
+  byId('toggleIndentBtn')?.addEventListener('click', event => setIndent(!isPressed(event.currentTarget)));
   panel.addEventListener('click', event => {
     const button = (event.target as Element).closest<HTMLElement>('[data-preset], [data-tpl]');
     if (button?.dataset.preset) useMarginPreset(button);
@@ -54,6 +54,9 @@ function useMarginPreset(button: HTMLElement) {
   setMargins(margins);
 }
 
+const setIndent = (firstLineIndent: boolean) =>
+  window.TintenkateBookset?.update(firstLineIndent ? { firstLineIndent, firstLineIndentMm: 5 } : { firstLineIndent });
+
 /** False when the store refused; the margins hold until the next start then. */
 function setMargins(margins: PageMargins): boolean {
   try {
@@ -85,7 +88,7 @@ async function useTemplate(button: HTMLElement) {
   markOnly(button, '.tpl-preset-btn');
   const stored = setMargins(template.margins);
   setLineHeight(template.lineHeight);
-  setIndent(template.indent ? 5 : 0);
+  setIndent(template.indent);
   setHyphens(template.hyphens);
   await window.changePageFormat?.(template.format);
   if (stored) window.customAlert?.('Buch-Vorlage', `✓ Vorlage „${button.textContent?.trim()}“ erfolgreich angewendet!`, '📖');

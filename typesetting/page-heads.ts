@@ -10,8 +10,6 @@ export interface PageFacts {
   chapterTitle: string;
   mainTextStart: boolean;
   intentionalBlank: boolean;
-  /** One of the title pages that stand in the manuscript itself. It counts as a page of the text, and looks like front matter. */
-  titlePage?: boolean;
 }
 
 export interface HeadSettings {
@@ -50,7 +48,7 @@ export function pageHeads(pages: readonly PageFacts[], settings: HeadSettings): 
     const number = inStyle(layout.numberStart + position, style);
     const fill = (text: string) =>
       fillPlaceholders(text, { titel: title, autor: author, kapitel: page.chapterTitle, seite: number, gesamt: last });
-    const front = page.matter === 'front' || !!page.titlePage;
+    const front = page.matter === 'front';
 
     let header: string | null = null;
     let footer: string | null = null;

@@ -1,9 +1,11 @@
-import type { HeaderFooterSettings, Orientation, PageFormat } from '../frame/published';
+import type { HeaderFooterSettings, Orientation, PageFormat, PageMargins } from '../frame/published';
 
 export { titleAndAuthor } from './book-matter';
+export { layOutWithGutter } from './gutter';
 export { pageSize } from './page-geometry';
 export { type PageFacts, pageHeads } from './page-heads';
 export { bookLayoutDefaults, bookMatterDefaults, booksetDefaults } from './record-defaults';
+export { areWordsDivided } from './text-display';
 
 /** How the text becomes a book: the sheet's width and page lines, the typesetting rules, the book's layout and its other parts. */
 declare global {
@@ -136,6 +138,10 @@ export interface BookLayout {
   save(values: Partial<BookLayoutSettings>): BookLayoutSettings;
   /** Lays the pages out anew while the page view is open and resolves with their number; otherwise 0. */
   refresh(): Promise<number>;
+  /** Left and right margin of the right-hand pages; null while they don't face the left ones. */
+  facingSides(): Pick<PageMargins, 'left' | 'right'> | null;
+  /** Changes them while they do. Throws when the store refuses. */
+  saveFacingSides(sides: Partial<Pick<PageMargins, 'left' | 'right'>>): void;
 }
 
 /** A part with a text of its own appears only when that text is not blank; a blank imprint gets a standard text. */

@@ -1,4 +1,5 @@
 import { headerFooterDefaults } from '../frame/published';
+import { drawFacingPages, facingSides, saveFacingSides } from './facing-pages';
 import { bookMatter, loadBookMatter, loadBookset, readBookLayout, saveBookLayout, saveBookMatter } from './records';
 
 /** Offers the records to the other rooms. */
@@ -6,7 +7,13 @@ export function installTypesettingRecords() {
   loadBookset();
   window.TintenkateBookLayout = {
     load: readBookLayout,
-    save: saveBookLayout,
+    save(values) {
+      const layout = saveBookLayout(values);
+      drawFacingPages();
+      return layout;
+    },
+    facingSides,
+    saveFacingSides,
     refresh: async () => {
       const open = document.body.classList.contains('page-preview-mode');
       return (open && (await window.buildTintenkatePagePreview?.())) || 0;

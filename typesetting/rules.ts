@@ -3,7 +3,7 @@ import { runBooksetAuditV46 } from './audit';
 import { openLayoutAt } from './dialogs/install';
 import type { BooksetSettings } from './published';
 import { bookset, changeBookset, loadBookset } from './records';
-import { setIndent } from './text-display';
+import { showIndent } from './text-display';
 
 /** The typesetting rules in force, on the sheet and for everything that lays out pages. */
 export function installTypesettingRules() {
@@ -42,7 +42,7 @@ const classes: Partial<Record<keyof BooksetSettings, string>> = {
 function applyRules() {
   const rules = bookset();
   for (const [rule, name] of Object.entries(classes)) document.body.classList.toggle(name, !!rules[rule as keyof BooksetSettings]);
-  setIndent(rules.firstLineIndent ? Math.max(0, Number(rules.firstLineIndentMm)) || 5 : 0);
+  showIndent(rules.firstLineIndent ? Math.max(0, Number(rules.firstLineIndentMm)) || 5 : 0);
   window.updateContinuousWritingSheetLayout?.();
 }
 

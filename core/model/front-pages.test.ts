@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
-import { type FrontBlock, frontBlock, frontElement, frontPages } from './front-pages';
+import { type FrontBlock, frontBlock, frontElement, frontPages, replacedTitlePages } from './front-pages';
 import { BlockReader } from './read-blocks';
 
 const kinds: Record<string, FrontBlock> = { T: 'title', C: 'contents', '|': 'break', H: 'heading', _: 'blank', x: 'text' };
@@ -18,6 +18,14 @@ test('title pages and contents are found at the beginning of a text, and the mai
   expect(pagesOf('T|TTxxCC')).toEqual(['title T|', 'title TT']);
   expect(pagesOf('T|x|xCHx')).toEqual(['title T|']);
   for (const text of ['', 'Hx', 'xx|T|H', '_|xx', '_H', 'x|T|H', 'HT|']) expect(pagesOf(text), text).toEqual([]);
+});
+
+test('new title pages replace the earlier ones, and none of the author’s words', () => {
+  const left = (text: string) => {
+    const replaced = replacedTitlePages([...text].map(sign => kinds[sign]!));
+    return [...text].filter((_, index) => !replaced.has(index)).join('');
+  };
+  expect(['T|TT|_TTT|Hx', 'CCT|TT|Hx', 'T|x|TxT|CC|Hx', 'xT|Hx'].map(left)).toEqual(['Hx', 'CCHx', 'x|x|CC|Hx', 'x|Hx']);
 });
 
 test('the manuscript and its HTML have the same first pages', () => {

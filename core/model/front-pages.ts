@@ -48,6 +48,16 @@ function skipBlank(blocks: readonly FrontBlock[], from: number): number {
   return index;
 }
 
+/** Which blocks go when new title pages come: the earlier ones, but nothing that the author has written between their lines. */
+export function replacedTitlePages(blocks: readonly FrontBlock[]): Set<number> {
+  const replaced = new Set<number>();
+  for (const { kind, from, to } of frontPages(blocks)) {
+    const staysPage = blocks.slice(from, to).includes('text');
+    for (let index = from; index < to && kind === 'title'; index++) if (blocks[index] === 'title' || !staysPage) replaced.add(index);
+  }
+  return replaced;
+}
+
 export function frontBlock({ type, runs, frontMatterGapMm, tocRole }: ManuscriptBlock): FrontBlock {
   if (tocRole) return 'contents';
   if (frontMatterGapMm !== undefined) return 'title';

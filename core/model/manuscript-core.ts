@@ -1,6 +1,7 @@
 import { activeWorkId } from '../../lib/store/key-value';
 import { readFrontMatter, replaceRange, toLineHeight, withLineHeight, withoutComment } from './change-sections';
 import { countsForBlock } from './count';
+import { frontBlock, replacedTitlePages } from './front-pages';
 import { keepUnchanged } from './keep-unchanged';
 import { loadForWork } from './load';
 import { Manuscript } from './manuscript';
@@ -127,8 +128,10 @@ export function createManuscriptCore(manuscript = new Manuscript()): ManuscriptC
         throw new Error('Werk wurde gewechselt – Titelei nicht eingefügt');
       }
       const inserted = readFrontMatter(html, state.blocks);
-      change([...inserted, ...state.blocks], 'front-matter-prepend', 200);
-      return { firstKey: inserted[0]!.id, insertedBlocks: inserted.length, originalBlocks: state.blocks.length };
+      const replaced = replacedTitlePages(state.blocks.map(frontBlock));
+      const kept = state.blocks.filter((_, index) => !replaced.has(index));
+      change([...inserted, ...kept], 'front-matter-prepend', 200);
+      return { firstKey: inserted[0]!.id, insertedBlocks: inserted.length, originalBlocks: kept.length };
     },
     storeInstead: (blocks, reason) => manuscript.storeInstead(blocks, reason),
     persistNow: () => manuscript.persistNow(),

@@ -3,7 +3,7 @@ import type { DoctorCore } from './doctor/install';
 import type { ManuscriptBlock, ManuscriptModel, ManuscriptSection } from './records';
 
 export { countsForBlock, unicodeWordCount } from './count';
-export { type FrontBlock, type FrontPage, frontBlock, frontElement, frontPages } from './front-pages';
+export { type FrontBlock, type FrontPage, frontBlock, frontElement, frontPages, replacedTitlePages } from './front-pages';
 export { declarations, lineHeights } from './inline-css';
 export { joinLists } from './join-lists';
 export { sameContent } from './keep-unchanged';
@@ -85,6 +85,7 @@ export interface ManuscriptCore {
    * the first save finds them read.
    */
   readAhead(blocks: () => readonly { readonly html: string }[]): Promise<void>;
+  /** Puts title pages before the book, in the place of earlier ones. `originalBlocks` are those that stand behind them now. */
   prependFrontMatterHtml(
     html: string,
     expectedWorkId?: string | null,

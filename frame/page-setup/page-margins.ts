@@ -14,26 +14,20 @@ const presets: Record<string, PageMargins> = {
   book: { top: 18, right: 16, bottom: 18, left: 22 },
 };
 
+/** Those that all works share. */
 let current: PageMargins = { ...presets.normal! };
-/** The store has refused the margins in force, so what it holds is older. */
-let isUnsaved = false;
 
 /** Keeps the book's margins and their menu; the margins of the last session hold from the start. */
 export function installPageMargins() {
   window.getPageMargins = getPageMargins;
   window.applyPageMargins = applyPageMargins;
-  applyPageMargins(storedPageMargins(), false);
+  applyPageMargins(jsonOr(key, {}), false);
   wireMenu();
 }
 
-/** A copy of the margins in force. */
+/** A copy of the margins in force. Where pages face each other, left and right are those of a right-hand page. */
 export function getPageMargins(): PageMargins {
-  return { ...current };
-}
-
-/** The margins that a dialog proposes. A print profile stores its own without putting them on the sheet. */
-export function storedPageMargins(): PageMargins {
-  return withMargins(current, isUnsaved ? {} : jsonOr(key, {}));
+  return { ...current, ...window.TintenkateBookLayout?.facingSides() };
 }
 
 /**
@@ -42,19 +36,26 @@ export function storedPageMargins(): PageMargins {
  */
 export function applyPageMargins(margins: Partial<PageMargins>, save = true) {
   current = withMargins(current, margins);
+  let refusal: unknown;
+  if (save) {
+    try {
+      window.TintenkateBookLayout?.saveFacingSides(withMargins({} as PageMargins, margins));
+      storeText(key, JSON.stringify(current));
+    } catch (error) {
+      refusal = error;
+    }
+  }
+  const inForce = getPageMargins();
   for (const stack of [byId('pagesStack'), byId('pagePreviewStack')]) {
-    for (const side of sides) stack?.style.setProperty(`--page-margin-${side}`, `${current[side]}mm`);
+    for (const side of sides) stack?.style.setProperty(`--page-margin-${side}`, `${inForce[side]}mm`);
   }
   window.updateContinuousWritingSheetLayout?.();
   window.updateContinuousPageGuides?.();
   for (const side of sides) {
     const input = byId<HTMLInputElement>(fields[side]);
-    if (input) input.value = String(current[side]);
+    if (input) input.value = String(inForce[side]);
   }
-  if (!save) return;
-  isUnsaved = true;
-  storeText(key, JSON.stringify(current));
-  isUnsaved = false;
+  if (refusal) throw refusal;
 }
 
 /** The record with the given sides put over it. What is no length leaves its side as it was. */
@@ -103,8 +104,8 @@ function wireMenu() {
     if (preset && presets[preset]) choose(presets[preset]);
   });
   byId('applyCustomMargins')?.addEventListener('click', () => {
-    const typed = { ...current };
-    for (const side of sides) typed[side] = typedMargin(byId<HTMLInputElement>(fields[side])?.value ?? '', current[side]);
+    const typed = getPageMargins();
+    for (const side of sides) typed[side] = typedMargin(byId<HTMLInputElement>(fields[side])?.value ?? '', typed[side]);
     choose(typed);
   });
 }

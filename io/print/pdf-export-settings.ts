@@ -1,4 +1,4 @@
-import { type PageFormat, type PageMargins, storedPageMargins } from '../../frame/published';
+import type { PageFormat, PageMargins } from '../../frame/published';
 import { openCard } from '../../lib/ui/card';
 import { byId, el } from '../../lib/ui/dom';
 import { isFontInstalled } from './installed-font';
@@ -33,14 +33,11 @@ function currentSettings(): PdfExportSettings {
   const sheet = window.EditorBridge?.getElement();
   const style = sheet && getComputedStyle(sheet);
   const points = (Number.parseFloat(style?.fontSize ?? '') * 72) / 96;
-  const layout = window.TintenkateBookLayout?.load();
-  const margins = storedPageMargins();
   return {
     pageSize: format || 'a5',
     fontFamily: style?.fontFamily.split(',')[0]?.replace(/["']/g, '').trim() || null,
     fontSize: Math.round(points * 2) / 2 || 12,
-    // With facing pages the inner margin stands first, as on the first page.
-    margins: layout?.mirrored ? { ...margins, left: layout.insideMm, right: layout.outsideMm } : margins,
+    margins: window.getPageMargins?.() ?? { top: 18, right: 16, bottom: 18, left: 18 },
   };
 }
 

@@ -3,17 +3,23 @@ import { inPages } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
 import type { PreviewBuildProgress } from '../../preview/published';
+import { layOutWithGutter } from '../../typesetting/published';
+import type { PdfExportOptions } from '../published';
 import { askPdfExportSettings, type PdfExportSettings } from './pdf-export-settings';
 import { cleanupPrintRoot, preparePrintRoot, printPage, printRootReady } from './print-root';
 
 /** Asks for the layout, lays the book out behind the progress display and has it written as PDF. */
-export async function exportPdf() {
+export async function exportPdf({ gutterFollowsPages = false }: PdfExportOptions = {}) {
   window.closeAllMenus?.();
+  const proposed = window.getPageMargins?.().left;
   const settings = await askPdfExportSettings();
-  if (settings) await busy(byId<HTMLButtonElement>('menuExportPdf'), '⏳ PDF-Export läuft…', () => write(settings));
+  if (!settings) return;
+  // An inner margin that the author has typed herself stays.
+  const layOut = gutterFollowsPages && settings.margins.left === proposed ? layOutWithGutter : window.prepareTintenkatePagesForExport;
+  await busy(byId<HTMLButtonElement>('menuExportPdf'), '⏳ PDF-Export läuft…', () => write(settings, layOut));
 }
 
-async function write(settings: PdfExportSettings) {
+async function write(settings: PdfExportSettings, layOut: (() => Promise<unknown>) | undefined) {
   const before = window.__tkOnPreviewBuildProgress;
   window.showPdfExportProgress?.(
     'PDF-Export läuft',
@@ -29,7 +35,7 @@ async function write(settings: PdfExportSettings) {
       'Die Seiten werden im Hintergrund berechnet – bitte Fenster nicht schließen.',
     );
     window.__tkOnPreviewBuildProgress = showProgress;
-    await window.prepareTintenkatePagesForExport?.();
+    await layOut?.();
 
     const root = preparePrintRoot();
     const pages = root?.children.length ?? 0;
@@ -60,13 +66,8 @@ async function write(settings: PdfExportSettings) {
 
 /** Makes the chosen layout the book's own. The font holds for the sheet as it is shown, until the next start. */
 async function applySettings({ pageSize, fontFamily, fontSize, margins }: PdfExportSettings) {
-  const layout = window.TintenkateBookLayout?.load();
-  // Facing pages have margins of their own on the left and right.
-  if (layout?.mirrored && (layout.insideMm !== margins.left || layout.outsideMm !== margins.right)) {
-    window.TintenkateBookLayout?.save({ insideMm: margins.left, outsideMm: margins.right });
-  }
   try {
-    window.applyPageMargins?.(layout?.mirrored ? { top: margins.top, bottom: margins.bottom } : margins);
+    window.applyPageMargins?.(margins);
   } catch (error) {
     // They hold until the next start. A full store must not keep a book from being taken away.
     console.warn('[PDF-Export] Seitenränder nicht gespeichert:', error);

@@ -6,7 +6,7 @@ export function installPrinting() {
   window.prepareTintenkatePrintRoot = preparePrintRoot;
   window.cleanupTintenkatePrintRoot = cleanupPrintRoot;
   window.printBook = () => withPrintRoot(printBook);
-  window.exportPdf = () => withPrintRoot(exportPdf);
+  window.exportPdf = options => withPrintRoot(() => exportPdf(options));
 }
 
 async function printBook() {

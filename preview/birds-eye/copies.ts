@@ -68,7 +68,11 @@ function prepare(source: HTMLElement): HTMLElement {
   const copies = withDescendants(copy);
   withDescendants(source).forEach((original, index) => {
     copies[index]!.removeAttribute('id');
-    insist(copies[index]!, valuesOf(getComputedStyle(original), mirrored));
+    const style = getComputedStyle(original);
+    const values = valuesOf(style, mirrored);
+    // What floats over the text says "block" here, and would begin a new line if it were told so.
+    if (style.position === 'absolute') delete values.display;
+    insist(copies[index]!, values);
   });
 
   // Not `offsetWidth`: it is rounded, and a fraction of a pixel moves a word to the next line.

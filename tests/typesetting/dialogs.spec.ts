@@ -87,7 +87,7 @@ test('a print profile reports no success when the store is full, and can take th
   await apply(1);
   expect(await layout()).toBe(true);
   expect(await studio.evaluate(() => [window.getPageMargins!().left, window.loadHeaderFooterSettings!().pageNumPosition])).toEqual([
-    18,
+    16,
     'bottom-outside',
   ]);
   await studio.evaluate(() => window.openPrintProfiles!());

@@ -105,7 +105,7 @@ test('title pages come before the book and not before the open chapter, and the 
 
   expect(await insertFrontMatter(studio)).toBe('✓ Titelei und Impressum wurden eingefügt und dauerhaft gespeichert.');
   expect(await storedTexts(studio, 'tintenkate.preTiteleiBackup.lang')).toEqual(copy);
-  expect((await storedTexts(studio, 'tintenkate.manuscriptModel.lang')).slice(24)).toEqual(copy);
+  expect((await storedTexts(studio, 'tintenkate.manuscriptModel.lang')).slice(12)).toEqual(copy);
 });
 
 test('without a safety copy no title page is inserted', async ({ studio }) => {

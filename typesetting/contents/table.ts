@@ -1,4 +1,6 @@
 import type { SheetNode } from '../../core/editor/published';
+import { frontPages } from '../../core/model/published';
+import { frontNode } from '../front-nodes';
 
 // A table of contents in the manuscript is a run of paragraphs: its title, then one entry for each heading, all with the same id.
 
@@ -44,6 +46,12 @@ export function tableParagraphs(doc: SheetNode, headings: readonly Heading[], to
     paragraph('Inhaltsverzeichnis', { tocRole: 'title' }),
     ...headings.map(({ title, level }) => paragraph(title, { tocRole: 'entry', tocLevel: level })),
   ];
+}
+
+/** The place behind the inserted title pages; 0 when the book has none. */
+export function placeBehindTitlePages(doc: SheetNode): number {
+  const end = frontPages(doc.children.map(frontNode)).findLast(({ kind }) => kind === 'title')?.to ?? 0;
+  return doc.children.slice(0, end).reduce((position, { nodeSize }) => position + nodeSize, 0);
 }
 
 /** The place before the top-level block in which a position lies, so that nothing is split. */

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import { BlockReader, runsText } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
-import { frontMatterHtml, isStoredWhole } from './front-matter-pages';
+import { frontMatterHtml, isStoredWhole, readTitlePages } from './front-matter-pages';
 
 function read(html: string) {
   const reader = new BlockReader();
@@ -31,6 +31,12 @@ test('what the author typed stands literally on the pages, and empty lines are l
       'ISBN: 978-3|Eins\n"Zwei"|┼|„Für <dich>“|┼',
   );
   expect(blocks[2]).toMatchObject({ align: 'center', lineHeight: '1.5', frontMatterGapMm: 25, runs: [{ marks: { bold: true } }] });
+});
+
+test('the form shows again what the title pages say', () => {
+  const full = { ...least, subtitle: 'Roman', isbn: '978-3', disclaimer: 'Eins\n"Zwei"', dedication: 'Für „dich“' };
+  for (const pages of [least, full]) expect(readTitlePages(read(`${frontMatterHtml(pages)}<h1>Eins</h1>`))).toEqual(pages);
+  expect(readTitlePages(read('<h1>Eins</h1><p>Der Nebel kam.</p>'))).toBeNull();
 });
 
 test('a stored book that lacks the pages or a word of the text is not confirmed', () => {

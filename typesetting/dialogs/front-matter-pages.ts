@@ -1,4 +1,4 @@
-import { type ManuscriptBlock, runsText } from '../../core/model/published';
+import { frontBlock, frontPages, type ManuscriptBlock, runsText } from '../../core/model/published';
 import { escapeXml } from '../../lib/text';
 
 export interface FrontMatter {
@@ -55,6 +55,30 @@ export function frontMatterHtml({ title, subtitle, author, year, publisher, isbn
     pageBreak,
     dedication && titeleiLine(`„${dedication}“`, { gap: 45, size: 12, color: '#443322', italic: true }) + pageBreak,
   ].join('');
+}
+
+/** What the title pages at the beginning of a book say; null when there are none. */
+export function readTitlePages(blocks: readonly ManuscriptBlock[]): FrontMatter | null {
+  const pages = frontPages(blocks.map(frontBlock)).filter(({ kind }) => kind === 'title');
+  if (!pages.length) return null;
+  const lines = pages.map(({ from, to }) =>
+    blocks.slice(from, to).flatMap(({ frontMatterGapMm: gap, runs }) => (gap === undefined ? [] : [{ gap, text: runsText(runs).trim() }])),
+  );
+  const isImprint = (page: (typeof lines)[number]) => page[0]?.text === 'Impressum';
+  const imprint = lines.find(isImprint) ?? [];
+  const titlePage = lines.find(page => page.length > 1 && !isImprint(page)) ?? lines[0]!;
+  const withGap = (page: typeof imprint, gap: number) => page.slice(1).find(line => line.gap === gap)?.text ?? '';
+  const after = (start: string) => imprint.find(({ text }) => text.startsWith(start))?.text.slice(start.length) ?? '';
+  return {
+    title: titlePage[0]!.text,
+    subtitle: withGap(titlePage, 8),
+    author: withGap(titlePage, 17),
+    year: /^\d+/.exec(after('© '))?.[0] ?? '',
+    publisher: withGap(titlePage, 25),
+    isbn: after('ISBN: '),
+    disclaimer: withGap(imprint, 6),
+    dedication: (lines.flat().find(({ gap }) => gap === 45)?.text ?? '').replace(/^„(.*)“$/s, '$1'),
+  };
 }
 
 /** Whether the stored blocks are new pages with this title, followed by the whole earlier book word for word. */

@@ -1,6 +1,6 @@
 import { showPosition } from '../../chapters/published';
 import { asUndoStep, holdSheet, liveEditor } from '../../core/editor/published';
-import type { ManuscriptCore, ManuscriptModel } from '../../core/model/published';
+import { frontBlock, type ManuscriptCore, type ManuscriptModel, replacedTitlePages } from '../../core/model/published';
 import { dbGet, dbSet, readStrict } from '../../lib/store/indexed-store';
 import { activeWorkId } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
@@ -9,12 +9,13 @@ import { busy } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { nativeAlert } from '../../lib/ui/native-box';
-import { type FrontMatter, frontMatterHtml, isStoredWhole } from './front-matter-pages';
+import { frontNode } from '../front-nodes';
+import { type FrontMatter, frontMatterHtml, isStoredWhole, readTitlePages } from './front-matter-pages';
 
 const confirmButton = () => byId<HTMLButtonElement>('btnInsertTiteleiConfirm')!;
 const field = (name: string) => byId<HTMLInputElement>(`titelei${name}Input`)!;
 
-/** Opens the form that puts title pages, imprint and dedication before the manuscript. */
+/** Opens the form that puts title pages, imprint and dedication before the manuscript, filled with what those there say. */
 export function openFrontMatterDialog() {
   const dialog = byId('titeleiModal');
   if (!dialog) return;
@@ -26,6 +27,8 @@ export function openFrontMatterDialog() {
     confirmButton().addEventListener('click', () => busy(confirmButton(), null, () => insertAndReport(dialog)));
   }
   field('Title').value = window.getProjectTitle?.() ?? 'Mein Roman';
+  const present = readTitlePages(window.ManuscriptCore?.syncFromEditor()?.blocks ?? []);
+  for (const [name, text] of Object.entries(present ?? {})) field(name[0]!.toUpperCase() + name.slice(1)).value = text;
   openModal(dialog, { onKey: event => event.key === 'Escape' && isBusy() && event.preventDefault() });
 }
 
@@ -86,8 +89,9 @@ async function insertFrontMatter(pages: FrontMatter, progress: Progress) {
   if (!isSameSheet()) throw new Error(otherWork);
 
   const html = frontMatterHtml(pages);
+  const kept = without(before.blocks, replacedTitlePages(before.blocks.map(frontBlock)));
   if (window.TintenkateChapterMode?.isActive()) {
-    await insertIntoModel(core, html, before);
+    await insertIntoModel(core, html, before.workId, kept.length);
     progress.isPersisted = true;
     await mountFirstSection(core);
   } else {
@@ -99,10 +103,12 @@ async function insertFrontMatter(pages: FrontMatter, progress: Progress) {
   }
 
   const stored = (await dbGet(workKeys.manuscript.key(workId))) as Partial<ManuscriptModel> | null;
-  if (!Array.isArray(stored?.blocks) || !isStoredWhole(stored.blocks, before.blocks, pages.title)) {
+  if (!Array.isArray(stored?.blocks) || !isStoredWhole(stored.blocks, kept, pages.title)) {
     throw new Error('Die gespeicherte Titelei konnte nicht sicher bestätigt werden. Die Vor-Titelei-Sicherung ist vorhanden.');
   }
 }
+
+const without = <T>(items: readonly T[], places: ReadonlySet<number>) => items.filter((_, index) => !places.has(index));
 
 /** The copy always holds the book before its first title pages. True when it was written now. */
 async function keepFirstCopy(model: ManuscriptModel): Promise<boolean> {
@@ -115,9 +121,9 @@ async function keepFirstCopy(model: ManuscriptModel): Promise<boolean> {
 }
 
 /** In chapter mode the sheet holds a section from somewhere in the book, which must not get the pages. */
-async function insertIntoModel(core: ManuscriptCore, html: string, before: ManuscriptModel) {
-  const { originalBlocks, insertedBlocks } = core.prependFrontMatterHtml(html, before.workId);
-  if (originalBlocks !== before.blocks.length || core.getState()?.blocks.length !== originalBlocks + insertedBlocks) {
+async function insertIntoModel(core: ManuscriptCore, html: string, workId: string, kept: number) {
+  const { originalBlocks, insertedBlocks } = core.prependFrontMatterHtml(html, workId);
+  if (originalBlocks !== kept || core.getState()?.blocks.length !== originalBlocks + insertedBlocks) {
     throw new Error('Interne Prüfung des Manuskriptbestands fehlgeschlagen.');
   }
   if (!(await core.persistNow())) throw new Error('Die Titelei konnte nicht dauerhaft gespeichert werden.');
@@ -133,9 +139,14 @@ async function mountFirstSection(core: ManuscriptCore) {
 function insertIntoSheet(html: string) {
   const editor = liveEditor();
   if (!editor) throw new Error('Schreibeditor ist nicht bereit. Das Manuskript wurde nicht verändert.');
-  const sizeBefore = editor.state.doc.content.size;
   const { content } = editor._parseHtml(html);
   if (!content.size) throw new Error('Titelei konnte nicht vorbereitet werden.');
-  asUndoStep(() => editor.view.dispatch(editor.state.tr.insert(0, content)));
-  if (editor.state.doc.content.size < sizeBefore + content.size) throw new Error('Titelei-Einfügung wurde nicht vollständig übernommen.');
+  const { doc, tr } = editor.state;
+  const replaced = replacedTitlePages(doc.children.map(frontNode));
+  doc.forEach((node, position, index) => {
+    if (replaced.has(index)) tr.delete(tr.mapping.map(position), tr.mapping.map(position + node.nodeSize));
+  });
+  const keptSize = tr.doc.content.size;
+  asUndoStep(() => editor.view.dispatch(tr.insert(0, content)));
+  if (editor.state.doc.content.size < keptSize + content.size) throw new Error('Titelei-Einfügung wurde nicht vollständig übernommen.');
 }

@@ -2,8 +2,9 @@ import { publish } from '../../lib/publish';
 import { byId, el } from '../../lib/ui/dom';
 import { nativeConfirm } from '../../lib/ui/native-box';
 import { closePopover } from '../../lib/ui/popover';
+import { applyDefaultParagraphSpacingV58, storedAdvancedLayout } from '../advanced-layout';
 import { resetLayout } from '../layout-ribbon';
-import { applyDefaultParagraphSpacingV58, storedAdvancedLayout } from './advanced-layout';
+import { showHyphens } from '../text-display';
 import type { LayoutTab } from './layout-dialog';
 
 // The ways into the dialogs. Each dialog is loaded when it is first opened.
@@ -22,10 +23,11 @@ function enable(id: string, use: () => unknown) {
   button.onclick = use;
 }
 
-/** Of the dialog's settings only the space around paragraphs holds from the start. */
+/** What was applied in the dialog holds from the start. Margins and rules have records and starts of their own. */
 export function installLayoutDialog() {
-  const { spaceBefore, spaceAfter } = storedAdvancedLayout();
+  const { spaceBefore, spaceAfter, hyphen } = storedAdvancedLayout();
   applyDefaultParagraphSpacingV58(spaceBefore, spaceAfter);
+  showHyphens(hyphen === true);
   enable('openAdvancedLayoutBtn', () => openLayoutAt('layout'));
   enable('resetLayoutBtn', async () => (await nativeConfirm('Layout auf Standardwerte zurücksetzen?')) && resetLayout());
 }

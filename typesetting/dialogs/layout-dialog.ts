@@ -1,17 +1,19 @@
-import { storedPageMargins } from '../../frame/published';
 import { Debounce } from '../../lib/async/clock';
-import { writeJson } from '../../lib/store/key-value';
-import { studioKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId, el } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { nativeAlert } from '../../lib/ui/native-box';
 import { type Choice, tabs } from '../../lib/ui/tabs';
+import {
+  type AdvancedLayoutSettings,
+  applyDefaultParagraphSpacingV58,
+  storeAdvancedLayout,
+  storedAdvancedLayout,
+} from '../advanced-layout';
 import type { BookMatterSettings, BooksetSettings } from '../published';
-import { bookset, loadBookMatter, readBookLayout, saveBookLayout } from '../records';
-import { setHyphens } from '../text-display';
-import { type AdvancedLayoutSettings, applyDefaultParagraphSpacingV58, storedAdvancedLayout } from './advanced-layout';
+import { bookset, loadBookMatter, readBookLayout } from '../records';
+import { areWordsDivided, setHyphens } from '../text-display';
 import { showAudit } from './audit-results';
 import { matterGroups, ruleGroups } from './field-tables';
 import { RecordFields } from './fields';
@@ -49,7 +51,7 @@ export function openLayoutDialog(dialog: HTMLElement, tab: LayoutTab) {
   chosenTab ??= build(dialog);
   try {
     fillPageFields();
-    rules.fill(bookset());
+    rules.fill(rulesInForce());
     matter.fill(loadBookMatter());
   } catch (error) {
     console.warn('[Buchsatz V50] Dialog konnte nicht vollständig befüllt werden:', error);
@@ -103,15 +105,21 @@ function blankLinesButton(): HTMLElement {
   return el('div', {}, el('button', { type: 'button', title, onclick }, 'Buchsatz neu berechnen'));
 }
 
+/** A switched-off indent is one of 0 mm here. */
+function rulesInForce(): BooksetSettings {
+  const rules = bookset();
+  return rules.firstLineIndent ? rules : { ...rules, firstLineIndentMm: 0 };
+}
+
 function fillPageFields() {
-  const layout = readBookLayout();
-  const { firstLineIndentMm, avoidWidowsOrphans } = bookset();
+  const { firstLineIndentMm, avoidWidowsOrphans } = rulesInForce();
   const values: Partial<AdvancedLayoutSettings> = {
     ...storedAdvancedLayout(),
-    ...storedPageMargins(),
-    ...(layout.mirrored && { left: layout.insideMm, right: layout.outsideMm }),
+    ...window.getPageMargins?.(),
     indentMm: firstLineIndentMm,
     widows: avoidWidowsOrphans,
+    hyphen: areWordsDivided(),
+    facing: readBookLayout().mirrored,
   };
   for (const [name, id] of Object.entries(pageFields)) {
     const value = values[name as keyof AdvancedLayoutSettings];
@@ -139,17 +147,15 @@ async function applyOrReport(dialog: HTMLElement) {
 async function applyAdvancedLayoutModalV44(dialog: HTMLElement) {
   const settings = readPageFields();
   const { top, bottom, left, right } = settings;
+  window.TintenkateBookLayout?.save({ mirrored: settings.facing });
   window.applyPageMargins?.({ top, bottom, left, right });
-  // Mirrored pages take their sides from the book's own record.
-  if (readBookLayout().mirrored) saveBookLayout({ insideMm: left, outsideMm: right });
   applyDefaultParagraphSpacingV58(settings.spaceBefore, settings.spaceAfter);
   setHyphens(settings.hyphen);
-  for (const id of ['pagesStack', 'pagePreviewStack']) byId(id)?.classList.toggle('facing-pages', settings.facing);
   guarded('[Layout V47] Buchsatz-Synchronisierung:', () => {
     const values = rules.read();
     window.TintenkateBookset?.update({ ...values, firstLineIndent: values.firstLineIndentMm! > 0, avoidWidowsOrphans: settings.widows });
   });
-  writeJson(studioKeys.advancedLayout.name, settings);
+  storeAdvancedLayout(settings);
   guarded('[Layout V47] Schreibblatt:', () => window.updateContinuousWritingSheetLayout?.());
   void window.saveLocal?.();
   void window.refreshPagePreviewAfterLayoutChange?.();

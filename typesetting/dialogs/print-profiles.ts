@@ -1,13 +1,13 @@
 import type { PageFormat } from '../../frame/published';
-import { storeText } from '../../lib/store/key-value';
-import { studioKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
+import { busy } from '../../lib/ui/busy';
 import { byId, el, fill, setText } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { nativeAlert } from '../../lib/ui/native-box';
 import { type Choice, filterPills } from '../../lib/ui/tabs';
+import { layOutWithGutter } from '../gutter';
 import { calculateGutter } from '../page-geometry';
-import { bookset, saveBookLayout } from '../records';
+import { bookset } from '../records';
 import { setHyphens } from '../text-display';
 
 /** What the print services expect. Margins are millimetres. */
@@ -32,20 +32,28 @@ export function openPrintProfiles() {
 }
 
 function wire(dialog: HTMLElement): Choice<ProfileKey> {
-  const applyThen = (next: () => unknown) => async () => {
+  const apply = async (layOut?: () => Promise<void>) => {
     try {
-      applyPodLayout();
+      await applyPodLayout();
+      await layOut?.();
     } catch (error) {
       console.error('[Druckprofil]', error);
-      return nativeAlert(`Layout konnte nicht übernommen werden: ${reasonOf(error)}`);
+      await nativeAlert(`Layout konnte nicht übernommen werden: ${reasonOf(error)}`);
+      return false;
     }
     closeModal(dialog);
-    await next();
+    return true;
   };
-  const confirm = () => nativeAlert('✓ Druckfertiger Buchsatz wurde erfolgreich auf dein Manuskript angewendet!');
-  const exportPdf = () => window.exportPdf?.();
-  byId('podApplyLayoutOnlyBtn')?.addEventListener('click', applyThen(confirm));
-  byId('podExportPdfNowBtn')?.addEventListener('click', applyThen(exportPdf));
+  const onClick = (id: string, use: () => Promise<unknown>) => {
+    const button = byId<HTMLButtonElement>(id);
+    button?.addEventListener('click', () => busy(button, '⏳ Layout wird übernommen …', use));
+  };
+  onClick('podApplyLayoutOnlyBtn', async () => {
+    if (await apply(layOutWithGutter)) await nativeAlert('✓ Druckfertiger Buchsatz wurde erfolgreich auf dein Manuskript angewendet!');
+  });
+  onClick('podExportPdfNowBtn', async () => {
+    if (await apply()) void window.exportPdf?.({ gutterFollowsPages: true });
+  });
   return filterPills<ProfileKey>(dialog, { attribute: 'data-format', onChoose: updatePodCalculation });
 }
 
@@ -76,22 +84,17 @@ function updatePodCalculation() {
 
 const isTicked = (id: string) => byId<HTMLInputElement>(id)?.checked ?? true;
 
-/** Sets the book's pages; the writing sheet keeps its side margins. Throws when the store refuses. */
-function applyPodLayout() {
+/** Sets the book's pages. Rejects when the store refuses. */
+async function applyPodLayout() {
   const { format, gutter, outside, top, bottom } = calculate();
   const mirrored = isTicked('podCheckFacing');
-  saveBookLayout(mirrored ? { mirrored, insideMm: gutter, outsideMm: outside, gutterMm: 0 } : { mirrored });
-  storeText(studioKeys.margins.name, JSON.stringify({ top, bottom, left: gutter, right: outside }));
+  window.TintenkateBookLayout?.save({ mirrored, gutterMm: 0 });
+  window.applyPageMargins?.({ top, bottom, left: gutter, right: outside });
   const heads = window.TintenkateHeaderFooterLayout;
   if (isTicked('podCheckPageNumOutside')) heads?.save({ ...heads.load(), pageNumPosition: 'bottom-outside' });
   if (isTicked('podCheckWidow') && !bookset().avoidWidowsOrphans) window.TintenkateBookset?.update({ avoidWidowsOrphans: true });
   setHyphens(true);
-  for (const id of ['pagesStack', 'pagePreviewStack']) {
-    for (const [side, length] of Object.entries({ inside: gutter, outside, top, bottom })) {
-      byId(id)?.style.setProperty(`--page-margin-${side}`, `${length}mm`);
-    }
-  }
-  byId('pagesStack')?.classList.toggle('facing-pages', mirrored);
+  await window.changePageFormat?.(format, 'portrait');
   // Open pages follow the new margins also when the format stays what it was.
-  void window.changePageFormat?.(format, 'portrait').then(() => window.refreshPagePreviewAfterLayoutChange?.());
+  await window.refreshPagePreviewAfterLayoutChange?.();
 }

@@ -1,7 +1,7 @@
-import type { PageMargins } from '../../frame/published';
-import { readJson } from '../../lib/store/key-value';
-import { studioKeys } from '../../lib/store/stored-keys';
-import { isObject } from '../../lib/store/work-record';
+import type { PageMargins } from '../frame/published';
+import { readJson, writeJson } from '../lib/store/key-value';
+import { studioKeys } from '../lib/store/stored-keys';
+import { isObject } from '../lib/store/work-record';
 
 /** The tab „Seitenlayout“ as it was last applied, the same for all works. */
 export interface AdvancedLayoutSettings extends PageMargins {
@@ -18,6 +18,11 @@ export interface AdvancedLayoutSettings extends PageMargins {
 export function storedAdvancedLayout(): Partial<AdvancedLayoutSettings> {
   const read = readJson(studioKeys.advancedLayout.name, isObject);
   return read.state === 'found' ? read.value : {};
+}
+
+/** Stores some values beside the others. What the store refuses holds until the next start. */
+export function storeAdvancedLayout(values: Partial<AdvancedLayoutSettings>) {
+  writeJson(studioKeys.advancedLayout.name, { ...storedAdvancedLayout(), ...values });
 }
 
 /** Sets the space before and after every paragraph, in points from 0 to 72. */
