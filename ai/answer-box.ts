@@ -1,6 +1,7 @@
 import { activeWorkId } from '../lib/store/key-value';
 import { byId, el, show } from '../lib/ui/dom';
 import { CUT_OFF, DROPPED } from './answers';
+import { NothingNew } from './reply/prose';
 import { AiTool, type Ask } from './tool';
 
 interface BoxOptions {
@@ -40,7 +41,8 @@ export class AnswerBox {
         else this.#write(nothing, 'empty');
         if (isCut) this.#cutOff.hidden = false;
       },
-      fail: message => this.#write(`❌ Fehler: ${message}`, 'failed'),
+      fail: (message, error) =>
+        error instanceof NothingNew ? this.#write(message, 'empty') : this.#write(`❌ Fehler: ${message}`, 'failed'),
       drop: () => this.#write(DROPPED, 'empty'),
     });
   }

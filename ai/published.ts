@@ -2,7 +2,10 @@ export { type ChatMessage, localChatBody, localChatFailure, localChatReply, OLLA
 export { AnswerBox } from './answer-box';
 export { insertAnswer } from './answers';
 export { manuscriptEnd, quoted } from './manuscript-text';
-export { readList, readObject, replyNumber, replyText, UnreadableReply } from './reply';
+export { readList, readObject, replyNumber, replyText, UnreadableReply } from './reply/data';
+export { NothingNew, readNewText, readReport } from './reply/prose';
+export { Sent } from './reply/sent';
+export { readWords } from './reply/words';
 export { AiTool, type Ask, type ToolOutcome, type ToolRun } from './tool';
 
 /** Questions to language models, for every room that has some, and the tools that live by the answers. */

@@ -1,4 +1,4 @@
-import { reasonOf } from '../lib/text';
+import { readWords } from '../ai/published';
 import { INSTANT_SYNONYMS } from './word-lists';
 
 const MOST = 5;
@@ -13,32 +13,17 @@ const promptFor = (word: string) =>
 /** The alternatives that need no model, when the word has some. */
 export const instantSynonyms = (word: string) => INSTANT_SYNONYMS.get(word.trim().toLowerCase());
 
-/** The alternatives in a model's answer, however it has listed them: each once, never the word itself. */
-export function readSynonyms(reply: string, word: string): string[] {
-  const seen = new Set([word.trim().toLowerCase()]);
-  return reply
-    .replace(/```(?:json|text)?|\*\*/gi, '')
-    .split(/[,;|\r\n]+/)
-    .map(piece =>
-      piece
-        .trim()
-        .replace(/^[-*•\d.)]+\s*/, '')
-        .replace(/^['"„“]|['"„“]$/g, ''),
-    )
-    .filter(piece => {
-      const key = piece.toLowerCase();
-      return key.length >= 2 && !key.startsWith('keine') && !seen.has(key) && seen.add(key);
-    })
+/** The alternatives in a model's answer, never the word itself. */
+export const readSynonyms = (reply: string, word: string): string[] =>
+  readWords(reply, MOST + 1, promptFor(word))
+    .filter(each => each.toLowerCase() !== word.trim().toLowerCase())
     .slice(0, MOST);
-}
 
-/** Up to five alternatives, from the table or else from one request to a model. Empty when that fails. */
+/** Up to five alternatives, from the table or else from one request to a model. Rejects when that fails. */
 export async function fetchSynonymsForWord(word: string): Promise<readonly string[]> {
   if (!word.trim()) return [];
-  try {
-    return instantSynonyms(word) ?? readSynonyms((await window.callAiTask?.('lektor', promptFor(word), systemPrompt)) ?? '', word);
-  } catch (error) {
-    console.info('[Synonyme] KI-Fallback nicht verfügbar:', reasonOf(error));
-    return [];
-  }
+  const known = instantSynonyms(word);
+  if (known) return known;
+  if (!window.callAiTask) throw new Error('Die KI-Anbindung ist nicht verfügbar.');
+  return readSynonyms(await window.callAiTask('lektor', promptFor(word), systemPrompt), word);
 }

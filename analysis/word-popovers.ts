@@ -1,4 +1,5 @@
 import type { DiagnosticKind } from '../core/editor/published';
+import { reasonOf } from '../lib/text';
 import { el, fill } from '../lib/ui/dom';
 import { anyMark, findInlineMarkAt, markSelectors, occurrencesOf, wordOf } from './marks';
 import { choiceButton, hidePopover, isPopoverShown, occurrenceRow, type Point, showPopover, strips } from './popover';
@@ -46,7 +47,14 @@ export async function openRepetitionSynonymPopover(word: string, anchor?: HTMLEl
   const occurrences = occurrencesOf('repetition', word);
   const places = occurrences.length > 0 && occurrenceRow('repetition', word, occurrences, anchor);
   showPopover({ title: `Synonyme für „${word}“:`, content: [places, list, footer('repetition', word)], anchor, pointer, width: 240 });
-  if (!known) offer(await fetchSynonymsForWord(word));
+  if (known) return;
+  try {
+    offer(await fetchSynonymsForWord(word));
+  } catch (error) {
+    console.warn('[Synonyme]', error);
+    list.removeAttribute('aria-busy');
+    fill(list, el('small', {}, `❌ ${reasonOf(error)}`));
+  }
 }
 
 /** Offers the corrections of a spelling hint. */

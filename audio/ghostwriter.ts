@@ -1,5 +1,5 @@
 /** Proposes the next sentence or two. They join the last paragraph only on the author's click. */
-import { AnswerBox, insertAnswer, manuscriptEnd, quoted } from '../ai/published';
+import { AnswerBox, insertAnswer, manuscriptEnd, quoted, readNewText } from '../ai/published';
 import { asUndoStep, type EditorFacade, liveEditor, type SheetNode } from '../core/editor/published';
 import { markDone } from '../lib/ui/busy';
 import { byId, el } from '../lib/ui/dom';
@@ -65,7 +65,8 @@ async function triggerLiveGhostwriter() {
   const context = manuscriptEnd(700);
   if (!context) return nativeAlert('Bitte schreibe zuerst mindestens einen Satz im Manuskript.');
   revealBox();
-  await box.ask(async ask => (await ask('ghostwriter', prompt(context), SYSTEM_PROMPT)).trim());
+  const question = [prompt(context), SYSTEM_PROMPT] as const;
+  await box.ask(async ask => readNewText(await ask('ghostwriter', ...question), question));
 }
 
 /** The last paragraph, also inside a quotation or list, with the position at the end of its text. `end` is where the node's content ends. */

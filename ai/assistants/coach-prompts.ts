@@ -30,15 +30,18 @@ export interface CoachRequest {
   mode: CoachMode;
   /** Without it the end of the manuscript is sent. */
   context?: string;
+  /** What of the book stands in the context. */
+  passage?: string;
   /** Whether the prompt field's text went into it. */
   usesField?: boolean;
 }
 
-const passage = (label: string, selected: string) => (selected ? `[${label}]:\n"${selected}"` : undefined);
+const selection = (label: string, selected: string): Pick<CoachRequest, 'context' | 'passage'> =>
+  selected ? { context: `[${label}]:\n"${selected}"`, passage: selected } : {};
 
 const rewriting =
   (instruction: string) =>
-  (_: string, selected: string): CoachRequest => ({ instruction, mode: 'rewrite', context: passage('Markierter Text', selected) });
+  (_: string, selected: string): CoachRequest => ({ instruction, mode: 'rewrite', ...selection('Markierter Text', selected) });
 
 const isQuestion = (text: string) => /\?$|^(wie|was|warum|weshalb|welche|kannst du)/i.test(text);
 
@@ -63,7 +66,7 @@ export const coachRequests: Record<CoachButton, (typed: string, selected: string
   coachSendBtn(typed, selected) {
     if (!typed) return null;
     const mode = isQuestion(typed) ? 'chat' : selected ? 'rewrite' : 'continue';
-    return { instruction: typed, mode, context: passage('Bezugstext', selected), usesField: true };
+    return { instruction: typed, mode, ...selection('Bezugstext', selected), usesField: true };
   },
 };
 
@@ -76,22 +79,4 @@ export function coachPrompt(context: string, characters: readonly { name: string
   const names = characters.map(({ name, role }) => `${name} (${role || 'Figur'})`).join(', ');
   const codex = names && `Zusatzinfo: HINTERLEGTE FIGUREN: ${names}`;
   return [context, codex, `AUFGABE / ANWEISUNG DES AUTORS:\n${instruction}`].filter(Boolean).join('\n\n');
-}
-
-/** The reply without a chapter heading or a marker between dashes at its beginning. */
-export function withoutHeading(reply: string): string {
-  return reply
-    .trim()
-    .replace(/^(\*\*|#{1,3})?\s*(Kapitel\s*\d|Prolog|Epilog)[^\n]*\n+/i, '')
-    .trim()
-    .replace(/^---[^\n]*?---/, '')
-    .trim();
-}
-
-/** The answer without the model's greeting and farewell. "Natürlichkeit" begins no greeting. */
-export function withoutCourtesies(answer: string): string {
-  return answer
-    .replace(/^(Basierend auf|Gerne|Natürlich|Als Schreibcoach|Vorschlag|Hier (ist|sind|habe))(?!\p{L})[^\n]*\n+/iu, '')
-    .replace(/\n+(Ich hoffe|Lass mich wissen|Viel Erfolg)[^\n]*$/, '')
-    .trim();
 }

@@ -4,17 +4,10 @@ import { byId } from '../../lib/ui/dom';
 import { AnswerBox } from '../answer-box';
 import { appendAnswer } from '../answers';
 import { manuscriptEnd } from '../manuscript-text';
+import { readNewText, readReport, readRevision, withoutChapterLine, withoutCourtesies } from '../reply/prose';
 import { updateCoachBadge } from '../routing/news';
 import { getSelectedText } from '../selection';
-import {
-  type CoachRequest,
-  coachPrompt,
-  coachRequests,
-  endContext,
-  systemPrompts,
-  withoutCourtesies,
-  withoutHeading,
-} from './coach-prompts';
+import { type CoachMode, type CoachRequest, coachPrompt, coachRequests, endContext, systemPrompts } from './coach-prompts';
 import type { CoachButton } from './install';
 
 const FALLBACK_NOTE = '\n\n⚠️ Online-KI fehlgeschlagen:\n';
@@ -26,12 +19,19 @@ const box = new AnswerBox({
   nothing: 'Keine Antwort erhalten.',
 });
 
-function askCoach({ instruction, mode, context = endContext(manuscriptEnd(4500)) }: CoachRequest) {
+/** Reads the answer as what was asked for: new text, a revision, or something about the text. */
+function readAnswer(reply: string, mode: CoachMode, passage: string, question: readonly string[]): string {
+  if (mode === 'chat') return readReport(reply, question);
+  const text = mode === 'rewrite' ? readRevision(reply, passage, question) : readNewText(reply, question);
+  return withoutCourtesies(withoutChapterLine(text)) || text;
+}
+
+function askCoach({ instruction, mode, passage = manuscriptEnd(4500), context = endContext(passage) }: CoachRequest) {
   publish({ lastAiFallbackReason: '' });
   updateCoachBadge();
   return box.ask(async ask => {
     const prompt = coachPrompt(context, window.getStoryFacts?.().chars ?? [], instruction);
-    const answer = withoutHeading(await ask('lektor', prompt, systemPrompts[mode]));
+    const answer = readAnswer(await ask('lektor', prompt, systemPrompts[mode]), mode, passage, [prompt, systemPrompts[mode]]);
     return answer && window.lastAiFallbackReason ? answer + FALLBACK_NOTE + window.lastAiFallbackReason : answer;
   });
 }
@@ -53,6 +53,6 @@ function chosenText(): string {
 }
 
 export function insertCoachAnswer() {
-  const text = withoutCourtesies(chosenText().split(FALLBACK_NOTE)[0]!);
+  const text = chosenText().split(FALLBACK_NOTE)[0]!;
   if (box.workId && text && appendAnswer(box.workId, text)) markDone(byId('coachInsertBtn'), '✓ Eingefügt!', 1200);
 }

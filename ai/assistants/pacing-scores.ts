@@ -1,6 +1,6 @@
 /** How fast a chapter reads, from 1 to 10: estimated from its text, or as a model judges it. */
 import { isObject } from '../../lib/store/work-record';
-import { readList, replyNumber, replyText, UnreadableReply } from '../reply';
+import { readList, replyNumber, replyText, UnreadableReply } from '../reply/data';
 
 export interface ChapterText {
   /** From 1, among the chapters that have text. */
@@ -74,6 +74,9 @@ export function diagnose(rows: readonly PacingRow[]): { average: string; calmPai
   return first < 0 ? { average } : { average, calmPair: [rows[first]!.chapter, rows[first + 1]!.chapter] };
 }
 
+const FORM =
+  '[{"chapter": 1, "title": "Kapiteltitel", "score": 6, "emotion": "Dominante Stimmung (z. B. Beklemmung, Neugier)", "pacing": "Dynamisch", "critique": "Einzeiler-Tipp des Lektors zum Tempo"}]';
+
 export const PACING_SYSTEM_PROMPT = 'Du bist ein erfahrener Roman-Dramaturg.';
 
 export const pacingPrompt = (chapters: readonly ChapterText[]) =>
@@ -83,7 +86,7 @@ KAPITEL:
 ${chapters.map(({ number, title, text }) => `[Kapitel ${number}: ${title}]\n"${text.slice(0, 1000)}..."`).join('\n\n')}
 
 Antworte STRENG als valides JSON-Array im Format:
-[{"chapter": 1, "title": "Kapiteltitel", "score": 6, "emotion": "Dominante Stimmung (z. B. Beklemmung, Neugier)", "pacing": "Dynamisch", "critique": "Einzeiler-Tipp des Lektors zum Tempo"}]
+${FORM}
 WICHTIG: Verwende keine doppelten Anführungszeichen innerhalb von Textfeldern.`;
 
 type Entry = Record<string, unknown>;
@@ -103,7 +106,8 @@ function entriesByChapter(entries: readonly Entry[], chapters: readonly ChapterT
 
 /** The model's rows for these chapters, which follow each other. One without a score is left out; throws when none is left. */
 export function modelRows(reply: string, chapters: readonly ChapterText[]): PacingRow[] {
-  const entries = readList(reply, entry => (isObject(entry) && ('score' in entry || 'chapter' in entry) ? (entry as Entry) : null));
+  const isRow = (entry: unknown): entry is Entry => isObject(entry) && ('score' in entry || 'chapter' in entry);
+  const entries = readList(reply, entry => (isRow(entry) ? entry : null), JSON.parse(FORM));
   const rows = [...entriesByChapter(entries, chapters)].flatMap(([{ number, title, text }, entry]) => {
     const given = replyNumber(entry.score);
     if (given === null) return [];

@@ -4,7 +4,7 @@ import { byId, el, fill } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { appendAnswer, DROPPED } from '../answers';
 import { manuscriptEnd } from '../manuscript-text';
-import { readList, UnreadableReply } from '../reply';
+import { readList, UnreadableReply } from '../reply/data';
 import { AiTool } from '../tool';
 
 interface Twist {
@@ -14,17 +14,21 @@ interface Twist {
 
 const tool = new AiTool();
 
+const FORM = '[{"title": "Titel", "desc": "Beschreibung"}]';
+
 const twistPrompt = (source: string) =>
   `Lies diesen Textausschnitt: """${source || 'Ein Protagonist ermittelt in einer Geschichte.'}""" und erfinde genau 3 unerwartete, ` +
   'dramatische Plot-Twists (1. Verrat, 2. Hindernis, 3. Geheimnis). Antworte STRENG als JSON-Array: ' +
-  '[{"title": "Titel", "desc": "Beschreibung"}]';
+  FORM;
 
-const isTwist = (entry: object): entry is Twist => ['title', 'desc'].every(name => typeof Reflect.get(entry, name) === 'string');
+const isTwist = (entry: object): entry is Twist =>
+  ['title', 'desc'].every(name => typeof Reflect.get(entry, name) === 'string' && Reflect.get(entry, name));
 
 /** The usable ones among the reply's first three entries. Throws when there is none. */
 export function twistsIn(reply: string): Twist[] {
   try {
-    const entries = readList(reply, entry => (isObject(entry) && ('title' in entry || 'desc' in entry) ? (entry as object) : null));
+    const isEntry = (entry: unknown): entry is object => isObject(entry) && ('title' in entry || 'desc' in entry);
+    const entries = readList(reply, entry => (isEntry(entry) ? entry : null), JSON.parse(FORM));
     const twists = entries.slice(0, 3).filter(isTwist);
     if (twists.length) return twists;
   } catch (error) {

@@ -1,5 +1,6 @@
 /** What the word finder asks, and what it makes of the answer. */
 import { endOfText, quoted } from '../manuscript-text';
+import { readWords } from '../reply/words';
 
 export const GAP = '???';
 export const CONTEXT_LENGTH = 1200;
@@ -23,11 +24,7 @@ Gib GENAU 6 passende Wort- oder kurze Ausdrucksvorschläge, die anstelle von ???
 Antworte AUSSCHLIESSLICH mit einer Komma-getrennten Liste der 6 Vorschläge.
 KEINE Nummerierung, KEINE Erklärungen, KEINE Anführungszeichen, KEIN Vorgeplänkel.`;
 
-/** At most six, without numbering and straight quotation marks. */
-export function suggestionsIn(reply: string): string[] {
-  return reply
-    .split(/[,\r\n]/)
-    .map(piece => piece.replace(/^["'\d.\s-]+|["'\s]+$/g, ''))
-    .filter(Boolean)
-    .slice(0, 6);
-}
+/** What the prompt says around the author's text. */
+const TASK = wordPrompt('').replace(/""".*?"""/s, '');
+
+export const suggestionsIn = (reply: string): string[] => readWords(reply, 6, TASK);

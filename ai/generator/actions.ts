@@ -1,6 +1,7 @@
 /** The generator's three requests. Each ends in the preview; none changes the book. */
 import { CUT_OFF, DROPPED } from '../answers';
 import { manuscriptEnd } from '../manuscript-text';
+import { readNewText } from '../reply/prose';
 import { AiTool } from '../tool';
 import { previewText } from './chapter-text';
 import { readWishes } from './form';
@@ -41,7 +42,7 @@ async function generate({ title, number, mode, running, done }: Piece, { prompt,
   isGenerating = true;
   await tool.run({
     wait: () => startProgress(running),
-    ask: async ask => previewText(await ask('novel', prompt, system), number),
+    ask: async ask => previewText(readNewText(await ask('novel', prompt, system), [prompt, system]), number),
     show(text, isCut) {
       if (!text) throw new Error('Die KI hat keinen Text geliefert. Bitte versuche es noch einmal.');
       showPreview(title, text, mode, isCut);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { chapterHtml, nextChapterNumber, previewText } from './chapter-text';
+import { chapterText, nextChapterNumber, previewText } from './chapter-text';
 
 test.each([
   [['--- Kapitel 1 ---', 'Kapitel 3: Der Sturm', '## Kapitel 12a'], 4],
@@ -16,6 +16,8 @@ test.each([
   ['Es zog.<br/>Sehr.', 2, '--- Kapitel 2 ---\n\nEs zog.\nSehr.'],
   ['--- Kapitel 3 ---', 3, ''],
   ['<p>Eins.</p>\n<p>Zwei <img src=x onerror=alert(1)>.</p>', null, 'Eins.\n\nZwei .'],
+  ['>>Komm<<, sagte sie. >>Gleich.<<\n<<Ja>>, sagte er <i>leise</i>.', null, '>>Komm<<, sagte sie. >>Gleich.<<\n<<Ja>>, sagte er leise.'],
+  ['--- Kapitel 2: Nord-Süd ---\nEs zog.', 3, '--- Kapitel 3 ---\n\nEs zog.'],
   ['Epilog\n--- Szene ---\nDie Tür ging auf.', null, 'Die Tür ging auf.'],
   ['Prologe mochte sie nie.', null, 'Prologe mochte sie nie.'],
 ])('the preview of %j has the right heading and all of its prose', (answer, number, preview) => {
@@ -23,9 +25,10 @@ test.each([
 });
 
 test.each([
-  ['Eins.\nZwei.\nKapitel 7\n---\nEpilog', '<p>Eins.</p><p>Zwei.</p><h2>--- Kapitel 7 ---</h2><p>Epilog</p>'],
-  ['a <b> & *c*', '<h2>--- Kapitel 4 ---</h2><p>a &lt;b&gt; &amp; *c*</p>'],
-  ['------\n--- Nacht ---', '<h2>--- Nacht ---</h2><p></p>'],
-])('the preview %j becomes one heading and plain paragraphs', (text, html) => {
-  expect(chapterHtml(text, 4)).toBe(html);
+  ['Eins.\nZwei.\nKapitel 7\n---\n* * *\n### Danach', 'Eins.\n\nZwei.\n\n--- Kapitel 7 ---\n\n* * *\n\n### Danach'],
+  ['**Kapitel 2**\nSie war **sehr** leise.', '--- Kapitel 2 ---\n\nSie war **sehr** leise.'],
+  ['Es zog.', '--- Kapitel 4 ---\n\nEs zog.'],
+  ['------\n--- Nacht ---', '--- Nacht ---'],
+])('the preview %j becomes a chapter with one heading for certain', (text, chapter) => {
+  expect(chapterText(text, 4)).toBe(chapter);
 });

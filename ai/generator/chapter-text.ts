@@ -1,52 +1,36 @@
 /** From a model's answer to the preview, and from the preview to the blocks of a chapter. */
-import { escapeXml, plainTitle } from '../../lib/text';
+import { plainTitle } from '../../lib/text';
+import { withoutChapterLine } from '../reply/prose';
 
 /** One more than the largest number that a heading "Kapitel n" has. */
 export function nextChapterNumber(headings: readonly string[]): number {
   return 1 + Math.max(0, ...headings.map(heading => Number(/^[-–—#§\s]*Kapitel\s*(\d+)\b/i.exec(heading)?.[1] ?? 0)));
 }
 
-// Models also set the line in Markdown's bold. It ends with its line: a dash that opens the first paragraph is the author's.
-const numberedLine = /^[-–—\s#§*]*Kapitel\s*\d+[^-\n]*[-–— \t#§*]*/i;
-const namedLine = /^[-–—\s#§*]*(Prolog|Epilog)\b[^-\n]*[-–— \t#§*]*/i;
-
-/** The text without a chapter line or a stretch between dashes at its beginning. */
-export function withoutChapterLine(text: string): string {
-  return text
-    .replace(numberedLine.test(text) ? numberedLine : namedLine, '')
-    .trim()
-    .replace(/^---[^\n]*?---/, '')
-    .trim();
-}
-
-function withNumber(text: string, number: number): string {
-  if (!numberedLine.test(text) && text.startsWith('--- Kapitel')) return text;
-  const body = text.replace(numberedLine, '').trim();
-  return body && `--- Kapitel ${number} ---\n\n${body}`;
-}
+/** Tags that a model sets around its paragraphs. Speeches between >>marks<< are none. */
+const tag = (names: string) => new RegExp(`(?<!<)<(?:${names})(?:\\s[^<>]*)?/?>`, 'gi');
+const tags = {
+  lineEnd: tag('br'),
+  blockEnd: tag('/p|/h[1-6]|/div'),
+  any: tag('/?(?:p|h[1-6]|div|span|section|article|b|i|u|em|strong|small|center|font|blockquote|a|img|hr)'),
+};
 
 /** The answer as plain text, headed by this number or without any heading. Empty when it holds nothing but a heading. */
 export function previewText(answer: string, number: number | null): string {
-  const text = answer
-    .replace(/\r\n?|<br\s*\/?>/gi, '\n')
-    .replace(/<\/(p|h[1-6])>/gi, '\n\n')
-    .replace(/<[^>]*>/g, '')
-    .trim();
-  return (number === null ? withoutChapterLine(text) : withNumber(text, number)).replace(/\n{3,}/g, '\n\n');
+  const text = answer.replace(/\r\n?/g, '\n').replace(tags.lineEnd, '\n').replace(tags.blockEnd, '\n\n').replace(tags.any, '').trim();
+  const body = withoutChapterLine(text).replace(/\n{3,}/g, '\n\n');
+  if (number === null || !body) return body;
+  return /^--- Kapitel (?!\d)/.test(text) ? text : `--- Kapitel ${number} ---\n\n${body}`;
 }
 
-const isHeading = (line: string) => /^[-–—\s#§]*(Kapitel\s*\d|Prolog|Epilog)/i.test(line) || (/^---.*---$/.test(line) && line.length < 80);
+const isHeading = (line: string) => /^[-–—\s#§*]*(Kapitel\s*\d|Prolog|Epilog)/i.test(line) || (/^---.*---$/.test(line) && line.length < 80);
 
-/** The preview as HTML of one heading and its paragraphs. Without a line that is a heading it gets one with this number. */
-export function chapterHtml(text: string, number: number): string {
-  const lines = text.split('\n').map(line => line.trim());
-  const headingAt = lines.findIndex(line => isHeading(line) && plainTitle(line));
-  const heading = (title: string) => `<h2>--- ${escapeXml(title)} ---</h2>`;
-  const blocks = lines.map((line, index) => {
-    if (index === headingAt) return heading(plainTitle(line));
-    const paragraph = line.replace(/^-{3,}|-{3,}$/g, '').trim();
-    return paragraph && `<p>${escapeXml(paragraph)}</p>`;
-  });
-  const html = (headingAt < 0 ? heading(`Kapitel ${number}`) : '') + blocks.join('');
-  return html.includes('<p>') ? html : `${html}<p></p>`;
+/** The preview as a chapter: each line a paragraph, and a heading for certain. Without a line that is one it gets one with this number. */
+export function chapterText(text: string, number: number): string {
+  const lines = text.split('\n').flatMap(line => line.replace(/^\s*-{3,}\s*$/, '').trim() || []);
+  const titleOf = (line: string) => plainTitle(line.replaceAll('*', ''));
+  const headingAt = lines.findIndex(line => isHeading(line) && titleOf(line));
+  if (headingAt < 0) lines.unshift(`--- Kapitel ${number} ---`);
+  else lines[headingAt] = `--- ${titleOf(lines[headingAt]!)} ---`;
+  return lines.join('\n\n');
 }

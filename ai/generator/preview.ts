@@ -4,17 +4,17 @@ import { activeWorkId } from '../../lib/store/key-value';
 import { byId, hide, setText, show } from '../../lib/ui/dom';
 import { CUT_OFF, copyAnswer, insertAnswer, isAskedWork } from '../answers';
 import { bookBlocks } from '../manuscript-text';
-import { chapterHtml, nextChapterNumber, withoutChapterLine } from './chapter-text';
+import { chapterText, nextChapterNumber } from './chapter-text';
 
 const modes = {
   new_chapter: {
     label: '✓ Als neues Kapitel anhängen',
-    insert: (text: string) => window.insertTextIntoManuscript?.(chapterHtml(text, nextNumberInBook()), true),
+    insert: (text: string) => window.insertTextIntoManuscript?.(chapterText(text, nextNumberInBook())),
     notice: ['Kapitel angehängt', '✓ Neues Kapitel wurde erfolgreich an dein Manuskript angehängt!', '📖'],
   },
   extend: {
     label: '✓ An Kapitel anfügen',
-    insert: (text: string) => window.insertTextIntoManuscript?.(withoutChapterLine(text)),
+    insert: (text: string) => window.insertTextIntoManuscript?.(text),
     notice: ['Eingefügt', '✓ Text wurde nahtlos an dein aktuelles Kapitel angefügt!', '✓'],
   },
 } as const;

@@ -16,9 +16,10 @@ test.each([
   ['Hier sind drei Vorschläge:\n\n1. A\n2) B\nnoch B\n3 - C', ['A', 'B\nnoch B', 'C']],
   ['Vorschlag 1: A [leise]\nKLAPPENTEXT 2. B', ['A [leise]', 'B']],
   ['1. Nur einer', ['1. Nur einer']],
-  ['["", ""]', ['["", ""]']],
+  ['["", ""]', []],
+  ['["Verrate das Ende nicht", "A"]', ['A']],
   ['Sie flüstert: [Bleib.] Dann geht sie.', ['Sie flüstert: [Bleib.] Dann geht sie.']],
   [' \n', []],
 ])('the reply %j gives %j', (reply, texts) => {
-  expect(parseBlurbSuggestions(reply)).toEqual(texts);
+  expect(parseBlurbSuggestions(reply, 'Verrate das Ende nicht.')).toEqual(texts);
 });

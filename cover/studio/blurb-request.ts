@@ -1,4 +1,4 @@
-import { readList, replyText } from '../../ai/published';
+import { readList, replyText, Sent } from '../../ai/published';
 import { isObject } from '../../lib/store/work-record';
 import type { CoverMetadata } from '../published';
 
@@ -49,16 +49,11 @@ ${excerpt}
 }
 
 function textOf(entry: unknown): string | null {
-  if (isObject(entry)) return replyText(entry.text) || replyText(entry.klappentext) || null;
-  return (typeof entry === 'string' && entry.trim()) || null;
-}
-
-function fromJson(reply: string): string[] {
-  try {
-    return readList(reply, textOf);
-  } catch {
-    return [];
+  if (isObject(entry)) {
+    const named = Object.entries(entry).find(([name, value]) => /^(text|klappentext)$/i.test(name) && replyText(value));
+    return named ? replyText(named[1]) : null;
   }
+  return (typeof entry === 'string' && entry.trim()) || null;
 }
 
 /** What stands before the first heading is the model's introduction, if enough follows. */
@@ -68,11 +63,23 @@ function fromHeadings(reply: string): string[] {
   return headed.length >= 2 ? headed : pieces.filter(Boolean);
 }
 
-/** Up to three texts, from JSON or from under numbered headings. Any other reply is one text; only an empty one gives none. */
-export function parseBlurbSuggestions(reply: string): string[] {
-  const text = reply.trim();
-  const listed = fromJson(text);
-  if (listed.length) return listed.slice(0, 3);
-  const pieces = fromHeadings(text);
-  return pieces.length >= 2 ? pieces.slice(0, 3) : [text].filter(Boolean);
+function textsIn(reply: string): string[] {
+  try {
+    return readList(reply, textOf);
+  } catch {
+    if (/^(```\w*\s*)?[[{]\s*["{[\]}]/.test(reply)) return [];
+    const pieces = fromHeadings(reply);
+    return pieces.length >= 2 ? pieces : [reply].filter(Boolean);
+  }
+}
+
+/**
+ * Up to three texts, from JSON or from under numbered headings. Any other reply is one text. What stands in the prompt, in the book or
+ * among the requirements, is no suggestion.
+ */
+export function parseBlurbSuggestions(reply: string, prompt: string): string[] {
+  const sent = new Sent(prompt);
+  return textsIn(reply.trim())
+    .filter(text => !sent.repeats(text))
+    .slice(0, 3);
 }

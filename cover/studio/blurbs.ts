@@ -1,4 +1,5 @@
 import { AiTool } from '../../ai/published';
+import { counted } from '../../lib/text';
 import { markDone } from '../../lib/ui/busy';
 import { el, fill, hide, show } from '../../lib/ui/dom';
 import { live } from '../active-cover';
@@ -34,7 +35,10 @@ function suggestionOf(text: string, index: number) {
 function renderBlurbSuggestions(texts: string[]) {
   fill(box, ...texts.map(suggestionOf));
   show(box);
-  say('success', `✓ ${texts.length} Vorschläge erstellt. Du kannst jeden Text noch bearbeiten und dann direkt übernehmen.`);
+  say(
+    'success',
+    `✓ ${counted(texts.length, 'Vorschlag', 'Vorschläge')} erstellt. Du kannst jeden Text noch bearbeiten und dann direkt übernehmen.`,
+  );
 }
 
 /** Of the whole book, also while the sheet holds only one chapter. */
@@ -52,7 +56,8 @@ async function suggest() {
       say('working', 'Das aktuell geladene Buch wird analysiert. Gleich erscheinen drei Klappentext-Varianten …');
     },
     async ask(ask) {
-      const texts = parseBlurbSuggestions(await ask('novel', blurbPrompt(live.record, excerpt), systemPrompt));
+      const prompt = blurbPrompt(live.record, excerpt);
+      const texts = parseBlurbSuggestions(await ask('novel', prompt, systemPrompt), prompt);
       if (!texts.length) throw new Error('Die KI hat keine verwertbaren Vorschläge geliefert.');
       return texts;
     },

@@ -9,19 +9,22 @@ export type Wishes = Record<string, string>;
 /** In a reply a member goes without its group. */
 const keyOf = (path: string) => path.slice(path.indexOf('.') + 1);
 
-function template(wishes: Wishes): string {
-  const fields = Object.fromEntries(Object.entries(wishes).map(([path, hint]) => [keyOf(path), hint]));
-  return `Antworte STRENG als valides JSON im Format:\n${JSON.stringify(fields, null, 2)}`;
-}
+const formOf = (wishes: Wishes) => Object.fromEntries(Object.entries(wishes).map(([path, hint]) => [keyOf(path), hint]));
 
-/** The texts of a reply by the member they are for, without empty ones and echoes of the template. Throws when it has none. */
+const template = (wishes: Wishes) => `Antworte STRENG als valides JSON im Format:\n${JSON.stringify(formOf(wishes), null, 2)}`;
+
+/** The texts of a reply by the member they are for, without empty ones and copies of the hints. Throws when it has none. */
 export function readInventions(reply: string, wishes: Wishes): [path: string, text: string][] {
-  return readObject(reply, fields => {
-    const texts = Object.keys(wishes)
-      .map((path): [string, string] => [path, replyText(fields[keyOf(path)]) || textAt(fields, path).trim()])
-      .filter(([path, text]) => text && text !== wishes[path]);
-    return texts.length ? texts : null;
-  });
+  return readObject(
+    reply,
+    fields => {
+      const texts = Object.keys(wishes)
+        .map((path): [string, string] => [path, replyText(fields[keyOf(path)]) || textAt(fields, path).trim()])
+        .filter(([, text]) => text);
+      return texts.length ? texts : null;
+    },
+    formOf(wishes),
+  );
 }
 
 export const worldWishes: Wishes = {

@@ -1,3 +1,4 @@
+import { readReport } from '../../ai/published';
 import { liveEditor } from '../../core/editor/published';
 import type { ResultState } from '../../review/published';
 import { tell, toolOfWork } from '../controls';
@@ -24,7 +25,7 @@ onWorkLeft(() => window.closeDramaResult?.());
 export function report({ waiting, question, result, failure = message => ['Fehler', message, 'failed'] }: Report) {
   return reporter.run({
     wait: () => window.showDramaResult?.(...waiting, 'waiting'),
-    ask: ask => ask('drama', ...question),
+    ask: async ask => readReport(await ask('drama', ...question), question),
     show: reply => window.showDramaResult?.(...result(reply)),
     fail: message => window.showDramaResult?.(...failure(message)),
   });

@@ -32,12 +32,16 @@ Verwende innerhalb der Texte KEINE doppelten Anführungszeichen, sondern einfach
 
 /** New events of a model's reply, in its order. Throws `UnreadableReply`. */
 export function readEvents(reply: string): TimelineEvent[] {
-  const found = readList(reply, value => {
-    if (!isObject(value)) return null;
-    const texts = Object.fromEntries(Object.keys(sample).map(member => [member, replyText(value[member])]));
-    if (!Object.values(texts).some(Boolean)) return null;
-    return { id: `tl_${Date.now()}_${randomTail(3)}`, ...texts, title: texts.title || 'Ereignis' };
-  });
+  const found = readList(
+    reply,
+    value => {
+      if (!isObject(value)) return null;
+      const texts = Object.fromEntries(Object.keys(sample).map(member => [member, replyText(value[member])]));
+      if (!Object.values(texts).some(Boolean)) return null;
+      return { id: `tl_${Date.now()}_${randomTail(3)}`, ...texts, title: texts.title || 'Ereignis' };
+    },
+    sample,
+  );
   // Three characters are too few to tell dozens of events of one millisecond apart for certain.
   for (const event of found) while (found.some(other => other !== event && other.id === event.id)) event.id += randomTail(1);
   return soundEvents(found);

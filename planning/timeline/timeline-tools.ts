@@ -1,4 +1,5 @@
 import { UnreadableReply } from '../../ai/published';
+import { counted } from '../../lib/text';
 import { onClick, part, tell, toolOfWork } from '../controls';
 import { storyFacts } from '../examples';
 import { neededText, report } from '../plot/drama-result';
@@ -23,7 +24,7 @@ function scanManuscript() {
       if (!found.length || !timeline.change(events => events.push(...found))) return;
       void tell(
         'Scan abgeschlossen',
-        `✓ ${found.length} Ereignisse erfolgreich aus dem Text auf die Timeline übertragen!`,
+        `✓ ${counted(found.length, 'Ereignis', 'Ereignisse')} erfolgreich aus dem Text auf die Timeline übertragen!`,
         '✨',
         'TIMELINE',
       );

@@ -1,3 +1,4 @@
+import { readReport } from '../../ai/published';
 import { activeWorkId } from '../../lib/store/key-value';
 import { reasonOf } from '../../lib/text';
 import { byId } from '../../lib/ui/dom';
@@ -12,7 +13,7 @@ import { getSelectedOrFullText } from './sheet-text';
 async function consult({ title, waiting, resultTitle = title, failurePrefix = 'Fehler: ', prompt, role }: Brief, workId: string) {
   showLektorModal(title, waiting, 'waiting');
   try {
-    showLektorModal(resultTitle, await callAi(prompt, role), true, workId);
+    showLektorModal(resultTitle, readReport(await callAi(prompt, role), [prompt]), true, workId);
   } catch (error) {
     showLektorModal('Fehler', failurePrefix + reasonOf(error), 'failed');
   }

@@ -1,4 +1,4 @@
-import { quoted, readList, readObject, replyText, UnreadableReply } from '../../ai/published';
+import { quoted, readList, readObject, replyText, Sent, UnreadableReply } from '../../ai/published';
 import { withoutThoughts } from '../../lib/ollama';
 import { isObject } from '../../lib/store/work-record';
 import type { CodexCharacter, StoryFacts, TimelineEvent, WorldEntity } from '../../planning/published';
@@ -27,6 +27,27 @@ const worldLine = ({ name, type, location, desc }: WorldEntity) =>
 
 const eventLine = ({ date, year, title, chars }: TimelineEvent) =>
   `[Ereignis ${replyText(date) || replyText(year) || 'Zeit'}]: ${replyText(title)} - Figuren: ${replyText(chars)}`;
+
+const form = {
+  issues: [
+    {
+      pillar: 'char',
+      severity: 'critical',
+      target: 'betroffene Figur oder betroffenes Element',
+      page: 1,
+      quote: 'exaktes Zitat der problematischen Stelle',
+      issue: 'Begründung, worin der Bruch liegt',
+      solution: 'konkreter Lösungsvorschlag',
+    },
+  ],
+  passed: [
+    {
+      pillar: 'location',
+      target: 'geprüfter Bereich, geprüfte Figur oder Handlung',
+      summary: 'warum es stimmig ist',
+    },
+  ],
+};
 
 /** Asks for the breaks between a text and the facts of its story, as JSON. */
 export function continuityPrompt(excerpt: PromptExcerpt, { chars, worldEntities, timeline }: StoryFacts): string {
@@ -59,35 +80,30 @@ STRENGE LEKTORATSREGELN GEGEN FEHLALARME (UNBEDINGT BEACHTEN):
 
 AUSGABEFORMAT:
 Antworte strikt mit einem gültigen JSON-Objekt ohne Begleittext, in dieser Form:
-{
-  "issues": [
-    {
-      "pillar": "char",
-      "severity": "critical",
-      "target": "betroffene Figur oder betroffenes Element",
-      "page": 1,
-      "quote": "exaktes Zitat der problematischen Stelle",
-      "issue": "Begründung, worin der Bruch liegt",
-      "solution": "konkreter Lösungsvorschlag"
-    }
-  ],
-  "passed": [
-    {
-      "pillar": "location",
-      "target": "geprüfter Bereich, geprüfte Figur oder Handlung",
-      "summary": "warum es stimmig ist"
-    }
-  ]
-}
+${JSON.stringify(form, null, 2)}
 "pillar" ist nur "char", "knowledge", "location", "time" oder "item". "severity" ist "critical" bei schweren Widersprüchen und "warning" bei möglichen Unklarheiten. Findest du keine Fehler, bleibt "issues" eine leere Liste.`;
+}
+
+/** Models also name a pillar in German. */
+const pillars: [name: RegExp, pillar: string][] = [
+  [/^(char|figur|person)/, 'char'],
+  [/^(know|wissen)/, 'knowledge'],
+  [/^(loc|ort|schauplatz)/, 'location'],
+  [/^(time|zeit)/, 'time'],
+  [/^(item|gegenst|objekt|plot)/, 'item'],
+];
+
+function pillarOf(value: unknown): string {
+  const name = replyText(value).toLowerCase();
+  return pillars.find(([sign]) => sign.test(name))?.[1] ?? name;
 }
 
 function readIssue(entry: unknown): ContinuityIssue | null {
   const fields = typeof entry === 'string' ? { issue: entry } : entry;
   if (!isObject(fields)) return null;
   const issue = {
-    pillar: replyText(fields.pillar).toLowerCase(),
-    severity: replyText(fields.severity).toLowerCase(),
+    pillar: pillarOf(fields.pillar),
+    severity: replyText(fields.severity).toLowerCase() === 'critical' ? 'critical' : 'warning',
     target: replyText(fields.target),
     page: replyText(fields.page),
     quote: replyText(fields.quote),
@@ -100,30 +116,41 @@ function readIssue(entry: unknown): ContinuityIssue | null {
 function readPassed(entry: unknown): ContinuityPassed | null {
   const fields = typeof entry === 'string' ? { summary: entry } : entry;
   if (!isObject(fields)) return null;
-  return { pillar: replyText(fields.pillar).toLowerCase(), target: replyText(fields.target), summary: replyText(fields.summary) };
+  const passed = { pillar: pillarOf(fields.pillar), target: replyText(fields.target), summary: replyText(fields.summary) };
+  return Object.values(passed).some(Boolean) ? passed : null;
 }
 
-function readReport({ issues, passed }: Record<string, unknown>): ContinuityFindings | null {
+function readReport({ issues, passed }: Record<string, unknown>, sent: Sent): ContinuityFindings | null {
   if (!Array.isArray(issues) && !Array.isArray(passed)) return null;
   const named = Array.isArray(issues) ? issues : isObject(issues) ? [issues] : [];
+  const checks = Array.isArray(passed) ? passed : [];
   const report = {
-    issues: named.map(readIssue).filter(each => each !== null),
-    passed: (Array.isArray(passed) ? passed : []).map(readPassed).filter(each => each !== null),
+    issues: named.map(readIssue).filter(each => isFounded(each, sent)),
+    passed: checks.map(readPassed).filter(each => each !== null),
   };
-  // Objections that can't be read must not come out as "no objections".
-  return named.length && !report.issues.length ? null : report;
+  // What can't be read or is made up must not come out as "no objections".
+  const isLost = named.length ? !report.issues.length : checks.length > 0 && !report.passed.length;
+  return isLost ? null : report;
 }
 
-/** The report in a reply, which may also be a bare list of issues. Throws `UnreadableReply` rather than let anything pass unread. */
-export function readContinuityReply(reply: string): ContinuityFindings {
+/** A passage that stands nowhere in the text is made up, and so is what is said of it. */
+const isFounded = (issue: ContinuityIssue | null, sent: Sent): issue is ContinuityIssue =>
+  issue !== null && (!issue.quote || sent.quotes(issue.quote));
+
+/**
+ * The report in a reply to this prompt, which may also be a bare list of issues. Throws `UnreadableReply` rather than let anything pass
+ * unread.
+ */
+export function readContinuityReply(reply: string, prompt: string): ContinuityFindings {
+  const sent = new Sent(prompt);
   try {
-    return readObject(reply, readReport);
+    return readObject(reply, fields => readReport(fields, sent), form);
   } catch {
     const bare = withoutThoughts(reply)
       .replace(/```(json)?/g, '')
       .trim();
     if (/^\[\s*\]$/.test(bare)) return { issues: [], passed: [] };
-    const issues = /^[^{]*\[\s*\{/.test(bare) ? readList(bare, readIssue) : [];
+    const issues = /^[^{]*\[\s*\{/.test(bare) ? readList(bare, readIssue, form).filter(each => isFounded(each, sent)) : [];
     if (!issues.length) throw new UnreadableReply();
     return { issues, passed: [] };
   }

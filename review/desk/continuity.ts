@@ -31,8 +31,8 @@ export async function scanContinuity() {
   if (!text.trim()) return tellNoText(KICKER);
   try {
     await busy(byId<HTMLButtonElement>('checkContinuityBtn'), '⏳ Scannt 5 Säulen …', async () => {
-      const reply = await callAi(continuityPrompt(truncateTextForPrompt(text, LIMIT), storyFacts(workId)), CONTINUITY_ROLE);
-      report = { workId, ...readContinuityReply(reply) };
+      const prompt = continuityPrompt(truncateTextForPrompt(text, LIMIT), storyFacts(workId));
+      report = { workId, ...readContinuityReply(await callAi(prompt, CONTINUITY_ROLE), prompt) };
       draw();
     });
   } catch (error) {

@@ -12,7 +12,7 @@ test.each([
   ['{"issues":[]}', 0, 0],
   ['```json\n[]\n```', 0, 0],
 ])('a continuity report is read out of %s', (reply, issues, passed) => {
-  const report = readContinuityReply(reply);
+  const report = readContinuityReply(reply, 'Es war zu früh.');
   expect([report.issues.length, report.passed.length]).toEqual([issues, passed]);
   for (const each of report.issues) expect(each).toMatchObject({ pillar: 'time', page: '12', issue: 'Zu früh', quote: '' });
 });
@@ -24,7 +24,7 @@ test.each([
   '{"issues":[7,null]}',
   '{"passed":[],"issues":[{"pillar":"ti',
 ])('nothing counts as passed after the reply %s', reply => {
-  expect(() => readContinuityReply(reply)).toThrow('nicht lesbar');
+  expect(() => readContinuityReply(reply, '')).toThrow('nicht lesbar');
 });
 
 test('corrections are read out of chatter, and a reply without them says what is wrong with it', () => {

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { readList } from '../../ai/reply';
+import { readList } from '../../ai/reply/data';
 import { busy, crashed, expect, late, messy, test } from '../support/models';
 
 const ask = (page: Page, prompt = 'Frage') =>

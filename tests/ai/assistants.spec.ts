@@ -33,7 +33,7 @@ test('the word finder saves no marker, leaves "???" when cancelled, and its word
   await studio.keyboard.type('?');
   await expect(popup.or(studio.locator('.word-suggest-marker'))).toHaveCount(0);
 
-  models.answer(',,', busy, '1. leise,\n2. "sacht", <b>, a, b, c, d, e', 'zag, bang');
+  models.answer(',,', busy, 'Hier sind 6 Vorschläge:\n1) **leise**,\n2. "sacht", <b>, zag, still, sanft, lau, matt', 'zag, bang');
   await studio.keyboard.type(' A ???');
   await expect(popup).toContainText('Keine Vorschläge gefunden.');
   await studio.keyboard.type(' B ???');
@@ -41,7 +41,7 @@ test('the word finder saves no marker, leaves "???" when cancelled, and its word
   await studio.keyboard.press('Backspace');
   await expect(popup).toHaveCount(0);
   await studio.keyboard.type(' Sie ging ???fort.');
-  await expect(popup.locator('.tk-pills button')).toHaveText(['leise', 'sacht', '<b>', 'a', 'b', 'c']);
+  await expect(popup.locator('.tk-pills button')).toHaveText(['leise', 'sacht', '<b>', 'zag', 'still', 'sanft']);
   await studio.keyboard.press('Control+Home');
   await studio.keyboard.type('Neu ');
   await popup.getByText('Andere Vorschläge').click();
@@ -106,10 +106,10 @@ test('coach and ghostwriter insert only answers, never their own messages', asyn
   expect(await slow.asked).toMatchObject({ system: /Chef-Lektor/, prompt: expect.stringContaining(`[Markierter Text]:\n"${FIRST}"`) });
   await studio.click('#coachInsertBtn');
   slow.release();
-  await expect(answer).toHaveText(/^Gerne!/);
+  await expect(answer).toHaveText('Es zog.\n\nDie Tür schlug.', { useInnerText: true });
   await studio.click('#coachInsertBtn');
   await expect(studio.locator('#coachInsertBtn')).toHaveText('✓ Eingefügt!');
-  await answer.evaluate(({ firstChild }) => getSelection()!.setBaseAndExtent(firstChild!, 20, firstChild!, 26));
+  await answer.evaluate(({ firstChild }) => getSelection()!.setBaseAndExtent(firstChild!, 0, firstChild!, 6));
   await studio.click('#coachInsertBtn');
   await expect.poll(async () => (await savedBlocks(studio)).slice(1, 5)).toEqual([FIRST, 'Es zog.', 'Die Tür schlug.', 'Es zog']);
   await studio.click('#coachContinueBtn');

@@ -93,7 +93,7 @@ test('a model is asked once for each opening, and its late answer stays out of t
 
   await repetitionMarks(studio).first().click();
   await requests.evaluate(all => all[2]!.fail(new Error('Kein Modell')));
-  await expect(list).toHaveText('Keine Synonyme gefunden.');
+  await expect(list).toHaveText('❌ Kein Modell');
 });
 
 test('the popover lies wholly in the window, stays where it was dragged, and goes with a click beside it', async ({ studio }) => {

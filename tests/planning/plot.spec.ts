@@ -97,7 +97,7 @@ test('the timeline tells ages, and takes from a model only what it can use', asy
   await dismiss(page, 'keine verwertbaren Daten');
   await page.click('#scanTimelineAiBtn');
   await reply('[{"title": "Flut", "year": "1862", "type": "backstory", "chars": ["Marcus", "Ilse"]}, 7]');
-  await dismiss(page, '✓ 1 Ereignisse');
+  await dismiss(page, '✓ 1 Ereignis erfolgreich');
   await expect(page.locator('.timeline-event').first()).toContainText('Marcus (damals 2 J.)');
   expect(await stored(page, 'timeline.a')).toMatchObject([
     {},

@@ -12,6 +12,7 @@ const report = {
       issue: 'Zu früh.',
       solution: 'Sie schwieg.',
     },
+    { pillar: 'char', severity: 'critical', target: 'Ilse', quote: 'Ilse ging fort.', issue: 'Erfunden.' },
     { pillar: 'item', severity: 'warning', target: 'Kein Wort davon steht im Buch', issue: 'Unklar.' },
   ],
   passed: [{ pillar: 'char', target: 'Marit' }],
@@ -21,14 +22,14 @@ test('a report leads to its passages in any chapter, survives an unreadable repl
   await openDesk(studio, novel({ 5: '<p>Es wurde Nacht. Die Flut <em>nahm</em> Marit mit.</p>' }));
   await studio.evaluate(() => {
     localStorage.setItem('tintenkate.codex.siel', JSON.stringify({ chars: [{ name: 'Ilse', age: 71, appearance: { build: 'hager' } }] }));
-    localStorage.setItem('tintenkate.timeline.siel', JSON.stringify([{ year: 1962, title: 'Sturmflut', chars: 'Ilse' }]));
+    localStorage.setItem('tintenkate.timeline.siel', JSON.stringify([{ year: 1962, title: 'Die Flut nahm Marit mit', chars: 'Ilse' }]));
   });
   const model = await handModel(studio);
   const cards = studio.locator('.continuity-issue');
   await studio.click('#checkContinuityBtn');
   await expect(studio.locator('#checkContinuityBtn')).toBeDisabled();
   expect(await model.answer(report)).toMatch(
-    /\[Figur Ilse\]: Rolle: –, Alter: 71, Aussehen: hager.*Keine Schauplätze hinterlegt\..*\[Ereignis 1962\]: Sturmflut - Figuren: Ilse/s,
+    /\[Figur Ilse\]: Rolle: –, Alter: 71, Aussehen: hager.*Keine Schauplätze hinterlegt\..*\[Ereignis 1962\]: Die Flut nahm Marit mit - Figuren: Ilse/s,
   );
   await expect(cards.locator('b')).toHaveText(['<i>Ilse</i>', /Kein Wort/]);
 

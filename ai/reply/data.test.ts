@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { readList, readObject, replyNumber, replyText, UnreadableReply } from './reply';
+import { readList, readObject, replyNumber, replyText, UnreadableReply } from './data';
 
 const text = (value: unknown) => (typeof value === 'string' ? value : null);
 const finding = (value: unknown) => replyText((value as { a?: unknown } | null)?.a) || null;

@@ -1,6 +1,6 @@
 /** Finds the JSON in what a model sent: between thoughts, fences and sentences, with the slips that models make. */
 import { jsonrepair } from 'jsonrepair';
-import { withoutThoughts } from '../lib/ollama';
+import { withoutThoughts } from '../../lib/ollama';
 
 /** One stretch of a reply that begins like JSON. */
 export interface Found {

@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest';
+import { readSynonyms } from '../../analysis/synonyms';
+import type { CoverMetadata } from '../../cover/published';
+import { blurbPrompt, parseBlurbSuggestions } from '../../cover/studio/blurb-request';
+import { readInventions, worldWishes } from '../../planning/codex/inventions';
+import { readEvents } from '../../planning/timeline/timeline-prompts';
+import { readContinuityReply } from '../../review/desk/continuity-request';
+import { modelRows } from '../assistants/pacing-scores';
+import { suggestionsIn } from '../chat/word-request';
+import { previewText } from '../generator/chapter-text';
+import { firstChapterBrief } from '../generator/prompts';
+import { quoted } from '../manuscript-text';
+import { UnreadableReply } from './data';
+import { answers, story } from './model-answers.json';
+import { NothingNew, readNewText, readReport, readRevision } from './prose';
+
+/** Answers of small language models to the program's own requests, as they came. */
+const reply = (name: keyof typeof answers) => answers[name].answer;
+
+const continued = (name: keyof typeof answers) => {
+  const { answer, sent = story }: { answer: string; sent?: string } = answers[name];
+  const task = 'AUFGABE / ANWEISUNG DES AUTORS:\nSetze die aktuelle Szene direkt und nahtlos am letzten Satz des Manuskripts fort.';
+  const rest = 'Schreibe 2 bis 3 lebendige Absätze mit denselben anwesenden Figuren und in der aktuellen Situation.';
+  const figures = 'Zusatzinfo: HINTERLEGTE FIGUREN: Dubslav von Stechlin (Schlossherr, Vater), Woldemar (Sohn, Rittmeister)';
+  return readNewText(answer, [`${quoted(sent)}\n\n${figures}\n\n${task} ${rest}`]);
+};
+const started = (name: keyof typeof answers) => {
+  const idea = 'Eine Lotsin findet ein Feuer, das auf keiner Karte steht.';
+  const { prompt, system } = firstChapterBrief({ idea, tones: [], senses: [] } as never);
+  return previewText(readNewText(reply(name), [prompt, system]), 1);
+};
+const chapters = Array.from({ length: 15 }, (_, index) => ({ number: index + 1, title: 'K', text: 'a' }));
+const blurbs = (name: keyof typeof answers) => {
+  const { answer, sent = story }: { answer: string; sent?: string } = answers[name];
+  return parseBlurbSuggestions(answer, blurbPrompt({} as CoverMetadata, sent));
+};
+
+test.each<[what: string, read: () => unknown]>([
+  ['a copy of the text with a slip', () => continued('copyWithSlip')],
+  ['a copy between labels', () => continued('labelsAndCopies')],
+  ['the prompt', () => continued('promptAgain')],
+  ['an unchanged revision', () => readRevision(reply('unchanged'), answers.unchanged.sent, [])],
+  ['the story as a report', () => readReport(story, [`Analysiere:\n${quoted(story)}`])],
+])('%s is nothing new, and the author is told so', (_, read) => {
+  expect(read).toThrow(NothingNew);
+});
+
+test.each<[what: string, read: () => unknown]>([
+  ['data for prose', () => continued('data')],
+  ['the form for a curve', () => modelRows(reply('pacingForm'), chapters)],
+  ['the form for events', () => readEvents(reply('eventsFromForm'))],
+  ['issues half from the form', () => readContinuityReply(reply('issuesFromForm'), story)],
+  ['checks from the form', () => readContinuityReply(reply('checksFromForm'), story)],
+])('%s can’t be read, so nothing stored is replaced', (_, read) => {
+  expect(read).toThrow(UnreadableReply);
+});
+
+const sentences = (pattern: RegExp) => expect.stringMatching(pattern);
+
+test.each<[what: string, read: () => unknown, rest: unknown]>([
+  ['short sentences that stand in the text too', () => continued('shortEchoes'), reply('shortEchoes')],
+  ['a new beginning before a copy', () => continued('newBeginning'), sentences(/^Jonas sah das Feuer an.*was geschehen war\.$/)],
+  ['a new beginning before the whole story', () => continued('storyAgain'), sentences(/^Es ist mit .*nach dem Meer\.$/s)],
+  ['a remark below the chapter', () => started('remarkBelow'), sentences(/^--- Kapitel 1 ---\n\nDie Welt lag.*Karte zurückgebracht\.$/s)],
+  ['a line above the heading', () => started('ruleAboveHeading'), sentences(/^--- Kapitel 1 ---\n\nAm frühen Nachmittag/)],
+  ['half sentences for words', () => suggestionsIn(reply('halfSentences')), []],
+  ['the task for words', () => suggestionsIn(reply('wordsOfTheTask')), []],
+  ['explained words', () => readSynonyms(reply('bracketsAndRepeats'), 'schlafen'), ['ruhen', 'ruhige']],
+  [
+    'events in the year of the form',
+    () => readEvents(reply('yearOfTheForm')),
+    Array(3).fill(expect.objectContaining({ year: null, chapter: '' })),
+  ],
+  [
+    'an invented quote',
+    () => readContinuityReply(reply('oneInventedQuote'), story).issues,
+    [expect.objectContaining({ quote: 'Jonas setzte sich neben sie.' })],
+  ],
+  ['one field and seven hints', () => readInventions(reply('worldMostlyForm'), worldWishes), [['desc', sentences(/^Klar/)]]],
+  ['the requirements for blurbs', () => blurbs('requirements'), []],
+  ['sentences of the book for blurbs', () => blurbs('blurbsFromTheBook'), []],
+])('of %s the model’s own part stays', (_, read, rest) => {
+  expect(read()).toEqual(rest);
+});

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { readNewText, readRevision, withoutCourtesies } from './prose';
+
+test.each([
+  'Gerne! Hier ist die Fortsetzung:\n\nEs zog.\n\nIch hoffe, das hilft.',
+  'Natürlich! Ich habe den Absatz überarbeitet:\n```\nEs zog.\n```',
+  '**Überarbeitete Fassung:**\nEs zog.\n\nLass mich wissen, ob es dir gefällt!',
+  'Hier sind zwei weitere Absätze:\n---\nEs zog.\n---\nWenn du möchtest, schreibe ich weiter.',
+  'Here is the continuation:\n\nEs zog.',
+])('of %j only the prose is kept', reply => {
+  expect(withoutCourtesies(reply)).toBe('Es zog.');
+});
+
+test.each([
+  'Natürlich wußte Dubslav, was das hieß.\nEs zog.\nIch hoffe, dachte er, sie kommt.',
+  'Natürlich, sagte er:\n»Komm.«',
+  'Hier ist es kalt.\nSie fror.\nSoll ich gehen?',
+  'Gerne hätte er sie gefragt.\nEs zog.\nWenn ich nur weiter könnte.',
+  'Ich habe die Fassung verloren.\nEs zog.\nIch hoffe, sie findet heim.',
+  'Hier ist der Brief, den sie fand:\n* * *\nDiesmal schwieg sie.',
+])('%j is a novel and stays whole', reply => {
+  expect(withoutCourtesies(reply)).toBe(reply);
+});
+
+test('a sentence that stands in the question goes, a word or a short reply does not', () => {
+  const question = ['"""\nEr ging langsam über die Brücke in die Stadt. Ja.\n"""', 'Du bist Autor.'];
+  expect(readNewText('Er ging langsam über die Brücke in die Stadt. Dort schlug es gerade neun. Ja.', question)).toBe(
+    'Dort schlug es gerade neun. Ja.',
+  );
+});
+
+test('a revision may keep most of its passage, and changes a comma', () => {
+  const passage = 'Er ging und sie blieb noch lange am Fenster stehen.';
+  const question = [`Überarbeite:\n"${passage}"`];
+  const revised = 'Er ging, und sie blieb noch lange am Fenster stehen.';
+  expect(readRevision(revised, passage, question)).toBe(revised);
+  expect(() => readRevision(`"${passage}"`, passage, question)).toThrow('nichts geändert');
+});
