@@ -1,6 +1,8 @@
 import { isObject } from '../lib/store/work-record';
+import { layerNames } from './design/defaults';
 import { LiveCover } from './design/live-cover';
 import { type Cover, completeCover, copyOf } from './design/record';
+import { showsSample } from './design/texts';
 import { cutOut, encode, renderCoverCanvas } from './drawing/canvas';
 import { dataUrlOf } from './drawing/pictures';
 import { showCoverStorageError, showSaved } from './notices';
@@ -40,6 +42,8 @@ export async function getFrontCoverDataUrl(): Promise<string> {
   const cover = await getStateSnapshot();
   if (!cover) return '';
   try {
+    // A sample text invites the author to write; nobody else should read it.
+    for (const name of layerNames) if (showsSample(cover, name)) cover.elements[name].visible = false;
     const { canvas, sheet } = await renderCoverCanvas(cover);
     return await dataUrlOf(await encode(cutOut(canvas, sheet.zones.front), 'image/jpeg', 0.92));
   } catch (error) {

@@ -25,6 +25,12 @@ export function displayText(cover: Cover, name: CoverLayerName): string {
   return field === 'genre' ? text.toUpperCase() : text;
 }
 
+/** Whether a layer shows a sample text: its field is empty. */
+export function showsSample(cover: Cover, name: CoverLayerName): boolean {
+  const field = fieldOf(name);
+  return field in placeholders && field !== 'genre' && !cover[field as keyof typeof placeholders] && !!displayText(cover, name);
+}
+
 function withoutVolume(text: string, volume: string): string {
   if (!volume) return text;
   const tail = `Band ${volume}`;

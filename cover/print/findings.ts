@@ -1,5 +1,6 @@
 import { layerNames } from '../design/defaults';
 import type { Cover } from '../design/record';
+import { showsSample } from '../design/texts';
 import type { Size } from '../drawing/geometry';
 import type { CoverLayerName, PrintCheckItem } from '../published';
 import { barcodeSize, validISBN13 } from './barcode';
@@ -39,7 +40,7 @@ function isbnFinding({ isbn, elements }: Cover): PrintCheckItem | false {
 
 /** An empty field shows its sample text, in the file as on the stage. Title and author have findings of their own. */
 function sampleTextFinding(cover: Cover): PrintCheckItem | false {
-  const empty = (['subtitle', 'blurb', 'imprint'] as const).filter(name => cover.elements[name].visible && !cover[name]);
+  const empty = (['subtitle', 'blurb', 'imprint'] as const).filter(name => cover.elements[name].visible && showsSample(cover, name));
   const names = empty.map(name => labels[name]).join(', ');
   return empty.length > 0 && warning(`${names}: Der Beispieltext wird mitgedruckt. Bitte ausfüllen oder die Ebene ausblenden.`);
 }

@@ -26,8 +26,6 @@ const twentiethsPerMm = 56.692913;
 const emusPerPixel = 9525;
 const deepest = 8;
 
-const headingSizes = [34, 30, 28, 26, 24, 24];
-
 /** Writes the blocks of a book as paragraphs of a Word document. */
 export class DocxBody {
   readonly pictures: DocxPicture[] = [];
@@ -114,13 +112,7 @@ const paragraph = (properties: string, runs: string) =>
 
 function textParagraph(element: HTMLElement, place: Place): string {
   const heading = Number(/^H([1-6])$/.exec(element.tagName)?.[1] ?? 0);
-  const style: RunStyle = heading
-    ? { bold: true, size: headingSizes[heading - 1] }
-    : element.tagName === 'PRE'
-      ? { font: 'Courier New' }
-      : place.quotes
-        ? { italic: true }
-        : {};
+  const style: RunStyle = heading ? {} : element.tagName === 'PRE' ? { font: 'Courier New' } : place.quotes ? { italic: true } : {};
   return paragraph(properties(element, heading, place), runsOf(element, style));
 }
 

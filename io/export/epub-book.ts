@@ -2,6 +2,7 @@ import { Pace } from '../../lib/async/pause';
 import type { ArchiveEntry } from '../archive-now';
 import { type Picture, pictureExtensions } from '../pictures';
 import {
+  type ContentsEntry,
   container,
   coverPage,
   type EpubBook,
@@ -34,7 +35,6 @@ export async function epubEntries(
     { id: 'css', href: 'style.css', type: 'text/css' },
     { id: 'nav', href: 'nav.xhtml', type: page, properties: 'nav' },
     { id: 'ncx', href: 'toc.ncx', type: 'application/x-dtbncx+xml' },
-    { id: 'titlepage', href: 'title.xhtml', type: page },
   ];
   const spine: string[] = [];
   const add = (item: ManifestItem, content: string | Uint8Array, stored = false) => {
@@ -52,8 +52,11 @@ export async function epubEntries(
     add({ id: 'coverpage', href: 'cover.xhtml', type: page }, coverPage(href, book.title));
     spine.push('coverpage');
   }
-  entries.push({ name: 'OEBPS/title.xhtml', content: titlePage(book) });
-  spine.push('titlepage');
+  // The author's own pages say it already.
+  if (!chapters.some(chapter => chapter.isTitlePage)) {
+    add({ id: 'titlepage', href: 'title.xhtml', type: page }, titlePage(book));
+    spine.push('titlepage');
+  }
 
   const files = new Map<string, string>();
   const pictureFile = (address: string) => {
@@ -65,8 +68,10 @@ export async function epubEntries(
     return files.get(address) ?? null;
   };
   const pace = new Pace();
-  for (const [index, { title, elements }] of chapters.entries()) {
-    const id = `chapter_${index + 1}`;
+  const contents: ContentsEntry[] = [];
+  for (const { title, isTitlePage, elements } of chapters) {
+    const id = isTitlePage ? `front_${spine.length}` : `chapter_${contents.length + 1}`;
+    if (!isTitlePage) contents.push({ title, file: `${id}.xhtml` });
     // Its pictures come first.
     const text = chapterToXhtml(elements, pictureFile);
     add({ id, href: `${id}.xhtml`, type: page }, xhtmlPage(title, text || '<p><br/></p>'));
@@ -74,10 +79,9 @@ export async function epubEntries(
     await pace.next();
   }
 
-  const titles = chapters.map(chapter => chapter.title);
   entries.push(
-    { name: 'OEBPS/nav.xhtml', content: navigation(titles) },
-    { name: 'OEBPS/toc.ncx', content: ncx(book, titles) },
+    { name: 'OEBPS/nav.xhtml', content: navigation(contents) },
+    { name: 'OEBPS/toc.ncx', content: ncx(book, contents) },
     { name: 'OEBPS/content.opf', content: packageDocument(book, items, spine) },
   );
   return entries;

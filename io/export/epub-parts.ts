@@ -25,7 +25,7 @@ export const container =
 /** One page of the book. */
 export function xhtmlPage(title: string, body: string, { bodyClass = '', epub = false } = {}): string {
   return (
-    `${declaration}<!DOCTYPE html>\n<html xmlns="http://www.w3.org/1999/xhtml"${epub ? ' xmlns:epub="http://www.idpf.org/2007/ops"' : ''} xml:lang="de">` +
+    `${declaration}<!DOCTYPE html>\n<html xmlns="http://www.w3.org/1999/xhtml"${epub ? ' xmlns:epub="http://www.idpf.org/2007/ops"' : ''} lang="de" xml:lang="de">` +
     `<head><title>${xml(title)}</title><link rel="stylesheet" type="text/css" href="style.css"/></head>\n` +
     `<body${bodyClass && ` class="${bodyClass}"`}>\n${body}\n</body></html>`
   );
@@ -40,20 +40,25 @@ export const titlePage = ({ title, subtitle, author }: EpubBook) =>
     `<section class="title-page"><h1>${xml(title)}</h1>${subtitle && `<p class="subtitle">${xml(subtitle)}</p>`}<p class="author">${xml(author)}</p></section>`,
   );
 
-export function navigation(chapters: readonly string[]): string {
-  const items = chapters.map((title, index) => `<li><a href="chapter_${index + 1}.xhtml">${xml(title)}</a></li>`);
+export interface ContentsEntry {
+  title: string;
+  file: string;
+}
+
+export function navigation(chapters: readonly ContentsEntry[]): string {
+  const items = chapters.map(({ title, file }) => `<li><a href="${file}">${xml(title)}</a></li>`);
   return xhtmlPage('Inhaltsverzeichnis', `<nav epub:type="toc" id="toc"><h2>Inhaltsverzeichnis</h2><ol>${items.join('')}</ol></nav>`, {
     epub: true,
   });
 }
 
 /** The table of contents for older readers. */
-export function ncx({ id, title, author }: EpubBook, chapters: readonly string[]): string {
+export function ncx({ id, title, author }: EpubBook, chapters: readonly ContentsEntry[]): string {
   const meta = { uid: id, depth: '1', totalPageCount: '0', maxPageNumber: '0' };
   const points = chapters.map(
-    (name, index) =>
-      `<navPoint id="navpoint-${index + 1}" playOrder="${index + 1}"><navLabel><text>${xml(name)}</text></navLabel>` +
-      `<content src="chapter_${index + 1}.xhtml"/></navPoint>`,
+    (entry, index) =>
+      `<navPoint id="navpoint-${index + 1}" playOrder="${index + 1}"><navLabel><text>${xml(entry.title)}</text></navLabel>` +
+      `<content src="${entry.file}"/></navPoint>`,
   );
   return (
     '<?xml version="1.0" encoding="UTF-8"?>\n<ncx xmlns="http://www.daisy.org/z3986/2005/ncx/" version="2005-1"><head>' +
@@ -64,6 +69,17 @@ export function ncx({ id, title, author }: EpubBook, chapters: readonly string[]
     `<navMap>${points.join('')}</navMap></ncx>`
   );
 }
+
+/** What shops have to say about who can read a book: it is text with pictures, and nothing in it flashes or moves. */
+const accessibility = [
+  ['accessMode', 'textual'],
+  ['accessMode', 'visual'],
+  ['accessModeSufficient', 'textual'],
+  ['accessibilityFeature', 'tableOfContents'],
+  ['accessibilityFeature', 'readingOrder'],
+  ['accessibilityFeature', 'structuralNavigation'],
+  ['accessibilityHazard', 'none'],
+].map(([property, value]) => `<meta property="schema:${property}">${value}</meta>`);
 
 export function packageDocument(book: EpubBook, items: readonly ManifestItem[], spine: readonly string[]): string {
   const hasCover = items.some(item => item.id === 'cover-image');
@@ -78,6 +94,7 @@ export function packageDocument(book: EpubBook, items: readonly ManifestItem[], 
     `<dc:creator>${xml(book.author)}</dc:creator>`,
     '<dc:language>de</dc:language>',
     '<dc:publisher>Die Tintenkate</dc:publisher>',
+    ...accessibility,
     hasCover && '<meta name="cover" content="cover-image"/>',
     `<meta property="dcterms:modified">${book.modified.toISOString().replace(/\.\d+Z$/, 'Z')}</meta>`,
   ].filter(Boolean);
@@ -90,7 +107,7 @@ export function packageDocument(book: EpubBook, items: readonly ManifestItem[], 
 }
 
 export const styleSheet = `html,body{margin:0;padding:0;}
-body{font-family:serif;line-height:1.55;margin:5%;color:#111;}
+body{font-family:serif;line-height:1.55;margin:5%;}
 h1,h2,h3{text-align:center;line-height:1.25;margin:1.8em 0 1em;}
 h1{font-size:1.8em;}
 h2{font-size:1.45em;}
@@ -105,6 +122,7 @@ img{display:block;max-width:100%;height:auto;margin:1em auto;}
 .scene-divider{display:flex;align-items:center;gap:14px;text-align:center;text-indent:0;margin:1.6em 0;letter-spacing:.2em;}
 .scene-divider::before,.scene-divider::after{content:"";flex:1 1 auto;height:2px;background:currentColor;opacity:.35;}
 .title-page{display:flex;min-height:80vh;flex-direction:column;justify-content:center;text-align:center;}
+.title-page h1,.title-page p{text-align:center;}
 .title-page h1{margin:.3em 0;}
 .title-page .subtitle{font-size:1.15em;margin:.4em 0 1.8em;text-indent:0;}
 .title-page .author{font-size:1.05em;margin-top:2em;text-indent:0;}

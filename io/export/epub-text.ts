@@ -37,7 +37,7 @@ class XhtmlWriter {
         return wasEmpty ? '' : '<p><br/></p>\n';
       }
       const tag = tagName.toLowerCase();
-      return `<${tag}${alignOf(element)}>${text}</${tag}>\n`;
+      return `<${tag}${titleLineStyle(element) || alignOf(element)}>${text}</${tag}>\n`;
     }
     const inner = this.#blocks(element);
     return tagName === 'BLOCKQUOTE' ? `<blockquote${alignOf(element)}>${inner}</blockquote>\n` : inner;
@@ -62,15 +62,27 @@ class XhtmlWriter {
   }
 
   #picture(element: Element): string {
-    const alt = xml(element.getAttribute('alt'));
+    const alt = xml(element.getAttribute('alt')?.replace(fileNameOfPicture, ''));
     const file = this.pictureFile(element.getAttribute('src') ?? '');
-    if (file) return `<img src="${file}"${alt && ` alt="${alt}"`}/>\n`;
+    if (file) return `<img src="${file}" alt="${alt}"/>\n`;
     return alt && `<p class="no-indent">[Bild: ${alt}]</p>\n`;
   }
 }
 
+/** "IMG_2034.png" describes nothing to someone who can't see the picture. */
+const fileNameOfPicture = /^[^.]*\.(png|jpe?g|gif|webp|bmp|avif|heic|tiff?)$/i;
+
 const holdsBlocks = (element: Element) =>
   [...element.children].some(child => /^(P|H[1-6]|UL|OL|BLOCKQUOTE|PRE|HR|IMG|DIV)$/.test(child.tagName));
+
+/** Lines of the title pages keep their size and the room above them, in measures that fit every screen. */
+function titleLineStyle(element: HTMLElement): string {
+  const gap = Number(element.dataset.tkFrontmatterGapMm);
+  if (!(gap >= 0)) return '';
+  const points = /font-size:\s*([\d.]+)pt/.exec(element.querySelector('span')?.getAttribute('style') ?? '')?.[1];
+  const align = element.style.textAlign || 'center';
+  return ` style="margin-top:${Math.round(gap / 1.5)}%;font-size:${(Number(points ?? 12) / 12).toFixed(2)}em;text-align:${xml(align)};text-indent:0;"`;
+}
 
 function alignOf(element: Element): string {
   const align =

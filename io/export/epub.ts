@@ -6,6 +6,7 @@ import { titleAndAuthor } from '../../typesetting/published';
 import { packArchive } from '../archive';
 import { bookPictures, type Picture, pictureOf } from '../pictures';
 import { epubEntries } from './epub-book';
+import { namesInFile } from './names';
 import { chaptersOf, exportName, exportTitle, requireOpenWork, takeManuscript } from './source';
 
 /** Writes the whole book as an e-book, with its cover when there is one. */
@@ -14,8 +15,10 @@ export async function writeEpub() {
   const workId = activeWorkId();
   const authorInBook = titleAndAuthor().author;
   const manuscript = await takeManuscript();
+  // The e-book has contents of its own, which lead to their places.
+  for (const line of manuscript.querySelectorAll('[data-tk-toc-role]')) line.remove();
   const chapters = chaptersOf(manuscript);
-  const { author, subtitle } = await coverTexts(workId);
+  const { title: coverTitle, author, subtitle } = await coverTexts(workId);
   const cover = await coverPicture(workId);
   const isStandardCover = !!cover && (await window.TintenkateCoverStudio?.getStateSnapshot())?.templateId === 'standard-cover';
   requireOpenWork(workId);
@@ -31,7 +34,8 @@ export async function writeEpub() {
   await window.customAlert?.(
     'ePub-Export erfolgreich',
     `✓ ePub „${title}“ wurde als EPUB 3 exportiert.\n\n` +
-      `${chapters.length} Kapitel · klickbares Inhaltsverzeichnis${cover ? ' · Cover eingebettet' : ''}\n\n` +
+      `${namesInFile(book, { title: coverTitle, author })}\n\n` +
+      `${chapters.filter(chapter => !chapter.isTitlePage).length} Kapitel · klickbares Inhaltsverzeichnis${cover ? ' · Cover eingebettet' : ''}\n\n` +
       (isStandardCover ? 'Es trägt noch das Standardcover der Tintenkate. Dein eigenes gestaltest du unter „Buchcover“.\n\n' : '') +
       'Bilder im Manuskript wurden – soweit sie eingebettet vorlagen – als echte ePub-Bilddateien übernommen.',
     '📱',
@@ -50,7 +54,7 @@ function identifierOf(workId: string): string {
 }
 
 /** A book without a cover, or with one that can't be read, is written all the same. */
-async function coverTexts(workId: string): Promise<{ author?: string; subtitle?: string }> {
+async function coverTexts(workId: string): Promise<{ title?: string; author?: string; subtitle?: string }> {
   try {
     return (await window.TintenkateCoverStudio?.getMetadata()) ?? jsonOr(workKeys.cover.key(workId), {});
   } catch (error) {

@@ -13,6 +13,7 @@ import { readForeignHtmlNow } from '../readers/foreign-html';
 import { DocxBody } from './docx-body';
 import { docxEntries } from './docx-parts';
 import { epubEntries } from './epub-book';
+import { namesInFile } from './names';
 import { chaptersOf } from './source';
 
 const png = readFileSync('images/book.png');
@@ -52,6 +53,31 @@ test('an e-book has the book’s chapters, text and pictures', async () => {
   expect(text('content.opf')).toContain('<item id="img_1" href="images/img_1.png" media-type="image/png"/>');
 });
 
+test('an e-book begins with the author’s title pages, can be read at night and is described for everyone', async () => {
+  const line = (text: string, rest = '') =>
+    `<p data-tk-frontmatter-gap-mm="25" style="margin-top:25mm;text-align:center"><span style="font-size:24pt">${text}</span></p>${rest}`;
+  const pageBreak = '<div data-manual-page-break="1"><br></div>';
+  const start = `${line('Wellen', pageBreak)}${line('Wellen')}${line('Eduard', pageBreak)}${pageBreak}`;
+  const chapters = chaptersOf(parseInert(`${start}<h2>Eins</h2><p>Text</p><img src="${picture}" alt="IMG_2034.png">`));
+  const entries = openNow(packNow(await epubEntries(about, chapters, pictures, null)));
+  const text = (name: string) => strFromU8(entries[`OEBPS/${name}`]!);
+  expect(text('content.opf').match(/idref="\w+"/g)).toEqual(['idref="front_0"', 'idref="front_1"', 'idref="chapter_1"']);
+  expect(text('nav.xhtml').match(/<li>.*?<\/li>/g)).toEqual(['<li><a href="chapter_1.xhtml">Eins</a></li>']);
+  expect(text('front_1.xhtml')).toContain('<p style="margin-top:17%;font-size:2.00em;text-align:center;text-indent:0;">Eduard</p>');
+  expect(text('chapter_1.xhtml')).toContain('lang="de" xml:lang="de"');
+  expect(text('chapter_1.xhtml')).toContain('alt=""');
+  expect(text('style.css')).not.toMatch(/[{;]color:/);
+  expect(text('content.opf')).toContain('<meta property="schema:accessMode">textual</meta>');
+  expect(chaptersOf(parseInert(`${pageBreak}<h1>Eins</h1>`)).map(({ title }) => title)).toEqual(['Eins']);
+});
+
+test('the message after an export says how the book is called, and when its cover says something else', () => {
+  expect(namesInFile({ title: 'der stechlin' }, { title: 'Der Stechlin', author: 'Fontane' })).toMatch(
+    /^Titel: der stechlin\n\nAuf dem Cover steht „Der Stechlin“\./,
+  );
+  expect(namesInFile({ title: 'Wellen', author: 'A' }, { title: 'Wellen ', author: '' })).toBe('Titel: Wellen · Autor: A');
+});
+
 const page = { width: 148, height: 210, isLandscape: false, margins: { top: 18, right: 16, bottom: 18, left: 18 } };
 
 function writeDocx() {
@@ -88,6 +114,8 @@ test('pictures keep their proportions, and each numbered list counts for itself'
     'startOverride w:val="1"',
     'startOverride w:val="4"',
   ]);
+  // The heading's style says how it looks, so that an editor can change all at once.
+  expect(document).toMatch(/<w:pStyle w:val="Heading1"\/>(?:(?!<\/w:p>).)*<w:r><w:t/);
   expect(document).toContain('<w:pgSz w:w="8391" w:h="11906"/><w:pgMar w:top="1020" w:right="907" w:bottom="1020" w:left="1020"');
   expect(document).toContain('<w:spacing w:line="360" w:lineRule="auto"/><w:ind w:firstLine="283"/><w:jc w:val="center"/>');
   expect(document).toContain('<w:color w:val="AABBCC"/><w:sz w:val="144"/>');

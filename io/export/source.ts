@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { joinLists, type ManuscriptBlock, runsText } from '../../core/model/published';
+import { frontElement, frontPages, joinLists, type ManuscriptBlock, runsText } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
 import { activeWorkId } from '../../lib/store/key-value';
 import { plainTitle } from '../../lib/text';
@@ -59,25 +59,39 @@ async function wholeHtml(): Promise<string> {
 
 export interface ExportChapter {
   title: string;
+  /** One of the title pages before the text, which stand in no table of contents. */
+  isTitlePage?: boolean;
   /** In the order of the book, its heading first. */
   elements: Element[];
 }
 
-/** Cuts the book at its headings of the first three levels. What comes before the first one is a chapter, too. */
+/**
+ * Cuts the book at its headings of the first three levels. Each title page before them is a part of its own; what else comes before the
+ * first one is a chapter, too.
+ */
 export function chaptersOf(book: Element): ExportChapter[] {
+  const elements = [...book.children];
+  const pages = frontPages(elements.map(frontElement));
+  const titlePages = pages.map(({ from, to }) => elements.slice(from, to)).filter(page => page.some(hasContent));
   const chapters: ExportChapter[] = [];
-  for (const element of book.children) {
+  for (const element of elements.slice(pages.at(-1)?.to ?? 0)) {
     if (/^H[123]$/.test(element.tagName)) {
       const title = plainTitle(element.textContent ?? '') || `Kapitel ${chapters.length + 1}`;
       chapters.push({ title, elements: [element] });
     } else if (chapters.length) {
       chapters.at(-1)!.elements.push(element);
-    } else {
+    } else if (hasContent(element)) {
       chapters.push({ title: 'Auftakt / Prolog', elements: [element] });
     }
   }
-  return chapters;
+  const titleOf = (page: Element[]) => page.find(hasContent)!.textContent!.trim() || 'Titelei';
+  return [...titlePages.map(page => ({ title: titleOf(page), isTitlePage: true, elements: page })), ...chapters];
 }
+
+/** Breaks and empty lines hold nothing. */
+const hasContent = (element: Element) =>
+  !element.matches('[data-manual-page-break],[data-intentional-blank],[data-book-section-break]') &&
+  (!!element.textContent?.trim() || element.matches('img,hr') || !!element.querySelector('img'));
 
 /** For after an export's waits: throws when another work has been opened, whose parts would get into the file. */
 export function requireOpenWork(workId: string) {

@@ -1,7 +1,7 @@
 import { readStrict } from '../../lib/store/indexed-store';
 import { activeWorkId, readText } from '../../lib/store/key-value';
 import { allWorkKeys } from '../../lib/store/stored-keys';
-import { fileName } from '../../lib/text';
+import { escapeXml, fileName } from '../../lib/text';
 import { downloadFile } from '../../lib/ui/download';
 import { type PackedItem, projectFile } from '../../works/published';
 import { packArchive } from '../archive';
@@ -23,6 +23,10 @@ export async function writeNormseiten() {
   );
 }
 
+/** A browser that opens the file by itself must know its signs. */
+const htmlFile = (title: string, body: string) =>
+  `<!doctype html>\n<html lang="de"><head><meta charset="utf-8"><title>${escapeXml(title)}</title></head><body>\n${body}\n</body></html>\n`;
+
 const json = (value: unknown) => JSON.stringify(value, null, 2);
 
 /** Everything that belongs to the work as one archive that any program can open. */
@@ -32,7 +36,7 @@ export async function writeProjectArchive() {
   const { text, html } = await takeTexts();
   const entries: ArchiveEntry[] = [
     { name: 'Manuskript.txt', content: text },
-    { name: 'Manuskript.html', content: html },
+    { name: 'Manuskript.html', content: htmlFile(title, html) },
   ];
   const project = await window.buildFullBackupBundle?.();
   requireOpenWork(workId);

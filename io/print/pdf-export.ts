@@ -4,6 +4,8 @@ import { busy } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
 import type { PreviewBuildProgress } from '../../preview/published';
 import { layOutWithGutter } from '../../typesetting/published';
+import { namesInFile } from '../export/names';
+import { exportTitle } from '../export/source';
 import type { PdfExportOptions } from '../published';
 import { askPdfExportSettings, type PdfExportSettings } from './pdf-export-settings';
 import { cleanupPrintRoot, preparePrintRoot, printPage, printRootReady } from './print-root';
@@ -52,7 +54,9 @@ async function write(settings: PdfExportSettings, layOut: (() => Promise<unknown
     }
     const file = await window.desktopAPI.exportPdf({ defaultPath: `${pdfName(window.getProjectTitle?.() ?? '')}.pdf` });
     window.hidePdfExportProgress?.();
-    if (file) window.customAlert?.('PDF-Export erfolgreich', `Dein PDF (${inPages(pages)}) wurde gespeichert unter:\n\n${file}`, '📑');
+    if (!file) return;
+    const names = namesInFile({ title: exportTitle() }, (await window.TintenkateCoverStudio?.getMetadata().catch(() => null)) ?? {});
+    window.customAlert?.('PDF-Export erfolgreich', `Dein PDF (${inPages(pages)}) wurde gespeichert unter:\n\n${file}\n\n${names}`, '📑');
   } catch (error) {
     console.error('[PDF-Export]', error);
     window.hidePdfExportProgress?.();
