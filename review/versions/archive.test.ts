@@ -38,8 +38,9 @@ afterEach(() => vi.restoreAllMocks());
 test('versions saved at the same moment are all kept, their texts apart, and a deleted one takes only its own text along', async () => {
   await Promise.all([one, version('zwei', 'eins'), three].map(each => addVersion('a', each)));
   expect(JSON.stringify(await readStrict(key))).not.toContain('Text ');
-  await removeVersion('a', (await loadSnapshots('a'))[1]!.id);
-  expect((await readWholeVersions('a')).map(({ fullText }) => fullText)).toEqual(['Text drei', 'Text eins']);
+  const [newest, middle, oldest] = await loadSnapshots('a');
+  await removeVersion('a', middle!.id);
+  expect((await readWholeVersions('a')).map(({ fullText }) => fullText)).toEqual([newest, oldest].map(each => `Text ${each!.title}`));
   expect(await texts()).toBe(2);
 });
 
