@@ -1,5 +1,5 @@
-import { showPosition } from '../chapters/published';
-import { asUndoStep, type DiagnosticKind, type EditorView, holdSheet, liveEditor, type SheetNode } from '../core/editor/published';
+import { followPlace, showPosition } from '../chapters/published';
+import { asUndoStep, type DiagnosticKind, type EditorView, holdSheet, liveEditor } from '../core/editor/published';
 import { drawMarks, isSameWord, markSelectors, marksOf, wordOf } from './marks';
 
 /** The new word with its first letter in the case of the old word's. */
@@ -39,14 +39,6 @@ export function replaceWordInDocument(oldWord: string, newWord: string) {
   if (changed !== null) showPosition(view, changed, { block: 'center' });
 }
 
-/** Where a position of an earlier document is now; null when it lies between the first and the last change. */
-function follow(position: number, before: SheetNode, now: SheetNode): number | null {
-  const start = before.content.findDiffStart(now.content);
-  if (start === null || position < start) return position;
-  const end = before.content.findDiffEnd(now.content)!;
-  return position >= end.a ? position + end.b - end.a : null;
-}
-
 function markAt(view: EditorView, position: number, kind: DiagnosticKind, word: string): HTMLElement | undefined {
   const covers = (piece: HTMLElement) => {
     const from = view.posAtDOM(piece, 0);
@@ -69,7 +61,7 @@ function holdMark(view: EditorView, mark: HTMLElement, kind: DiagnosticKind): ()
   const position = view.posAtDOM(mark, 0);
   const word = wordOf(mark);
   return () => {
-    const now = follow(position, doc, view.state.doc);
+    const now = followPlace(position, doc, view.state.doc);
     if (now !== null) return markAt(view, now, kind, word) ?? 'changed';
     return mark.isConnected && isSameWord(wordOf(mark), word) ? mark : 'lost';
   };

@@ -1,3 +1,4 @@
+export { followPlace } from './follow-place';
 export { eachTextBlock, positionedText } from './search-text';
 export { measureSheetPages } from './sheet-pages';
 export { showPosition } from './show-position';

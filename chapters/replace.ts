@@ -2,7 +2,7 @@ import { germanNumber } from '../lib/text';
 import { byId, isShown } from '../lib/ui/dom';
 import { replacePlainHits } from './plain-hits';
 import { replacePlaces } from './replace-places';
-import { currentHit, currentSearch, runSearch, searchTerm, sheetView, showHit } from './search';
+import { currentSearch, hitToReplace, runSearch, searchTerm, sheetView, showHit, showHitAhead } from './search';
 
 let isReplacing = false;
 
@@ -45,8 +45,10 @@ async function replaceCurrent() {
   if (!found) return;
   if (!view)
     return notice('ℹ️', 'Einzelne Treffer lassen sich nur im Schreibeditor sicher ersetzen. „Alle im Manuskript ersetzen“ geht auch hier.');
-  const hit = found.visited[Math.max(0, currentHit())];
-  if (!hit || found.doc !== view.state.doc) return;
+  const hit = hitToReplace(found);
+  // What the author saw is gone from the text; another hit is only replaced once she has seen it.
+  if (!hit) return showHitAhead(found);
+  if (found.doc !== view.state.doc) return;
   const replacement = replacementText();
   await replacePlaces(view, [hit], replacement);
   void window.saveLocal?.();

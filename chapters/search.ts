@@ -1,4 +1,4 @@
-import type { EditorView } from '../core/editor/published';
+import type { EditorView, SheetNode } from '../core/editor/published';
 import { Debounce } from '../lib/async/clock';
 import { RequestGuard } from '../lib/async/request-guard';
 import { germanNumber } from '../lib/text';
@@ -8,9 +8,11 @@ import { askToFill } from '../lib/ui/missing';
 import type { PlanHit, PlanKind } from '../planning/published';
 import { isInChapterMode, onChapterModeChange } from './chapter-engine';
 import { type Found, type FoundHit, findHits, MOST_HITS, MOST_VISITED } from './find-hits';
+import { followPlace } from './follow-place';
 import { findPlainHits, showPlainHit } from './plain-hits';
 import { type Snippet, searchPattern, snippet } from './search-text';
 import { showPosition } from './show-position';
+import { onTextPause } from './text-pause';
 
 const LISTED = 160;
 const planKinds: PlanKind[] = ['chars', 'world', 'research', 'cards'];
@@ -26,7 +28,10 @@ interface Search extends Found {
 let drawer: Drawer | null = null;
 let scope = 'all';
 let search: Search | null = null;
+/** The shown hit, or -1. */
 let current = -1;
+/** Where the author is among the hits of a question. It moves with the text and stays when the hit itself is gone. */
+let place: { question: string; doc: SheetNode; from: number } | null = null;
 
 const guard = new RequestGuard();
 const searchSoon = new Debounce(() => void runSearch());
@@ -44,9 +49,17 @@ const question = () => JSON.stringify([searchTerm(), scope, field('searchCaseSen
 export function installSearch() {
   const element = byId('findReplaceModal');
   if (!element || drawer) return;
-  drawer = new Drawer(element, { bodyClass: 'search-open', onClose: endSearch });
+  const begin = () => {
+    place = null;
+  };
+  drawer = new Drawer(element, { bodyClass: 'search-open', onOpen: begin, onClose: endSearch });
   window.openFindReplace = openFindReplace;
-  addEventListener('tintenkate:work-changed', () => drawer?.isOpen && schedule(0));
+  addEventListener('tintenkate:work-changed', () => {
+    begin();
+    search = null;
+    if (drawer?.isOpen) schedule(0);
+  });
+  onTextPause(() => drawer?.isOpen && searchTerm().trim() && searchesManuscript() && !isUpToDate(search) && schedule(0));
   // With one section on the sheet, the count and „Alle ersetzen“ would pass that section off as the work.
   onChapterModeChange(isOn => isOn && drawer?.close());
   byId('closeFindReplaceBtn')?.addEventListener('click', () => drawer?.close());
@@ -108,15 +121,20 @@ export async function runSearch(): Promise<Search | null> {
   searchSoon.cancel();
   const isWanted = guard.begin();
   const term = searchTerm();
-  search = null;
-  current = -1;
-  CSS.highlights?.delete('search-hit');
+  const asked = question();
+  // The list of an unchanged question stays until the new one is there.
+  const isRepeated = search?.question === asked;
+  if (!isRepeated) {
+    search = null;
+    place = null;
+    current = -1;
+    CSS.highlights?.delete('search-hit');
+  }
   if (!term.trim()) {
     show('0 Treffer', 'Suchbegriff eingeben – auch große Manuskripte werden schrittweise durchsucht.');
     return null;
   }
-  show('Suche läuft …', 'Suche läuft … Du kannst weitertippen.');
-  const asked = question();
+  if (!isRepeated) show('Suche läuft …', 'Suche läuft … Du kannst weitertippen.');
   const pattern = searchPattern(term, {
     caseSensitive: !!field('searchCaseSensitive')?.checked,
     wholeWord: !!field('searchWholeWord')?.checked,
@@ -125,8 +143,36 @@ export async function runSearch(): Promise<Search | null> {
   if (!found || !isWanted()) return null;
   search = { ...found, plans, question: asked };
   drawResults(search, term);
+  findPlace(search);
   return search;
 }
+
+/** Finds the shown hit again in what a repeated search has found. */
+function findPlace({ doc, visited }: Search) {
+  current = -1;
+  if (!place || !doc) return;
+  const from = followPlace(place.from, place.doc, doc);
+  place = { ...place, doc, from: from ?? place.from };
+  current = from === null ? -1 : visited.findIndex(hit => hit.from === from);
+  CSS.highlights?.delete('search-hit');
+  const view = sheetView();
+  if (current < 0 || view?.state.doc !== doc) return;
+  highlight(view, visited[current]!);
+  markCurrent();
+}
+
+/** The hit behind the place where the author is; the first one when there is no such place or no hit behind it. */
+function hitAhead({ visited }: Search): number {
+  return Math.max(0, place ? visited.findIndex(({ from }) => from >= place!.from) : 0);
+}
+
+/** The hit that the author sees and may replace; the first one before any was shown. Null when it is gone from the text. */
+export function hitToReplace({ visited }: Search): FoundHit | null {
+  return visited[place ? current : 0] ?? null;
+}
+
+/** Shows the hit that follows the one that is gone. */
+export const showHitAhead = (found: Search) => showHit(hitAhead(found), false);
 
 async function find(pattern: RegExp, isWanted: () => boolean): Promise<Found | null> {
   if (!searchesManuscript()) return { doc: null, places: [], visited: [], chapters: 0, truncated: false };
@@ -213,9 +259,9 @@ async function step(direction: 1 | -1) {
   const found = await currentSearch();
   const count = found?.visited.length;
   if (!count) return;
-  const from = current < 0 && direction < 0 ? 0 : current;
+  const next = current < 0 ? hitAhead(found) - (direction < 0 ? 1 : 0) : current + direction;
   // The keyboard stays in the drawer: the next Enter shall search on, not replace the hit in the text.
-  showHit((from + direction + count) % count, false);
+  showHit((next + count) % count, false);
 }
 
 function openPlanHit(index: number) {
@@ -223,27 +269,42 @@ function openPlanHit(index: number) {
   void search?.plans?.[index]?.open();
 }
 
-function openHit(index: number) {
-  if (!isUpToDate(search)) return schedule(0);
+/** Opens a hit of the list, also when the text has changed since it was drawn. One that is gone leaves the fresh list open. */
+async function openHit(index: number) {
+  const hit = search?.visited[index];
+  if (!hit) return;
+  if (!isUpToDate(search)) {
+    notePlace(search!, hit);
+    if (!(await runSearch()) || current < 0) return;
+    index = current;
+  }
   drawer?.close();
   showHit(index, true);
 }
 
-export const currentHit = () => current;
+function notePlace({ question, doc }: Search, { from }: FoundHit) {
+  place = doc && { question, doc, from };
+}
 
 /** Selects a hit in the text. When the text has changed since, it searches again instead. */
 export function showHit(index: number, focus: boolean) {
   const hit = search?.visited[index];
   if (!hit) return;
   const view = sheetView();
-  current = index;
   if (!isUpToDate(search) || (!view && !showPlainHit(hit, hit.snippet.match))) return schedule(0);
+  current = index;
+  notePlace(search, hit);
   if (view) {
     showPosition(view, hit.from, { to: hit.to, block: 'center', focus });
     if (!focus) highlight(view, hit);
   }
+  markCurrent();
+}
+
+/** Marks the shown hit in the list. */
+function markCurrent() {
   for (const item of document.querySelectorAll<HTMLElement>('.search-result-item')) {
-    const isCurrent = Number(item.dataset.resIdx) === index;
+    const isCurrent = Number(item.dataset.resIdx) === current;
     item.classList.toggle('is-current', isCurrent);
     if (isCurrent) item.scrollIntoView({ block: 'nearest' });
   }

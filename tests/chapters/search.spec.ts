@@ -88,6 +88,35 @@ test('hits are replaced one by one from the shown one on, exactly as typed', asy
   await expect.poll(() => text(studio)).toBe('a1 $&a2 $&a3 a4');
 });
 
+test('the shown hit moves with the text; when it is gone, the next one is only shown', async ({ studio }) => {
+  await write(studio, '<p>Deich eins.</p><p>Deich zwei.</p><p>Deich drei.</p><p>Deich vier.</p>');
+  await search(studio, 'Deich');
+  await expect(studio.locator(count)).toHaveText('4 Treffer in 1 Kapitel');
+  for (let hit = 0; hit < 3; hit++) await studio.keyboard.press('Enter');
+  await studio.fill('#replaceInput', 'Siel');
+  const typeInto = async (paragraph: string) => {
+    await studio.locator('#pagesStack p', { hasText: paragraph }).click();
+    await studio.keyboard.press('End');
+    await studio.keyboard.type(' Ja.');
+  };
+  await typeInto('eins');
+  await typeInto('vier');
+  await studio.click('#btnReplaceManuscript');
+  await expect.poll(() => text(studio)).toBe('Deich eins. Ja.\n\nDeich zwei.\n\nSiel drei.\n\nDeich vier. Ja.');
+
+  // The fourth is shown by now. It changes into another word, and only its neighbour is left to go on with.
+  await expect(studio.locator('.is-current')).toContainText('Deich vier');
+  await studio.evaluate(() => {
+    const { view, state } = window.EditorBridge!.getEditor()!;
+    const at = state.doc.content.size - state.doc.lastChild!.nodeSize + 1;
+    view.dispatch(state.tr.insertText('T', at, at + 1));
+  });
+  await expect(studio.locator(count)).toHaveText('2 Treffer in 1 Kapitel');
+  await studio.click('#btnReplaceManuscript');
+  await expect(studio.locator('.is-current')).toContainText('Deich eins');
+  expect(await text(studio)).toBe('Deich eins. Ja.\n\nDeich zwei.\n\nSiel drei.\n\nTeich vier. Ja.');
+});
+
 test('a book of 300,000 words: searching lets the author type, replacing is one step back', async ({ studio }) => {
   const paragraph = `<p>${'Der Nebel kam früher als sonst über die <i>Mar</i>sch und legte sich auf Deiche. '.repeat(4)}</p>`;
   await write(studio, Array.from({ length: 50 }, (_, chapter) => `<h2>Kapitel ${chapter}</h2>${paragraph.repeat(107)}`).join(''));
