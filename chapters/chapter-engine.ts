@@ -1,4 +1,5 @@
-import { liveEditor } from '../core/editor/published';
+import { type EditorFacade, liveEditor, type SheetNode } from '../core/editor/published';
+import { isChapterHeading, type ManuscriptSection } from '../core/model/published';
 import { publish } from '../lib/publish';
 import { ChangeGuard } from './chapter-changes';
 import { deletePlainChapter, describePlainChapter, duplicatePlainChapter, movePlainChapter, plainChapters } from './plain-chapters';
@@ -19,26 +20,70 @@ export function onChapterModeChange(listener: (isOn: boolean) => void) {
   window.TintenkateSession?.onChange(() => queueMicrotask(look));
 }
 
+/** The sheet, and its text that the manuscript has: what was mounted from it, or taken over since. */
+let taken: { editor: EditorFacade | null; doc: SheetNode | null } = { editor: null, doc: null };
+
+function noteMount() {
+  const editor = liveEditor();
+  if (editor !== taken.editor) taken = { editor, doc: editor?.state.doc ?? null };
+}
+
 /** Publishes the list of chapters and what can be done with one. */
 export function installChapterEngine() {
+  noteMount();
+  window.TintenkateSession?.onChange(noteMount);
   publish({ extractChapters, moveChapter, duplicateChapter, deleteChapter, addNewChapter });
 }
 
-/** The chapters of the whole book, read from whatever holds its text at this moment. */
-export function extractChapters(): ChapterInfo[] {
-  const listed = (chapters: readonly { title: string; headingTag: string; wordCount: number }[]) =>
-    chapters.map(({ title, headingTag, wordCount }) => ({
-      title,
-      headingTag: headingTag as ChapterInfo['headingTag'],
-      htmlParts: [],
-      pageIndex: 0,
-      wordCount,
-    }));
-  if (isInChapterMode()) return listed(window.ManuscriptCore?.listChapters() ?? []);
+/** The manuscript's chapters after it has taken over what is written on the sheet; while that can't be read, those of its last state. */
+function currentSections(): readonly ManuscriptSection[] {
+  const core = window.ManuscriptCore;
   const editor = liveEditor();
-  if (editor) return listed(window.EditorBridge!.getChaptersCompat(editor));
-  const chapters = plainChapters().map(describePlainChapter);
-  return chapters.length ? chapters : listed([{ title: 'Kapitel 1', headingTag: 'h2', wordCount: 0 }]);
+  const doc = editor?.state.doc ?? null;
+  try {
+    if ((!doc || doc !== taken.doc) && core?.syncFromEditor()) taken = { editor, doc };
+  } catch (error) {
+    console.warn('[Kapitel] Der Text des Schreibblatts ist gerade nicht lesbar:', error);
+  }
+  return core?.listChapters() ?? [];
+}
+
+/** The chapters of the whole book, as they are written at this moment. */
+export function extractChapters(): ChapterInfo[] {
+  const sections = currentSections();
+  const isWholeBook = !isInChapterMode();
+  const blocks = window.ManuscriptCore?.getState()?.blocks ?? [];
+  const idOf = ({ start, key }: ManuscriptSection) => (isChapterHeading(blocks[start]!) ? key : '');
+  if (isWholeBook && !liveEditor()) {
+    const found = plainChapters();
+    // Where the manuscript counts them differently, a position has to do.
+    const ids = sections.length === found.length ? sections.map(idOf) : found.map((_, index) => `#${index}`);
+    const chapters = found.map((chapter, index) => ({ ...describePlainChapter(chapter), id: ids[index]! }));
+    return chapters.length ? chapters : [chapterInfo('', 'Kapitel 1', 'h2', 0)];
+  }
+  return sections.map(section => {
+    const { title, headingTag, wordCount, index } = section;
+    const shown = isWholeBook ? title.replace(/^[-\s#§]+|[-\s#§]+$/g, '') || `Kapitel ${index + 1}` : title;
+    return chapterInfo(idOf(section), shown, headingTag as ChapterInfo['headingTag'], wordCount);
+  });
+}
+
+function chapterInfo(id: string, title: string, headingTag: ChapterInfo['headingTag'], wordCount: number): ChapterInfo {
+  return { id, title, headingTag, htmlParts: [], pageIndex: 0, wordCount };
+}
+
+/** Does something with the chapter of a list's row, wherever it stands by now. When it is gone, the lists are drawn anew instead. */
+export function withChapter(id: string, use: (index: number) => unknown) {
+  // While works are being switched, a list still shows the chapters of the one before.
+  if (window.TintenkateSession?.mayCapture() === false) return;
+  const index = extractChapters().findIndex(chapter => chapter.id === id);
+  if (index >= 0) use(index);
+  else drawLists();
+}
+
+function drawLists() {
+  window.scanChapters?.();
+  window.scanAllChaptersForNav?.();
 }
 
 export function moveChapter(index: number, direction: -1 | 1) {
@@ -53,7 +98,7 @@ export function duplicateChapter(index: number) {
   finish(editor ? window.EditorBridge!.duplicateChapterByIndex(editor, index) : duplicatePlainChapter(index));
 }
 
-/** Asks first, by the chapter's title. Nothing is deleted when another chapter stands in its place by the time of the answer. */
+/** Asks first, by the chapter's title. Deletes that chapter wherever it stands by the time of the answer. */
 export async function deleteChapter(index: number): Promise<void> {
   if (isInChapterMode()) return;
   const chapters = extractChapters();
@@ -69,9 +114,10 @@ export async function deleteChapter(index: number): Promise<void> {
     'GLIEDERUNG',
   );
   const editor = liveEditor();
-  const isSame = editor === before && !isInChapterMode() && extractChapters()[index]?.title === chapter.title;
-  if (!confirmed || !isSame) return;
-  finish(editor ? window.EditorBridge!.deleteChapterByIndex(editor, index) : deletePlainChapter(index));
+  if (!confirmed || editor !== before || isInChapterMode()) return;
+  const place = extractChapters().findIndex(({ id }) => id === chapter.id);
+  if (place < 0) return;
+  finish(editor ? window.EditorBridge!.deleteChapterByIndex(editor, place) : deletePlainChapter(place));
 }
 
 export async function addNewChapter(title?: string | null): Promise<void> {
@@ -108,6 +154,5 @@ function finish(changed: boolean) {
   void window.saveLocal?.();
   window.captureHistorySnapshot?.();
   window.syncCurrentEditorToActiveWork?.();
-  window.scanChapters?.();
-  window.scanAllChaptersForNav?.();
+  drawLists();
 }

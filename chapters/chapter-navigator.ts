@@ -1,7 +1,8 @@
 import { publish } from '../lib/publish';
 import { inWords } from '../lib/text';
-import { byId, el, fill } from '../lib/ui/dom';
+import { byId, el } from '../lib/ui/dom';
 import { Drawer } from '../lib/ui/drawer';
+import { drawRows } from '../lib/ui/rows';
 import {
   addNewChapter,
   deleteChapter,
@@ -10,10 +11,12 @@ import {
   isInChapterMode,
   moveChapter,
   onChapterModeChange,
+  withChapter,
 } from './chapter-engine';
 import type { ChapterInfo } from './published';
 import { measureSheetPages } from './sheet-pages';
 import { showPosition } from './show-position';
+import { onTextPause } from './text-pause';
 
 let drawer: Drawer | null = null;
 
@@ -33,6 +36,7 @@ export function installChapterNavigator() {
   byId('chapterNavSearch')?.addEventListener('input', filter);
   for (const id of ['navAddNewChapterBtn', 'sidebarAddNewChapterBtn']) byId(id)?.addEventListener('click', () => addNewChapter());
   onChapterModeChange(() => drawer?.isOpen && drawList());
+  onTextPause(() => drawer?.isOpen && drawList());
   publish({ openChapterDrawer, closeChapterDrawer, scanAllChaptersForNav: drawList });
 }
 
@@ -48,19 +52,28 @@ function closeChapterDrawer() {
 function drawList() {
   const list = byId('chapterNavList');
   if (!list) return;
-  const chapters = extractChapters();
-  const pages = pageNumbers(chapters);
   const hadFocus = list.contains(document.activeElement);
-  fill(list, ...chapters.map((chapter, index) => entry(chapter, index, chapters.length, pages[index])));
-  // The pressed button is gone with the old list, but Escape shall still close the drawer.
-  if (hadFocus) byId('chapterNavSearch')?.focus();
+  drawRows(list, entries(), rowOf);
+  // The row with the pressed button may be gone, but Escape shall still close the drawer.
+  if (hadFocus && !list.contains(document.activeElement)) byId('chapterNavSearch')?.focus();
   filter();
 }
 
-function entry({ title, wordCount }: ChapterInfo, index: number, count: number, page: number | undefined) {
-  const meta = `${page ? `Seite ${page} · ` : ''}${inWords(wordCount)}`;
-  const locked = isInChapterMode();
-  const action = (sign: string, name: string, use: () => unknown, disabled = false) =>
+function entries() {
+  const chapters = extractChapters();
+  const pages = pageNumbers(chapters);
+  return chapters.map(({ id, title, wordCount }, index) => ({
+    id,
+    title,
+    meta: `${pages[index] ? `Seite ${pages[index]} · ` : ''}${inWords(wordCount)}`,
+    locked: isInChapterMode(),
+    isFirst: index === 0,
+    isLast: index === chapters.length - 1,
+  }));
+}
+
+function rowOf({ id, title, meta, locked, isFirst, isLast }: ReturnType<typeof entries>[number]) {
+  const action = (sign: string, name: string, use: (index: number) => unknown, disabled = false) =>
     el(
       'button',
       {
@@ -68,7 +81,7 @@ function entry({ title, wordCount }: ChapterInfo, index: number, count: number, 
         class: 'tk-icon tk-small btn-chap-action',
         title: locked ? 'Kapiteloperationen nur in der Gesamtansicht verfügbar' : name,
         disabled: locked || disabled,
-        onclick: use,
+        onclick: () => withChapter(id, use),
       },
       sign,
     );
@@ -77,17 +90,17 @@ function entry({ title, wordCount }: ChapterInfo, index: number, count: number, 
     { class: 'tk-row chapter-nav-item' },
     el(
       'button',
-      { type: 'button', class: 'chapter-nav-left', onclick: () => goToChapter(index) },
+      { type: 'button', class: 'chapter-nav-left', onclick: () => withChapter(id, goToChapter) },
       el('span', { class: 'chapter-nav-title' }, `§ ${title}`),
       el('small', { class: 'chapter-nav-meta' }, meta),
     ),
     el(
       'span',
       { class: 'chapter-nav-actions' },
-      action('⬆️', 'Kapitel nach oben verschieben', () => moveChapter(index, -1), index === 0),
-      action('⬇️', 'Kapitel nach unten verschieben', () => moveChapter(index, 1), index === count - 1),
-      action('📋', 'Kapitel duplizieren', () => duplicateChapter(index)),
-      action('🗑️', 'Kapitel löschen', () => deleteChapter(index)),
+      action('⬆️', 'Kapitel nach oben verschieben', index => moveChapter(index, -1), isFirst),
+      action('⬇️', 'Kapitel nach unten verschieben', index => moveChapter(index, 1), isLast),
+      action('📋', 'Kapitel duplizieren', duplicateChapter),
+      action('🗑️', 'Kapitel löschen', deleteChapter),
     ),
   );
 }

@@ -23,7 +23,7 @@ export function plainChapters(): PlainChapter[] {
   return chapters;
 }
 
-export function describePlainChapter({ title, headingTag, elements }: PlainChapter): ChapterInfo {
+export function describePlainChapter({ title, headingTag, elements }: PlainChapter): Omit<ChapterInfo, 'id'> {
   return {
     title,
     headingTag,

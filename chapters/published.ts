@@ -1,7 +1,9 @@
 export { followPlace } from './follow-place';
+export { type ChapterMark, moveMarks, storedChapters } from './moved-marks';
 export { eachTextBlock, positionedText } from './search-text';
 export { measureSheetPages } from './sheet-pages';
 export { showPosition } from './show-position';
+export { onTextPause } from './text-pause';
 
 /** Chapters of the open manuscript, the search through it, and the panels at the sheet's side. */
 declare global {
@@ -59,6 +61,8 @@ export interface PassageView {
 }
 
 export interface ChapterInfo {
+  /** The id of its heading's block; empty for text before the first heading. Lists name their chapters by it, never by a position. */
+  id: string;
   title: string;
   headingTag: 'h1' | 'h2' | 'h3';
   /** The chapter's elements as HTML, heading first, but only on a sheet without editor. Whoever needs the text takes it from the manuscript. */

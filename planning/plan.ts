@@ -41,11 +41,16 @@ export class Plan<T> {
     const workId = shownWork();
     const plan = this.read(workId);
     edit(plan);
-    const isStored = this.#store.of(workId).write(plan);
+    const isStored = this.rewrite(workId, plan);
     if (isStored) this.#refused.delete(workId);
     else if (this.kind.keepsRefused) this.#refused.set(workId, plan);
     for (const listener of this.#listeners) listener(isStored ? plan : this.read(workId));
     return isStored;
+  }
+
+  /** Stores a record that says the same in other words, so nobody is told. */
+  rewrite(workId: string, plan: T): boolean {
+    return this.#store.of(workId).write(plan);
   }
 
   /** Whether the screen shows a change that the store has not taken. */

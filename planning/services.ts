@@ -3,7 +3,7 @@ import { activeWorkId } from '../lib/store/key-value';
 import { codex, plantCodexSeed } from './codex/codex-data';
 import { buildWorldCodexContext } from './codex/world-context';
 import { ownCodex, storyFacts } from './examples';
-import { chapterStrands, strandMarks, subplots } from './plot/plot-data';
+import { chapterStrands, strandMarks, strandMarksOf, subplots } from './plot/plot-data';
 import { addResearchItems } from './research/research-list';
 import { followActiveWork } from './shown-work';
 
@@ -17,7 +17,7 @@ export function publishPlans() {
     getWorldCodexContext: maxLength => buildWorldCodexContext(ownCodex(activeWorkId()), maxLength),
     getStoryFacts: (workId = activeWorkId()) => storyFacts(workId),
     getCurrentSubplots: () => subplots.read(activeWorkId()),
-    getChapterSubplotsMap: () => strandMarks.read(activeWorkId()),
+    getChapterSubplotsMap: () => strandMarksOf(activeWorkId()),
     getChapterStrands: chapters => chapterStrands(activeWorkId(), chapters),
     saveChapterSubplotsMap: map =>
       strandMarks.change(stored => {

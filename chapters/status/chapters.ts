@@ -11,6 +11,8 @@ export const statuses = [
 ] as const;
 
 export interface MarkedChapter {
+  /** See `ChapterInfo`. */
+  id: string;
   /** Its place in the whole book, whatever a filter leaves. */
   position: number;
   title: string;
@@ -20,8 +22,12 @@ export interface MarkedChapter {
 }
 
 /** At least one chapter. */
-export function withMarks(chapters: readonly Pick<ChapterInfo, 'title' | 'wordCount'>[], { state, pov }: ChapterMarks): MarkedChapter[] {
-  return (chapters.length ? chapters : [{ title: '', wordCount: 0 }]).map(({ title, wordCount }, position) => ({
+export function withMarks(
+  chapters: readonly Pick<ChapterInfo, 'id' | 'title' | 'wordCount'>[],
+  { state, pov }: ChapterMarks,
+): MarkedChapter[] {
+  return (chapters.length ? chapters : [{ id: '', title: '', wordCount: 0 }]).map(({ id, title, wordCount }, position) => ({
+    id,
     position,
     title: title || `Kapitel ${position + 1}`,
     wordCount,

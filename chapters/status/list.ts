@@ -2,8 +2,10 @@ import { publish } from '../../lib/publish';
 import { activeWorkId } from '../../lib/store/key-value';
 import { inWords, plainTitle } from '../../lib/text';
 import { byId, el, fill, setText } from '../../lib/ui/dom';
+import { drawRows } from '../../lib/ui/rows';
 import { filterPills } from '../../lib/ui/tabs';
 import { extractChapters, isInChapterMode, onChapterModeChange } from '../chapter-engine';
+import { onTextPause } from '../text-pause';
 import { isWanted, type MarkedChapter, statuses, withMarks } from './chapters';
 import { openChapterManager } from './manager';
 import { followActiveWork, readMarks } from './marks';
@@ -14,11 +16,10 @@ let activeChapterStatusFilter = 'all';
 let activeChapterSearchTerm = '';
 
 function markedChapters(): MarkedChapter[] {
-  // There the chapters come from the manuscript, which gets the last words only with the next save.
-  if (isInChapterMode()) window.ManuscriptCore?.syncFromEditor();
+  const chapters = extractChapters();
   return withMarks(
-    extractChapters().map(({ title, wordCount }) => ({ title: plainTitle(title), wordCount })),
-    readMarks(),
+    chapters.map(chapter => ({ ...chapter, title: plainTitle(chapter.title) })),
+    readMarks(chapters),
   );
 }
 
@@ -38,35 +39,31 @@ function drawTotals(chapters: readonly MarkedChapter[]) {
   setText('novelWordCountSummary', `📝 ${inWords(wordsInBook())}`);
 }
 
-/** Draws anew and gives the keyboard back to the same control of the same row. */
-function keepingFocus(list: HTMLElement, draw: () => void) {
-  const controls = (position: string | undefined) => [
-    ...list.querySelectorAll<HTMLElement>(`[data-position="${position}"] :is(button,select)`),
-  ];
-  const position = document.activeElement?.closest<HTMLElement>('.chapter-row-modern')?.dataset.position;
-  const index = controls(position).indexOf(document.activeElement as HTMLElement);
-  draw();
-  controls(position)[index]?.focus({ preventScroll: true });
-}
-
 function scanChapters() {
   const list = byId('chapterListContainer');
-  // Showing the panel or its tab asks again.
-  if (!list || list.closest('[hidden]')) return;
+  // Showing the panel or its tab asks again, and so does the load that ends a change of works.
+  if (!list || list.closest('[hidden]') || window.ManuscriptCore?.getState()?.workId !== activeWorkId()) return;
   const chapters = markedChapters();
   drawTotals(chapters);
-  const context = {
-    workId: activeWorkId(),
-    count: chapters.length,
-    characters: window.getCodex?.().chars.map(({ name }) => name) ?? [],
-    strands: window.getChapterStrands?.(chapters.length) ?? [],
-  };
+  const names = window.getCodex?.().chars.map(({ name }) => name) ?? [];
+  const strands = window.getChapterStrands?.(chapters.length) ?? [];
   const rows = chapters
     .filter(chapter => isWanted(chapter, activeChapterStatusFilter, activeChapterSearchTerm))
-    .map(chapter => chapterRow(chapter, context));
-  const none = !rows.length && el('div', { class: 'chapter-empty-state' }, 'Keine Kapitel mit diesem Filter gefunden.');
-  keepingFocus(list, () => fill(list, ...rows, none));
+    .map(chapter => ({
+      ...chapter,
+      workId: activeWorkId(),
+      isLast: chapter.position === chapters.length - 1,
+      isLocked: isInChapterMode(),
+      canSnap: !!window.createNewSnapshot,
+      names: [...new Set([...names, 'Auktorial', chapter.pov].filter(Boolean))],
+      color: strands[chapter.position]?.color ?? '#c5a45c',
+    }));
+  if (rows.length) drawRows(list, rows, chapterRow);
+  else fill(list, el('div', { class: 'chapter-empty-state' }, 'Keine Kapitel mit diesem Filter gefunden.'));
 }
+
+/** Leaves a list alone in which the author is just choosing. */
+const isChoosing = () => !!document.activeElement?.closest('#chapterListContainer select');
 
 /** The list in which every chapter gets a status and a point of view. */
 export function installStatusList() {
@@ -76,6 +73,7 @@ export function installStatusList() {
   publish({ scanChapters });
   addEventListener('tintenkate:work-changed', followActiveWork);
   onChapterModeChange(scanChapters);
+  onTextPause(() => isChoosing() || scanChapters());
   filterPills(filters, {
     attribute: 'data-chapfilter',
     onChoose(filter) {

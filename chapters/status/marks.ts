@@ -1,10 +1,12 @@
 /**
  * Status and point of view of the chapters, by position. Each work has a record of them, which is written at every change. The keys
  * `tintenkate.state.<position>` and `tintenkate.pov.<position>` hold the same for the active work, as earlier versions expect it.
+ * Beside them the record names the chapters that had these positions, so that the marks can go with them.
  */
 import { activeWorkId, readJson, readText, removeKey, textKeys, writeJson, writeText } from '../../lib/store/key-value';
 import { studioKeys, workKeys } from '../../lib/store/stored-keys';
 import { isObject, WorkRecordStore } from '../../lib/store/work-record';
+import { type ChapterMark, moveMarks, storedChapters } from '../moved-marks';
 
 export type MarkKind = 'state' | 'pov';
 export type ChapterMarks = Record<MarkKind, Record<string, string>>;
@@ -22,10 +24,18 @@ function normalise(stored: unknown): ChapterMarks {
   return { state: texts(state), pov: texts(pov) };
 }
 
-const records = new WorkRecordStore({
+/** Without `chapters`, an earlier version has written it, and the positions are those of the present chapters. */
+interface MarksRecord extends ChapterMarks {
+  chapters?: readonly ChapterMark[];
+}
+
+const records = new WorkRecordStore<MarksRecord>({
   key: workKeys.chapterMarks.key,
   isShape: isObject,
-  normalise,
+  normalise(stored) {
+    const chapters = isObject(stored) && storedChapters(stored.chapters);
+    return { ...normalise(stored), ...(chapters && { chapters }) };
+  },
   what: 'Status und Perspektive der Kapitel',
 });
 
@@ -70,7 +80,7 @@ export function followActiveWork() {
       const record = records.of(owner.workId);
       if (isSame(record.read(), owner.marks) && !record.write(present)) return;
     }
-    const marks = records.of(workId).read();
+    const marks = normalise(records.of(workId).read());
     const isFilled = read.state === 'found' && owner.workId === workId && isSame(owner.marks, marks) && isSame(present, marks);
     if (!isFilled) fillKeys(workId, marks, present);
   } catch (error) {
@@ -78,16 +88,30 @@ export function followActiveWork() {
   }
 }
 
-/** The marks of the active work. */
-export function readMarks(): ChapterMarks {
-  followActiveWork();
-  return records.of().read();
+/** Moves a work's marks to where their chapters stand now, and keeps them there. */
+function marksOf(workId: string, chapters: readonly ChapterMark[]): Required<MarksRecord> {
+  const record = records.of(workId);
+  const { state, pov, chapters: earlier = chapters } = record.read();
+  const moved = moveMarks({ state, pov }, earlier, chapters);
+  const now = { ...moved.marks, chapters: moved.chapters };
+  const isMarked = kinds.some(kind => Object.keys(now[kind]).length > 0);
+  if (isMarked && JSON.stringify(now) !== JSON.stringify(record.read())) record.write(now);
+  return now;
 }
 
-/** False when the store refused; the author has been told. */
-export function setMark(workId: string, kind: MarkKind, position: number, value: string): boolean {
+/** The marks of the active work, whose chapters these are. */
+export function readMarks(chapters: readonly ChapterMark[]): ChapterMarks {
   followActiveWork();
-  const isStored = records.of(workId).change(marks => ({ ...marks, [kind]: { ...marks[kind], [position]: value } }));
+  const { state, pov } = marksOf(activeWorkId(), chapters);
+  followActiveWork();
+  return { state, pov };
+}
+
+/** Marks one of a work's chapters. False when the store refused; the author has been told. */
+export function setMark(workId: string, kind: MarkKind, chapters: readonly ChapterMark[], position: number, value: string): boolean {
+  followActiveWork();
+  const marks = marksOf(workId, chapters);
+  const isStored = records.of(workId).write({ ...marks, [kind]: { ...marks[kind], [position]: value } });
   followActiveWork();
   return isStored;
 }

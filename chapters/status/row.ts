@@ -1,79 +1,91 @@
 import { activeWorkId } from '../../lib/store/key-value';
 import { germanNumber } from '../../lib/text';
 import { el } from '../../lib/ui/dom';
-import { duplicateChapter, isInChapterMode, moveChapter } from '../chapter-engine';
+import { duplicateChapter, extractChapters, moveChapter, withChapter } from '../chapter-engine';
 import { goToChapter } from '../chapter-navigator';
 import { type MarkedChapter, statuses } from './chapters';
 import { closeChapterManagerDialog } from './manager';
-import { setMark } from './marks';
+import { type MarkKind, setMark } from './marks';
 
-/** What all rows of a list have in common. */
-export interface RowContext {
+/** A chapter as its row shows it. */
+export interface ShownChapter extends MarkedChapter {
   workId: string;
-  /** The chapters of the whole book. */
-  count: number;
-  /** The names in the codex. */
-  characters: readonly string[];
-  strands: readonly { color: string }[];
+  isLast: boolean;
+  /** In chapter mode chapters can't be moved or copied. */
+  isLocked: boolean;
+  canSnap: boolean;
+  /** The points of view to choose from. */
+  names: string[];
+  /** Of its first strand. */
+  color: string;
 }
 
 const CUSTOM = '_custom';
 
-async function choosePov(workId: string, position: number, value: string) {
-  const typed = () => window.customPrompt?.('POV-Perspektive', 'Eigene POV-Figur eingeben:', '', 'PERSPEKTIVE');
-  const isStored = setMark(workId, 'pov', position, value === CUSTOM ? ((await typed())?.trim() ?? '') : value);
-  if (value === CUSTOM || !isStored) window.scanChapters?.();
+/** Stores a mark for the chapter, wherever it stands by now, and shows what is stored. */
+function mark({ id, workId, ...shown }: ShownChapter, select: HTMLSelectElement, kind: MarkKind, value: () => Promise<string> | string) {
+  withChapter(id, async position => {
+    const chapters = extractChapters();
+    setMark(workId, kind, chapters, position, await value());
+    // A row that needs no new drawing keeps its controls.
+    select.value = kind === 'pov' ? shown.pov : shown.status;
+    window.scanChapters?.();
+  });
 }
 
-function povSelect({ position, pov, title }: MarkedChapter, { workId, characters }: RowContext) {
-  const names = new Set([...characters, 'Auktorial', pov].filter(Boolean));
+function povSelect(chapter: ShownChapter) {
+  const { position, pov, title, names } = chapter;
   const select = el(
     'select',
     { class: 'chap-pov-select', 'data-chapter-index': position, 'aria-label': `Perspektive von ${title}` },
     new Option('– Kein POV –', ''),
-    ...[...names].map(name => new Option(name, name, name === pov, name === pov)),
+    ...names.map(name => new Option(name, name, name === pov, name === pov)),
     new Option('Eigener…', CUSTOM),
   );
-  select.addEventListener('change', () => choosePov(workId, position, select.value));
+  const typed = async () => (await window.customPrompt?.('POV-Perspektive', 'Eigene POV-Figur eingeben:', '', 'PERSPEKTIVE'))?.trim() ?? '';
+  select.addEventListener('change', () => {
+    const { value } = select;
+    mark(chapter, select, 'pov', () => (value === CUSTOM ? typed() : value));
+  });
   return select;
 }
 
-function statusSelect({ position, status, title }: MarkedChapter, { workId }: RowContext) {
+function statusSelect(chapter: ShownChapter) {
+  const { position, status, title } = chapter;
   const select = el(
     'select',
     { class: 'chapter-status-select chap-state-select', 'data-chapter-index': position, 'aria-label': `Status von ${title}` },
     ...statuses.map(({ value, sign, name }) => new Option(`${sign} ${name}`, value, value === status, value === status)),
   );
   select.addEventListener('change', () => {
-    setMark(workId, 'state', position, select.value);
-    window.scanChapters?.();
+    const { value } = select;
+    mark(chapter, select, 'state', () => value);
   });
   return select;
 }
 
 /** One chapter of the status list. */
-export function chapterRow(chapter: MarkedChapter, context: RowContext): HTMLElement {
-  const { position, title, wordCount } = chapter;
+export function chapterRow(chapter: ShownChapter): HTMLElement {
+  const { id, position, title, wordCount, workId, isLast, isLocked, canSnap, color } = chapter;
   const number = `Kapitel ${position + 1}`;
-  const button = (text: string, use: () => unknown, attributes: Parameters<typeof el>[1]) => {
+  const button = (text: string, use: (index: number) => unknown, attributes: Parameters<typeof el>[1]) => {
     // While a work is being switched, the list still shows the chapters of the one before.
-    const onclick = () => context.workId === activeWorkId() && use();
+    const onclick = () => workId === activeWorkId() && withChapter(id, use);
     return el('button', { type: 'button', 'data-chapter-index': position, onclick, ...attributes }, text);
   };
-  const isLocked = isInChapterMode();
-  const change = (sign: string, name: string, use: () => unknown, isAtEdge = false) =>
+  const change = (sign: string, name: string, use: (index: number) => unknown, isAtEdge = false) =>
     button(sign, use, {
       class: 'btn-card-micro',
       title: isLocked ? `${name}: nur in der Gesamtansicht verfügbar` : name,
       disabled: isLocked || isAtEdge,
     });
-  const jump = () => {
+  const jump = (index: number) => {
     closeChapterManagerDialog();
-    goToChapter(position);
+    goToChapter(index);
   };
   const row = el(
     'div',
-    { class: 'chapter-row-modern chapter-row-compact', 'data-position': position },
+    { class: 'chapter-row-modern chapter-row-compact' },
     el('span', { class: 'chapter-grip', title: number }, '⋮⋮'),
     button(`${position + 1}. ${title}`, jump, { class: 'chapter-title-text tk-plain', title }),
     el('small', { class: 'chapter-number' }, number),
@@ -81,18 +93,19 @@ export function chapterRow(chapter: MarkedChapter, context: RowContext): HTMLEle
     el(
       'span',
       { class: 'chapter-actions' },
-      button('📸', () => window.createNewSnapshot?.(title, title), {
+      // A version always holds the whole book, and restoring it takes back every other chapter too.
+      button('📸', () => window.createNewSnapshot?.(`Ganzes Buch, gesichert bei ‚${title}‘`), {
         class: 'btn-card-micro btn-chap-snap',
         title: 'Schnappschuss sichern',
         'data-snap-chap': title,
-        disabled: !window.createNewSnapshot,
+        disabled: !canSnap,
       }),
-      change('↑', 'Nach oben', () => moveChapter(position, -1), position === 0),
-      change('↓', 'Nach unten', () => moveChapter(position, 1), position === context.count - 1),
-      change('⋯', 'Duplizieren', () => duplicateChapter(position)),
+      change('↑', 'Nach oben', index => moveChapter(index, -1), position === 0),
+      change('↓', 'Nach unten', index => moveChapter(index, 1), isLast),
+      change('⋯', 'Duplizieren', duplicateChapter),
     ),
-    el('span', { class: 'chapter-choices' }, povSelect(chapter, context), statusSelect(chapter, context)),
+    el('span', { class: 'chapter-choices' }, povSelect(chapter), statusSelect(chapter)),
   );
-  row.style.setProperty('--data', context.strands[position]?.color ?? '#c5a45c');
+  row.style.setProperty('--data', color);
   return row;
 }

@@ -26,3 +26,16 @@ test('paragraphs that only moved keep their objects, equal ones in their order',
   expect(kept).toEqual([read[0], b, gap, a, gap2, read[5]]);
   expect(kept[2]).toBe(gap);
 });
+
+test('a chapter keeps its heading’s id when it is renamed while paragraphs come and go around it', () => {
+  const heading = (id: string, text: string, type: 'h1' | 'h2' = 'h2'): ManuscriptBlock => ({ ...paragraph(id, text), type });
+  const before = [heading('1', 'Am Deich'), paragraph('2', 'a'), heading('3', 'Im Watt'), paragraph('4', 'b')];
+  const read = [
+    paragraph('w', 'neu'),
+    heading('x', 'Hinter dem Deich'),
+    paragraph('y', 'c'),
+    heading('z', 'Im Watt', 'h1'),
+    paragraph('v', 'd'),
+  ];
+  expect(keepUnchanged(before, read).map(({ id }) => id)).toEqual(['w', '1', 'y', '3', 'v']);
+});

@@ -1,6 +1,6 @@
 import { declarations } from './inline-css';
 import { RunBuilder } from './read-inline';
-import { type ManuscriptBlock, type Marks, runsText } from './records';
+import { isChapterHeading, type ManuscriptBlock, type Marks, runsText } from './records';
 import { isWrittenAlike, renderWithoutId } from './write-block';
 
 type Writable<T> = { -readonly [K in keyof T]: T[K] };
@@ -73,7 +73,7 @@ const contentOf = (block: ManuscriptBlock) => renderWithoutId(block.type === 'im
 
 /**
  * Gives freshly read blocks their earlier objects back where nothing has changed. A book that only passed through the
- * writing sheet comes out as it went in, ids included; a block changed in its place keeps its id.
+ * writing sheet comes out as it went in, ids included; a block changed in its place keeps its id, and so does a chapter's heading.
  */
 export function keepUnchanged(earlier: readonly ManuscriptBlock[], fresh: readonly ManuscriptBlock[]): ManuscriptBlock[] {
   const shared = Math.min(earlier.length, fresh.length);
@@ -116,11 +116,20 @@ export function keepUnchanged(earlier: readonly ManuscriptBlock[], fresh: readon
   after.forEach((block, index) => {
     if (isNew(block) && oldTexts.has(textOf(block))) take(index, byContent.get(contentOf(block))?.pop());
   });
+  const named = new Set<ManuscriptBlock>();
+  const keepId = (index: number, old: ManuscriptBlock) => {
+    free.delete(old);
+    named.add((after[index] = { ...after[index]!, id: old.id }));
+  };
   if (before.length === after.length) {
     after.forEach((block, index) => {
       const old = before[index]!;
-      if (isNew(block) && free.has(old) && old.type === block.type) after[index] = { ...block, id: old.id };
+      if (isNew(block) && free.has(old) && old.type === block.type) keepId(index, old);
     });
   }
+  // A chapter is known by its heading, also when that was renamed together with the text around it.
+  const oldHeadings = before.filter(block => free.has(block) && isChapterHeading(block));
+  const newHeadings = after.flatMap((block, index) => (isNew(block) && !named.has(block) && isChapterHeading(block) ? [index] : []));
+  if (oldHeadings.length === newHeadings.length) for (const [turn, index] of newHeadings.entries()) keepId(index, oldHeadings[turn]!);
   return [...fresh.slice(0, start), ...after, ...fresh.slice(fresh.length - end)];
 }

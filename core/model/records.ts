@@ -124,6 +124,9 @@ export function uid(): string {
 /** No marks. One object for all plain text makes a book cheaper to store. */
 export const plainMarks: Marks = Object.freeze({});
 
+/** Whether a chapter begins with this block. A heading inside a quotation or list is part of the text. */
+export const isChapterHeading = (block: ManuscriptBlock) => /^h[123]$/.test(block.type) && !block.within;
+
 /** What a book without any text consists of. */
 export function emptyParagraph(): ManuscriptBlock {
   return { id: uid(), type: 'paragraph', runs: [{ text: '', marks: plainMarks }] };

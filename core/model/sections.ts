@@ -1,11 +1,8 @@
 import { countsForBlock } from './count';
-import { type ManuscriptBlock, type ManuscriptSection, runsText } from './records';
+import { isChapterHeading, type ManuscriptBlock, type ManuscriptSection, runsText } from './records';
 
 /** How many characters an editing section holds at most, unless a single block is longer. */
 const maxSectionChars = 24000;
-
-/** A heading inside a quotation or list is part of the text. */
-const isChapterHeading = (block: ManuscriptBlock) => /^h[123]$/.test(block.type) && !block.within;
 
 function countWords(blocks: readonly ManuscriptBlock[], start: number, end: number): number {
   let words = 0;

@@ -84,6 +84,10 @@ export const workKeys = {
     archive: 'Kapitel_Subplots.json',
     deleted,
   }),
+  strandChapters: perWork('tintenkate.strandChapters.', 'key-value', 'Kapitel, zu denen die Handlungsstränge gehören', {
+    project: 'strandChapters',
+    deleted,
+  }),
   timeline: perWork('tintenkate.timeline.', 'key-value', 'Zeitleiste', { project: 'timeline', archive: 'Timeline.json', deleted }),
   research: perWork('tintenkate.research.', 'indexed', 'Recherche', { project: 'research' }),
   universeIndex: perWork('tintenkate.universeIndex.', 'indexed', 'Suchindex des Universums'),

@@ -1,8 +1,8 @@
 import { el, svg } from '../../lib/ui/dom';
 import { dragBy } from '../../lib/ui/drag';
+import { drawRows } from '../../lib/ui/rows';
 import { isDrag, within } from '../dock';
 import type { CodexData, CodexRelation } from '../published';
-import { drawRows } from '../rows';
 import { categories, categoryOf } from './categories';
 import type { CodexObject } from './codex-data';
 

@@ -1,8 +1,8 @@
 import { el, fill } from '../../lib/ui/dom';
+import { drawRows } from '../../lib/ui/rows';
 import { filterPills } from '../../lib/ui/tabs';
 import { part, signButton, typed } from '../controls';
 import type { CodexData, WorldEntity, WorldEntityType } from '../published';
-import { drawRows } from '../rows';
 import { categories, categoryOf } from './categories';
 import { codex } from './codex-data';
 import { deleteWorldEntity, worldForm } from './entries';

@@ -1,3 +1,4 @@
+import { onTextPause } from '../../chapters/published';
 import { Debounce } from '../../lib/async/clock';
 import { wireHelp } from '../../lib/ui/modal';
 import { codex } from '../codex/codex-data';
@@ -44,6 +45,8 @@ export function install() {
   subplots.onChange(() => requestDramaRender(renderSubplots, renderStorycardFilters, renderStorycards));
   storycards.onChange(() => requestDramaRender(renderStorycards));
   strandMarks.onChange(renderSubplots);
+  // Chapters come and go while the author writes, and with them the gaps.
+  onTextPause(() => panel.hidden || requestDramaRender(renderSubplots));
   // The dock's board can change an age while the timeline is in sight.
   codex.onChange(() => panel.hidden || requestDramaRender(renderTimeline));
   onWorkShown(loadAllData);

@@ -1,18 +1,18 @@
+import type { ChapterMark } from '../../chapters/published';
 import { germanNumber } from '../../lib/text';
 import { el, fill } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { coloured, onClick, part } from '../controls';
 import type { ChapterSubplotMap, Subplot } from '../published';
-import { onWorkLeft } from '../shown-work';
-import { strandMarks, subplots } from './plot-data';
-import { toggleMark } from './strands';
+import { onWorkLeft, shownWork } from '../shown-work';
+import { chaptersOf, strandMarks, strandMarksOf, subplots, toggleStrand } from './plot-data';
 
 /** From so many chapters on the head of the table is a ruler. */
 const manyChapters = 16;
 
 function renderSubplotMatrix() {
   const wrap = part('subplotMatrixTableWrap');
-  const chapters = window.extractChapters?.() ?? [];
+  const chapters = chaptersOf(shownWork()) ?? [];
   if (!chapters.length) return fill(wrap, el('p', { class: 'tk-empty' }, 'Noch keine Kapitel vorhanden.'));
   const heads = chapters.map(({ title, wordCount }, position) =>
     el('th', { scope: 'col', title }, el('span', {}, 'Kap.'), ` ${position + 1}`, el('small', {}, `${germanNumber(wordCount)} W.`)),
@@ -23,21 +23,21 @@ function renderSubplotMatrix() {
       'table',
       { class: chapters.length >= manyChapters ? 'matrix-table is-ruler' : 'matrix-table' },
       el('thead', {}, el('tr', {}, el('th', { scope: 'col' }, 'Handlungsstrang'), ...heads)),
-      el('tbody', {}, ...subplots.read().map(strand => rowOf(strand, chapters.length))),
+      el('tbody', {}, ...subplots.read().map(strand => rowOf(strand, chapters))),
     ),
   );
-  showMarks(strandMarks.read());
+  showMarks(strandMarksOf(shownWork(), chapters));
 }
 
-function rowOf({ id, title, color }: Subplot, chapters: number): HTMLElement {
-  const cells = Array.from({ length: chapters }, (_, position) => {
+function rowOf({ id, title, color }: Subplot, chapters: readonly ChapterMark[]): HTMLElement {
+  const cells = chapters.map((chapter, position) => {
     const toggle = el('button', {
       type: 'button',
       class: 'matrix-cell-toggle',
       'data-chap': position,
       'data-sp': id,
       'aria-label': `${title}, Kapitel ${position + 1}`,
-      onclick: () => strandMarks.change(map => toggleMark(map, position, id)),
+      onclick: () => toggleStrand(chapter.id, id),
     });
     return el('td', {}, toggle);
   });

@@ -1,9 +1,11 @@
+import { type ChapterMark, moveMarks, storedChapters } from '../../chapters/published';
 import { readText } from '../../lib/store/key-value';
 import { studioKeys, workKeys } from '../../lib/store/stored-keys';
-import { isObject } from '../../lib/store/work-record';
+import { isObject, WorkRecordStore } from '../../lib/store/work-record';
 import { Plan, storedEntries, storedText } from '../plan';
 import type { ChapterSubplotMap, Storycard, Subplot } from '../published';
-import { mainColour, phases } from './strands';
+import { shownWork } from '../shown-work';
+import { mainColour, phases, toggleMark } from './strands';
 
 const seedSubplots = (): Subplot[] => [
   { id: 'sp_main', title: 'A-Plot (Hauptstrang)', color: mainColour, desc: 'Der zentrale Hauptkonflikt', phase: 'escalation' },
@@ -43,7 +45,7 @@ export const storycards = new Plan<Storycard[]>({
   unreadable: () => [],
 });
 
-/** Which strands run in which chapter. The marks stay at their positions when chapters move. */
+/** Which strands run in which chapter, by the chapters' positions. Read it through `strandMarksOf`, which has the marks go with them. */
 export const strandMarks = new Plan<ChapterSubplotMap>({
   key: workKeys.chapterSubplots.key,
   what: 'die Handlungsstränge deiner Kapitel',
@@ -51,6 +53,54 @@ export const strandMarks = new Plan<ChapterSubplotMap>({
   normalise: (map: Record<string, unknown[]>) => Object.fromEntries(Object.entries(map).map(([at, ids]) => [at, ids.map(storedText)])),
   seed: () => ({}),
 });
+
+interface PlacedMarks {
+  /** The marks as they were stored then. When they differ by now, another program or a restore has written them. */
+  marks: ChapterSubplotMap;
+  chapters: readonly ChapterMark[];
+}
+
+/** The chapters that had the positions in the map. */
+const placed = new WorkRecordStore<PlacedMarks | null>({
+  key: workKeys.strandChapters.key,
+  isShape: isObject,
+  normalise(stored) {
+    const chapters = isObject(stored) && storedChapters(stored.chapters);
+    return chapters ? { marks: (stored as unknown as PlacedMarks).marks, chapters } : null;
+  },
+});
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
+/** The chapters of a work; null while the manuscript holds another one. */
+export function chaptersOf(workId: string) {
+  return window.ManuscriptCore?.getState()?.workId === workId ? (window.extractChapters?.() ?? null) : null;
+}
+
+/** A work's marks, moved to where their chapters stand now. */
+export function strandMarksOf(workId: string, chapters: readonly ChapterMark[] | null = chaptersOf(workId)): ChapterSubplotMap {
+  const marks = strandMarks.read(workId);
+  if (!chapters || !Object.keys(marks).length) return marks;
+  const before = placed.of(workId).read();
+  const earlier = before && isSame(before.marks, marks) ? before.chapters : chapters;
+  const moved = moveMarks({ marks }, earlier, chapters);
+  const now = { marks: moved.marks.marks, chapters: moved.chapters };
+  if (isSame(before, now)) return now.marks;
+  // In this order: marks whose chapters were not written belong to the present ones.
+  if (isSame(now.marks, marks) || strandMarks.rewrite(workId, now.marks)) placed.of(workId).write(now);
+  return now.marks;
+}
+
+/** Sets a strand's mark in the shown work's chapter with this heading, or takes it away. */
+export function toggleStrand(chapterId: string, strandId: string) {
+  const workId = shownWork();
+  const position = chaptersOf(workId)?.findIndex(({ id }) => id === chapterId) ?? -1;
+  if (position < 0) return;
+  strandMarksOf(workId);
+  const chapters = placed.of(workId).read()?.chapters ?? chaptersOf(workId)!;
+  if (!strandMarks.change(map => toggleMark(map, position, strandId))) return;
+  placed.of(workId).write({ marks: strandMarks.read(workId), chapters: chapters.map(({ id, title }) => ({ id, title })) });
+}
 
 /** The ids of a chapter's strands. Only a chapter that the map does not know takes the one that old versions stored for its position. */
 export function strandIdsAt(map: ChapterSubplotMap, position: number): string[] {
@@ -62,7 +112,7 @@ export function strandIdsAt(map: ChapterSubplotMap, position: number): string[] 
 
 /** For each of a work's first chapters its strands, and the colour of the first of them. */
 export function chapterStrands(workId: string, chapters: number): { ids: string[]; color: string }[] {
-  const map = strandMarks.read(workId);
+  const map = strandMarksOf(workId);
   const strands = subplots.read(workId);
   return Array.from({ length: chapters }, (_, position) => {
     const ids = strandIdsAt(map, position);

@@ -1,10 +1,10 @@
 import { studioKeys } from '../../lib/store/stored-keys';
 import { el, fill } from '../../lib/ui/dom';
+import { drawRows } from '../../lib/ui/rows';
 import { coloured, confirmDeletion, onClick, part, signButton } from '../controls';
 import { Dock } from '../dock';
 import { removeFrom, storedText } from '../plan';
 import type { Storycard, Subplot } from '../published';
-import { drawRows } from '../rows';
 import { installCardDialog, openStorycardModal } from './card-dialog';
 import { initStorycardDragAndDrop } from './card-drag';
 import { moveStorycard } from './card-order';

@@ -16,8 +16,9 @@ export function strandOf(subplotId: string, strands: readonly Subplot[]): Pick<S
   return strands.find(({ id }) => id === subplotId) ?? strands[0] ?? { title: 'Hauptplot', color: mainColour };
 }
 
-/** In how many entries of the map a strand is marked, also beyond the last chapter. */
-export const timesMarked = (map: ChapterSubplotMap, id: string) => Object.values(map).filter(ids => ids.includes(id)).length;
+/** In how many of so many chapters a strand is marked. Behind the last one the map keeps the marks of chapters that are gone. */
+export const timesMarked = (map: ChapterSubplotMap, id: string, chapters: number) =>
+  Object.entries(map).filter(([position, ids]) => Number(position) < chapters && ids.includes(id)).length;
 
 /** Sets a strand's mark in a chapter, or takes it away. A chapter without marks keeps its empty entry. */
 export function toggleMark(map: ChapterSubplotMap, position: number, id: string) {

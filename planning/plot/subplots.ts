@@ -1,4 +1,5 @@
 import { el, fill } from '../../lib/ui/dom';
+import { drawRows } from '../../lib/ui/rows';
 import {
   coloured,
   confirmDeletion,
@@ -13,15 +14,14 @@ import {
   typed,
 } from '../controls';
 import { freshId, removeFrom } from '../plan';
-import type { Subplot } from '../published';
-import { drawRows } from '../rows';
-import { strandIdsAt, strandMarks, subplots } from './plot-data';
+import type { ChapterSubplotMap, Subplot } from '../published';
+import { shownWork } from '../shown-work';
+import { chaptersOf, strandIdsAt, strandMarksOf, subplots } from './plot-data';
 import { findGaps, phases, timesMarked } from './strands';
 
 /** Warns of open strands that have been missing from the last chapters. */
-function detectSubplotGaps(strands: readonly Subplot[]) {
-  const map = strandMarks.read();
-  const idsByChapter = (window.extractChapters?.() ?? []).map((_, position) => strandIdsAt(map, position));
+function detectSubplotGaps(strands: readonly Subplot[], map: ChapterSubplotMap, chapters: number) {
+  const idsByChapter = Array.from({ length: chapters }, (_, position) => strandIdsAt(map, position));
   const alerts = findGaps(strands, idsByChapter).map(({ title, gap, last }) =>
     el(
       'div',
@@ -36,11 +36,12 @@ function detectSubplotGaps(strands: readonly Subplot[]) {
 /** Draws the strands with their phases, and the warnings about their gaps. */
 export function renderSubplots() {
   const strands = subplots.read();
-  const map = strandMarks.read();
+  const chapters = chaptersOf(shownWork());
+  const map = strandMarksOf(shownWork(), chapters);
   const list = part('subplotsListContainer');
-  detectSubplotGaps(strands);
+  detectSubplotGaps(strands, map, chapters?.length ?? 0);
   if (!strands.length) return fill(list, el('p', { class: 'tk-empty' }, 'Keine Subplots angelegt.'));
-  const rows = strands.map(strand => ({ ...strand, chapters: timesMarked(map, strand.id) }));
+  const rows = strands.map(strand => ({ ...strand, chapters: timesMarked(map, strand.id, chapters?.length ?? 0) }));
   drawRows(list, rows, rowOf);
 }
 

@@ -1,10 +1,10 @@
 import { el, fill } from '../../lib/ui/dom';
+import { drawRows } from '../../lib/ui/rows';
 import { filterPills } from '../../lib/ui/tabs';
 import { codex } from '../codex/codex-data';
 import { appendToBook, confirmDeletion, enterPresses, field, keepDraftWithWork, onClick, part, signButton, tell, typed } from '../controls';
 import { freshId, removeFrom } from '../plan';
 import type { TimelineEvent } from '../published';
-import { drawRows } from '../rows';
 import { calculateCharacterAgeAtYear, eventsInView, gapText, namesIn, presentYear, type TimelineView } from './chronology';
 import { eventTypes, timeline } from './timeline-data';
 

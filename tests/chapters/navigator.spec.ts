@@ -45,3 +45,21 @@ test('a new chapter gets the typed title; the list leads to a chapter and can be
   const heading = studio.locator('#pagesStack h2', { hasText: 'Kapitel Drei' });
   await expect(heading).toBeInViewport();
 });
+
+test('a row acts on its own chapter while the author writes another one above it', async ({ studio }) => {
+  const openRows = () => studio.locator('.chapter-nav-item');
+  const headings = () => studio.locator('#pagesStack h2').allTextContents();
+  await studio.evaluate(() => {
+    const { view, state } = window.EditorBridge!.getEditor()!;
+    const { heading, paragraph } = state.schema.nodes;
+    view.dispatch(state.tr.insert(0, [heading!.create({ level: 2 }, state.schema.text('Null')), paragraph!.create()]));
+    // Before the list is drawn anew.
+    document.querySelectorAll<HTMLElement>('.chapter-nav-item')[2]!.querySelector<HTMLElement>('[title*="nach oben"]')!.click();
+  });
+  expect(await headings()).toEqual(['Null', 'Eins', 'Drei', 'Zwei <b>']);
+  await studio.locator('#pagesStack h2').first().click();
+  await studio.keyboard.press('End');
+  await studio.keyboard.type(' und nichtig');
+  await expect(openRows().first()).toContainText('Null und nichtig');
+  expect(await titles(studio)).toEqual(['§ Null und nichtig', '§ Eins', '§ Drei', '§ Zwei <b>']);
+});

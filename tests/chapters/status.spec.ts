@@ -28,7 +28,7 @@ test('a status stays with its work, through a filter, a switch, a restart and th
   await statusOf(studio, 1).selectOption('idea');
   await rows(studio).nth(1).getByTitle('Nach oben').click();
   await expect(rows(studio).locator('.chapter-title-text')).toHaveText(['1. Flut', '2. Ebbe']);
-  await expect(statusOf(studio, 1)).toHaveValue('idea');
+  await expect(statusOf(studio, 0)).toHaveValue('idea');
 
   await studio.evaluate(() => window.openWorkById!('roman'));
   await openStudio(studio);
@@ -42,6 +42,36 @@ test('a status stays with its work, through a filter, a switch, a restart and th
   await studio.click('#novelNavBtn');
   await expect(statusOf(studio, 1)).toHaveValue('done');
   expect(await studio.evaluate(() => localStorage.getItem('tintenkate.state.1'))).toBe('done');
+});
+
+test('status, point of view and strands go with their chapter when it moves, and behind a new one', async ({ studio }) => {
+  const shown = () =>
+    studio.evaluate(() => {
+      const valuesOf = (selector: string) => [...document.querySelectorAll<HTMLSelectElement>(selector)].map(({ value }) => value);
+      return [valuesOf('.chap-state-select'), valuesOf('.chap-pov-select'), window.getChapterStrands!(4).map(({ ids }) => ids.join())];
+    });
+  await studio.evaluate(() => window.TintenkateChapterMode!.leave());
+  await statusOf(studio, 1).selectOption('review');
+  await rows(studio).nth(1).locator('.chap-pov-select').selectOption('Auktorial');
+  await studio.evaluate(() => window.saveChapterSubplotsMap!({ 1: ['sp_b'] }));
+  await rows(studio).nth(1).getByTitle('Nach unten').click();
+  await expect.poll(shown).toEqual([
+    ['draft', 'draft', 'review'],
+    ['', '', 'Auktorial'],
+    ['', '', 'sp_b', ''],
+  ]);
+
+  // The list stays open while she writes a new chapter above the others.
+  await studio.locator('#pagesStack .page-editor').click();
+  await studio.keyboard.press('Control+Home');
+  await studio.keyboard.type('## Vorspiel');
+  await studio.keyboard.press('Enter');
+  await expect(rows(studio)).toHaveCount(4);
+  expect(await shown()).toEqual([
+    ['draft', 'draft', 'draft', 'review'],
+    ['', '', '', 'Auktorial'],
+    ['', '', '', 'sp_b'],
+  ]);
 });
 
 test('questions and statistics stand above the chapter manager, which always gives its card back', async ({ studio }) => {
@@ -72,12 +102,12 @@ test('questions and statistics stand above the chapter manager, which always giv
   await expect(manager).not.toHaveAttribute('open');
 });
 
-test('a row’s camera saves a version named after its chapter, also from inside the manager', async ({ studio }) => {
+test('a row’s camera says that its version holds the whole book, also from inside the manager', async ({ studio }) => {
   await studio.click('#openChapterManagerBtn');
   await rows(studio).nth(1).getByTitle('Schnappschuss sichern').click();
   await expect
     .poll(() => studio.evaluate(() => window.dbGet!('tintenkate.snapshots.roman')))
-    .toMatchObject([{ title: 'Kapitel 2', chapter: 'Kapitel 2' }]);
+    .toMatchObject([{ title: 'Ganzes Buch, gesichert bei ‚Kapitel 2‘', chapter: 'Gesamtes Werk' }]);
 });
 
 test('in a small window with large controls the wide panel narrows instead of flickering', async ({ studio }) => {
