@@ -1,3 +1,4 @@
+import { unicodeWordCount } from '../core/model/published';
 import { el } from '../lib/ui/dom';
 import type { ChapterInfo } from './published';
 
@@ -32,7 +33,7 @@ export function describePlainChapter({ title, headingTag, elements }: PlainChapt
       0,
       editors().findIndex(editor => editor.contains(elements[0]!)),
     ),
-    wordCount: elements.reduce((words, element) => words + (element.textContent!.match(/\S+/g)?.length ?? 0), 0),
+    wordCount: elements.reduce((words, element) => words + unicodeWordCount(element.textContent!), 0),
   };
 }
 

@@ -6,7 +6,7 @@ import { drawRows } from '../../lib/ui/rows';
 import { filterPills } from '../../lib/ui/tabs';
 import { extractChapters, isInChapterMode, onChapterModeChange } from '../chapter-engine';
 import { onTextPause } from '../text-pause';
-import { isWanted, type MarkedChapter, statuses, withMarks } from './chapters';
+import { isWanted, type MarkedChapter, statuses, withMarks, wordsOf } from './chapters';
 import { openChapterManager } from './manager';
 import { followActiveWork, readMarks } from './marks';
 import { showPovStatistics } from './pov-statistics';
@@ -23,20 +23,11 @@ function markedChapters(): MarkedChapter[] {
   );
 }
 
-let counted = { text: '', words: 0 };
-
-/** Counted again only when the text has changed: every letter in the search field draws the list. */
-function wordsInBook(): number {
-  const text = window.fullText?.() ?? '';
-  if (text !== counted.text) counted = { text, words: text.match(/\S+/g)?.length ?? 0 };
-  return counted.words;
-}
-
 function drawTotals(chapters: readonly MarkedChapter[]) {
   setText('countAll', `(${chapters.length})`);
   for (const { value, name, counter } of statuses) setText(counter, `${name} (${chapters.filter(each => each.status === value).length})`);
   setText('novelChapterCountSummary', `📖 ${chapters.length} Kapitel`);
-  setText('novelWordCountSummary', `📝 ${inWords(wordsInBook())}`);
+  setText('novelWordCountSummary', `📝 ${inWords(wordsOf(chapters))}`);
 }
 
 function scanChapters() {

@@ -1,5 +1,6 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { Selection } from 'prosemirror-state';
+import { unicodeWordCount } from '../model/published';
 import { liveSheet } from './live-sheet';
 import * as plain from './plain-sheet';
 import type { ChapterEntry, ChapterRange, EditorLike } from './published';
@@ -35,7 +36,7 @@ function plainChapters(): ChapterEntry[] {
   return gather([...(plain.sheetElement()?.children ?? [])] as HTMLElement[], element => {
     // biome-ignore lint/performance/useDomNodeTextContent: list items and line breaks separate words only here.
     const text = element.innerText;
-    return { headingTag: /^H[123]$/i.test(element.tagName) ? element.tagName.toLowerCase() : null, text, words: countWords(text) };
+    return { headingTag: /^H[123]$/i.test(element.tagName) ? element.tagName.toLowerCase() : null, text, words: unicodeWordCount(text) };
   });
 }
 
@@ -59,20 +60,7 @@ const wordsOf = new WeakMap<Node, number>();
 
 function blockWords(block: Node): number {
   let words = wordsOf.get(block);
-  if (words === undefined) wordsOf.set(block, (words = countWords(block.textBetween(0, block.content.size, '\n', '\n'))));
-  return words;
-}
-
-/** Counts stretches without white space. A loop over the characters, because a whole book is counted at its first showing. */
-function countWords(text: string): number {
-  let words = 0;
-  let inside = false;
-  for (let i = 0; i < text.length; i++) {
-    const code = text.charCodeAt(i);
-    const blank = code < 128 ? code === 32 || (code >= 9 && code <= 13) : /\s/.test(text[i]!);
-    if (!blank && !inside) words++;
-    inside = !blank;
-  }
+  if (words === undefined) wordsOf.set(block, (words = unicodeWordCount(block.textBetween(0, block.content.size, '\n', '\n'))));
   return words;
 }
 

@@ -1,9 +1,9 @@
 import { type ManuscriptBlock, runsText } from './records';
 
 export interface BlockCounts {
-  /** Stretches of text between white space. */
+  /** Stretches of text between white space, by which long texts are cut into pages. Never shown. */
   readonly words: number;
-  /** Words by the book's rule: letters and digits, joined by apostrophes and hyphens. */
+  /** Words by the book's rule, which every shown figure follows: letters and digits, joined by apostrophes and hyphens. */
   readonly textWords: number;
   readonly chars: number;
 }

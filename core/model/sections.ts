@@ -6,7 +6,7 @@ const maxSectionChars = 24000;
 
 function countWords(blocks: readonly ManuscriptBlock[], start: number, end: number): number {
   let words = 0;
-  for (let index = start; index < end; index++) words += countsForBlock(blocks[index]!).words;
+  for (let index = start; index < end; index++) words += countsForBlock(blocks[index]!).textWords;
   return words;
 }
 

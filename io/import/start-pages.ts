@@ -24,8 +24,8 @@ export class PageCutter {
 
   add(block: ManuscriptBlock) {
     const { target, part } = this.cut;
-    const count = countsForBlock(block).words;
-    this.words += count;
+    const { words: count, textWords } = countsForBlock(block);
+    this.words += textWords;
     const isLong = count > target;
     if (this.#onPage && (isLong ? part : this.#onPage + count > target)) this.#close();
     const parts = isLong ? splitBlockByWords(block, part ?? target, part ?? target - this.#onPage) : [block];

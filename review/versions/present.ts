@@ -1,8 +1,8 @@
-import { type ManuscriptModel, renderBlocksInSlices, runsText } from '../../core/model/published';
+import { countsForBlock, type ManuscriptModel, renderBlocksInSlices, runsText } from '../../core/model/published';
 import { Pace, yieldToBrowser } from '../../lib/async/pause';
 import type { SnapshotRecord } from '../published';
 
-/** The plain text of a whole book, blocks apart by an empty line, and its runs of signs between white space. Leaves the window its turns. */
+/** The plain text of a whole book, blocks apart by an empty line, and its words. Leaves the window its turns. */
 export async function readWords({ blocks }: ManuscriptModel): Promise<Pick<SnapshotRecord, 'fullText' | 'wordCount'>> {
   const pace = new Pace();
   const texts: string[] = [];
@@ -10,7 +10,7 @@ export async function readWords({ blocks }: ManuscriptModel): Promise<Pick<Snaps
   for (const block of blocks) {
     const text = runsText(block.runs);
     texts.push(text);
-    wordCount += text.match(/\S+/g)?.length ?? 0;
+    wordCount += countsForBlock(block).textWords;
     await pace.next();
   }
   const fullText = texts.join('\n\n').trim();

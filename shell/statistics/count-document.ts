@@ -14,14 +14,14 @@ export function countWords(text: unknown): number {
   return typeof text === 'string' ? unicodeWordCount(text) : 0;
 }
 
-/** Words and characters of a document of the sheet; only blocks that were never seen before are counted. */
+/** Words and characters of a document of the sheet, as the manuscript counts them; only blocks that were never seen before are counted. */
 export function countDocument(doc: SheetNode): Counts {
   const total = { words: 0, chars: 0 };
   doc.forEach(block => {
     let counts = countsOf.get(block);
     if (!counts) {
-      const text = blockText(block);
-      countsOf.set(block, (counts = { words: countWords(text), chars: text.length }));
+      const chars = block.textBetween(0, block.content.size, '', lineBreak).length;
+      countsOf.set(block, (counts = { words: countWords(blockText(block)), chars }));
     }
     total.words += counts.words;
     total.chars += counts.chars;
@@ -29,7 +29,9 @@ export function countDocument(doc: SheetNode): Counts {
   return total;
 }
 
+const lineBreak = (leaf: SheetNode) => (leaf.isInline ? '\n' : '');
+
 /** The plain text of a block, with a line break for each of its own and between nested blocks. */
 export function blockText(block: SheetNode): string {
-  return block.textBetween(0, block.content.size, '\n', leaf => (leaf.isInline ? '\n' : ''));
+  return block.textBetween(0, block.content.size, '\n', lineBreak);
 }

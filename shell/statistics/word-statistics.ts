@@ -60,7 +60,10 @@ function countWork(doc: SheetNode | null): Counts {
 
 /** The whole book as stored, but with the mounted section as it stands on the sheet: it is stored only some time later. */
 function countInChapterMode(doc: SheetNode | null): Counts {
-  const { words, chars } = window.ManuscriptCore!.getMetrics();
+  const { getMetrics, getState } = window.ManuscriptCore!;
+  const { words, chars: withGaps } = getMetrics();
+  // The manuscript counts an empty line between its blocks, which nobody has written.
+  const chars = withGaps - 2 * Math.max(0, (getState()?.blocks.length ?? 0) - 1);
   const stored = window.TintenkateChapterMode!.mountedBlocks()?.map(countsForBlock);
   if (!doc || !stored) return { words, chars };
   const now = countDocument(doc);

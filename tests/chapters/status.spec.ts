@@ -74,6 +74,24 @@ test('status, point of view and strands go with their chapter when it moves, and
   ]);
 });
 
+test('one book has one count, in every list, by section or as a whole', async ({ studio }) => {
+  await openWork(
+    studio,
+    'zahlen',
+    '<h2>Eins</h2><p>Ja – und/oder<br>nein.</p><ul><li>a</li><li>b</li></ul><h2>Zwei</h2><p></p><p>Sie ging.</p>',
+  );
+  const figures = () =>
+    studio.evaluate(() => {
+      window.stats!();
+      return ['docWords', 'docChars', 'novelWordCountSummary'].map(id => document.getElementById(id)!.textContent);
+    });
+  const wanted = ['Wörter: 10', 'Zeichen: 38', '📝 10 Wörter'];
+  expect(await figures()).toEqual(wanted);
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(1));
+  expect(await figures()).toEqual(wanted);
+  await expect(rows(studio).locator('.chapter-words')).toHaveText(['7 W.', '3 W.']);
+});
+
 test('questions and statistics stand above the chapter manager, which always gives its card back', async ({ studio }) => {
   const manager = studio.locator('#tintenkateChapterManagerDialog');
   const cardAtHome = studio.locator('#novelTabPanelStatus .novel-status-card');

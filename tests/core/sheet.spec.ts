@@ -316,12 +316,12 @@ test('chapters move, double and go as a whole', async ({ studio }) => {
       },
       [operation, values] as const,
     );
-  const titles = ['Auftakt / Prolog: 1', 'Eins: 6', 'Kapitel 3: 2'];
+  const titles = ['Auftakt / Prolog: 1', 'Eins: 4', 'Kapitel 3: 2'];
   expect(await run('moveChapterByIndex', 2, 1)).toEqual([false, ['Vorab', '- Eins # a b Unter', 'x y'], titles, true]);
   expect(await run('moveChapterByIndex', 2, -1)).toEqual([
     true,
     ['Vorab', 'x y', '- Eins # a b Unter'],
-    ['Auftakt / Prolog: 1', 'Kapitel 2: 2', 'Eins: 6'],
+    ['Auftakt / Prolog: 1', 'Kapitel 2: 2', 'Eins: 4'],
     true,
   ]);
   expect((await run('duplicateChapterByIndex', 2))[1]).toEqual(['Vorab', 'x y', '- Eins # a b Unter', '- Eins # (Kopie) a b Unter']);

@@ -1,3 +1,4 @@
+import { unicodeWordCount } from '../../core/model/published';
 import { Pace } from '../../lib/async/pause';
 import type { ProjectBundle } from '../published';
 
@@ -41,5 +42,5 @@ export const projectName = (title: string) => title.replace(/[^a-zA-Z0-9äöüÄ
 export function wordsInPages(pages: unknown): number {
   const html = Array.isArray(pages) ? pages.filter(page => typeof page === 'string').join(' ') : '';
   const text = html.replace(/<(?:\/(?:p|h[1-6]|li|div|pre)|br\s*\/?)>/gi, ' ').replace(/<[^<>]*>/g, '');
-  return text.match(/\S+/g)?.length ?? 0;
+  return unicodeWordCount(text);
 }

@@ -1,4 +1,4 @@
-import { type ManuscriptModel, runsText } from '../../core/model/published';
+import { countsForBlock, type ManuscriptModel } from '../../core/model/published';
 import { yieldToBrowser } from '../../lib/async/pause';
 import { readStrict, writeTogether } from '../../lib/store/indexed-store';
 import { keysAreSafe, notesOf } from '../../lib/store/key-journal';
@@ -61,7 +61,7 @@ async function restore({ work, data }: ProjectBundle, asNewWork: boolean, lock: 
   const entry: WorkRecord = {
     ...earlier,
     ...described,
-    wordCount: model.blocks.reduce((sum, block) => sum + (runsText(block.runs).match(/\S+/g)?.length ?? 0), 0),
+    wordCount: model.blocks.reduce((sum, block) => sum + countsForBlock(block).textWords, 0),
     id,
     title: asNewWork ? `${work.title} (Wiederhergestellt)` : work.title,
     createdAt: earlier?.createdAt ?? now,

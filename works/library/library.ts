@@ -1,3 +1,4 @@
+import { unicodeWordCount } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
 import { activeWorkId, readJson, setAside, writeText } from '../../lib/store/key-value';
 import type { WorkRecord } from '../published';
@@ -57,7 +58,7 @@ export function countWordsInHtml(pages: unknown): number {
   if (!Array.isArray(pages)) return 0;
   // Two blocks are two words, also without a blank between them.
   const text = parseInert(pages.join(' ').replace(/<(?=\/?(?:p|h[1-6]|li|div|blockquote|pre|br)\b)/gi, ' <')).textContent ?? '';
-  return text.match(/\S+/g)?.length ?? 0;
+  return unicodeWordCount(text);
 }
 
 /** Automatic first works have this title; so may books of the author. */

@@ -1,3 +1,4 @@
+import { unicodeWordCount } from '../../core/model/published';
 import { Debounce } from '../../lib/async/clock';
 import { activeWorkId } from '../../lib/store/key-value';
 import { keepViewSettings, shownSettings } from '../book-settings';
@@ -11,7 +12,7 @@ function countWords(): number {
   const { ManuscriptCore: core, TintenkateChapterMode: chapterMode } = window;
   if (chapterMode?.isActive() || window.isLongManuscript?.()) return core?.getMetrics().words ?? 0;
   const editor = window.EditorBridge?.getEditor();
-  return editor ? (editor.getText().match(/\S+/g)?.length ?? 0) : countWordsInHtml(window.serializePages?.());
+  return editor ? unicodeWordCount(editor.getText()) : countWordsInHtml(window.serializePages?.());
 }
 
 /**

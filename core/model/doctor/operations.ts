@@ -3,11 +3,12 @@ import { keysStrict, readStrict, writeTogether } from '../../../lib/store/indexe
 import { activeWorkId, readJson, readText, removeKey, writeJson } from '../../../lib/store/key-value';
 import { allWorkKeys, studioKeys, type WorkKey, workKeys } from '../../../lib/store/stored-keys';
 import { isObject } from '../../../lib/store/work-record';
+import { unicodeWordCount } from '../count';
 import { dropLastChanges } from '../last-changes';
 import type { ManuscriptBlock, ManuscriptModel } from '../records';
 import { renderBlocksInSlices } from '../write-block';
 import { type Leftover, repairBackupKeys } from './analysis';
-import { blockText, type DuplicateAnalysis, wordsIn } from './duplicates';
+import { blockText, type DuplicateAnalysis } from './duplicates';
 import { type LibraryEntry, type LoadedWorkBlocks, nicknameOf, readFirstText, readLibrary, type WorkEntry } from './stored-work';
 
 // What the doctor can do to the stores. None of it asks or saves first: that is the actions' part.
@@ -135,7 +136,7 @@ export async function returnToLibrary(id: string, { model, blocks }: LoadedWorkB
   const { pages, coverImage, isRestored, ...first }: Partial<LibraryEntry> & { isRestored?: true } = (await readFirstText(id)) ?? {};
   const title = nicknameOf(id, first, blocks);
   const updatedAt = model?.updatedAt || Date.now();
-  const wordCount = blocks?.reduce((sum, block) => sum + wordsIn(blockText(block)), 0);
+  const wordCount = blocks?.reduce((sum, block) => sum + unicodeWordCount(blockText(block)), 0);
   const plain = { genre: 'Belletristik', goal: 80000, pageSize: 'a5', orientation: 'portrait', createdAt: updatedAt } as const;
   const cover = (await indexedKeysOf(workKeys.libraryCover, id)).slice(1).at(-1);
   const others = window.loadAllWorks!().filter(work => String(work.id) !== id);
