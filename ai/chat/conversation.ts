@@ -6,6 +6,7 @@ import { askToFill } from '../../lib/ui/missing';
 import { nativeAlert } from '../../lib/ui/native-box';
 import { appendAnswer, CUT_OFF, copyAnswer, DROPPED, isAskedWork } from '../answers';
 import { manuscriptEnd, quoted } from '../manuscript-text';
+import { NothingNew, readReport } from '../reply/prose';
 import { getSelectedText } from '../selection';
 import { AiTool } from '../tool';
 
@@ -68,12 +69,13 @@ export async function sendMessage(given?: string) {
   isSending = true;
   await tool.run({
     async ask(ask) {
-      const reply = (await ask('chat', prompt, systemPrompt())).trim();
+      const reply = readReport(await ask('chat', prompt, systemPrompt()), [prompt]);
       if (!reply) throw new Error('Keine Antwort von der gewählten KI erhalten.');
       return reply;
     },
     show: (reply, isCut) => answer(reply, true, isCut),
-    fail(reason) {
+    fail(reason, error) {
+      if (error instanceof NothingNew) return answer(reason, false);
       bubble.classList.add('is-bad');
       answer(`❌ Fehler: ${reason}\n(Bitte prüfe das gewählte Modell unter „System“.)`, false);
     },

@@ -30,6 +30,9 @@ const answerLimits: Record<AiTask, number> = {
   chat: 4000,
 };
 
+/** Models answer a German text in English now and then, so every request with a role asks for German. */
+const inGerman = (role: string) => (!role || /auf deutsch/i.test(role) ? role : `${role.trim()}\nAntworte auf Deutsch.`);
+
 /** One request to the relay or the local server, without any fallback. */
 export async function executeAiRequest(
   named: string,
@@ -42,8 +45,8 @@ export async function executeAiRequest(
   const given = namedModel.trim() || (provider === 'gemini' ? GEMINI_DEFAULT : OLLAMA_FALLBACK_MODEL);
   const model = given.startsWith(`${provider}:`) ? given.slice(provider.length + 1) : given;
   console.info(`[KI] Anfrage an ${provider} / ${model}`);
-  if (provider === 'gemini') return untilAborted(request.signal, callManagedGemini(model, prompt, systemPrompt));
-  if (provider === 'ollama') return callDirectOllama(model, prompt, systemPrompt, request);
+  if (provider === 'gemini') return untilAborted(request.signal, callManagedGemini(model, prompt, inGerman(systemPrompt)));
+  if (provider === 'ollama') return callDirectOllama(model, prompt, inGerman(systemPrompt), request);
   throw new Error(unsupported(provider));
 }
 

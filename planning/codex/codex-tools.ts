@@ -21,6 +21,13 @@ const counts = new RequestGuard();
 
 const inventing = { busyText: '⏳ Erfindet …', fail: (message: string) => tell('Fehler', message, '❌') };
 
+function worldNotice(name: string, count: number): string {
+  const all = Object.keys(worldWishes).length;
+  if (!count) return `Worldbuilding für „${name}“: Was du inzwischen geschrieben hast, ist geblieben.`;
+  if (count < all) return `✓ Worldbuilding für „${name}“: Die KI hat ${count} von ${all} Feldern ausgefüllt.`;
+  return `✓ Worldbuilding für „${name}“ erfolgreich generiert!`;
+}
+
 function buildWorld() {
   const entry = worldForm.entry;
   if (!entry) return;
@@ -38,7 +45,7 @@ function buildWorld() {
         for (const [path, text] of untouched) setTextAt(entryIn(data)!, path, text);
       });
       worldForm.open(entry.id);
-      if (isStored) void tell('Weltenbauer', `✓ Worldbuilding für „${now.name}“ erfolgreich generiert!`, '✨');
+      if (isStored) void tell('Weltenbauer', worldNotice(now.name, untouched.length), '✨');
     },
   });
 }

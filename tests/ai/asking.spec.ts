@@ -12,7 +12,7 @@ test('a long chapter reaches the local model whole, with its task, and comes bac
   expect(reply).toMatch(/^Gern, hier/);
   expect(readList(reply, String)).toEqual(['Wellen', 'Strand']);
   expect(models.chats).toMatchObject([
-    { model: 'qwen3.5:9b', system: 'Du bist ein erfahrener Romanlektor und Co-Autor.', prompt: chapter, lost: '' },
+    { model: 'qwen3.5:9b', system: 'Du bist ein erfahrener Romanlektor und Co-Autor.\nAntworte auf Deutsch.', prompt: chapter, lost: '' },
   ]);
 });
 

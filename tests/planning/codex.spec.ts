@@ -118,7 +118,7 @@ test('a model adds to the codex and erases nothing of the author’s', async ({ 
   await page.fill('#editWorldDesc', 'Meine Burg');
   const invented = 'Gern:\n```json\n{"desc": "Eine Ruine", "smell": ["Teer", "Tang"], "history": "", "leader": "Ich"}\n```';
   expect(await reply(invented)).toMatchObject({ task: 'codex' });
-  await dismiss(page, 'Worldbuilding für „Schloss Ravencrest“');
+  await dismiss(page, 'Worldbuilding für „Schloss Ravencrest“: Die KI hat 1 von 8 Feldern');
   expect((await stored(page, 'codex.a')).worldEntities[0]).toMatchObject({
     desc: 'Meine Burg',
     senses: { smell: 'Teer, Tang', sound: 'Tosende Brandung und Wind' },
