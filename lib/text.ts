@@ -1,3 +1,4 @@
+import { storeTrouble } from './store/trouble';
 import { tooDeepText } from './too-deep';
 
 const entities: Record<string, string> = { '<': '&lt;', '>': '&gt;', '&': '&amp;', "'": '&apos;', '"': '&quot;' };
@@ -51,9 +52,10 @@ const sameSigns: Record<string, string> = { ' ': '[ \\u00a0\\u202f]', '-': '[-\\
  */
 export const inAnyTyping = (text: string) => Array.from(text, sign => sameSigns[sign] ?? literally(sign)).join('\\u00ad*');
 
-/** Why something failed, as the error says it. What the engine says when it runs out of room is put into German. */
+/** Why something failed, as the error says it. What the browser says of its memory and its stores is put into German. */
 export function reasonOf(error: unknown): string {
   const reason = error instanceof Error ? error.message : String(error);
   if (/Maximum call stack size|too much recursion/.test(reason)) return tooDeepText;
-  return /Invalid (string|array) length|allocation failed/i.test(reason) ? 'Der Inhalt ist zu groß für den Arbeitsspeicher.' : reason;
+  if (/Invalid (string|array) length|allocation failed/i.test(reason)) return 'Der Inhalt ist zu groß für den Arbeitsspeicher.';
+  return storeTrouble(reason) ?? reason;
 }

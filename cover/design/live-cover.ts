@@ -153,7 +153,7 @@ export class LiveCover {
     const save = ++this.#saves;
     try {
       await this.#persistenceQueue.add(() => write(target, text, picture));
-      await keysAreSafe();
+      if (!(await keysAreSafe())) throw new Error('Das Cover liegt noch nicht auf dem Datenträger.');
     } catch (error) {
       this.surroundings.failed(error);
       return false;

@@ -1,3 +1,5 @@
+import { whyRefused } from '../../lib/store/indexed-store';
+import { journalTrouble, keysAreSafe } from '../../lib/store/key-journal';
 import { activeWorkId } from '../../lib/store/key-value';
 import { declineBoxes } from '../../lib/ui/native-box';
 import { completeSecondCopy } from '../second-copy/in-page';
@@ -58,16 +60,20 @@ export async function saveBeforeClose(): Promise<boolean> {
 /** Together with the waits of the save it stays below the time that the host gives the page. */
 const longestCopy = 15_000;
 
+const unsafePlanning = 'Figuren, Zeitleiste, Kommentare, geparkte Texte und Cover sind noch nicht gespeichert.';
+
 /** The second copy is completed also after a failed save, and never keeps the window open. */
-async function saveAndCopy(): Promise<boolean> {
+export async function saveAndCopy(): Promise<boolean> {
   const isDictated = await dictationDone();
   const isSaved = await saveBeforeClose();
   const saved = surface();
   window.syncCurrentEditorToActiveWork?.();
   await completeSecondCopy(longestCopy);
   if (!isDictated) throw new Error('Die letzten diktierten Sätze werden noch erkannt.');
-  if (!isSaved || surface().every((part, i) => part === saved[i])) return isSaved;
-  return saveBeforeClose();
+  const isSafe = isSaved && (surface().every((part, i) => part === saved[i]) || (await saveBeforeClose()));
+  if (!isSafe && whyRefused()) throw new Error(whyRefused());
+  if (!(await keysAreSafe())) throw new Error(`${unsafePlanning} ${journalTrouble()}`);
+  return isSafe;
 }
 
 let installed = false;

@@ -1,5 +1,6 @@
 import { runInWorker } from '../../lib/async/worker-job';
 import { SecondCopy } from '../../lib/second-copy/second-copy';
+import { storesLieIn } from '../../lib/store/trouble';
 import { openCard } from '../../lib/ui/card';
 import { el } from '../../lib/ui/dom';
 import { failureNotice, type Notice, recoveryNotice } from './notices';
@@ -38,6 +39,7 @@ async function tell([title, message, sign]: Notice) {
 export async function openSecondCopy(): Promise<void> {
   const keeper = window.tintenkateCopy;
   if (!keeper || copy) return;
+  void keeper.dataFolder().then(storesLieIn);
   copy = new SecondCopy({
     keeper,
     pack: job => runInWorker(startWorker, job),

@@ -113,6 +113,7 @@ export function copyKeeper(folder: string): { [Member in keyof CopyKeeper]: (...
   }
 
   return {
+    dataFolder: async () => path.dirname(folder),
     open: () => turns.add(openCopy),
     commit: change => turns.add(() => commit(change as CatalogueChange)),
     keepAside: () => turns.add(keepAside),

@@ -1,4 +1,5 @@
 import type { Recovery } from '../../lib/second-copy/second-copy';
+import { fullDisk } from '../../lib/store/trouble';
 import { reasonOf } from '../../lib/text';
 
 /** Title, text and sign of a message. */
@@ -25,9 +26,13 @@ export function recoveryNotice({ at, olderAt, lost, error }: Recovery): Notice {
   return sentences.length > 1 ? ['Nicht alles ist zurück', sentences.join(' '), '⚠️'] : ['Deine Bücher sind zurück', sentences[0]!, '✓'];
 }
 
-export const failureNotice = (error: unknown): Notice => [
-  'Zweite Kopie nicht möglich',
-  `Die zweite Kopie deiner Bücher kann gerade nicht nachgeführt werden: ${reasonOf(error)} ` +
-    'Gespeichert wird weiterhin. Sichere dein Werk vorsichtshalber in einer Projektdatei.',
-  '⚠️',
-];
+/** The copy lies beside the stores: on a full disk they can't save either, and then the banner says so. */
+export function failureNotice(error: unknown): Notice {
+  const reason = reasonOf(error);
+  const isFull = reason.includes('(ENOSPC)') || reason === fullDisk();
+  const advice = isFull
+    ? 'Sobald dort wieder Platz ist, geht es von selbst weiter.'
+    : 'Gespeichert wird weiterhin. Sichere dein Werk vorsichtshalber in einer Projektdatei.';
+  const message = `Die zweite Kopie deiner Bücher kann gerade nicht nachgeführt werden: ${isFull ? fullDisk() : reason} ${advice}`;
+  return ['Zweite Kopie nicht möglich', message, '⚠️'];
+}

@@ -37,6 +37,8 @@ export interface CatalogueChange {
 
 /** Keeps the files. It knows nothing of what is in them. */
 export interface CopyKeeper {
+  /** The folder in which the copy lies beside the stores themselves, as the author would look for it. */
+  dataFolder(): Promise<string>;
   /** The newest sound catalogue; null when there is no copy yet. Rejects when the files can't be read right now. */
   open(): Promise<Catalogue | null>;
   /** Those of the pieces that it does not have. */

@@ -1,5 +1,6 @@
 import { studioKeys } from './stored-keys';
 import { isPictureKey, picturesOf, putInPictures, takeOutPictures } from './stored-pictures';
+import { storeTrouble } from './trouble';
 
 /** The one indexed store of the window: every bulky value of every work lies in it under a text key. */
 const databaseName = 'TintenkateDB';
@@ -153,6 +154,11 @@ export function writeStrict(key: string, value: unknown): Promise<void> {
   return writeTogether([[key, value]]);
 }
 
+let refusal: unknown = null;
+
+/** Why the store has refused the latest values, for the author; empty when it has taken them or nobody knows. */
+export const whyRefused = (): string => (refusal === null ? '' : (storeTrouble(String(refusal)) ?? ''));
+
 type Values = Iterable<readonly [key: string, value: unknown]>;
 
 /**
@@ -161,11 +167,17 @@ type Values = Iterable<readonly [key: string, value: unknown]>;
  */
 export async function writeTogether(values: Values, notes: Values = []): Promise<void> {
   const entries = [...values].map(([key, whole]) => ({ key, whole, apart: takeOutPictures(key, whole) }));
-  await transact('readwrite', 'IndexedDB transaction aborted', store => {
-    for (const [key, note] of notes) store.put(note, key);
-    for (const { key, whole } of entries) guard?.mark(store, key, whole);
-    return entries.map(({ key, whole, apart }) => putValue(store, key, whole, apart)).at(-1)!;
-  });
+  try {
+    await transact('readwrite', 'IndexedDB transaction aborted', store => {
+      for (const [key, note] of notes) store.put(note, key);
+      for (const { key, whole } of entries) guard?.mark(store, key, whole);
+      return entries.map(({ key, whole, apart }) => putValue(store, key, whole, apart)).at(-1)!;
+    });
+    refusal = null;
+  } catch (error) {
+    refusal = error;
+    throw error;
+  }
 }
 
 /** Stores a value and those of its pictures that are new; null removes it. */

@@ -61,3 +61,24 @@ test('a store that was emptied or changed on purpose stays so', async () => {
   await start({ reload: true });
   expect(local.getItem('tintenkate.works')).toBeNull();
 });
+
+test('entries that the disk refuses are never called safe, and are written once it has room', async () => {
+  const store = await start();
+  const { keysAreSafe, watchJournal } = await import('./key-journal');
+  const told: (string | null)[] = [];
+  watchJournal(trouble => told.push(trouble));
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const open = vi.spyOn(indexedDB, 'open').mockImplementation(() => {
+    throw new DOMException('Encountered full disk while opening backing store for indexedDB.open.', 'QuotaExceededError');
+  });
+  store.writeText('tintenkate.codex.a', 'Anna');
+  expect(await keysAreSafe()).toBe(false);
+  store.writeText('tintenkate.codex.b', 'Bert');
+  expect(await keysAreSafe()).toBe(false);
+  open.mockRestore();
+  expect(await keysAreSafe()).toBe(true);
+  expect(told).toEqual([expect.stringMatching(/^Der Datenträger, .* ist voll\./), null]);
+  local.entries = new Map();
+  await start();
+  expect([local.getItem('tintenkate.codex.a'), local.getItem('tintenkate.codex.b')]).toEqual(['Anna', 'Bert']);
+});

@@ -1,3 +1,5 @@
+import { Debounce } from '../async/clock';
+import { reasonOf } from '../text';
 import { transact } from './indexed-store';
 import { removeKey, storeText, watchKeys } from './key-value';
 
@@ -20,10 +22,15 @@ interface Note {
   stamp: number;
 }
 
+const retryAfter = 10_000;
+
 let stamp = 0;
 let changed = new Map<string, string | null>();
 let isWriting = false;
-let written: Promise<void> = Promise.resolve();
+let written = Promise.resolve(true);
+let trouble: string | null = null;
+const retry = new Debounce(() => void keysAreSafe());
+const listeners = new Set<(trouble: string | null) => void>();
 
 /** By the clock, so that it also tells which of the store and its second copy was written later. */
 function nextStamp(): number {
@@ -66,9 +73,7 @@ async function bringBack() {
 function note(key: string, value: string | null) {
   if (held.test(key)) return;
   changed.set(key, value);
-  if (isWriting) return;
-  isWriting = true;
-  written = Promise.resolve().then(writeAll);
+  void keysAreSafe();
 }
 
 /**
@@ -80,29 +85,57 @@ export function notesOf(entries: Iterable<readonly [key: string, value: string |
   return [...entries].filter(([key]) => !held.test(key)).map(([key, value]) => [prefix + key, { key, value, stamp: now } satisfies Note]);
 }
 
-/** Resolves when everything that was written until now would survive a crash. */
-export const keysAreSafe = () => written;
+/** Resolves when everything that was written until now would survive a crash; false while the disk refuses it. Never rejects. */
+export function keysAreSafe(): Promise<boolean> {
+  if (isWriting || !changed.size) return written;
+  isWriting = true;
+  written = Promise.resolve().then(writeAll);
+  return written;
+}
+
+/** Has a function told why entries would not survive a crash, and null when they would again. */
+export function watchJournal(listener: (trouble: string | null) => void) {
+  listeners.add(listener);
+  if (trouble !== null) listener(trouble);
+}
+
+/** Why some entry would not survive a crash, as far as the last attempt has shown; null when all would. */
+export const journalTrouble = () => trouble;
+
+function report(next: string | null) {
+  if (next === trouble) return;
+  trouble = next;
+  for (const listener of listeners) listener(next);
+}
 
 /** What changes while entries are being written goes into the next round, all of it together. */
-async function writeAll() {
+async function writeAll(): Promise<boolean> {
+  retry.cancel();
   while (changed.size) {
-    const entries = [...changed];
+    const entries = changed;
     changed = new Map();
-    await write(entries, nextStamp());
+    try {
+      await write([...entries], nextStamp());
+    } catch (error) {
+      console.warn('[Tintenkate] Einstellungen sind noch nicht gegen einen Absturz gesichert:', error);
+      changed = new Map([...entries, ...changed]);
+      isWriting = false;
+      retry.start(retryAfter);
+      report(reasonOf(error));
+      return false;
+    }
   }
   isWriting = false;
+  report(null);
+  return true;
 }
 
 async function write(entries: [key: string, value: string | null][], now: number) {
-  try {
-    // First: whoever finds this stamp on the disk finds the entries there as well.
-    localStorage.setItem(stampKey, String(now));
-    await transact(
-      'readwrite',
-      failed,
-      store => entries.map(([key, value]) => store.put({ key, value, stamp: now } satisfies Note, prefix + key)).at(-1)!,
-    );
-  } catch (error) {
-    console.warn('[Tintenkate] Einstellungen sind noch nicht gegen einen Absturz gesichert:', error);
-  }
+  // First: whoever finds this stamp on the disk finds the entries there as well.
+  localStorage.setItem(stampKey, String(now));
+  await transact(
+    'readwrite',
+    failed,
+    store => entries.map(([key, value]) => store.put({ key, value, stamp: now } satisfies Note, prefix + key)).at(-1)!,
+  );
 }

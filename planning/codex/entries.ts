@@ -1,3 +1,4 @@
+import { journalTrouble, watchJournal } from '../../lib/store/key-journal';
 import { setText } from '../../lib/ui/dom';
 import { askFor, confirmDeletion, onClick, part } from '../controls';
 import { freshId, removeFrom } from '../plan';
@@ -42,7 +43,7 @@ export const worldForm = new EntryForm<WorldEntity>({
 });
 
 function showSaveState() {
-  const isRefused = codex.hasRefusedChange;
+  const isRefused = codex.hasRefusedChange || journalTrouble() !== null;
   setText('charSaveIndicator', isRefused ? '⚠️ Nicht gespeichert' : '✓ Automatisch gespeichert');
   part('charSaveIndicator').className = isRefused ? 'tk-status is-bad' : 'tk-status is-ok';
   part('worldSaveIndicator').hidden = !isRefused;
@@ -106,6 +107,7 @@ async function addRelation() {
 /** Lets the author make and delete characters and world entries. */
 export function installEntries() {
   codex.onChange(showSaveState);
+  watchJournal(showSaveState);
   onClick({
     addCharacterBtn: addNewChar,
     pinnedAddCharBtn: addNewChar,

@@ -1,4 +1,4 @@
-import { keysAreSafe } from '../../lib/store/key-journal';
+import { journalTrouble, keysAreSafe } from '../../lib/store/key-journal';
 import { RefusalNotice } from '../../lib/store/refusals';
 import { counted, inWords } from '../../lib/text';
 import { markDone } from '../../lib/ui/busy';
@@ -14,6 +14,9 @@ import { insertParkedTextAtCaret, type Passage, rememberEditorSelection, selecte
 
 let drawer: Drawer | null = null;
 const notice = new RefusalNotice('deine geparkten Texte');
+
+const notParked = () =>
+  `Kofferraum konnte nicht gespeichert werden: ${journalTrouble() ?? 'Der Speicher ist voll oder nicht lesbar.'} Der Manuskripttext bleibt erhalten.`;
 
 /** Items whose text is back in the sheet and waits for its save. */
 const returning = new Set<string>();
@@ -34,7 +37,7 @@ export function installParkedText() {
   park?.addEventListener('mousedown', event => event.preventDefault());
   park?.addEventListener('click', event => {
     event.stopPropagation();
-    parkCurrentSelection();
+    void parkCurrentSelection();
   });
   document.addEventListener('selectionchange', rememberEditorSelection);
   window.addEventListener('tintenkate:work-changed', renderParkedItems);
@@ -47,8 +50,8 @@ function saveParkedItems(change: (items: ParkedText[]) => ParkedText[], list = p
   return isStored;
 }
 
-function parkCurrentSelection(): boolean {
-  if (!mayChangeSheet()) return false;
+async function parkCurrentSelection() {
+  if (!mayChangeSheet()) return;
   const isTestMode = window.TintenkateEditor2?.isEnabled();
   const passage = selectedPassage();
   if (!passage?.text) {
@@ -56,28 +59,25 @@ function parkCurrentSelection(): boolean {
       ? 'Markiere zuerst eine Textstelle im Manuskript.'
       : 'Markiere zuerst den Text im Manuskript, den du parken möchtest.';
     if (!passage || !isTestMode) void window.customAlert?.('Kofferraum', hint, '🧳', 'TEXT PARKEN');
-    return false;
+    return;
   }
   const list = parkedTexts.of();
   const item = newItem(passage.text, list.read());
-  if (!list.change(items => [item, ...items])) {
-    void nativeAlert(
-      'Kofferraum konnte nicht gespeichert werden: Der Speicher ist voll oder nicht lesbar. Der Manuskripttext bleibt erhalten.',
-    );
-    return false;
-  }
-  if (!cut(passage, item.id)) {
-    list.change(without(item.id));
-    return false;
-  }
   // The book may lose the text only when the drawer's list would survive a crash.
-  void keysAreSafe().then(syncAfterKofferraum);
+  const isSafe = list.change(items => [item, ...items]) && (await keysAreSafe());
+  // Whoever has typed over the passage meanwhile still finds it in the drawer.
+  const isCurrent = mayChangeSheet() && passage.isCurrent();
+  if (!isSafe || (isCurrent && !cut(passage, item.id))) {
+    list.change(without(item.id));
+    if (!isSafe) void nativeAlert(notParked());
+    return;
+  }
+  if (isCurrent) void syncAfterKofferraum();
   byId('floatingCommentBubble')?.setAttribute('hidden', '');
   // An earlier search must not hide what was just parked.
   byId<HTMLInputElement>('kofferraumSearchInput')!.value = '';
   if (drawer?.isOpen) renderParkedItems();
   else drawer?.open();
-  return true;
 }
 
 function cut(passage: Passage, id: string): boolean {

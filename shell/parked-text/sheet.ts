@@ -7,6 +7,8 @@ import { el } from '../../lib/ui/dom';
 /** What is selected, and the way to take it out. */
 export interface Passage {
   text: string;
+  /** Whether it still stands where it was selected, and nothing may have changed it. */
+  isCurrent(): boolean;
   /** False or an exception when the text is still there. `id` is that of its item. */
   cut(id: string): boolean;
 }
@@ -38,8 +40,10 @@ export function selectedPassage(): Passage | null {
   if (!sheet || range.collapsed) return null;
   const copy = el('div', {}, range.cloneContents());
   for (const end of copy.querySelectorAll('br,p,h1,h2,h3,h4,h5,h6,pre')) end.after('\n');
+  const before = range.toString();
   return {
     text: copy.textContent.trim(),
+    isCurrent: () => sheet.isConnected && range.toString() === before,
     cut() {
       const pictures = [...sheet.querySelectorAll('img')].filter(picture => range.intersectsNode(picture));
       const { startContainer, startOffset } = range;
@@ -67,6 +71,7 @@ function passageOfEditor(editor: EditorFacade): Passage | null {
   });
   return {
     text: doc.textBetween(from, to, '\n', '\n').trim(),
+    isCurrent: () => liveEditor() === editor && editor.state.doc === doc,
     cut(id) {
       if (stretches.length === 1) tr.deleteSelection();
       else {

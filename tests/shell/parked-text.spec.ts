@@ -36,6 +36,7 @@ test('parked text comes back as one paragraph, and in the test mode as paragraph
   expect(await sheetHtml(studio)).toBe(text);
 
   await park(studio, 'eins', 'eins');
+  await expect.poll(() => sheetHtml(studio)).not.toContain('eins');
   await select(studio, 'Ende');
   await studio.keyboard.type('x');
   await studio.click('text=↩ An Cursor');
@@ -62,7 +63,7 @@ test('a text is never in neither place, and a picture stays in the book', async 
 
   await refusing.evaluate(state => (state.on = false));
   await park(studio, 'dem', 'danach');
-  expect(await sheetHtml(studio)).toBe('<p>vor </p>▣<p> Ende</p>');
+  await expect.poll(() => sheetHtml(studio)).toBe('<p>vor </p>▣<p> Ende</p>');
   await expect.poll(() => storedText(studio)).not.toContain('danach');
 
   await studio.evaluate(() => {

@@ -1,3 +1,5 @@
+import { whyRefused } from '../../lib/store/indexed-store';
+import { watchJournal } from '../../lib/store/key-journal';
 import { activeWorkId } from '../../lib/store/key-value';
 import { LongText } from '../../lib/store/long-text';
 import { nativeAlert } from '../../lib/ui/native-box';
@@ -34,8 +36,8 @@ export const saves = new SaveQueue(
       }
     },
     cancelAutosave: () => window.cancelScheduledAutosave?.(),
-    showError: showSaveError,
-    clearError: clearSaveError,
+    showError: message => showSaveError(`${message} ${whyRefused()}`.trim()),
+    clearError: () => clearSaveError(),
     warn: message =>
       void nativeAlert(
         `Speichern wurde aus Sicherheitsgründen abgebrochen: ${message}\nBitte Text sichern und zur Gesamtansicht wechseln.`,
@@ -78,8 +80,8 @@ let installed = false;
 export function installSaveQueue() {
   window.saveLocal = saveLocal;
   window.saveJobsOutstanding = () => saves.outstanding;
-  window.saveErrorNotice = showSaveError;
-  window.clearSaveErrorNotice = clearSaveError;
+  window.saveErrorNotice = message => showSaveError(message);
+  window.clearSaveErrorNotice = () => clearSaveError();
   window.TintenkateStabilitaet = {
     status: () => stability.status(saves.outstanding),
     lastStall: () => stability.lastStall(),
@@ -87,6 +89,11 @@ export function installSaveQueue() {
   };
   if (installed) return;
   installed = true;
+  watchJournal(why => {
+    if (why === null) clearSaveError('planning');
+    else
+      showSaveError(`Figuren, Zeitleiste, Kommentare, geparkte Texte und Cover liegen noch nicht auf dem Datenträger. ${why}`, 'planning');
+  });
   session.finishBeforeLock(() => saves.settled());
   stability.watch(
     () => document.visibilityState === 'visible',

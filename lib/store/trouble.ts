@@ -1,0 +1,22 @@
+// The browser says in English, and in its own words, why a store fails. The author gets a sentence that she can act on.
+
+let place = ', auf dem der Browser deine Bücher ablegt,';
+
+/** Names the folder that holds the stores, where the program knows it. */
+export function storesLieIn(folder: string) {
+  place = ` mit dem Ordner „${folder}“`;
+}
+
+/** That there is no room left, and where. */
+export const fullDisk = () =>
+  `Der Datenträger${place} ist voll. Schaffe dort Platz, zum Beispiel im Papierkorb oder im Ordner für Downloads.`;
+
+/** What the browser's message about one of its stores means; null for any other message. */
+export function storeTrouble(message: string): string | null {
+  if (/full disk|NO_SPACE|no space left|not enough (disk )?space/i.test(message)) return fullDisk();
+  if (/exceeded the quota|QuotaExceeded/i.test(message))
+    return 'Der Speicher des Fensters ist voll. Der Speicher-Doktor zeigt, was Platz braucht.';
+  const isStore =
+    /IndexedDB|backing store|IO error|Seek failure|Internal error (opening|creating|committing|retrieving|deleting|in|when)|Connection is closing|transaction (was )?aborted/i;
+  return isStore.test(message) ? 'Der Speicher des Fensters lässt sich gerade nicht lesen oder beschreiben.' : null;
+}
