@@ -32,8 +32,8 @@ export interface CoachRequest {
   context?: string;
   /** What of the book stands in the context. */
   passage?: string;
-  /** Whether the prompt field's text went into it. */
-  usesField?: boolean;
+  /** The prompt field's text, when it went into it. */
+  wish?: string;
 }
 
 const selection = (label: string, selected: string): Pick<CoachRequest, 'context' | 'passage'> =>
@@ -52,7 +52,7 @@ export const coachRequests: Record<CoachButton, (typed: string, selected: string
       ? `Setze die aktuelle Szene direkt am letzten Satz fort. Baue dabei folgende Idee des Autors ein: "${typed}". Behalte die handelnden Figuren und die Situation exakt bei.`
       : 'Setze die aktuelle Szene direkt und nahtlos am letzten Satz des Manuskripts fort. Schreibe 2 bis 3 lebendige Absätze mit denselben anwesenden Figuren und in der aktuellen Situation.',
     mode: 'continue',
-    usesField: !!typed,
+    wish: typed,
   }),
   coachLektorBtn: rewriting(
     'Überarbeite den markierten Text behutsam: Verbessere Grammatik, Stil und Lesefluss, ohne die Stimme des Autors zu verfälschen.',
@@ -66,7 +66,7 @@ export const coachRequests: Record<CoachButton, (typed: string, selected: string
   coachSendBtn(typed, selected) {
     if (!typed) return null;
     const mode = isQuestion(typed) ? 'chat' : selected ? 'rewrite' : 'continue';
-    return { instruction: typed, mode, ...selection('Bezugstext', selected), usesField: true };
+    return { instruction: typed, mode, ...selection('Bezugstext', selected), wish: typed };
   },
 };
 

@@ -7,7 +7,7 @@ import { manuscriptEnd } from '../manuscript-text';
 import { readNewText, readReport, readRevision, withoutChapterLine, withoutCourtesies } from '../reply/prose';
 import { updateCoachBadge } from '../routing/news';
 import { getSelectedText } from '../selection';
-import { type CoachMode, type CoachRequest, coachPrompt, coachRequests, endContext, systemPrompts } from './coach-prompts';
+import { type CoachRequest, coachPrompt, coachRequests, endContext, systemPrompts } from './coach-prompts';
 import type { CoachButton } from './install';
 
 const FALLBACK_NOTE = '\n\n⚠️ Online-KI fehlgeschlagen:\n';
@@ -20,18 +20,20 @@ const box = new AnswerBox({
 });
 
 /** Reads the answer as what was asked for: new text, a revision, or something about the text. */
-function readAnswer(reply: string, mode: CoachMode, passage: string, question: readonly string[]): string {
+function readAnswer(reply: string, { mode, passage = '', wish = '' }: CoachRequest, question: readonly string[]): string {
   if (mode === 'chat') return readReport(reply, question);
-  const text = mode === 'rewrite' ? readRevision(reply, passage, question) : readNewText(reply, question);
+  const text = mode === 'rewrite' ? readRevision(reply, passage, question, [wish]) : readNewText(reply, question, [wish]);
   return withoutCourtesies(withoutChapterLine(text)) || text;
 }
 
-function askCoach({ instruction, mode, passage = manuscriptEnd(4500), context = endContext(passage) }: CoachRequest) {
+function askCoach(request: CoachRequest) {
+  const { instruction, mode, passage = manuscriptEnd(4500), context = endContext(passage) } = request;
   publish({ lastAiFallbackReason: '' });
   updateCoachBadge();
   return box.ask(async ask => {
     const prompt = coachPrompt(context, window.getStoryFacts?.().chars ?? [], instruction);
-    const answer = readAnswer(await ask('lektor', prompt, systemPrompts[mode]), mode, passage, [prompt, systemPrompts[mode]]);
+    const question = [prompt, systemPrompts[mode]] as const;
+    const answer = readAnswer(await ask('lektor', ...question), { ...request, passage }, question);
     return answer && window.lastAiFallbackReason ? answer + FALLBACK_NOTE + window.lastAiFallbackReason : answer;
   });
 }
@@ -40,7 +42,7 @@ export async function pressCoachButton(button: CoachButton) {
   const field = byId<HTMLTextAreaElement>('coachPromptInput')!;
   const request = coachRequests[button](field.value.trim(), getSelectedText());
   if (!request) return;
-  if (request.usesField) field.value = '';
+  if (request.wish) field.value = '';
   await askCoach(request);
 }
 

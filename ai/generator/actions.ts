@@ -37,12 +37,12 @@ const cliffhanger: Piece = {
 const tool = new AiTool();
 let isGenerating = false;
 
-async function generate({ title, number, mode, running, done }: Piece, { prompt, system }: Brief) {
+async function generate({ title, number, mode, running, done }: Piece, { prompt, system, wishes }: Brief) {
   if (isGenerating) return;
   isGenerating = true;
   await tool.run({
     wait: () => startProgress(running),
-    ask: async ask => previewText(readNewText(await ask('novel', prompt, system), [prompt, system]), number),
+    ask: async ask => previewText(readNewText(await ask('novel', prompt, system), [prompt, system], wishes), number),
     show(text, isCut) {
       if (!text) throw new Error('Die KI hat keinen Text geliefert. Bitte versuche es noch einmal.');
       showPreview(title, text, mode, isCut);

@@ -5,13 +5,18 @@ import type { Wishes } from './form';
 export interface Brief {
   prompt: string;
   system: string;
+  /** The author's own words in the prompt. */
+  wishes?: string[];
 }
+
+const ownWords = ({ idea, goal, conflict }: Wishes) => [idea, goal, conflict].filter(Boolean);
 
 const scenePlan = ({ goal, conflict }: Wishes) =>
   (goal && `\n- Szenenziel der Figur: ${goal}`) + (conflict && `\n- Haupthindernis / Konflikt: ${conflict}`);
 
 export const firstChapterBrief = (wishes: Wishes): Brief => ({
   system: 'Du bist ein meisterhafter Roman-Autor.',
+  wishes: ownWords(wishes),
   prompt: `Schreibe den Beginn von Kapitel 1 für einen Roman.
 - Idee: ${wishes.idea}
 - Stil: ${wishes.style}
@@ -32,6 +37,7 @@ const theme = ({ idea }: Wishes) =>
 
 export const nextChapterBrief = (number: number, bookEnd: string, wishes: Wishes): Brief => ({
   system: 'Du bist ein meisterhafter Romanautor.',
+  wishes: ownWords(wishes),
   prompt: `Hier ist der bisherige Text aus dem Manuskript (Ende von Kapitel ${number - 1}):
 ${quoted(bookEnd)}
 

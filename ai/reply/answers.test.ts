@@ -26,8 +26,8 @@ const continued = (name: keyof typeof answers) => {
 };
 const started = (name: keyof typeof answers) => {
   const idea = 'Eine Lotsin findet ein Feuer, das auf keiner Karte steht.';
-  const { prompt, system } = firstChapterBrief({ idea, tones: [], senses: [] } as never);
-  return previewText(readNewText(reply(name), [prompt, system]), 1);
+  const { prompt, system, wishes } = firstChapterBrief({ idea, tones: [], senses: [] } as never);
+  return previewText(readNewText(reply(name), [prompt, system], wishes), 1);
 };
 const chapters = Array.from({ length: 15 }, (_, index) => ({ number: index + 1, title: 'K', text: 'a' }));
 const blurbs = (name: keyof typeof answers) => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readNewText, readRevision, withoutCourtesies } from './prose';
+import { readNewText, readReport, readRevision, withoutCourtesies } from './prose';
 
 test.each([
   'Gerne! Hier ist die Fortsetzung:\n\nEs zog.\n\nIch hoffe, das hilft.',
@@ -27,6 +27,19 @@ test('a sentence that stands in the question goes, a word or a short reply does 
   expect(readNewText('Er ging langsam über die Brücke in die Stadt. Dort schlug es gerade neun. Ja.', question)).toBe(
     'Dort schlug es gerade neun. Ja.',
   );
+});
+
+test('what the author has asked for in her own words may come back', () => {
+  const wish = 'Der Mond stand hoch über dem See und schwieg.';
+  expect(readNewText(`${wish} Es zog.`, [`Baue ein: "${wish}"`], [wish])).toBe(`${wish} Es zog.`);
+});
+
+test('a report may quote and tighten the text, but not be the text', () => {
+  const text = 'Er ging nun langsam über die Brücke in die Stadt. Dort schlug es gerade neun.';
+  const prompt = `Straffe:\n"""\n${text}\n"""`;
+  const tightened = 'Variante 1: Er ging langsam über die Brücke in die Stadt. Dort schlug es neun.';
+  expect(readReport(tightened, [prompt])).toBe(tightened);
+  expect(() => readReport(text, [prompt])).toThrow('nur deinen Text wiederholt');
 });
 
 test('a revision may keep most of its passage, and changes a comma', () => {

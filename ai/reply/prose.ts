@@ -74,13 +74,25 @@ function proseOf(reply: string): string {
   return text;
 }
 
-/** What was asked and is repeated in an answer for the book: prompt and system prompt. */
+/** What was asked: prompt and system prompt. */
 type Question = readonly string[];
 
-/** New text for the book, without the sentences of the question. Empty for an empty reply; throws when nothing new or no text came. */
-export function readNewText(reply: string, question: Question): string {
+/** A shorter passage is no sentence that would be taken out of an answer. */
+const SHORTEST_PASSAGE = 30;
+
+/** The question without these passages, which may stand in the answer too. */
+const leavingOut = (question: Question, passages: Question) =>
+  question.map(part =>
+    passages.filter(({ length }) => length >= SHORTEST_PASSAGE).reduce((rest, passage) => rest.replaceAll(passage, ' '), part),
+  );
+
+/**
+ * New text for the book, without the sentences of the question; `wishes` are the author's own words in it, which the model may take up.
+ * Empty for an empty reply; throws when nothing new or no text came.
+ */
+export function readNewText(reply: string, question: Question, wishes: Question = []): string {
   const text = proseOf(reply);
-  const fresh = new Sent(...question).without(text);
+  const fresh = new Sent(...leavingOut(question, wishes)).without(text);
   if (text && !fresh) throw new NothingNew(`Die KI hat nur wiederholt, was schon dasteht. ${ADVICE}`);
   return fresh;
 }
@@ -90,9 +102,9 @@ const flat = (text: string) => text.replace(/\s+/g, ' ').trim();
 const WHOLE = 0.9;
 
 /** A passage as the model has revised it. Throws when nothing was changed, or when the task came back instead. */
-export function readRevision(reply: string, passage: string, question: Question): string {
-  const [task, revised, before] = [question.map(part => part.replace(passage, ' ')), proseOf(reply), flat(passage)];
-  const text = new Sent(...task).without(revised);
+export function readRevision(reply: string, passage: string, question: Question, wishes: Question = []): string {
+  const [revised, before] = [proseOf(reply), flat(passage)];
+  const text = new Sent(...leavingOut(question, [passage, ...wishes])).without(revised);
   const now = flat(text).replace(/^"(.*)"$/, '$1');
   if (revised && !text) throw new NothingNew(`Die KI hat nur die Aufgabe wiederholt. ${ADVICE}`);
   if (now && before.includes(now) && now.length >= WHOLE * before.length)
@@ -100,10 +112,10 @@ export function readRevision(reply: string, passage: string, question: Question)
   return text;
 }
 
-/** What a model says about a text. It may quote from it; throws when it has only repeated it. */
+/** What a model says about a text. It may quote or tighten it; throws when it has only repeated it. */
 export function readReport(reply: string, [prompt = '']: Question): string {
   const passages = [...prompt.matchAll(/"""(.*?)"""/gs)].map(([, passage]) => passage!);
-  if (reply.trim() && !new Sent(...passages).without(reply.trim()))
+  if (new Sent(...passages).holdsAll(reply))
     throw new NothingNew(`Die KI hat nur deinen Text wiederholt und nichts dazu gesagt. ${ADVICE}`);
   return reply.trim();
 }

@@ -50,6 +50,12 @@ export class Sent {
     return copied.size > 0 && copied.size >= 0.75 * words.length;
   }
 
+  /** Whether every sentence stands there word for word, and the text is long enough not to do so by chance. */
+  holdsAll(text: string): boolean {
+    const sentences = text.split('\n').flatMap(sentencesOf);
+    return wordsOf(text).length >= SENTENCE && sentences.every(sentence => !wordsOf(sentence).length || this.quotes(sentence));
+  }
+
   /** The text without the sentences that were sent. Empty when nothing new is left. */
   without(text: string): string {
     const lines = text.split('\n').map(line => sentencesOf(line).map(sentence => this.#judge(sentence)));
