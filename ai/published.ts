@@ -1,7 +1,17 @@
 export { type ChatMessage, localChatBody, localChatFailure, localChatReply, OLLAMA_NATIVE_URL } from '../lib/ollama';
 export { AnswerBox } from './answer-box';
 export { insertAnswer } from './answers';
+export {
+  countRuns,
+  type PromptExcerpt,
+  truncateTextForPrompt,
+  truncationNoteFor,
+  wholeCharacterEnd,
+} from './excerpt';
+export { Job, type JobPart, type JobResult, type JobSteps, type JobView } from './job';
 export { manuscriptEnd, quoted } from './manuscript-text';
+export { askedPassage, openPassage, type Passage, passageOf, readNote, selectedPassage } from './passage';
+export { callAi } from './patience';
 export { readList, readObject, replyNumber, replyText, UnreadableReply } from './reply/data';
 export { NothingNew, readNewText, readReport } from './reply/prose';
 export { Sent } from './reply/sent';

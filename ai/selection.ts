@@ -1,5 +1,5 @@
 /** The passage that the author has selected, and keeping it while she turns to an assistant. */
-import { liveEditor } from '../core/editor/published';
+import { isShownPassage, liveEditor } from '../core/editor/published';
 import { textOf } from './manuscript-text';
 
 const HIGHLIGHT = 'asked-about';
@@ -14,7 +14,7 @@ function selectedInManuscript(): { range: Range; holder: Element } | null {
   return holder ? { range, holder } : null;
 }
 
-/** The text that is selected in the manuscript, trimmed; empty when the selection lies elsewhere. */
+/** The text that the author has selected in the manuscript, trimmed. What the program selects to show it counts for nothing. */
 export function getSelectedText(): string {
   const selected = selectedInManuscript();
   const editor = liveEditor();
@@ -22,6 +22,7 @@ export function getSelectedText(): string {
   if (!editor || !(selected || CSS.highlights.has(HIGHLIGHT))) return '';
   if (selected) window.EditorBridge?.syncSelectionFromDOM();
   const { doc, selection } = editor.state;
+  if (isShownPassage(selection)) return '';
   return textOf(doc, selection.from, selection.to).trim();
 }
 

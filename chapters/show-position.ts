@@ -1,4 +1,4 @@
-import { type EditorView, scrollWindowBy } from '../core/editor/published';
+import { type EditorView, markAsShown, scrollWindowBy } from '../core/editor/published';
 
 interface How {
   /** The end of what is to be selected; without it only the caret is placed. */
@@ -17,6 +17,7 @@ export function showPosition(view: EditorView, from: number, { to = from, block,
   const { doc, tr } = view.state;
   const place = (position: number) => doc.resolve(Math.min(position, doc.content.size));
   view.dispatch(tr.setSelection(window.EditorKit!.TextSelection.between(place(from), place(to))));
+  markAsShown(view.state.selection);
   if (focus) view.focus();
   const bars = document.querySelector('.document-strip')?.getBoundingClientRect().bottom ?? 0;
   const wanted = block === 'start' ? bars + 24 : (bars + innerHeight) / 2;

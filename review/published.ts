@@ -1,3 +1,4 @@
+import type { Job } from '../ai/published';
 import type { SheetNode } from '../core/editor/published';
 
 export { entriesForVersions, readWholeVersions } from './versions/archive';
@@ -18,11 +19,13 @@ declare global {
     openVersionsModal?(): Promise<void>;
 
     // The result dialog that editing and plot tools share
+    /** Draws a job in it, as the job's own `draw` promises. */
+    showJob?(job: Job, isAsked: boolean): boolean;
     /**
      * Shows a text in it, as plain text. Only a finished answer can be taken into the manuscript, by the dialog's own button, and
      * only into the work that it was made for: the open one, unless `workId` names the one in which the request began.
      */
-    showDramaResult?(title: string, content: string, state?: ResultState, workId?: string): void;
+    showDramaResult?(title: string, content: string, state?: ResultState, workId?: string): Promise<void>;
     /** Hides it, as when the answer that it waits for was dropped. */
     closeDramaResult?(): void;
   }

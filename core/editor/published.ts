@@ -9,6 +9,7 @@ export type { EditorView } from 'prosemirror-view';
 export type { ImageLayout } from '../model/published';
 export { installPlaceKeeping, keepingPlace, scrollWindowBy, showEndOf } from './in-view';
 export { asUndoStep, holdSheet, liveEditor } from './live-tools';
+export { isShownPassage, markAsShown } from './shown-passage';
 
 declare global {
   interface Window {

@@ -1,50 +1,57 @@
-import { readReport } from '../../ai/published';
-import { liveEditor } from '../../core/editor/published';
-import type { ResultState } from '../../review/published';
-import { tell, toolOfWork } from '../controls';
+import { Job, openPassage, type Passage, readReport } from '../../ai/published';
+import { part, tell } from '../controls';
 import { onWorkLeft, shownWork } from '../shown-work';
 import type { Question } from './prompts';
-
-type Result = [title: string, content: string, state: ResultState];
 
 interface Report {
   /** Title and text of the dialog while the model is at work. */
   waiting: [string, string];
+  /** The title above the answer. */
+  title: string;
   question: Question;
-  result: (reply: string) => Result;
-  failure?: (message: string) => Result;
+  /** How much of a text the model gets. */
+  read?: string;
+  failure?: (message: string) => string;
 }
 
-/** One for all, because their answers share one dialog. */
-const reporter = toolOfWork();
+const jobs = new Set<Job>();
+
+/** Gives buttons the questions that they put to a model, by id. Pressed again, one shows what it has ordered before. */
+export function onAsk(questions: Record<string, (job: Job) => unknown>) {
+  for (const [buttonId, ask] of Object.entries(questions)) {
+    const job = new Job({ buttonId, task: 'drama', draw: (...shown) => window.showJob?.(...shown) });
+    jobs.add(job);
+    part(buttonId).addEventListener('click', () => job.reopen() || void ask(job));
+  }
+}
 
 // Neither a report on the work before nor the wait for one stays in sight.
-onWorkLeft(() => window.closeDramaResult?.());
+onWorkLeft(() => {
+  for (const job of jobs) job.end();
+});
 
 /** Asks the model for plots and shows its answer in the result dialog, from where the author may take it into the book. */
-export function report({ waiting, question, result, failure = message => ['Fehler', message, 'failed'] }: Report) {
-  return reporter.run({
-    wait: () => window.showDramaResult?.(...waiting, 'waiting'),
-    ask: async ask => readReport(await ask('drama', ...question), question),
-    show: reply => window.showDramaResult?.(...result(reply)),
-    fail: message => window.showDramaResult?.(...failure(message)),
+export function report(job: Job, { waiting: [title, waiting], question, title: resultTitle, read, failure = message => message }: Report) {
+  return job.start({
+    title,
+    waiting,
+    work: async ({ ask }) => ({ title: resultTitle, content: [readReport(await ask(...question), question)], notes: read ? [read] : [] }),
+    failure,
   });
 }
 
-/**
- * The text on the writing sheet; the pages of the page view are no part of it. In chapter mode it is the open section's, and the
- * whole book's when that section has none.
- */
-export function sheetText(): string {
-  if (window.TintenkateSession?.workId !== shownWork()) return '';
-  const doc = liveEditor()?.state.doc;
-  const text = doc?.textBetween(0, doc.content.size, '\n\n', leaf => (leaf.type.name === 'hard_break' ? '\n' : ''));
-  return text?.trim() || (window.fullText?.().trim() ?? '');
+/** The same about the first `limit` characters of the text on the sheet. Without text the author is told. */
+export function reportOnText(job: Job, kicker: string, limit: number, reportFor: (text: string) => Omit<Report, 'read'>, notice?: string) {
+  const passage = neededText(kicker, notice);
+  if (!passage) return;
+  const excerpt = passage.excerpt(limit);
+  return report(job, { ...reportFor(excerpt.text), read: passage.readNote(excerpt) });
 }
 
-/** The same for a tool that needs it: when there is none, the author is told. */
-export function neededText(kicker: string, notice = 'Kein Text im Manuskript vorhanden.'): string {
-  const text = sheetText();
-  if (!text) void tell('Kein Text', notice, '⚠️', kicker);
-  return text;
+/** What the writing sheet stands for; null while it holds another work or nothing, and then the author is told. */
+export function neededText(kicker: string, notice = 'Kein Text im Manuskript vorhanden.'): Passage | null {
+  const passage = window.TintenkateSession?.workId === shownWork() ? openPassage() : null;
+  if (passage?.text) return passage;
+  void tell('Kein Text', notice, '⚠️', kicker);
+  return null;
 }

@@ -1,54 +1,48 @@
+import { type Job, openPassage, passageOf } from '../../ai/published';
 import { readPlainText } from '../../io/published';
 import { germanNumber, reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { enterPresses, keepDraftWithWork, onClick, part, tell, typed } from '../controls';
-import { neededText, report, sheetText } from './drama-result';
+import { onAsk, report, reportOnText } from './drama-result';
 import { subplots } from './plot-data';
 import { dramaturgyQuestion, logicQuestion, planQuestion, sequelQuestion, threadsQuestion } from './prompts';
 
-function checkDramaturgy() {
-  const text = neededText('DRAMATURGIE');
-  if (!text) return;
-  const model = typed('dramaturgyModelSelect');
-  return report({
-    waiting: ['Dramaturgie-Check', 'Analysiere Manuskript auf Dramaturgie und Wendepunkte …'],
-    question: dramaturgyQuestion(model, text),
-    result: reply => [`Dramaturgie (${model})`, reply, true],
+const checkDramaturgy = (job: Job) =>
+  reportOnText(job, 'DRAMATURGIE', 8000, text => {
+    const model = typed('dramaturgyModelSelect');
+    return {
+      waiting: ['Dramaturgie-Check', 'Analysiere Manuskript auf Dramaturgie und Wendepunkte …'],
+      title: `Dramaturgie (${model})`,
+      question: dramaturgyQuestion(model, text),
+    };
   });
-}
 
-function generatePlan() {
+function generatePlan(job: Job) {
   const idea = typed('plotFahrplanInput');
   if (!idea) return tell('Eingabe fehlt', 'Bitte gib eine 1-Satz-Idee ein.', '💡', 'PLOT-FAHRPLAN');
-  return report({
+  return report(job, {
     waiting: ['12-Schritte Plot-Fahrplan', 'Erstelle detaillierten 12-Kapitel-Fahrplan …'],
+    title: '12-Schritte Plot-Fahrplan',
     question: planQuestion(idea),
-    result: reply => ['12-Schritte Plot-Fahrplan', reply, true],
   });
 }
 
-function checkLogicGaps() {
-  const text = neededText('LOGIK-CHECK', 'Kein Text vorhanden.');
-  if (!text) return;
-  return report({
-    waiting: ['Logik-Lücken', 'Prüfe Text auf Widersprüche …'],
-    question: logicQuestion(text),
-    result: reply => ['Logik-Lücken & Konsistenz', reply, true],
-  });
+function checkLogicGaps(job: Job) {
+  const waiting: [string, string] = ['Logik-Lücken', 'Prüfe Text auf Widersprüche …'];
+  const about = (text: string) => ({ waiting, title: 'Logik-Lücken & Konsistenz', question: logicQuestion(text) });
+  return reportOnText(job, 'LOGIK-CHECK', 7000, about, 'Kein Text vorhanden.');
 }
 
-function checkThreads() {
+function checkThreads(job: Job) {
   const strands = subplots.read();
   if (!strands.length) {
     return tell('Keine Stränge angelegt', 'Bitte lege zuerst über „＋ Strang“ mindestens einen Handlungsstrang an.', '⚠️', 'SUBPLOTS');
   }
-  const text = neededText('SUBPLOTS');
-  if (!text) return;
-  return report({
+  return reportOnText(job, 'SUBPLOTS', 8000, text => ({
     waiting: ['Subplot-Fäden-Check', 'Prüfe, welche Handlungsstränge offen oder unvollständig sind …'],
+    title: 'Subplot-Fäden-Check',
     question: threadsQuestion(strands, text),
-    result: reply => ['Subplot-Fäden-Check', reply, true],
-  });
+  }));
 }
 
 /** The text of the first volume. It belongs to no work: the author loads it in one and plans the sequel in another. */
@@ -72,25 +66,23 @@ async function loadBook1(file: File) {
   }
 }
 
-const emptyReply = `❌ Die KI hat eine leere Antwort geliefert.
-
-Versuche es noch einmal oder wähle unter „System“ für „Subplots, Timeline & Plot“ ein anderes Modell.`;
-
 const usualCauses = `Typische Ursachen:
 • Ollama läuft nicht, oder das gewählte Modell ist nicht installiert
 • Für ein Online-Modell fehlt die Verbindung oder das Kontingent
 Beides zeigt dir „Verbindung testen“ unter „System“.`;
 
-function forgeSequel() {
-  const text = book1Text || sheetText();
-  if (!text) {
+function forgeSequel(job: Job) {
+  const passage = book1Text ? passageOf(book1Text, book1Text.length, ' aus Band 1') : openPassage();
+  if (!passage.text) {
     return tellOfSequel('Kein Text', 'Lade zuerst Band 1 hoch (Button „Band 1 laden“) oder schreibe Text ins aktuelle Manuskript.', '⚠️');
   }
-  return report({
+  const excerpt = passage.excerpt(12_000);
+  return report(job, {
     waiting: ['Sequel-Planer', 'Schmiede Plot für Teil 2 …\n\n(Das kann 20–60 Sekunden dauern.)'],
-    question: sequelQuestion(text),
-    result: reply => (reply.trim() ? ['Sequel-Plot (Band 2)', reply.trim(), true] : ['Sequel-Planer', emptyReply, 'failed']),
-    failure: message => ['Sequel-Planer – Fehler', `❌ ${message}\n\n${usualCauses}`, 'failed'],
+    title: 'Sequel-Plot (Band 2)',
+    question: sequelQuestion(excerpt.text),
+    read: passage.readNote(excerpt),
+    failure: message => `❌ ${message}\n\n${usualCauses}`,
   });
 }
 
@@ -102,12 +94,12 @@ export function installPlotTools() {
     picker.value = '';
     if (file) void busy(part<HTMLButtonElement>('loadBook1Btn'), '⏳ Liest …', () => loadBook1(file));
   });
-  onClick({
+  onClick({ loadBook1Btn: () => picker.click() });
+  onAsk({
     checkDramaturgyBtn: checkDramaturgy,
     generateFahrplanBtn: generatePlan,
     checkLogicGapsBtn: checkLogicGaps,
     checkSubplotsConsistencyBtn: checkThreads,
-    loadBook1Btn: () => picker.click(),
     forgeSequelBtn: forgeSequel,
   });
   enterPresses('generateFahrplanBtn', part('plotFahrplanInput'));

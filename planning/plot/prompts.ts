@@ -5,7 +5,7 @@ import type { Subplot } from '../published';
 export type Question = [prompt: string, systemPrompt: string];
 
 export const dramaturgyQuestion = (model: string, text: string): Question => [
-  `Analysiere folgenden Manuskripttext nach dem Modell: "${model.toUpperCase()}":\n${quoted(text.slice(0, 8000))}`,
+  `Analysiere folgenden Manuskripttext nach dem Modell: "${model.toUpperCase()}":\n${quoted(text)}`,
   'Du bist ein erfahrener Dramaturg.',
 ];
 
@@ -14,10 +14,7 @@ export const planQuestion = (idea: string): Question => [
   'Du bist ein Bestseller-Plotarchitekt.',
 ];
 
-export const logicQuestion = (text: string): Question => [
-  `Decke Logikfehler auf: """${text.slice(0, 7000)}"""`,
-  'Du bist ein Chef-Lektor.',
-];
+export const logicQuestion = (text: string): Question => [`Decke Logikfehler auf: """${text}"""`, 'Du bist ein Chef-Lektor.'];
 
 export function threadsQuestion(strands: readonly Subplot[], text: string): Question {
   const lines = strands.map(({ title, phase, desc }) => `- ${title} (aktuelle Phase: ${phase}): ${desc || 'kein Kernziel hinterlegt'}`);
@@ -25,7 +22,7 @@ export function threadsQuestion(strands: readonly Subplot[], text: string): Ques
 ${quoted(lines.join('\n'))}
 
 Hier ist der aktuelle Manuskripttext:
-${quoted(text.slice(0, 8000))}
+${quoted(text)}
 
 AUFGABE:
 1. Prüfe für jeden einzelnen Handlungsstrang, ob und wo er im Manuskript zuletzt vorkommt.
@@ -39,7 +36,7 @@ export const sequelQuestion = (text: string): Question => [
   `Du bist ein erfahrener Story-Architekt für Romanreihen.
 
 Hier ist der Text (oder ein Auszug) von BAND 1:
-${quoted(text.slice(0, 12_000))}
+${quoted(text)}
 
 AUFGABE: Entwickle einen konkreten Sequel-Plan für BAND 2.
 Strukturiere die Antwort so:

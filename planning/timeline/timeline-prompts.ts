@@ -5,8 +5,6 @@ import type { Question } from '../plot/prompts';
 import type { TimelineEvent } from '../published';
 import { soundEvents } from './timeline-data';
 
-const excerpt = (text: string) => quoted(text.slice(0, 8000));
-
 const sample = {
   title: 'Ereignis-Titel',
   type: 'present',
@@ -21,7 +19,7 @@ export const scanQuestion = (text: string): Question => [
   `Scanne den folgenden Romantext und extrahiere alle chronologischen Ereignisse, Tage, Daten, Uhrzeiten und Rückblenden.
 
 TEXT:
-${excerpt(text)}
+${quoted(text)}
 
 Antworte STRENG als valides JSON-Array in diesem Format ("type" ist present, flashback, backstory oder future):
 ${JSON.stringify([sample], null, 2)}
@@ -57,7 +55,7 @@ TIMELINE (falls hinterlegt):
 ${quoted(lines.join('\n') || 'Keine Timeline hinterlegt.')}
 
 MANUSKRIPTTEXT:
-${excerpt(text)}
+${quoted(text)}
 
 AUFGABE: Finde nur echte Zeitprobleme dieser vier Arten:
 1. Harte Widersprüche bei Daten oder Wochentagen.

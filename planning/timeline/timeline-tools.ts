@@ -1,30 +1,32 @@
-import { UnreadableReply } from '../../ai/published';
+import { type Job, UnreadableReply } from '../../ai/published';
 import { counted } from '../../lib/text';
 import { onClick, part, tell, toolOfWork } from '../controls';
 import { storyFacts } from '../examples';
-import { neededText, report } from '../plot/drama-result';
+import { neededText, onAsk, reportOnText } from '../plot/drama-result';
 import { shownWork } from '../shown-work';
 import { timeline } from './timeline-data';
 import { readEvents, scanQuestion, timeLogicQuestion } from './timeline-prompts';
 
+const LIMIT = 8000;
 const scanner = toolOfWork();
 
 const mistyped =
   "Die KI hat die Daten leicht fehlerhaft formatiert. Das passiert bei lokalen KIs manchmal.\n\nBitte klicke einfach noch einmal auf 'KI-Scan'!";
 
 function scanManuscript() {
-  const text = neededText('KI-SCAN', 'Bitte schreibe zuerst Text in dein Manuskript.');
-  if (!text) return;
+  const passage = neededText('KI-SCAN', 'Bitte schreibe zuerst Text in dein Manuskript.');
+  if (!passage) return;
+  const excerpt = passage.excerpt(LIMIT);
   let reply = '';
   return scanner.run({
     button: part<HTMLButtonElement>('scanTimelineAiBtn'),
     busyText: '⏳ Scannt …',
-    ask: async ask => readEvents((reply = await ask('drama', ...scanQuestion(text)))),
+    ask: async ask => readEvents((reply = await ask('drama', ...scanQuestion(excerpt.text)))),
     show(found) {
       if (!found.length || !timeline.change(events => events.push(...found))) return;
       void tell(
         'Scan abgeschlossen',
-        `✓ ${counted(found.length, 'Ereignis', 'Ereignisse')} erfolgreich aus dem Text auf die Timeline übertragen!`,
+        `✓ ${counted(found.length, 'Ereignis', 'Ereignisse')} erfolgreich aus dem Text auf die Timeline übertragen!\n${passage.readNote(excerpt)}`,
         '✨',
         'TIMELINE',
       );
@@ -37,17 +39,15 @@ function scanManuscript() {
   });
 }
 
-function checkTimeLogic() {
-  const text = neededText('ZEITPRÜFUNG');
-  if (!text) return;
-  return report({
+const checkTimeLogic = (job: Job) =>
+  reportOnText(job, 'ZEITPRÜFUNG', LIMIT, text => ({
     waiting: ['Zeit- & Logikprüfung', 'KI prüft Manuskript und Timeline auf echte Zeitwidersprüche …'],
+    title: 'Zeitlogik- & Chronologie-Bericht',
     question: timeLogicQuestion(storyFacts(shownWork()).timeline, text),
-    result: reply => ['Zeitlogik- & Chronologie-Bericht', reply, true],
-  });
-}
+  }));
 
 /** Lets a model fill the timeline from the text, and check the text's times against it. */
 export function installTimelineTools() {
-  onClick({ scanTimelineAiBtn: scanManuscript, checkTimelineLogicBtn: checkTimeLogic });
+  onClick({ scanTimelineAiBtn: scanManuscript });
+  onAsk({ checkTimelineLogicBtn: checkTimeLogic });
 }

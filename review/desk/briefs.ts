@@ -1,5 +1,4 @@
-import { quoted } from '../../ai/published';
-import { truncateTextForPrompt, truncationNoteFor } from './excerpt';
+import { type Passage, quoted, truncationNoteFor } from '../../ai/published';
 
 /** A question to the model whose answer is shown as it comes. */
 export interface Brief {
@@ -12,12 +11,15 @@ export interface Brief {
   failurePrefix?: string;
   prompt: string;
   role: string;
+  /** How much of the text the model gets. */
+  read?: string;
 }
 
-/** The beginning of a text under its heading, after the note that it was cut. */
-function textBlock(text: string, limit: number, label: 'Text' | 'Manuskripttext'): string {
-  const excerpt = truncateTextForPrompt(text, limit);
-  return `${truncationNoteFor(excerpt, label)}\n${label.toUpperCase()}:\n${quoted(excerpt.text)}`;
+/** The beginning of a passage under its heading, after the note that it was cut, and what the author is told of that. */
+function textBlock(passage: Passage, limit: number, label: 'Text' | 'Manuskripttext') {
+  const excerpt = passage.excerpt(limit);
+  const block = `${truncationNoteFor(excerpt, label)}\n${label.toUpperCase()}:\n${quoted(excerpt.text)}`;
+  return { block, read: passage.readNote(excerpt) };
 }
 
 const styleChecks = {
@@ -69,46 +71,56 @@ export type StyleCheck = keyof typeof styleChecks;
 const numbered = (lines: readonly string[]) => lines.map((line, index) => `${index + 1}. ${line}`).join('\n');
 
 /** One of the four checks of a text's style. */
-export function styleBrief(check: StyleCheck, text: string): Brief {
+export function styleBrief(check: StyleCheck, text: Passage): Brief {
   const { title, role, task, principles } = styleChecks[check];
+  const { block, read } = textBlock(text, 7500, 'Manuskripttext');
   return {
     title,
     waiting: 'Stil-Analyse läuft unter Berücksichtigung von Kontext und Rhythmus …',
-    prompt: `${task}\n\nLEKTORATS-PRINZIPIEN:\n${numbered(principles)}\n${textBlock(text, 7500, 'Manuskripttext')}`,
+    prompt: `${task}\n\nLEKTORATS-PRINZIPIEN:\n${numbered(principles)}\n${block}`,
     role,
+    read,
   };
 }
 
 /** Looks for places where the narration leaves the head of its focal character. */
-export const headHoppingBrief = (text: string, character: string): Brief => ({
-  title: 'Perspektivprüfung (POV)',
-  waiting: `Untersuche Erzählhaltung aus Sicht von „${character}“ …`,
-  resultTitle: `Perspektivbericht (POV: ${character})`,
-  failurePrefix: '',
-  prompt: `Untersuche den folgenden Text auf unbemerkte Perspektivbrüche, aus der Sicht der Fokusfigur "${character}". Die gewählte Erzählhaltung ist legitim; melde nur echte Brüche.
+export function headHoppingBrief(text: Passage, character: string): Brief {
+  const { block, read } = textBlock(text, 7500, 'Text');
+  return {
+    title: 'Perspektivprüfung (POV)',
+    waiting: `Untersuche Erzählhaltung aus Sicht von „${character}“ …`,
+    resultTitle: `Perspektivbericht (POV: ${character})`,
+    failurePrefix: '',
+    prompt: `Untersuche den folgenden Text auf unbemerkte Perspektivbrüche, aus der Sicht der Fokusfigur "${character}". Die gewählte Erzählhaltung ist legitim; melde nur echte Brüche.
 
 LEKTORATS-PRINZIPIEN ZUM HEAD-HOPPING:
 1. ECHTER BRUCH: Ein Fehler liegt NUR vor, wenn der Text plötzlich die intime Innenwelt, geheime Gedanken oder innere Körperempfindungen (Herzrasen, Magenkrampf) einer ANDEREN Figur als Tatsache nennt, die die Fokusfigur unmöglich kennen kann.
 2. KEIN BRUCH (Empathische Wahrnehmung): Schließt die Fokusfigur aus Körpersprache, Blick oder Tonfall ihres Gegenübers auf dessen Gefühle ("sein Kiefer spannte sich an", "sie schien zögerlich"), ist das ein legitimer und gewollter Akt personaler Wahrnehmung.
 3. Formuliere deine Beobachtungen behutsam: Erkläre, wo der Eindruck entsteht, die Perspektive habe den Körper der Hauptfigur verlassen, und wie eine Verankerung in der Beobachtung der Fokusfigur die Stelle heilt.
-${textBlock(text, 7500, 'Text')}`,
-  role: 'Du bist ein meisterhafter Lektor für Erzählperspektive und personale Erzählhaltung.',
-});
+${block}`,
+    role: 'Du bist ein meisterhafter Lektor für Erzählperspektive und personale Erzählhaltung.',
+    read,
+  };
+}
 
 /** Looks for repeated words and filler words. */
-export const repetitionBrief = (text: string): Brief => ({
-  title: 'Wortwiederholungs-Scan',
-  waiting: 'Scanne Text auf gehäufte Wörter und Füllphrasen …',
-  resultTitle: 'Wortwiederholungs-Analyse',
-  prompt: `Analysiere den folgenden Text auf unschöne Wortwiederholungen in kurzem Satzabstand und auf typische Füllwörter (etwa "eigentlich", "plötzlich", "irgendwie", "etwas", "dann"). Gewollte Wiederholungen sind ein legitimes Stilmittel; melde nur, was wirklich stört.
-${textBlock(text, 7000, 'Text')}
+export function repetitionBrief(text: Passage): Brief {
+  const { block, read } = textBlock(text, 7000, 'Text');
+  return {
+    title: 'Wortwiederholungs-Scan',
+    waiting: 'Scanne Text auf gehäufte Wörter und Füllphrasen …',
+    resultTitle: 'Wortwiederholungs-Analyse',
+    prompt: `Analysiere den folgenden Text auf unschöne Wortwiederholungen in kurzem Satzabstand und auf typische Füllwörter (etwa "eigentlich", "plötzlich", "irgendwie", "etwas", "dann"). Gewollte Wiederholungen sind ein legitimes Stilmittel; melde nur, was wirklich stört.
+${block}
 
 AUFGABE:
 1. Markiere alle störenden Wiederholungen und nenne jeweils ihren Satz.
 2. Schlage für jedes Wort zwei bis drei elegante literarische Synonyme vor.
 3. Gib eine überarbeitete, flüssigere Fassung des Textes an.`,
-  role: 'Du bist ein erfahrener Stil-Lektor für deutsche Belletristik.',
-});
+    role: 'Du bist ein erfahrener Stil-Lektor für deutsche Belletristik.',
+    read,
+  };
+}
 
 /** Asks for gestures that fit a character or a situation. */
 export const bodyLanguageBrief = (situation: string): Brief => ({

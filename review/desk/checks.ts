@@ -1,42 +1,43 @@
-import { readReport } from '../../ai/published';
-import { activeWorkId } from '../../lib/store/key-value';
-import { reasonOf } from '../../lib/text';
+import { askedPassage, type Job, readReport } from '../../ai/published';
 import { byId } from '../../lib/ui/dom';
-import { callAi } from './ai-queue';
 import { type Brief, bodyLanguageBrief, headHoppingBrief, repetitionBrief, type StyleCheck, styleBrief } from './briefs';
+import { deskJob } from './desk-jobs';
 import { tell, tellNoText } from './notices';
-import { showLektorModal } from './result-dialog';
-import { getSelectedOrFullText } from './sheet-text';
 
 // The tools whose answer is free text in the result dialog.
 
-async function consult({ title, waiting, resultTitle = title, failurePrefix = 'Fehler: ', prompt, role }: Brief, workId: string) {
-  showLektorModal(title, waiting, 'waiting');
-  try {
-    showLektorModal(resultTitle, readReport(await callAi(prompt, role), [prompt]), true, workId);
-  } catch (error) {
-    showLektorModal('Fehler', failurePrefix + reasonOf(error), 'failed');
-  }
+function consult(job: Job, { title, waiting, resultTitle = title, failurePrefix = 'Fehler: ', prompt, role, read }: Brief) {
+  return job.start({
+    title,
+    waiting,
+    work: async ({ ask }) => ({ title: resultTitle, content: [readReport(await ask(prompt, role), [prompt])], notes: read ? [read] : [] }),
+    failure: message => failurePrefix + message,
+  });
 }
 
 /** Consults the model about the selection or the sheet, unless that is blank or `briefFor` declines. */
-async function checkText(kicker: string, briefFor: (text: string) => Brief | Promise<Brief | null>) {
-  const workId = activeWorkId();
-  const text = getSelectedOrFullText();
-  if (!text.trim()) return tellNoText(kicker);
-  const brief = await briefFor(text);
-  if (brief) await consult(brief, workId);
+async function checkText(
+  buttonId: string,
+  kicker: string,
+  briefFor: (...text: Parameters<typeof repetitionBrief>) => Brief | Promise<Brief | null>,
+) {
+  const job = deskJob(buttonId);
+  if (job.reopen()) return;
+  const passage = askedPassage();
+  if (!passage.text.trim()) return tellNoText(kicker);
+  const brief = await briefFor(passage);
+  if (brief) await consult(job, brief);
 }
 
 /** Runs one of the four style checks. */
-export const runStyleCheck = (check: StyleCheck) => checkText('STIL-CHECK', text => styleBrief(check, text));
+export const runStyleCheck = (buttonId: string, check: StyleCheck) => checkText(buttonId, 'STIL-CHECK', text => styleBrief(check, text));
 
 /** Has the model look for repetitions; the live marks in the sheet have no part in it. */
-export const scanRepetitions = () => checkText('WIEDERHOLUNGEN', repetitionBrief);
+export const scanRepetitions = () => checkText('scanRepetitionsBtn', 'WIEDERHOLUNGEN', repetitionBrief);
 
 /** Asks whose view the text takes, then has the model look for breaks of it. */
 export const scanHeadHopping = () =>
-  checkText('HEAD-HOPPING', async text => {
+  checkText('scanHeadHoppingBtn', 'HEAD-HOPPING', async text => {
     const question = 'Aus welcher Perspektive (POV) wird erzählt?\n(z. B. Marcus, Elena oder Ich-Erzähler):';
     const character = await window.customPrompt?.('Head-Hopping Check', question, 'Marcus', 'PERSPEKTIVE');
     return character?.trim() ? headHoppingBrief(text, character) : null;
@@ -44,7 +45,9 @@ export const scanHeadHopping = () =>
 
 /** Has the model invent gestures for what the author has described. */
 export function findBodyLanguage() {
+  const job = deskJob('findCustomBodyBtn');
+  if (job.reopen()) return;
   const situation = byId<HTMLInputElement>('customBodyInput')?.value.trim();
   if (!situation) return tell('Eingabe fehlt', 'Bitte gib eine Figur oder Situation ein.', '⚠️', 'KÖRPERSPRACHE');
-  return consult(bodyLanguageBrief(situation), activeWorkId());
+  return consult(job, bodyLanguageBrief(situation));
 }

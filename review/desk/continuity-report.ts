@@ -8,6 +8,10 @@ import { jumpToLektorQuote } from './quote-jump';
 /** The findings of a scan, and the work that they speak of. */
 export interface ContinuityReport extends ContinuityFindings {
   workId: string;
+  /** How much of the text was examined, as a line for the author. */
+  read: string;
+  /** Whether that was all of it. */
+  isWhole: boolean;
 }
 
 const pillarLabels = new Map([
@@ -62,7 +66,7 @@ function passedChecks(passed: readonly ContinuityPassed[], open: boolean) {
 function findings(report: ContinuityReport, filter: string): Child[] {
   if (!report.issues.length && !report.passed.length) {
     const text = 'Keine Widersprüche bei Figuren, Wissensständen, Schauplätzen, Zeitangaben oder Gegenständen gefunden.';
-    return [findingClear('🟢 5-Säulen-Prüfung bestanden!', text)];
+    return [findingClear(report.isWhole ? '🟢 5-Säulen-Prüfung bestanden!' : '🟢 Im gelesenen Teil fand sich nichts.', text)];
   }
   const isShown = ({ pillar }: { pillar: string }) => filter === 'all' || pillar === filter;
   const issues = report.issues.filter(isShown);
@@ -90,5 +94,5 @@ export function renderContinuityReport(report: ContinuityReport, filter: string)
   byId('countOk')?.addEventListener('click', openPassedChecks);
   show(byId('continuityStatusBadges'));
   show(byId('continuityFilterRow'));
-  fill(container, ...findings(report, filter));
+  fill(container, el('small', {}, report.read), ...findings(report, filter));
 }

@@ -1,8 +1,7 @@
-import { quoted, readList, readObject, replyText, Sent, UnreadableReply } from '../../ai/published';
+import { type PromptExcerpt, quoted, readList, readObject, replyText, Sent, truncationNoteFor, UnreadableReply } from '../../ai/published';
 import { withoutThoughts } from '../../lib/ollama';
 import { isObject } from '../../lib/store/work-record';
 import type { CodexCharacter, StoryFacts, TimelineEvent, WorldEntity } from '../../planning/published';
-import { type PromptExcerpt, truncationNoteFor } from './excerpt';
 
 export type ContinuityIssue = Record<'pillar' | 'severity' | 'target' | 'page' | 'quote' | 'issue' | 'solution', string>;
 export type ContinuityPassed = Record<'pillar' | 'target' | 'summary', string>;

@@ -1,15 +1,13 @@
+import { askedPassage, callAi } from '../../ai/published';
 import { activeWorkId } from '../../lib/store/key-value';
 import { reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
 import { nativeAlert } from '../../lib/ui/native-box';
 import { type Choice, filterPills } from '../../lib/ui/tabs';
-import { callAi } from './ai-queue';
 import { type ContinuityReport, renderContinuityReport } from './continuity-report';
 import { CONTINUITY_ROLE, continuityPrompt, readContinuityReply } from './continuity-request';
-import { truncateTextForPrompt } from './excerpt';
 import { tellNoText } from './notices';
-import { getSelectedOrFullText } from './sheet-text';
 import { storyFacts } from './work-facts';
 
 const LIMIT = 8000;
@@ -27,12 +25,14 @@ function draw() {
 /** Has the model compare the text with codex and timeline. After a failure the earlier report stays, bound to its own work. */
 export async function scanContinuity() {
   const workId = activeWorkId();
-  const text = getSelectedOrFullText();
-  if (!text.trim()) return tellNoText(KICKER);
+  const passage = askedPassage();
+  if (!passage.text.trim()) return tellNoText(KICKER);
   try {
     await busy(byId<HTMLButtonElement>('checkContinuityBtn'), '⏳ Scannt 5 Säulen …', async () => {
-      const prompt = continuityPrompt(truncateTextForPrompt(text, LIMIT), storyFacts(workId));
-      report = { workId, ...readContinuityReply(await callAi(prompt, CONTINUITY_ROLE), prompt) };
+      const excerpt = passage.excerpt(LIMIT);
+      const prompt = continuityPrompt(excerpt, storyFacts(workId));
+      const found = readContinuityReply(await callAi('lektor', prompt, CONTINUITY_ROLE), prompt);
+      report = { workId, read: passage.readNote(excerpt), isWhole: !excerpt.truncated, ...found };
       draw();
     });
   } catch (error) {

@@ -1,4 +1,4 @@
-import { wholeCharacterEnd } from './excerpt';
+import { wholeCharacterEnd } from '../../ai/published';
 
 const PIECE_SIZE = 7000;
 const NOTES_BUDGET = 18_000;

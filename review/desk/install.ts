@@ -1,7 +1,7 @@
 import { publish } from '../../lib/publish';
 import { byId } from '../../lib/ui/dom';
 import { openModal } from '../../lib/ui/modal';
-import { closeLektorModal, installResultDialog, showDramaResult } from './result-dialog';
+import { closeLektorModal, installResultDialog, showDramaResult, showJob } from './result-dialog';
 
 /** The tools, with their long prompts and word lists, are loaded when the panel is first shown. */
 async function use(controlId: string) {
@@ -45,7 +45,7 @@ function wirePanel(panel: HTMLElement) {
 export function installLektorDesk() {
   if (window.showDramaResult) return;
   if (!window.TintenkateLektorQuality) console.error('[Lektor] Der Qualitätskern fehlt; KI-Änderungen lassen sich nicht sicher anwenden.');
-  publish({ showDramaResult, closeDramaResult: closeLektorModal });
+  publish({ showJob, showDramaResult, closeDramaResult: closeLektorModal });
   installResultDialog();
   const panel = byId('lektorSidePanel');
   if (panel) wirePanel(panel);

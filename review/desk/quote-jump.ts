@@ -1,4 +1,4 @@
-import type { EditorView } from '../../core/editor/published';
+import { type EditorView, markAsShown } from '../../core/editor/published';
 import { runsText } from '../../core/model/published';
 import type { TextHit } from '../published';
 import { refusesOtherWork, showJumpMissing } from './notices';
@@ -41,6 +41,7 @@ export function selectDocumentRange(view: EditorView, { from, to }: TextHit): bo
     window.TintenkateLargeBookStage2?.suspend();
     const { tr, doc } = view.state;
     view.dispatch(tr.setSelection(window.EditorKit.TextSelection.create(doc, from, to)).scrollIntoView());
+    markAsShown(view.state.selection);
     if (!view.hasFocus()) view.focus();
     scrollToMatch(view, from);
     return true;

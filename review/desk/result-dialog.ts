@@ -1,32 +1,25 @@
-import { Debounce } from '../../lib/async/clock';
+/** The dialog for what a model says about the text. It opens when the author asks for something, never because an answer has come. */
+import type { Job, JobView } from '../../ai/published';
 import { activeWorkId } from '../../lib/store/key-value';
-import { byId, type Child, el, fill, hide, setText, show } from '../../lib/ui/dom';
+import { byId, el, fill, hide, setText, show } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
+import { writingPause } from '../../lib/ui/writing-pause';
 import type { ResultState } from '../published';
 import { appendToWork, tell } from './notices';
 
 const ORIGIN_OF_ANSWER =
   '✨ KI-generierter Text · nicht verifiziert · Modell nach System-Einstellung (ggf. Cloud) · keine automatische Manuskriptänderung';
 const ORIGIN_OF_STATUS = '✨ KI-Anfrage / Status · Modell nach System-Einstellung (ggf. Cloud)';
-const TYPING_PAUSE = 1500;
+const OTHER_WORK = 'Diese Antwort gehört zu einem anderen Werk als dem geöffneten.';
 
 const dialog = () => byId('dramaResultModal');
 const contentBox = () => byId('dramaModalContent');
 
+/** The job that the dialog shows; null while it shows something that was handed in as text. */
+let shownJob: Job | null = null;
+const shownActions: HTMLElement[] = [];
 /** The work for which the shown text was made. */
 let resultWorkId = '';
-
-/** Opens the dialog. An answer may come in the middle of a sentence; it then waits for a pause, so that no key goes astray. */
-function open() {
-  const backdrop = dialog();
-  if (!backdrop?.hidden) return;
-  const isWriting = document.activeElement?.closest('.page-editor') && Date.now() - (window.lastKeystrokeTime ?? 0) < TYPING_PAUSE;
-  if (isWriting) return openLater.start(TYPING_PAUSE);
-  openLater.cancel();
-  // Not the insert button: a key that was meant for something else must not press it.
-  openModal(backdrop, { focus: contentBox() });
-}
-const openLater = new Debounce(open);
 
 function setDudenModalMode(isActive: boolean) {
   const backdrop = dialog();
@@ -34,47 +27,62 @@ function setDudenModalMode(isActive: boolean) {
   const kicker = backdrop?.querySelector('.char-modal-kicker');
   if (kicker) kicker.textContent = isActive ? 'KI-VORSCHLÄGE · NICHT VERIFIZIERT' : 'DRAMATURGIE & PLOT';
   (isActive ? hide : show)(byId('insertDramaResultBtn'));
-  if (isActive) hide(byId('lektorAiOriginBanner'));
-  hide(byId('applyDudenSelectedBtn'));
 }
 
-function present(title: string, state: ResultState, ...content: Child[]) {
+function present({ title, content, notes, state, workId, actions }: JobView) {
   const box = contentBox();
   if (!box) return;
+  resultWorkId = workId;
+  setDudenModalMode(!!actions);
   setText('dramaModalTitle', title);
+  setText('lektorAiOriginBanner', state === 'ready' ? ORIGIN_OF_ANSWER : ORIGIN_OF_STATUS);
   fill(box, ...content);
-  box.dataset.ready = state === true ? '1' : '0';
+  box.dataset.ready = state === 'ready' && !actions ? '1' : '0';
   box.ariaBusy = state === 'waiting' ? 'true' : null;
   box.classList.toggle('is-bad', state === 'failed');
+  const remarks = workId === activeWorkId() ? notes : [OTHER_WORK, ...notes];
+  fill(byId('dramaModalNotes')!, ...remarks.map(note => el('p', {}, note)));
+  for (const button of shownActions.splice(0, Infinity, ...(actions ?? []))) button.remove();
+  byId('insertDramaResultBtn')?.before(...shownActions);
+}
+
+function open() {
+  const backdrop = dialog();
+  // Not the insert button: a key that was meant for something else must not press it.
+  if (backdrop?.hidden) openModal(backdrop, { focus: contentBox() });
+}
+
+/** Draws a job, as its `draw` promises. */
+export function showJob(job: Job, isAsked: boolean): boolean {
+  const isShown = shownJob === job && !dialog()?.hidden;
+  if (!isAsked && !isShown) return false;
+  if (!job.view) {
+    closeLektorModal();
+    return false;
+  }
+  const isAnother = !isShown || contentBox()?.dataset.ready !== '1';
+  shownJob = job;
+  present(job.view);
+  const ender = byId('endJobBtn')!;
+  ender.hidden = !job.isRunning;
+  ender.onclick = () => job.end();
   open();
-  box.scrollTop = 0;
+  if (isAnother) contentBox()!.scrollTop = 0;
+  return true;
 }
 
-/** Shows plain text in the dialog's normal form. */
-export function showDramaResult(title: string, content: string, state: ResultState = false, workId = activeWorkId()) {
-  resultWorkId = workId;
-  setDudenModalMode(false);
-  present(title, state, content);
-}
-
-/** The same for the desk's own tools, which say above the text where it comes from. */
-export function showLektorModal(title: string, content: string, state: ResultState, workId?: string) {
-  const banner = byId('lektorAiOriginBanner') ?? el('div', { id: 'lektorAiOriginBanner', class: 'lektor-ai-origin-banner' });
-  banner.textContent = state === true ? ORIGIN_OF_ANSWER : ORIGIN_OF_STATUS;
-  contentBox()?.before(banner);
-  show(banner);
-  showDramaResult(title, content, state, workId);
-}
-
-/** Shows the dialog in its wide form for correction suggestions, from which nothing can be appended. */
-export function showSuggestionMode(title: string, state: Exclude<ResultState, true>, ...content: Child[]) {
-  setDudenModalMode(true);
-  present(title, state, ...content);
+/** Shows a plain text that is no job's. One that comes while the author types waits for a pause. */
+export async function showDramaResult(title: string, content: string, state: ResultState = false, workId = activeWorkId()) {
+  shownJob = null;
+  present({ title, content: [content], notes: [], state: state === true ? 'ready' : state || 'failed', workId });
+  contentBox()?.classList.toggle('is-bad', state === 'failed');
+  hide(byId('endJobBtn'));
+  await writingPause();
+  open();
 }
 
 /** Hides the dialog and leaves its content as it is. */
 export function closeLektorModal() {
-  openLater.cancel();
   closeModal(dialog());
 }
 

@@ -56,19 +56,3 @@ export async function readSheetText(): Promise<string> {
   }
   return texts.join('\n\n');
 }
-
-/** What is selected in the window, trimmed. Ask before any dialog opens: a field that takes the focus ends the selection. */
-export function selectedText(): string {
-  const selection = getSelection();
-  if (!selection?.rangeCount) return '';
-  const range = selection.getRangeAt(0);
-  const view = connectedEditor();
-  if (!view?.dom.contains(range.commonAncestorContainer)) return selection.toString().trim();
-  // The page's own text would lack the hidden blocks of a long book and carry the capitals of its styles.
-  const from = view.posAtDOM(range.startContainer, range.startOffset);
-  const to = view.posAtDOM(range.endContainer, range.endOffset);
-  return view.state.doc.textBetween(from, to, '\n\n', leaf => (leaf.isInline ? '\n' : '')).trim();
-}
-
-/** What a tool of the desk works on: the selection, or else the whole sheet. */
-export const getSelectedOrFullText = () => selectedText() || sheetText();

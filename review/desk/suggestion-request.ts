@@ -1,5 +1,4 @@
-import { quoted, readObject } from '../../ai/published';
-import { type PromptExcerpt, truncationNoteFor } from './excerpt';
+import { type PromptExcerpt, quoted, readObject, truncationNoteFor } from '../../ai/published';
 
 export const SUGGESTION_ROLE =
   'Du bist ein zurückhaltender KI-Schreibassistent. Alle Ausgaben sind unbestätigte Vorschläge; erfinde keine Textstellen.';

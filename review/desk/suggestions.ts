@@ -1,20 +1,19 @@
+import { askedPassage, type JobResult } from '../../ai/published';
 import { asUndoStep, type EditorView, type SheetNode } from '../../core/editor/published';
 import { activeWorkId } from '../../lib/store/key-value';
-import { reasonOf } from '../../lib/text';
-import { byId, el, show } from '../../lib/ui/dom';
+import { el } from '../../lib/ui/dom';
 import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import type { ChangePlan, ChangeSuggestion } from '../published';
-import { callAi } from './ai-queue';
-import { truncateTextForPrompt } from './excerpt';
+import { deskJob } from './desk-jobs';
 import { tellNoText } from './notices';
-import { showLektorModal, showSuggestionMode } from './result-dialog';
-import { connectedEditor, getSelectedOrFullText } from './sheet-text';
+import { connectedEditor } from './sheet-text';
 import { suggestionList } from './suggestion-list';
 import { proposedChanges, SUGGESTION_ROLE, suggestionPrompt } from './suggestion-request';
 import { getKnownCharacterNames } from './work-facts';
 
 const LIMIT = 7000;
 const TITLE = 'KI-Korrekturvorschläge';
+const BUTTON = 'checkDudenBtn';
 
 /** One request: what was examined, what the model proposed, and what the author has ticked of it. */
 interface Examination {
@@ -30,7 +29,10 @@ const isUnchanged = ({ workId, doc }: Examination) => activeWorkId() === workId 
 
 /** Asks the model for corrections and lists them, none ticked. */
 export async function requestSuggestions() {
-  const text = getSelectedOrFullText();
+  const job = deskJob(BUTTON);
+  if (job.reopen()) return;
+  const passage = askedPassage();
+  const { text } = passage;
   const workId = activeWorkId();
   const doc = connectedEditor()?.state.doc;
   const quality = window.TintenkateLektorQuality;
@@ -42,46 +44,35 @@ export async function requestSuggestions() {
   if (!agreed) return;
   if (!doc) return nativeAlert('Sichere Übernahme nicht möglich: Der Editor ist nicht bereit.');
 
-  showSuggestionMode(TITLE, 'waiting', '✨ KI prüft Textauszug auf mögliche Fehler – keine Duden-Zertifizierung …');
-  const excerpt = truncateTextForPrompt(text, LIMIT);
+  const excerpt = passage.excerpt(LIMIT);
   const scope = excerpt.truncated
     ? `Nur Auszug analysiert: ${excerpt.text.length} von ${text.length} Zeichen.`
     : `Analysierter Text: ${text.length} Zeichen.`;
   const examination: Examination = { workId, doc, scope, changes: [], selected: new Set() };
-  try {
-    const reply = await callAi(suggestionPrompt(excerpt, getKnownCharacterNames(workId)), SUGGESTION_ROLE);
-    if (!isUnchanged(examination)) {
-      throw new Error('Das Manuskript wurde während der KI-Prüfung geändert oder gewechselt. Bitte Prüfung neu starten.');
-    }
-    examination.changes = quality.sanitize(proposedChanges(reply), excerpt.text);
-    renderDudenModal(examination);
-  } catch (error) {
-    showLektorModal('Fehler', `Prüfung fehlgeschlagen: ${reasonOf(error)}`, 'failed');
-  }
+  await job.start({
+    title: TITLE,
+    waiting: '✨ KI prüft Textauszug auf mögliche Fehler – keine Duden-Zertifizierung …',
+    async work({ ask }) {
+      const reply = await ask(suggestionPrompt(excerpt, getKnownCharacterNames(workId)), SUGGESTION_ROLE);
+      if (!isUnchanged(examination)) {
+        throw new Error('Das Manuskript wurde während der KI-Prüfung geändert oder gewechselt. Bitte Prüfung neu starten.');
+      }
+      examination.changes = quality.sanitize(proposedChanges(reply), excerpt.text);
+      return { ...suggestionsOf(examination), notes: [passage.readNote(excerpt)] };
+    },
+    failure: message => `Prüfung fehlgeschlagen: ${message}`,
+  });
 }
 
-function ensureDudenApplyBtn(): HTMLElement {
-  const button =
-    byId('applyDudenSelectedBtn') ??
-    el(
-      'button',
-      { type: 'button', id: 'applyDudenSelectedBtn', class: 'btn-drama-main tk-primary' },
-      '✓ Manuell ausgewählte Vorschläge übernehmen',
-    );
-  byId('insertDramaResultBtn')?.before(button);
-  return button;
-}
-
-function renderDudenModal(examination: Examination) {
+function suggestionsOf(examination: Examination): JobResult {
   const { changes, scope, selected } = examination;
-  const content = changes.length
-    ? suggestionList(changes, scope, selected)
-    : ['Keine auswertbaren Vorschläge gefunden. Das bedeutet NICHT, dass der Text fehlerfrei ist.'];
-  showSuggestionMode(`${TITLE} · ungeprüft`, false, ...content);
-  if (!changes.length) return;
-  const button = ensureDudenApplyBtn();
-  button.onclick = () => applySelectedDudenChanges(examination);
-  show(button);
+  const title = `${TITLE} · ungeprüft`;
+  const nothing = 'Keine auswertbaren Vorschläge gefunden. Das bedeutet NICHT, dass der Text fehlerfrei ist.';
+  if (!changes.length) return { title, content: [nothing], actions: [] };
+  const onclick = () => applySelectedDudenChanges(examination);
+  const attributes = { type: 'button', id: 'applyDudenSelectedBtn', class: 'btn-drama-main tk-primary', onclick };
+  const button = el('button', attributes, '✓ Manuell ausgewählte Vorschläge übernehmen');
+  return { title, content: suggestionList(changes, scope, selected), actions: [button] };
 }
 
 /** Why the suggestions can't be applied now, or null. */
@@ -128,7 +119,8 @@ async function applySelectedDudenChanges(examination: Examination) {
     console.error('[Lektor] Vorschläge nicht übernommen:', error);
     return nativeAlert('Änderungen konnten nicht sicher angewendet werden. Bitte den aktuellen Manuskriptstand prüfen.');
   }
-  showSuggestionMode(TITLE, false, 'Diese Prüfung ist abgeschlossen. Für weitere Vorschläge starte bitte eine neue Prüfung.');
+  const done = 'Diese Prüfung ist abgeschlossen. Für weitere Vorschläge starte bitte eine neue Prüfung.';
+  deskJob(BUTTON).replace({ title: TITLE, content: [done], actions: [] });
   const isSaved = (await window.saveLocal?.()) === true;
   window.stats?.();
   const warning = isSaved ? '' : '\n⚠️ Die Speicherung konnte nicht bestätigt werden. Bitte manuell sichern.';

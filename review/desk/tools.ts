@@ -14,9 +14,9 @@ export const tools: Record<string, () => unknown> = {
   checkDudenBtn: requestSuggestions,
   bodyEmotionSelect: renderBodyLanguage,
   findCustomBodyBtn: findBodyLanguage,
-  styleShowDontTellBtn: () => runStyleCheck('showDontTell'),
-  styleRhythmBtn: () => runStyleCheck('rhythm'),
-  styleDialogBtn: () => runStyleCheck('dialogue'),
-  styleTightenBtn: () => runStyleCheck('tighten'),
+  styleShowDontTellBtn: () => runStyleCheck('styleShowDontTellBtn', 'showDontTell'),
+  styleRhythmBtn: () => runStyleCheck('styleRhythmBtn', 'rhythm'),
+  styleDialogBtn: () => runStyleCheck('styleDialogBtn', 'dialogue'),
+  styleTightenBtn: () => runStyleCheck('styleTightenBtn', 'tighten'),
   scanHeadHoppingBtn: scanHeadHopping,
 };

@@ -1,3 +1,4 @@
+import { selectedPassage } from '../../ai/published';
 import { Pace, yieldToBrowser } from '../../lib/async/pause';
 import { RequestGuard } from '../../lib/async/request-guard';
 import { activeWorkId } from '../../lib/store/key-value';
@@ -6,7 +7,7 @@ import { byId, type Child, el, fill, setText, show } from '../../lib/ui/dom';
 import { type Choice, filterPills } from '../../lib/ui/tabs';
 import { findingClear } from '../desk/findings';
 import { tell } from '../desk/notices';
-import { readSheetText, selectedText } from '../desk/sheet-text';
+import { readSheetText } from '../desk/sheet-text';
 import { analyseStyle, type StyleAnalysis } from './analysis';
 import { styleFigures } from './figures';
 import { hintCards } from './hint-list';
@@ -93,6 +94,6 @@ async function analyse(source: string | Promise<string>, reopen?: FillerPlace) {
 
 /** Measures the selection, or else the whole sheet, by rules alone: nothing is sent anywhere. */
 export async function runFullStyleAnalysis() {
-  const text = selectedText() || readSheetText();
+  const text = selectedPassage()?.text || readSheetText();
   await busy(byId<HTMLButtonElement>('runStyleCockpitBtn'), null, () => analyse(text));
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { JobSteps } from '../../ai/published';
 import { type ManuscriptBlock, plainMarks } from '../../core/model/published';
 import { getBookSections, splitSections } from './book-parts';
 import { compareWithBook } from './comparison';
@@ -29,26 +30,40 @@ test.each([
   expect(cut.map(part => part.text).join('')).toBe(text);
 });
 
+/** Collects what is asked, each under the progress that is shown meanwhile. */
+function stepsAnswering(answer: (prompt: string) => string) {
+  const asked: [progress: string, prompt: string][] = [];
+  let progress = '';
+  const steps: JobSteps = {
+    say: text => (progress = text),
+    async ask(prompt) {
+      asked.push([progress, prompt]);
+      return answer(prompt);
+    },
+    askAll: async parts =>
+      parts.map(part => {
+        asked.push([part.progress, part.prompt]);
+        return { part, answer: answer(part.prompt) };
+      }),
+  };
+  return { steps, asked };
+}
+
 test('findings that are too many for the last request are condensed, each of them once', async () => {
-  const steps: [progress: string, prompt: string][] = [];
-  const plan = await compareWithBook(feedback, parts(17), async (progress, prompt) => {
-    steps.push([progress, prompt]);
+  let condensed = 0;
+  const { steps, asked } = stepsAnswering(prompt => {
     if (prompt.startsWith('Vergleiche')) return 'b'.repeat(1800);
-    return prompt.startsWith('Fasse') ? { message: { content: `Kurz ${steps.length}` } } : ' Der Plan ';
+    return prompt.startsWith('Fasse') ? `Kurz ${++condensed}` : 'Der Plan';
   });
-  expect(plan).toBe('Der Plan');
-  expect(steps[16]![1]).toContain('[Feedback 1 – Anna, Bereich: Kap. 1]: Zu lang.\n\nKapitel: Eins, Teil 17\nTEXT:\nText 16');
-  const condensing = steps.slice(17, -1);
+  expect(await compareWithBook(feedback, parts(17), steps)).toBe('Der Plan');
+  expect(asked[16]![1]).toContain('[Feedback 1 – Anna, Bereich: Kap. 1]: Zu lang.\n\nKapitel: Eins, Teil 17\nTEXT:\nText 16');
+  const condensing = asked.slice(17, -1);
   expect(condensing.map(([progress]) => /\((.*)\)/.exec(progress)![1])).toEqual(['1–8 von 17', '9–16 von 17', '17–17 von 17']);
   expect(condensing.flatMap(([, prompt]) => prompt.match(/(?<=Teil )\d+/g)!.map(Number))).toEqual(parts(17).map(({ part }) => part));
-  expect(steps.at(-1)![1]).toMatch(/ABSCHNITTE \(17\):\nKurz 18\n\nKurz 19\n\nKurz 20$/);
+  expect(asked.at(-1)![1]).toMatch(/ABSCHNITTE \(17\):\nKurz 1\n\nKurz 2\n\nKurz 3$/);
 });
 
-test.each([
-  [[' '], 'Kein KI-Ergebnis für Eins, Teil 1.'],
-  [['Befund', null], 'Die KI hat keinen Überarbeitungsplan zurückgegeben.'],
-  [['b'.repeat(25_000), {}], 'Zusammenfassung unvollständig.'],
-  [['b'.repeat(25_000), 'Kurz'], 'Befunde konnten nicht weiter verdichtet werden.'],
-])('an answer that is of no use never passes for a plan (%#)', async (answers: unknown[], message) => {
-  await expect(compareWithBook(feedback, parts(1), async () => answers.shift())).rejects.toThrow(message);
+test('findings that can’t be condensed never pass for a plan', async () => {
+  const { steps } = stepsAnswering(prompt => (prompt.startsWith('Fasse') ? 'Kurz' : 'b'.repeat(25_000)));
+  await expect(compareWithBook(feedback, parts(1), steps)).rejects.toThrow('nicht weiter verdichtet');
 });

@@ -1,45 +1,41 @@
-import { AiTool } from '../../ai/published';
-import { yieldToBrowser } from '../../lib/async/pause';
+import { Job } from '../../ai/published';
 import { readStrict } from '../../lib/store/indexed-store';
 import { activeWorkId } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
-import { byId } from '../../lib/ui/dom';
+import { byId, el, fill } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import { sheetText } from '../desk/sheet-text';
 import type { FeedbackRecord } from '../published';
 import { type BookPart, getBookSections, splitSections } from './book-parts';
-import { compareWithBook, systemPrompt } from './comparison';
+import { compareWithBook } from './comparison';
 
 const dialog = byId('testleserPlanModal')!;
 const content = byId('testleserPlanContent')!;
-const compareButton = byId<HTMLButtonElement>('compareFeedbackWithBookBtn')!;
+const endButton = byId<HTMLButtonElement>('endComparisonBtn')!;
 const noteButton = byId<HTMLButtonElement>('savePlanAsNoteBtn')!;
 
 /** Above so many parts the author is asked first. */
 const manyParts = 12;
-const overtaken = 'Analyse abgebrochen, weil das Fenster geschlossen oder das Werk gewechselt wurde.';
 
-const tool = new AiTool();
-let plan: { text: string; workId: string } | null = null;
+const job = new Job({ buttonId: 'compareFeedbackWithBookBtn', task: 'lektor', draw });
 let isPreparing = false;
 
-function show(text: string, state: 'waiting' | 'ready' | 'failed' | 'idle') {
-  content.textContent = text;
-  content.ariaBusy = state === 'waiting' ? 'true' : null;
-  content.classList.toggle('is-bad', state === 'failed');
-  noteButton.classList.toggle('tk-primary', state === 'ready');
-  compareButton.disabled = state === 'waiting';
-}
-
-/** The request that is under way runs on, but its answer is dropped and no other follows. */
-function cancel() {
-  tool.cancel();
-  plan = null;
-  if (content.ariaBusy) show(overtaken, 'idle');
-  noteButton.classList.remove('tk-primary');
+/** Draws the job, as its `draw` promises. */
+function draw({ view, isRunning }: Job, isAsked: boolean): boolean {
+  if (!isAsked && dialog.hidden) return false;
+  if (!view) closeModal(dialog);
+  if (!view) return false;
+  fill(content, ...view.content);
+  fill(byId('testleserPlanNotes')!, ...view.notes.map(note => el('p', {}, note)));
+  content.ariaBusy = isRunning ? 'true' : null;
+  content.classList.toggle('is-bad', view.state === 'failed');
+  noteButton.classList.toggle('tk-primary', view.state === 'ready');
+  endButton.hidden = !isRunning;
+  if (dialog.hidden) openModal(dialog, { focus: byId('closeTestleserModalBtn') });
+  return true;
 }
 
 async function partsOfBook(): Promise<BookPart[]> {
@@ -64,40 +60,19 @@ async function prepare(feedback: readonly FeedbackRecord[]): Promise<BookPart[] 
   return parts.length <= manyParts || (await nativeConfirm(question)) ? parts : null;
 }
 
-/** Compares the open work with this feedback and shows progress and plan in the dialog. */
+/** Compares the open work with this feedback and shows progress and plan in the dialog. It outlasts a change of the work. */
 export async function startComparison(feedback: readonly FeedbackRecord[]) {
-  if (isPreparing) return;
+  if (isPreparing || job.reopen()) return;
   const workId = activeWorkId();
   isPreparing = true;
   const parts = await prepare(feedback).finally(() => (isPreparing = false));
   if (!parts || activeWorkId() !== workId) return;
-  // Before the run begins: opening closes a dialog that is still open, and that cancels.
-  openModal(dialog, { focus: byId('closeTestleserModalBtn'), onClose: cancel, insists: true, onKey: closeByEscape });
-  await tool.run({
-    wait: () => show('Abgleich wird durchgeführt …', 'waiting'),
-    ask: (ask, isWanted) =>
-      compareWithBook(feedback, parts, async (progress, prompt) => {
-        if (!isWanted()) throw new Error(overtaken);
-        show(progress, 'waiting');
-        await yieldToBrowser();
-        return ask('lektor', prompt, systemPrompt);
-      }),
-    show(text) {
-      plan = { text, workId };
-      show(text, 'ready');
-    },
-    fail: message => show(`❌ Fehler beim Buchabgleich: ${message}`, 'failed'),
-    drop() {
-      if (content.ariaBusy) show(overtaken, 'idle');
-    },
+  await job.start({
+    title: 'Testleser To-Do-Plan',
+    waiting: 'Abgleich wird durchgeführt …',
+    work: async steps => ({ title: 'Testleser To-Do-Plan', content: [await compareWithBook(feedback, parts, steps)] }),
+    failure: message => `❌ Fehler beim Buchabgleich: ${message}`,
   });
-}
-
-/** Closing throws away what may have taken an hour, so a stray click beside the card does not do it. */
-function closeByEscape(event: KeyboardEvent) {
-  if (event.key !== 'Escape') return;
-  event.preventDefault();
-  closeModal(dialog);
 }
 
 async function storeNote(text: string, workId: string) {
@@ -111,10 +86,11 @@ async function storeNote(text: string, workId: string) {
 }
 
 async function keepPlanAsNote() {
-  if (!plan) return nativeAlert('Bitte zuerst den vollständigen Buchabgleich abschließen.');
-  if (plan.workId !== activeWorkId()) return nativeAlert('Das Werk wurde gewechselt. Bitte den Buchabgleich erneut durchführen.');
+  const { view } = job;
+  if (view?.state !== 'ready') return nativeAlert('Bitte zuerst den vollständigen Buchabgleich abschließen.');
+  if (view.workId !== activeWorkId()) return nativeAlert('Dieser Plan gehört zu einem anderen Werk. Öffne es, um ihn dort zu sichern.');
   try {
-    await storeNote(plan.text, plan.workId);
+    await storeNote(content.textContent, view.workId);
   } catch (error) {
     return nativeAlert(`❌ To-Do-Plan konnte nicht gesichert werden: ${reasonOf(error)}`);
   }
@@ -123,4 +99,4 @@ async function keepPlanAsNote() {
 }
 
 noteButton.addEventListener('click', () => void busy(noteButton, null, keepPlanAsNote));
-window.addEventListener('tintenkate:work-changed', cancel);
+endButton.addEventListener('click', () => job.end());

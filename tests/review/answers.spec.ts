@@ -36,20 +36,21 @@ test('only a finished answer reaches the manuscript, once, and success is report
   await expect(sheet(studio).locator('p')).toHaveText([/wütend/, /fort/, 'Kein <b>Bruch</b>.', 'Verstummend, leise Ausflüchte, stockend']);
 });
 
-test('an answer waits while the author types, and never goes into another book', async ({ studio }) => {
+test('an answer whose dialog was closed waits where it was ordered, and never goes into another book', async ({ studio }) => {
   await openDesk(studio, '<p>Er war wütend.</p>');
   const model = await handModel(studio);
+  const content = studio.locator('#dramaModalContent');
   await studio.click('#scanRepetitionsBtn');
   await model.asked();
   await studio.click('#closeDramaModalBtn');
   await openWork(studio, 'anderes', '<p>Ein anderes Buch.</p>');
-  await studio.clock.install();
-  await studio.clock.pauseAt(Date.now() + 60_000);
   await typeAtEnd(studio, ' Es geht');
   await model.answer('Zweimal „war“.');
-  await expect(studio.locator('#dramaModalContent')).toHaveText('Zweimal „war“.');
+  await expect(studio.locator('.job-line:visible')).toContainText('✓ Fertig: Wortwiederholungs-Analyse');
   await studio.keyboard.type(' weiter.');
-  await studio.clock.resume();
+  await expect(content).toBeHidden();
+  await studio.locator('.job-line').getByText('Ansehen').click();
+  await expect(content).toHaveText('Zweimal „war“.');
   await studio.click('#insertDramaResultBtn');
   await closeNotice(studio, 'Das Werk wurde seit der Analyse gewechselt');
   await expect(sheet(studio)).toHaveText('Ein anderes Buch. Es geht weiter.');
@@ -69,6 +70,7 @@ test('a critique of a novel sends every sentence exactly once, also the one that
   });
   await typeAtEnd(studio, ' Eben getippt.');
   await studio.click('#requestCritiqueBtn');
+  await studio.getByText('Gutachten beginnen').click();
   await expect(studio.locator('#dramaModalContent[data-ready="1"]')).toHaveText('Ein gutes Buch.');
   await expect(studio.locator('#dramaModalTitle')).toHaveText('Lektorats-Gutachten: „Das lange Buch“');
   const sent = await prompts.jsonValue();

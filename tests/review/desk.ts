@@ -8,6 +8,8 @@ export async function handModel(page: Page) {
   await page.exposeFunction('askByHand', (prompt: string) => new Promise(reply => open.push({ prompt, reply })));
   await page.evaluate(() => {
     window.callAiTask = async (_task, prompt) => {
+      // A click into the sheet may hit a marked word.
+      if (prompt.startsWith('Nenne bis zu 5 passende deutsche Synonyme')) return 'KEINE';
       const { text, error } = await Reflect.get(window, 'askByHand')(prompt);
       if (error) throw new Error(error);
       return text;

@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test';
 import { breakStore } from '../support/broken-store';
 import { openWork, typeAtEnd } from '../support/library';
-import { expect, letTimePass, test } from '../support/studio';
-import { closeNotice, handModel, novel, plainBoxes, refuseSmallWrites } from './desk';
+import { expect, test } from '../support/studio';
+import { closeNotice, handModel, novel, plainBoxes, refuseSmallWrites, sheet } from './desk';
 
 const content = (page: Page) => page.locator('#testleserPlanContent');
 
@@ -45,7 +45,7 @@ test('feedback becomes a plan and a note, and neither is lost or called saved wh
   await expect(studio.locator('#rechercheDrawer')).toContainText('Testleser To-Do-Plan');
 });
 
-test('the comparison of a novel asks first, and ends with its dialog, a failure or a change of works', async ({ studio }) => {
+test('the comparison of a novel asks first, leaves the author her keyboard, and ends when she says so', async ({ studio }) => {
   const said = plainBoxes(studio);
   const model = await handModel(studio);
   await openWork(studio, 'siel', novel());
@@ -53,20 +53,21 @@ test('the comparison of a novel asks first, and ends with its dialog, a failure 
   await studio.click('#compareFeedbackWithBookBtn');
   await model.asked();
   expect(said).toEqual([expect.stringContaining('etwa 17 KI-Anfragen')]);
-  await studio.click('#closeTestleserModalBtn');
-  await expect(studio.locator('#compareFeedbackWithBookBtn')).toBeEnabled();
+  await studio.keyboard.press('Escape');
+  await typeAtEnd(studio, ' Sie schreibt.');
+  expect(await model.answer('Belegt')).toContain('Kapitel: Kapitel 1, Teil 1\n');
+  await expect(studio.locator('.job-line:visible')).toContainText('Abschnitt 2 von 16 …');
+  await studio.keyboard.type(' Und weiter.');
+  await expect(content(studio)).toBeHidden();
+  await expect(sheet(studio)).toHaveText(/Sie schreibt\. Und weiter\.$/);
+
+  await studio.click('#compareFeedbackWithBookBtn');
+  await expect(content(studio)).toHaveText('Prüfe Manuskript – Abschnitt 2 von 16 …');
+  await studio.click('#endComparisonBtn');
+  await expect(content(studio)).toBeHidden();
   await model.answer('Zu spät');
 
   await studio.click('#compareFeedbackWithBookBtn');
-  expect(await model.answer(new Error('Kein Modell.'))).toContain('Kapitel: Kapitel 1, Teil 1\n');
+  for (let question = 0; question < 6; question++) await model.answer(new Error('Kein Modell.'));
   await expect(content(studio)).toHaveText('❌ Fehler beim Buchabgleich: Kein Modell.');
-  await studio.keyboard.press('Escape');
-
-  await studio.click('#compareFeedbackWithBookBtn');
-  await model.asked();
-  await openWork(studio, 'deich', '<p>Anderes</p>');
-  await model.answer('Für das alte Werk');
-  await letTimePass(studio, 100);
-  await expect(content(studio)).toContainText('Analyse abgebrochen');
-  await expect(studio.locator('.testleser-item-card')).toHaveCount(0);
 });

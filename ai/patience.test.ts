@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { TestClock } from '../../lib/async/test-clock';
-import { queuedRequests } from './ai-queue';
+import { TestClock } from '../lib/async/test-clock';
+import { queuedRequests } from './patience';
 
 afterEach(() => {
   vi.unstubAllGlobals();
@@ -22,7 +22,7 @@ function modelAnswering(...answers: (string | Error)[]) {
   });
   const ask = queuedRequests(clock);
   const askAll = async (...prompts: string[]) => {
-    const outcomes = Promise.all(prompts.map(prompt => ask(prompt, '').catch((error: Error) => `✕ ${error.message}`)));
+    const outcomes = Promise.all(prompts.map(prompt => ask('lektor', prompt, '').catch((error: Error) => `✕ ${error.message}`)));
     await new Promise(resolve => setImmediate(resolve));
     await clock.pass(60_000);
     return outcomes;

@@ -1,0 +1,65 @@
+/** What a tool reads when the author asks it about "the text", and the line that tells her how much of it the model has seen. */
+import { liveEditor } from '../core/editor/published';
+import { type ManuscriptBlock, runsText } from '../core/model/published';
+import { germanNumber } from '../lib/text';
+import { type PromptExcerpt, truncateTextForPrompt } from './excerpt';
+import { bookBlocks, textOf } from './manuscript-text';
+import { getSelectedText } from './selection';
+
+export interface Passage {
+  text: string;
+  /** As much of its beginning as a prompt may carry. */
+  excerpt(limit: number): PromptExcerpt;
+  /** "Gelesen: 8.000 von 790.000 Zeichen, ab „Drittes Kapitel“." */
+  readNote(excerpt: PromptExcerpt): string;
+}
+
+const inCharacters = (length: number) => `${germanNumber(length)} Zeichen`;
+
+/** What was read of so many characters. */
+export function readNote(read: number, total: number, where: string): string {
+  return `Gelesen: ${read < total ? `${germanNumber(read)} von ${inCharacters(total)}` : inCharacters(total)}${where}.`;
+}
+
+/** A text that is itself the beginning of `total` characters; `where` ends the line about what was read. */
+export const passageOf = (text: string, total: number, where: string): Passage => ({
+  text,
+  excerpt: limit => truncateTextForPrompt(text, limit),
+  readNote: ({ text: read }) => readNote(read.length, total, where),
+});
+
+/** What the author has selected in the manuscript; null when that is nothing. */
+export function selectedPassage(): Passage | null {
+  const text = getSelectedText();
+  return text ? passageOf(text, text.length, ' deiner Auswahl') : null;
+}
+
+const isProse = (block: ManuscriptBlock) => !/^h\d$/.test(block.type) && /\p{L}/u.test(runsText(block.runs));
+const inBook = (blocks: readonly ManuscriptBlock[]) =>
+  blocks
+    .map(({ runs }) => runsText(runs))
+    .join('\n\n')
+    .trim();
+
+/**
+ * The text on the sheet. In chapter mode that is the open section; one that has nothing but headings is read on from there into the next,
+ * and when nothing follows, the whole book is read.
+ */
+export function openPassage(): Passage {
+  const doc = liveEditor()?.state.doc;
+  const onSheet = doc ? textOf(doc).trim() : (window.fullText?.().trim() ?? '');
+  const mode = window.TintenkateChapterMode;
+  if (!doc || !mode?.isActive()) return passageOf(onSheet, onSheet.length, '');
+  const blocks = bookBlocks();
+  const total = inBook(blocks).length;
+  const key = mode.activeKey();
+  const from = blocks.findIndex(({ id }) => id === key);
+  const title = mode.chapters().find(section => section.key === key)?.title;
+  const where = title ? `, ab „${title}“` : '';
+  if (mode.mountedBlocks()?.some(isProse)) return passageOf(onSheet, total, where);
+  const after = blocks.slice(Math.max(0, from));
+  return after.some(isProse) ? passageOf(inBook(after), total, where) : passageOf(inBook(blocks), total, '');
+}
+
+/** The author's selection, or else the text on the sheet. */
+export const askedPassage = () => selectedPassage() ?? openPassage();
