@@ -20,6 +20,7 @@ test.each([
   ],
   ['<p style="color: #a00; inset: 0; transform: none; font-family: Font 2;">a</p>', '<p style="color: #a00; font-family: Font 2;">a</p>'],
   ['<p style="color:var(--x, url(http://fremd.invalid/x))">a</p>', '<p>a</p>'],
+  ['<frameset><frame src="x"><p>Text</p></frameset>', '<p>Text</p>'],
   ['<p>Ein <unbekannt>Wort</unbekannt> bleibt</p>', '<p>Ein Wort bleibt</p>'],
 ])('foreign markup keeps its text and loses its powers: %s', (html, clean) => {
   expect(cleanHtml(html).innerHTML).toBe(clean);

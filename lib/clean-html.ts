@@ -79,12 +79,15 @@ function purify() {
   return purifier;
 }
 
+/** A set of frames would take the place of the text around it. */
+const withoutFrameset = (html: string) => html.replace(/<\/?frameset\b[^>]*>?/gi, '');
+
 /**
  * Parses foreign HTML in an inert document and keeps only what a book can hold. Nothing of it runs or loads.
  * The result's nodes belong to that inert document: import them before they go into the page.
  */
 export function cleanHtml(html: string): HTMLElement {
-  return purify().sanitize(html, {
+  return purify().sanitize(withoutFrameset(html), {
     ALLOWED_TAGS: tags,
     ALLOWED_ATTR: attributes,
     ALLOW_DATA_ATTR: true,
@@ -111,7 +114,7 @@ export async function cleanBookHtml(html: string): Promise<string> {
     clean += cleanHtml(slice).innerHTML;
     slice = '';
   };
-  for (const node of parseInert(html).childNodes) {
+  for (const node of parseInert(withoutFrameset(html)).childNodes) {
     if (node.nodeType === 1) slice += (node as Element).outerHTML;
     else if (node.nodeType === 3) slice += escapeXml(node.nodeValue);
     if (slice.length < sliceLength) continue;

@@ -28,11 +28,14 @@ export class Plan<T> {
   }
 
   read(workId = shownWork()): T {
-    const { normalise, seed, unreadable = seed } = this.kind;
+    return this.kind.normalise(this.inFile(workId) as never);
+  }
+
+  /** The record as a project file has it: as it is stored, or what the panels show where none is stored or can be read. */
+  inFile(workId: string): unknown {
+    const { seed, unreadable = seed } = this.kind;
     const record = this.#store.of(workId);
-    const stored = this.#refused.get(workId) ?? record.read();
-    if (stored !== null) return normalise(stored as never);
-    return record.exists() ? unreadable() : seed();
+    return this.#refused.get(workId) ?? record.read() ?? (record.exists() ? unreadable() : seed());
   }
 
   /** Lets `edit` change the shown work's record in place and stores it. False when it was refused or the work is being left. */

@@ -1,3 +1,5 @@
+export { plansInFile } from './project-records';
+
 /** What the author knows about the story beside its text: characters, world, plot, research and series. */
 declare global {
   interface Window {

@@ -5,8 +5,9 @@ import { nativeAlert } from '../lib/ui/native-box';
 export function noteStore<T extends { id: string }>(key: (workId: string) => string, blank: T) {
   return new WorkRecordStore<T[]>({
     key,
-    isShape: stored => Array.isArray(stored) && stored.every(isObject),
-    normalise: stored => ((stored ?? []) as unknown[]).map((each, index) => overDefaults({ ...blank, id: blank.id + index }, each)),
+    isShape: Array.isArray,
+    normalise: stored =>
+      ((stored ?? []) as unknown[]).filter(isObject).map((each, index) => overDefaults({ ...blank, id: blank.id + index }, each)),
   });
 }
 

@@ -13,8 +13,9 @@ export function applyBookMatter(source: HTMLElement | null) {
 /** The author of the parts' own record comes first; the library and the cover may know one too. */
 export function titleAndAuthor(): { title: string; author: string } {
   const { title, author } = window.getWorkTitleAndAuthor?.() ?? { title: '', author: '' };
-  const cover = String(jsonOr<{ author?: unknown }>(workKeys.cover.key(activeWorkId()), {}).author ?? '');
-  return { title: title.trim() || 'Unbenanntes Werk', author: loadBookMatter().author.trim() || author.trim() || cover.trim() };
+  const onCover = jsonOr<{ author?: unknown }>(workKeys.cover.key(activeWorkId()), {}).author;
+  const known = [loadBookMatter().author, author, onCover].filter(each => typeof each === 'string').map(each => each.trim());
+  return { title: title.trim() || 'Unbenanntes Werk', author: known.find(Boolean) ?? '' };
 }
 
 /**

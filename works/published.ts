@@ -73,8 +73,10 @@ declare global {
 
     /** Saves, then resolves with everything that belongs to the active work. Rejects when anything of it can't be saved or read. */
     buildFullBackupBundle?: () => Promise<ProjectBundle>;
-    /** The members of a project file's `data` but `pages`, for any stored work. Rejects when a store can't be read. */
-    readProjectRecords?: (workId: string) => Promise<Record<string, unknown>>;
+    /** The members of a project file's `data` but `pages`, for any stored work and its text. Rejects when a store can't be read. */
+    readProjectRecords?: (workId: string, pages: readonly string[]) => Promise<ProjectRecords>;
+    /** What a project file lacks because it would have been too large, as a sentence for the author; empty when it is complete. */
+    missingInProject?: (project: { data: { missing?: unknown } }) => string;
     /** Writes a project back, as a new work or over the active one, and reloads the window. False when it was refused; then nothing has changed. */
     applyRestoreDirect?: (bundle: ProjectBundle, asNewWork?: boolean) => Promise<boolean>;
     /** Writes a work (the active one) to a project file of the author's choice. */
@@ -86,7 +88,8 @@ declare global {
     TintenkateStabilitaet?: { status(): SaveStatus; lastStall(): StallRecord | null; save(): Promise<boolean> };
     TintenkateRecovery?: {
       status(): { lastCheckpointAt: number; lastError: string | null; waitingForCheckpoint: boolean };
-      check(): Promise<RecoveryCheckpoint | null>;
+      /** The copy of a work (the open one) that is newer than its manuscript and says something else; its next opening asks about it. */
+      check(workId?: string, model?: ManuscriptModel | null): Promise<RecoveryCheckpoint | null>;
       snapshot(): Promise<boolean>;
     };
     TintenkateWerkwechselDiagnose?: () => SwitchStatus;
@@ -234,9 +237,14 @@ export interface ProjectData {
   research: PackedItem[];
   comments: CommentRecord[];
   snapshots: SnapshotRecord[];
+  /** Names what was left out because the file would have been too large to be read again. */
+  missing?: string[];
   /** One for every further line of `workKeys` that names a member; older files lack them. */
   [further: string]: unknown;
 }
+
+/** All of it but the text. */
+export type ProjectRecords = { [Member in keyof ProjectData as Member extends 'pages' ? never : Member]: ProjectData[Member] };
 
 /** A research item as it stands in a project file: `content` is the whole file as a data address. Older files have none. */
 export type PackedItem = Exclude<ResearchItem, ResearchFile> | PackedFile;

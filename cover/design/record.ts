@@ -55,9 +55,13 @@ function ensureElements(stored: unknown): Cover['elements'] {
   return Object.fromEntries(layerNames.map(name => [name, overlay(ELEMENT_DEFAULTS[name], given[name])])) as Cover['elements'];
 }
 
+/** Far more than any cover has; every one of them is drawn and listed. */
+const mostOrnaments = 300;
+
 function ensureOrnaments(stored: unknown, color: string): CoverOrnament[] {
   const taken = new Set<string>();
-  return (Array.isArray(stored) ? stored : []).filter(isObject).map((given, index) => {
+  const ornaments = (Array.isArray(stored) ? stored : []).filter(isObject).slice(0, mostOrnaments);
+  return ornaments.map((given, index) => {
     const id = `orn-${Date.now()}-${index}`;
     const usual: CoverOrnament = { id, type: 'divider-diamond', zone: 'front', x: 50, y: 50, size: 28, color, rotate: 0, visible: true };
     const ornament = overlay(usual, given);

@@ -1,3 +1,4 @@
+import { parseFile } from '../../lib/json-file';
 import { activeWorkId } from '../../lib/store/key-value';
 import { downloadFile } from '../../lib/ui/download';
 import { live, requireCover } from '../active-cover';
@@ -41,7 +42,7 @@ export async function loadCoverProject(file: File | undefined) {
   const insistOnWork = () => {
     if (!live.belongsTo(workId)) throw new Error('Das aktive Werk hat sich geändert. Bitte erneut laden.');
   };
-  const cover = completeCover(validateCoverProject(JSON.parse(await file.text())));
+  const cover = completeCover(validateCoverProject(parseFile(await file.text())));
   await live.load();
   insistOnWork();
   if (!(await ask('Coverprojekt laden', 'Die aktuelle Covergestaltung dieses Werks wird durch die Datei ersetzt. Fortfahren?', 'Laden')))

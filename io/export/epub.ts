@@ -56,7 +56,10 @@ function identifierOf(workId: string): string {
 /** A book without a cover, or with one that can't be read, is written all the same. */
 async function coverTexts(workId: string): Promise<{ title?: string; author?: string; subtitle?: string }> {
   try {
-    return (await window.TintenkateCoverStudio?.getMetadata()) ?? jsonOr(workKeys.cover.key(workId), {});
+    const texts: Record<string, unknown> = {
+      ...((await window.TintenkateCoverStudio?.getMetadata()) ?? jsonOr(workKeys.cover.key(workId), {})),
+    };
+    return Object.fromEntries(Object.entries(texts).filter(([, text]) => typeof text === 'string'));
   } catch (error) {
     console.warn('[EPUB] Angaben zum Cover konnten nicht gelesen werden:', error);
     return {};

@@ -13,11 +13,15 @@ const aids = '.continuous-page-guide,.continuous-page-guides,script,style,iframe
  * whole. Rejects with a sentence for the author.
  */
 export async function takeManuscript(): Promise<HTMLElement> {
-  const html = await wholeHtml();
+  const book = bookIn(await wholeHtml());
+  joinLists(book);
+  return book;
+}
+
+function bookIn(html: string): HTMLElement {
   const book = parseInert(html);
   for (const aid of book.querySelectorAll(aids)) aid.remove();
   for (const mark of book.querySelectorAll(marks)) mark.replaceWith(...mark.childNodes);
-  joinLists(book);
   return book;
 }
 
@@ -41,11 +45,11 @@ export async function takeTexts(): Promise<{ text: string; html: string }> {
   const editor = window.TintenkateSession?.mayCapture() ? window.EditorBridge?.getEditor() : null;
   if (editor && !window.TintenkateChapterMode?.isActive()) {
     const { doc } = editor.state;
-    return { text: doc.textBetween(0, doc.content.size, '\n\n', leafText), html: editor.getHTML() };
+    return { text: doc.textBetween(0, doc.content.size, '\n\n', leafText), html: bookIn(editor.getHTML()).innerHTML };
   }
   await saveForExport();
   const core = window.ManuscriptCore;
-  return { text: core?.getState()?.blocks.map(blockText).join('\n\n') ?? '', html: core?.toContinuousHtml() ?? '' };
+  return { text: core?.getState()?.blocks.map(blockText).join('\n\n') ?? '', html: bookIn(core?.toContinuousHtml() ?? '').innerHTML };
 }
 
 async function wholeHtml(): Promise<string> {

@@ -3,6 +3,7 @@ import { activeWorkId, readText } from '../../lib/store/key-value';
 import { allWorkKeys } from '../../lib/store/stored-keys';
 import { escapeXml, fileName } from '../../lib/text';
 import { downloadFile } from '../../lib/ui/download';
+import { nativeAlert } from '../../lib/ui/native-box';
 import { type PackedItem, projectFile } from '../../works/published';
 import { packArchive } from '../archive';
 import type { ArchiveEntry } from '../archive-now';
@@ -53,7 +54,9 @@ export async function writeProjectArchive() {
     const file = await projectFile(project);
     entries.push({ name: 'Projekt_Backup.tintenkate', content: new Uint8Array(await file.arrayBuffer()) });
   }
-  await downloadFile(`${title.replace(/\s+/g, '_')}_Projekt_Komplett.zip`, await packArchive(entries), 'application/zip');
+  const isWritten = await downloadFile(`${title.replace(/\s+/g, '_')}_Projekt_Komplett.zip`, await packArchive(entries), 'application/zip');
+  const missing = isWritten && project && window.missingInProject?.(project);
+  if (missing) await nativeAlert(missing);
 }
 
 /** The list of the research, and its files as files. */
@@ -63,7 +66,7 @@ function researchEntries(items: readonly PackedItem[]): ArchiveEntry[] {
     const bytes = 'content' in item && item.content ? addressBytes(item.content) : null;
     if (!('name' in item) || !bytes) return item;
     const { content, ...rest } = item;
-    const file = `Recherche/${index + 1} ${fileName(item.name, 'Datei')}`;
+    const file = `Recherche/${index + 1} ${fileName(String(item.name ?? ''), 'Datei')}`;
     files.push({ name: file, content: bytes, stored: true });
     return { ...rest, file };
   });

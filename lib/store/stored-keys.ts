@@ -18,7 +18,7 @@ export interface WorkKey extends Entry {
    * either store, JSON or plain text, Blobs and a family. What comes back may stem from a foreign file, so check it when you read it.
    */
   project?: string;
-  /** A project file whose member fails this is refused as damaged. JSON comes parsed, plain text as it is. */
+  /** What fails this is not readable, neither in the store nor in a project file. JSON comes parsed, plain text as it is. */
   isShape?: (member: unknown) => boolean;
   /** Its file in the project archive. */
   archive?: string;
@@ -37,6 +37,9 @@ const once = (name: string, store: Entry['store'], holds: string, more?: Pick<En
 const family = true;
 const deleted = true;
 const isText = (member: unknown) => typeof member === 'string';
+const isRecord = (member: unknown) => typeof member === 'object' && !!member && !Array.isArray(member);
+/** So much no book has chapters; the store is shared by all works. */
+const isOfChapters = (member: unknown) => isRecord(member) && JSON.stringify(member).length < 300_000;
 
 /** Every key that belongs to one work. Project file, archive, deletion and the storage doctor go by this table. */
 export const workKeys = {
@@ -62,6 +65,7 @@ export const workKeys = {
   // Chapters.
   chapterMarks: perWork('tintenkate.chapterMarks.', 'key-value', 'Status und Perspektive der Kapitel', {
     project: 'chapterMarks',
+    isShape: isOfChapters,
     deleted,
   }),
 
@@ -72,15 +76,27 @@ export const workKeys = {
   beforeFrontMatter: perWork('tintenkate.preTiteleiBackup.', 'indexed', 'Stand vor der ersten Titelei'),
 
   // Planning.
-  codex: perWork('tintenkate.codex.', 'key-value', 'Figuren und Welt', { project: 'codex', archive: 'Kodex_und_Figuren.json', deleted }),
+  codex: perWork('tintenkate.codex.', 'key-value', 'Figuren und Welt', {
+    project: 'codex',
+    isShape: isRecord,
+    archive: 'Kodex_und_Figuren.json',
+    deleted,
+  }),
   storycards: perWork('tintenkate.storycards.', 'key-value', 'Storykarten', {
     project: 'storycards',
+    isShape: Array.isArray,
     archive: 'Storykarten.json',
     deleted,
   }),
-  subplots: perWork('tintenkate.subplots.', 'key-value', 'Handlungsstränge', { project: 'subplots', archive: 'Subplots.json', deleted }),
+  subplots: perWork('tintenkate.subplots.', 'key-value', 'Handlungsstränge', {
+    project: 'subplots',
+    isShape: Array.isArray,
+    archive: 'Subplots.json',
+    deleted,
+  }),
   chapterSubplots: perWork('tintenkate.chap_subplots.', 'key-value', 'Handlungsstränge der Kapitel', {
     project: 'chapSubplots',
+    isShape: isRecord,
     archive: 'Kapitel_Subplots.json',
     deleted,
   }),
@@ -88,13 +104,28 @@ export const workKeys = {
     project: 'strandChapters',
     deleted,
   }),
-  timeline: perWork('tintenkate.timeline.', 'key-value', 'Zeitleiste', { project: 'timeline', archive: 'Timeline.json', deleted }),
+  timeline: perWork('tintenkate.timeline.', 'key-value', 'Zeitleiste', {
+    project: 'timeline',
+    isShape: Array.isArray,
+    archive: 'Timeline.json',
+    deleted,
+  }),
   research: perWork('tintenkate.research.', 'indexed', 'Recherche', { project: 'research' }),
   universeIndex: perWork('tintenkate.universeIndex.', 'indexed', 'Suchindex des Universums'),
 
   // Review.
-  testReaders: perWork('tintenkate.testleser.', 'key-value', 'Testleser', { project: 'testleser', archive: 'Testleser.json', deleted }),
-  comments: perWork('tintenkate.comments.', 'key-value', 'Kommentare', { project: 'comments', archive: 'Kommentare.json', deleted }),
+  testReaders: perWork('tintenkate.testleser.', 'key-value', 'Testleser', {
+    project: 'testleser',
+    isShape: Array.isArray,
+    archive: 'Testleser.json',
+    deleted,
+  }),
+  comments: perWork('tintenkate.comments.', 'key-value', 'Kommentare', {
+    project: 'comments',
+    isShape: Array.isArray,
+    archive: 'Kommentare.json',
+    deleted,
+  }),
   versions: perWork('tintenkate.snapshots.', 'both', 'Versionen', { project: 'snapshots', archive: 'Versionen.json', family, deleted }),
 
   // Analysis.

@@ -29,11 +29,16 @@ export interface WorkRecordHandle<T> {
 /** For `isShape`: JSON that is an object and no list. */
 export const isObject = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && !!value && !Array.isArray(value);
 
-/** For `normalise`: the stored members over the defaults. Where the default is text, only text takes its place. */
+/** Whether a value may stand where `usual` does: only text for text, and no record or list for anything else that is none. */
+function fits(value: unknown, usual: unknown): boolean {
+  if (typeof usual === 'string') return typeof value === 'string';
+  return typeof value !== 'object' || value === null || usual === undefined || typeof usual === 'object';
+}
+
+/** For `normalise`: those of the stored members that fit over the defaults. */
 export function overDefaults<T extends object>(defaults: T, stored: unknown): T {
   const members = Object.entries(isObject(stored) ? stored : {});
-  const fitting = members.filter(([name, value]) => typeof value === 'string' || typeof Reflect.get(defaults, name) !== 'string');
-  return { ...defaults, ...Object.fromEntries(fitting) };
+  return { ...defaults, ...Object.fromEntries(members.filter(([name, value]) => fits(value, Reflect.get(defaults, name)))) };
 }
 
 /** One JSON value for each work, in `localStorage`. What can't be read is put aside before it is overwritten. */

@@ -1,5 +1,5 @@
 import { type ChapterMark, moveMarks, storedChapters } from '../../chapters/published';
-import { readText } from '../../lib/store/key-value';
+import { readText, textKeys, textOr } from '../../lib/store/key-value';
 import { studioKeys, workKeys } from '../../lib/store/stored-keys';
 import { isObject, WorkRecordStore } from '../../lib/store/work-record';
 import { Plan, storedEntries, storedText } from '../plan';
@@ -108,6 +108,13 @@ export function strandIdsAt(map: ChapterSubplotMap, position: number): string[] 
   if (marked) return marked;
   const legacy = readText(`${studioKeys.legacyChapterStrand.name}.${position}`);
   return legacy.state === 'found' && legacy.value ? [legacy.value] : [];
+}
+
+/** The same for a project file, which takes those marks of old versions along. */
+export function strandMarksInFile(workId: string): unknown {
+  const prefix = `${studioKeys.legacyChapterStrand.name}.`;
+  const legacy = textKeys(prefix).map(key => [key.slice(prefix.length), [textOr(key, '')]] as const);
+  return { ...Object.fromEntries(legacy.filter(([, [strand]]) => strand)), ...(strandMarks.inFile(workId) as object) };
 }
 
 /** For each of a work's first chapters its strands, and the colour of the first of them. */

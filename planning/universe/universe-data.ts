@@ -22,7 +22,7 @@ const seed = (): UniverseData => ({
 const record = new WorkRecordStore<UniverseData>({
   key: () => studioKeys.universes.name,
   isShape: stored => !!validate(stored),
-  normalise: stored => (stored as UniverseData | null) ?? seed(),
+  normalise: stored => (stored ? validate(stored) : seed()),
 }).of('');
 
 export const readUniverses = () => record.read();

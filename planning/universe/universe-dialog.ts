@@ -1,3 +1,4 @@
+import { parseFile } from '../../lib/json-file';
 import { reasonOf } from '../../lib/text';
 import { byId, type Child, el, fill, setText } from '../../lib/ui/dom';
 import { downloadFile } from '../../lib/ui/download';
@@ -152,7 +153,7 @@ function fileSection(): Child[] {
 async function importData(file: File | undefined) {
   if (!file) return;
   try {
-    const incoming = validate(JSON.parse(await file.text()));
+    const incoming = validate(parseFile(await file.text()));
     changeUniverses(data => merged(data, incoming));
   } catch (error) {
     return showUnchanged(error);

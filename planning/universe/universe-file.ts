@@ -15,6 +15,9 @@ function isNamedOnce(list: unknown[], index: number): boolean {
   return list.findIndex(other => isObject(other) && other.id === entry.id) === index;
 }
 
+/** Volume and year are numbers or what was typed; a file may say anything. */
+const isNumberOrText = (value: unknown) => typeof value === 'number' || typeof value === 'string';
+
 /** Answers the data of a universe file, or throws with the reason why it can't be used. */
 export function validate(data: unknown): UniverseData {
   const file = 'Ungültige Universumsdatei.';
@@ -25,13 +28,15 @@ export function validate(data: unknown): UniverseData {
     for (const at of universe.series.keys()) must(isNamedOnce(universe.series, at), 'Ungültige Reihe.');
   }
   const assigned = 'Ungültige Werkzuordnung.';
+  const assignments: Record<string, Assignment> = {};
   for (const [workId, assignment] of Object.entries(data.assignments)) {
     must(!['__proto__', 'constructor', 'prototype'].includes(workId) && isObject(assignment), assigned);
     const universe = universes.find(({ id }) => id === assignment.universeId);
     must(!assignment.universeId || universe, assigned);
     must(!assignment.seriesId || universe?.series.some(({ id }) => id === assignment.seriesId), assigned);
+    assignments[workId] = Object.fromEntries(Object.entries(assignment).filter(([, value]) => isNumberOrText(value)));
   }
-  return data as unknown as UniverseData;
+  return { ...data, version: 1, universes, assignments };
 }
 
 /** The list with each incoming entry in the place of the one with its id, or at the end. */

@@ -19,6 +19,11 @@ test.each([
   expect(() => validate(data(parts))).toThrow(message);
 });
 
+test('a made-up volume or year is dropped, in a file as in the store', () => {
+  const assignments = { a: { universeId: 'u', position: { toString: 1 }, year: -3 } };
+  expect(validate(data({ assignments })).assignments).toEqual({ a: { universeId: 'u', year: -3 } });
+});
+
 test('an import leaves what its file does not mention', () => {
   const series = [
     { id: 'neu', name: 'Moor' },

@@ -80,3 +80,12 @@ test('the versions of a project file take the place of the present ones, and of 
   await writeTogether(await entriesForVersions('a', [three, two]));
   expect([await readWholeVersions('a'), await texts(), await readWholeVersions('a1')]).toEqual([[three, two], 2, [one]]);
 });
+
+test('versions whose list was lost are found again by their texts, also in a project file', async () => {
+  await addVersion('a', one);
+  await writeTogether([['tintenkate.snapshots.a', null]]);
+  const [found] = await readWholeVersions('a');
+  expect(found).toMatchObject({ title: 'Wiedergefundene Fassung', pages: one.pages, fullText: one.fullText, wordCount: 2 });
+  await addVersion('a', two);
+  expect((await readWholeVersions('a')).map(({ fullText }) => fullText)).toEqual([two.fullText, one.fullText]);
+});

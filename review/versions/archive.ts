@@ -30,6 +30,31 @@ function oldestList(workId: string): VersionEntry[] {
   return read.state === 'found' ? read.value : [];
 }
 
+/** The list for texts that have outlived theirs. */
+async function listOfTexts(workId: string): Promise<VersionEntry[]> {
+  const start = textKey(workId, '');
+  const found: VersionEntry[] = [];
+  for (const key of await keysStrict(start)) {
+    if (key.includes('.unlesbar.')) continue;
+    const entry = {
+      id: `snap_${found.length + 1}`,
+      title: 'Wiedergefundene Fassung',
+      chapter: 'Gesamtes Werk',
+      timestamp: 0,
+      dateStr: '?',
+    };
+    const version = { ...entry, wordCount: 0, textId: key.slice(start.length) };
+    found.push({ ...version, wordCount: (await plainTextOf(workId, version)).match(/\S+/g)?.length ?? 0 });
+  }
+  return found;
+}
+
+/** The list where the store has none, or none that can be read. */
+async function otherList(workId: string): Promise<VersionEntry[]> {
+  const oldest = oldestList(workId);
+  return oldest.length ? oldest : listOfTexts(workId);
+}
+
 /** Versions are chosen and deleted by id, and a project file may give two the same, or none. */
 function withOwnIds(list: readonly VersionEntry[]): VersionEntry[] {
   const taken = new Set<string>();
@@ -62,8 +87,9 @@ function moveTextsOut(workId: string, list: readonly VersionEntry[], texts: Map<
 /** Stores the changed list together with the texts that come and go. Rejects when that failed, and then nothing has changed. */
 async function saveSnapshots(workId: string, change: (list: VersionEntry[]) => VersionEntry[]): Promise<VersionEntry[]> {
   let isMoved = false;
+  const other = (await lists.of(workId).read()).length ? [] : await otherList(workId);
   const saved = await lists.of(workId).change((stored, texts) => {
-    const before = withOwnIds(stored.length ? stored : oldestList(workId));
+    const before = withOwnIds(stored.length ? stored : other);
     isMoved = before.length > stored.length;
     const after = moveTextsOut(workId, change(before), texts);
     const kept = new Set(after.map(({ textId }) => textId));
@@ -86,7 +112,7 @@ export const removeVersion = (workId: string, id: string) => saveSnapshots(workI
 /** The versions of a work, newest first. An older list is brought into today's form if the store takes it. Rejects when unreadable. */
 export async function loadSnapshots(workId: string): Promise<VersionEntry[]> {
   const stored = await lists.of(workId).read();
-  const list = withOwnIds(stored.length ? stored : oldestList(workId));
+  const list = withOwnIds(stored.length ? stored : await otherList(workId));
   return list.some(holdsText) ? saveSnapshots(workId, same => same).catch(() => list) : list;
 }
 
@@ -101,12 +127,16 @@ export const plainTextOf = async (workId: string, entry: VersionEntry) => toText
 /** The same for its HTML. */
 export const pagesOf = async (workId: string, entry: VersionEntry) => Promise.all(pagesIn(await storedTexts(workId, entry)).map(toText));
 
-/** Every version of a work with its texts, as a project file has them. Rejects when the store can't be read. */
-export async function readWholeVersions(workId: string): Promise<SnapshotRecord[]> {
+/**
+ * The versions of a work with their texts, as a project file has them: those for which `fits` answers true, one after the other.
+ * Rejects when the store can't be read.
+ */
+export async function readWholeVersions(workId: string, fits = (_: SnapshotRecord) => true): Promise<SnapshotRecord[]> {
   const versions: SnapshotRecord[] = [];
   for (const entry of await loadSnapshots(workId)) {
     const { textId: _, ...rest } = entry;
-    versions.push({ ...rest, pages: await pagesOf(workId, entry), fullText: await plainTextOf(workId, entry) });
+    const version = { ...rest, pages: await pagesOf(workId, entry), fullText: await plainTextOf(workId, entry) };
+    if (fits(version)) versions.push(version);
   }
   return versions;
 }

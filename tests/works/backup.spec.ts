@@ -169,15 +169,24 @@ test('a damaged file and a refused write each end in a sentence, and everything 
   const entries = await stores();
 
   await chooseProject(studio, content.subarray(0, 5000));
-  await expect.poll(() => said.at(-1)).toMatch(/^Fehler beim Lesen der Datei: /);
+  await expect.poll(() => said.at(-1)).toMatch(/^Fehler beim Lesen der Datei: Die Datei ist unvollständig/);
   await chooseProject(studio, '{"work":1}');
   await expect.poll(() => said.at(-1)).toBe('Ungültiges Backup-Format. Bitte wähle eine echte .tintenkate-Datei.');
 
   const project = JSON.parse(content.toString());
-  const damaged = { ...project, data: { ...project.data, timeline: 'kaputt' } };
+  const damaged = { ...project, data: { ...project.data, pages: [1] } };
+  const declined = await studio.evaluate(async project => {
+    const asked: string[] = [];
+    const { confirm } = window;
+    window.confirm = question => !asked.push(question!);
+    const restored = await window.applyRestoreDirect!({ ...project, data: { ...project.data, timeline: 'kaputt' } });
+    window.confirm = confirm;
+    return [restored, ...asked];
+  }, project);
+  expect(declined).toEqual([false, expect.stringMatching(/^Nicht lesbar in dieser Projektdatei: Zeitleiste\./)]);
   const large = { ...project, data: { ...project.data, storycards: [{ id: 'x', text: 'x'.repeat(6_000_000) }] } };
   for (const [what, fault, sentence] of [
-    [damaged, '', /beschädigt: die Zeitleiste/],
+    [damaged, '', /beschädigt: Das Manuskript/],
     [large, '', /Der Speicher ist voll/],
     [project, 'tintenkate.manuscriptModel.', /Datenträger/],
     [project, 'tintenkate.vault.', /als neues Projekt/i],

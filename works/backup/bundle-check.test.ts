@@ -18,7 +18,7 @@ const project = (work: object = {}, data: object = {}) =>
 
 test('every text that the program can write passes the check of a project file unchanged', async () => {
   const blocks = randomBlocks(7, 500);
-  const { data } = await checkProject(project({}, { pages: [renderBlocks(blocks)] }));
+  const { data } = (await checkProject(project({}, { pages: [renderBlocks(blocks)] }))).project;
   const read = blocksFromHtml(data.pages[0]!);
   expect(read).toHaveLength(blocks.length);
   for (const [index, block] of blocks.entries()) {
@@ -27,28 +27,47 @@ test('every text that the program can write passes the check of a project file u
   }
 });
 
-test('what is damaged is refused by its name, what is missing gets its usual value', async () => {
-  for (const [data, part] of [
-    [{ pages: [1] }, 'das Manuskript'],
-    [{ timeline: {} }, 'die Zeitleiste'],
-    [{ codex: { chars: 'x' } }, 'der Kodex'],
-    [{ autoInitials: {} }, '„Automatische Initialen“'],
-    [{ bookMatter: JSON.parse(`${'['.repeat(99)}${']'.repeat(99)}`) }, '„Titelei und Nachspann“'],
-    [{ comments: [null] }, 'die Kommentare'],
-    [{ snapshots: [{ pages: 'x' }] }, 'eine gespeicherte Fassung'],
+test('a damaged record is named and does not lock in the manuscript; what is missing gets its usual value', async () => {
+  for (const [damage, part] of [
+    [{ timeline: 'x' }, 'Zeitleiste'],
+    [{ codex: { chars: 'x' } }, 'Figuren und Welt'],
+    [{ autoInitials: {} }, 'Automatische Initialen'],
+    [{ snapshots: [{ title: 'Alt', pages: [`${'<ul><li>'.repeat(60)}x`] }] }, 'Version „Alt“'],
   ] as const) {
-    await expect(checkProject(project({}, data))).rejects.toThrow(`beschädigt: ${part} kann nicht`);
+    const { project: checked, lost } = await checkProject(project({}, damage));
+    expect([checked.data.pages, lost]).toEqual([['<p>Text</p>'], [part]]);
   }
+  await expect(checkProject(project({}, { pages: [1] }))).rejects.toThrow('Das Manuskript kann nicht gelesen werden.');
   expect([null, [], { work: {} }, { work: [], data: {} }, 'x'].some(isProject)).toBe(false);
-  const { work, data } = await checkProject({ work: { pageSize: 'constructor' }, data: {} } as unknown as ProjectBundle);
+  const { work, data } = (await checkProject({ work: { pageSize: 'constructor' }, data: {} } as unknown as ProjectBundle)).project;
   expect(work).toEqual({ id: '', title: 'Mein Roman', genre: 'Belletristik', goal: 80000, pageSize: 'a5', orientation: 'portrait' });
   expect(data).toMatchObject({ pages: [], codex: {}, research: [], snapshots: [] });
+});
+
+test('made-up values that no room could show come out as if they were not there', async () => {
+  const trap = JSON.parse('{"toString":1,"__proto__":{"x":1}}');
+  const deep = JSON.parse(`${'['.repeat(99)}${']'.repeat(99)}`);
+  const { project: checked, lost } = await checkProject(
+    project(
+      { title: trap, goal: trap },
+      {
+        comments: [null, { id: 'c', text: 'Ja', page: trap }],
+        research: [{ id: 'r', type: 'file', name: null }],
+        bookMatter: { deep },
+        cover: { author: trap },
+      },
+    ),
+  );
+  expect(lost).toEqual([]);
+  expect(checked.work).toMatchObject({ title: 'Mein Roman', goal: 80000 });
+  expect(checked.data).toMatchObject({ comments: [{ id: 'c', page: {} }], research: [{ name: '' }], cover: { author: {} } });
+  expect(JSON.stringify(checked.data).length).toBeLessThan(700);
 });
 
 test('nothing in a foreign project can act', async () => {
   const trap = '<p>Hallo<img src="x" onerror="x()"></p><script>x()</script>';
   const link = { id: 'l', type: 'link', title: 'Link', addedAt: 1, url: 'javascript:x()' };
-  const { data } = await checkProject(project({}, { pages: [trap], snapshots: [{ id: 's', pages: [trap] }], research: [link] }));
+  const { data } = (await checkProject(project({}, { pages: [trap], snapshots: [{ id: 's', pages: [trap] }], research: [link] }))).project;
   expect([data.pages, data.snapshots[0]!.pages]).toEqual([['<p>Hallo</p>'], ['<p>Hallo</p>']]);
   expect(data.research).toEqual([{ id: 'l', type: 'note', title: 'Link', addedAt: 1, text: 'javascript:x()' }]);
 });

@@ -1,108 +1,132 @@
 import { sizes } from '../../frame/published';
 import { cleanBookPages } from '../../lib/clean-html';
-import { isDataTooDeep, tooDeepText } from '../../lib/too-deep';
+import { plainData } from '../../lib/json-file';
+import { allWorkKeys } from '../../lib/store/stored-keys';
+import { isObject } from '../../lib/store/work-record';
 import { isPicture } from '../covers/covers';
-import type { PackedItem, ProjectBundle, ProjectData } from '../published';
+import type { PackedItem, ProjectBundle, ProjectData, ProjectRecords } from '../published';
 import { furtherLines, isSound } from './further-records';
 
-// A project file may come from anywhere. What is read from it is text, numbers and lists of records, or it is refused.
+// A project file may come from anywhere: what is read from it is text, numbers and lists of records. The writer goes by the same
+// rules, so that no file of the program holds what its reader refuses.
 
 type Members = Record<string, unknown>;
 
-const isRecord = (value: unknown): value is Members => typeof value === 'object' && value !== null && !Array.isArray(value);
 const isMissing = (value: unknown) => value === undefined || value === null;
 
 /** Whether this is a project file at all. */
-export const isProject = (value: unknown): value is ProjectBundle => isRecord(value) && isRecord(value.work) && isRecord(value.data);
-
-function damaged(part: string): never {
-  throw new Error(`Die Projektdatei ist beschädigt: ${part} kann nicht gelesen werden. Es wurde nichts verändert.`);
-}
+export const isProject = (value: unknown): value is ProjectBundle => isObject(value) && isObject(value.work) && isObject(value.data);
 
 /** Long enough for every title; a longer one is no title. */
 const longestName = 300;
 
-function name(value: unknown, part: string): string {
-  if (isMissing(value)) return '';
-  if (typeof value !== 'string' && typeof value !== 'number') damaged(part);
-  return String(value).slice(0, longestName);
+const text = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '');
+const name = (value: unknown) => text(value).slice(0, longestName);
+
+/** The records of a list. Whatever else stands in it was never shown anywhere. Undefined when it is no list. */
+function records<T>(value: unknown): T[] | undefined {
+  if (isMissing(value) || (isObject(value) && !Object.keys(value).length)) return [];
+  return Array.isArray(value) ? (value.filter(isObject) as T[]) : undefined;
 }
 
-function list<T>(value: unknown, part: string): T[] {
-  if (isMissing(value)) return [];
-  if (!Array.isArray(value) || !value.every(isRecord)) damaged(part);
-  return value as T[];
-}
-
-function texts(value: unknown, part: string): string[] {
-  if (isMissing(value)) return [];
-  if (!Array.isArray(value) || !value.every(text => typeof text === 'string')) damaged(part);
-  return value;
-}
-
-function codex(value: unknown): ProjectData['codex'] {
-  const part = 'der Kodex';
+function codex(value: unknown): ProjectData['codex'] | undefined {
   if (isMissing(value)) return {};
-  if (!isRecord(value)) damaged(part);
-  for (const member of ['chars', 'worldEntities', 'relations']) list(value[member], part);
-  return value;
+  if (!isObject(value)) return undefined;
+  const lists = ['chars', 'worldEntities', 'relations'].filter(list => !isMissing(value[list])).map(list => [list, records(value[list])]);
+  return lists.every(([, list]) => list) ? { ...value, ...Object.fromEntries(lists) } : undefined;
 }
 
-function chapterMap(value: unknown): ProjectData['chapSubplots'] {
+function chapterMap(value: unknown): ProjectData['chapSubplots'] | undefined {
   if (isMissing(value)) return {};
-  if (!isRecord(value) || !Object.values(value).every(Array.isArray)) damaged('die Zuordnung der Handlungsstränge');
+  if (!isObject(value) || !Object.values(value).every(Array.isArray)) return undefined;
   return value as ProjectData['chapSubplots'];
 }
 
-/** A link that leads elsewhere than into the web stays as a note. */
-function researchItem(item: PackedItem): PackedItem {
+/** An item whose texts are texts. A link that leads elsewhere than into the web stays as a note. */
+function researchItem(stored: PackedItem): PackedItem {
+  const texts = ['id', 'title', 'text', 'url', 'author', 'year', 'name', 'mime'].filter(member => member in stored);
+  const item = { ...stored, ...Object.fromEntries(texts.map(member => [member, text(Reflect.get(stored, member))])) } as PackedItem;
   if (item.type !== 'link' || /^https?:\/\//i.test(item.url)) return item;
-  return { id: item.id, title: item.title, addedAt: item.addedAt, type: 'note', text: String(item.url ?? '') };
+  return { id: item.id, title: item.title, addedAt: item.addedAt, type: 'note', text: item.url };
 }
 
-function furtherMembers(data: ProjectData): Members {
-  const lines = furtherLines.filter(line => data[line.project] !== undefined);
-  for (const line of lines) if (!isSound(line, data[line.project])) damaged(`„${line.holds}“`);
-  return Object.fromEntries(lines.map(({ project }) => [project, data[project]]));
-}
+/** How the members that every project file has are read, in their order; undefined for what can't be read. */
+const fixedMembers: Record<string, (member: unknown) => unknown> = {
+  codex,
+  subplots: records,
+  chapSubplots: chapterMap,
+  storycards: records,
+  timeline: records,
+  testleser: records,
+  research: member => records<PackedItem>(member)?.map(researchItem),
+  comments: records,
+  snapshots: records,
+};
 
-/** The project with everything checked and every text cleaned. Rejects with a sentence for the author when something is damaged. */
-export async function checkProject({ work, data, ...rest }: ProjectBundle): Promise<ProjectBundle> {
-  const goal = isMissing(work.goal) ? 80000 : Number(work.goal);
-  const checked: ProjectBundle = {
-    ...rest,
-    work: {
-      id: name(work.id, 'die Kennung'),
-      title: name(work.title, 'der Titel').trim() || 'Mein Roman',
-      genre: name(work.genre, 'das Genre') || 'Belletristik',
-      goal: Number.isFinite(goal) ? goal : 80000,
-      pageSize: Object.hasOwn(sizes, work.pageSize) ? work.pageSize : 'a5',
-      orientation: work.orientation === 'landscape' ? 'landscape' : 'portrait',
-      ...(!isMissing(work.author) && { author: name(work.author, 'der Autorenname') }),
-      ...(typeof work.coverImage === 'string' && isPicture(work.coverImage) && { coverImage: work.coverImage }),
-    },
-    data: {
-      pages: texts(data.pages, 'das Manuskript'),
-      codex: codex(data.codex),
-      subplots: list(data.subplots, 'die Handlungsstränge'),
-      chapSubplots: chapterMap(data.chapSubplots),
-      storycards: list(data.storycards, 'die Storykarten'),
-      timeline: list(data.timeline, 'die Zeitleiste'),
-      testleser: list(data.testleser, 'das Feedback der Testleser'),
-      research: list<PackedItem>(data.research, 'die Recherche').map(researchItem),
-      comments: list(data.comments, 'die Kommentare'),
-      snapshots: list(data.snapshots, 'die gespeicherten Fassungen'),
-      ...furtherMembers(data),
-    },
-  };
-  if (isDataTooDeep(checked)) throw new Error(tooDeepText);
-  // Cleaning takes time; it begins when the rest is known to be sound.
-  const { pages, snapshots } = checked.data;
-  checked.data.pages = await cleanBookPages(pages);
-  checked.data.snapshots = [];
-  for (const version of snapshots) {
-    const clean = await cleanBookPages(texts(version.pages, 'eine gespeicherte Fassung'));
-    checked.data.snapshots.push({ ...version, pages: clean });
+const nameOf = (member: string) => allWorkKeys.find(({ project }) => project === member)!.holds;
+
+/** The records of a project without its text, as they are read, and the names of those that can't be. */
+export function soundRecords(data: Members): { records: ProjectRecords; lost: string[] } {
+  const sound: Members = {};
+  const lost: string[] = [];
+  for (const [member, read] of Object.entries(fixedMembers)) {
+    const record = read(plainData(data[member]));
+    if (record === undefined) lost.push(nameOf(member));
+    sound[member] = record ?? read(null);
   }
-  return checked;
+  for (const line of furtherLines) {
+    const record = plainData(data[line.project]);
+    if (record === undefined) continue;
+    const isReadable = isSound(line, record);
+    sound[line.project] = isReadable ? record : null;
+    if (!isReadable) lost.push(line.holds);
+  }
+  if (Array.isArray(data.missing)) sound.missing = data.missing.map(name).filter(Boolean);
+  return { records: sound as ProjectRecords, lost };
+}
+
+/** The work as a library entry can have it. */
+function soundWork(stored: Members): ProjectBundle['work'] {
+  const work = plainData(stored) as Partial<Record<keyof ProjectBundle['work'], unknown>>;
+  const goal = isMissing(work.goal) ? 80000 : Number(work.goal);
+  const pageSize = text(work.pageSize) as keyof typeof sizes;
+  return {
+    id: name(work.id),
+    title: name(work.title).trim() || 'Mein Roman',
+    genre: name(work.genre) || 'Belletristik',
+    goal: Number.isFinite(goal) ? goal : 80000,
+    pageSize: Object.hasOwn(sizes, pageSize) ? pageSize : 'a5',
+    orientation: work.orientation === 'landscape' ? 'landscape' : 'portrait',
+    ...(name(work.author) && { author: name(work.author) }),
+    ...(typeof work.coverImage === 'string' && isPicture(work.coverImage) && { coverImage: work.coverImage }),
+  };
+}
+
+export interface CheckedProject {
+  project: ProjectBundle;
+  /** What of it can't be read, in the author's words. */
+  lost: string[];
+}
+
+/**
+ * The project with everything checked and every text cleaned. What can't be read of the rest does not lock in the manuscript; rejects
+ * with a sentence for the author only when that is damaged itself.
+ */
+export async function checkProject({ work, data, ...rest }: ProjectBundle): Promise<CheckedProject> {
+  const { records, lost } = soundRecords(data);
+  const pages: unknown = data.pages ?? [];
+  if (!Array.isArray(pages) || !pages.every(page => typeof page === 'string')) {
+    throw new Error('Die Projektdatei ist beschädigt: Das Manuskript kann nicht gelesen werden.');
+  }
+  const checked = { ...rest, work: soundWork(work), data: { ...records, pages: await cleanBookPages(pages) } } as ProjectBundle;
+  checked.data.snapshots = [];
+  for (const version of records.snapshots) {
+    const texts = Array.isArray(version.pages) ? version.pages.filter(page => typeof page === 'string') : [];
+    try {
+      checked.data.snapshots.push({ ...version, pages: await cleanBookPages(texts) });
+    } catch {
+      lost.push(`Version „${name(version.title)}“`);
+    }
+  }
+  return { project: checked, lost };
 }

@@ -1,29 +1,36 @@
 import { renderBlocksInSlices } from '../../core/model/published';
 import { readStrict } from '../../lib/store/indexed-store';
-import { activeWorkId, readJson } from '../../lib/store/key-value';
-import { type WorkKey, workKeys } from '../../lib/store/stored-keys';
-import type { ResearchItem } from '../../planning/published';
+import { activeWorkId, jsonOr, readText } from '../../lib/store/key-value';
+import { projectRecords, type WorkKey, workKeys } from '../../lib/store/stored-keys';
+import { isObject } from '../../lib/store/work-record';
+import { plansInFile, type ResearchItem } from '../../planning/published';
 import { readWholeVersions } from '../../review/published';
 import { pictureOfCover } from '../covers/covers';
 import { findWork } from '../library/library';
-import type { PackedItem, ProjectBundle, ProjectData, SessionLock } from '../published';
+import { syncEntry } from '../library/open-entry';
+import type { PackedItem, ProjectBundle, ProjectRecords, SessionLock } from '../published';
+import { soundRecords } from './bundle-check';
+import { bytesOf, FileRoom, largestProject, tooLargeText } from './bundle-file';
 import { dataAddress } from './data-address';
-import { readFurther } from './further-records';
+import { furtherLines, readFurther } from './further-records';
 
 const notSaved = 'Der aktuelle Manuskriptstand konnte nicht gesichert werden. Export abgebrochen, damit keine veraltete Fassung entsteht.';
 
 /**
- * Saves, then collects everything that belongs to the active work, in a form that can be written as JSON. Rejects when anything of
- * it can't be saved or read. Whoever holds the session's lock passes it on.
+ * Saves, then collects everything that belongs to the active work, in a form that can be written as JSON. What would make the file
+ * larger than `largest` is left out and named in `data.missing`. Rejects when anything of it can't be saved or read. Whoever holds the
+ * session's lock passes it on.
  */
-export async function buildFullBackupBundle(lock?: SessionLock): Promise<ProjectBundle> {
+export async function buildFullBackupBundle(lock?: SessionLock, largest = largestProject): Promise<ProjectBundle> {
   const workId = activeWorkId();
   if ((await window.saveLocal?.({ lock })) !== true) throw new Error(notSaved);
+  syncEntry(lock);
   const model = window.ManuscriptCore?.getState();
   const isWhole = model?.workId === workId && model.blocks.length > 0;
   // Taken in this turn: what is typed from now on belongs to the next project file.
-  const pages = isWhole ? null : (window.serializePages?.() ?? []);
+  const shown = isWhole ? null : (window.serializePages?.() ?? []);
   const work = findWork(workId);
+  const pages = shown ?? [await renderBlocksInSlices(model!.blocks)];
   const bundle: ProjectBundle = {
     app: 'Die Tintenkate',
     version: '2.0',
@@ -38,58 +45,58 @@ export async function buildFullBackupBundle(lock?: SessionLock): Promise<Project
       author: work?.author || undefined,
       coverImage: (await pictureOfCover(work?.coverImage)) ?? undefined,
     },
-    data: {
-      pages: pages ?? [await renderBlocksInSlices(model!.blocks)],
-      ...(await readProjectRecords(workId)),
-    },
+    data: { pages, ...(await readProjectRecords(workId, pages, largest)) },
   };
   if (activeWorkId() !== workId) throw new Error('Inzwischen wurde ein anderes Werk geöffnet.');
   return bundle;
 }
 
-/** Everything of a work's project file but its text. Rejects when a store can't be read. */
-export async function readProjectRecords(workId: string) {
-  return {
-    codex: readArea(workId, workKeys.codex, {}),
-    subplots: readArea(workId, workKeys.subplots, []),
-    chapSubplots: readArea(workId, workKeys.chapterSubplots, {}),
-    storycards: readArea(workId, workKeys.storycards, []),
-    timeline: readArea(workId, workKeys.timeline, []),
-    testleser: readArea(workId, workKeys.testReaders, []),
-    research: await packFiles((await readList<ResearchItem>(workKeys.research.key(workId))) ?? []),
-    comments: readArea(workId, workKeys.comments, []),
-    snapshots: await readWholeVersions(workId),
-    ...(await readFurther(workId)),
+/**
+ * Everything of a work's project file but its text, by the rules of the file's reader: what that would refuse is not in it. Rejects
+ * when a store can't be read.
+ */
+export async function readProjectRecords(workId: string, pages: readonly string[], largest = largestProject): Promise<ProjectRecords> {
+  const room = new FileRoom(largest);
+  if (!pages.every(page => room.fits(bytesOf(page), ''))) throw new Error(tooLargeText);
+  const unreadable = projectRecords.find(({ key }) => readText(key(workId)).state === 'failed');
+  if (unreadable) throw new Error(`„${unreadable.holds}“ ist gerade nicht lesbar.`);
+  const small = {
+    ...plansInFile(workId),
+    testleser: storedList(workId, workKeys.testReaders),
+    comments: storedList(workId, workKeys.comments),
   };
+  room.fits(bytesOf(small), '');
+  const further = await readFurther(workId);
+  for (const line of furtherLines) if (!room.fits(bytesOf(further[line.project]), line.holds)) delete further[line.project];
+  const snapshots = await readWholeVersions(workId, version => room.fits(bytesOf(version), `Fassung „${version.title}“`));
+  const research = await packFiles(await readResearch(workId), room);
+  const { records, lost } = soundRecords({ ...small, ...further, snapshots, research, missing: room.missing });
+  if (lost.length) console.warn('[Tintenkate] Nicht lesbar und deshalb nicht in der Projektdatei:', ...lost);
+  return records;
 }
 
-function readArea<Name extends keyof ProjectData>(
-  workId: string,
-  line: WorkKey & { project: Name },
-  empty: ProjectData[Name],
-): ProjectData[Name] {
-  const key = line.key(workId);
-  const read = readJson<ProjectData[Name] | null>(key);
-  if (read.state === 'found') return read.value ?? empty;
-  if (read.state === 'failed') {
-    if (read.text === null) throw new Error('Die Planungsdaten des Werks sind gerade nicht lesbar.');
-    console.warn('[Tintenkate] Nicht lesbar und deshalb nicht in der Projektdatei:', key, read.error);
+const storedList = (workId: string, { key }: WorkKey) => jsonOr<unknown>(key(workId), []);
+
+async function readResearch(workId: string): Promise<ResearchItem[]> {
+  const list = await readStrict(workKeys.research.key(workId));
+  return Array.isArray(list) ? list.filter(isObject as (item: unknown) => item is ResearchItem & Record<string, unknown>) : [];
+}
+
+/** JSON makes nothing of a file, so its content goes along as a data address: of as many files as there is room for. */
+async function packFiles(items: readonly ResearchItem[], room: FileRoom): Promise<PackedItem[]> {
+  const files = items.flatMap(item => ('blob' in item && item.blob instanceof Blob ? [item] : []));
+  const fitting = new Set<ResearchItem>();
+  for (const item of files.sort((a, b) => a.blob.size - b.blob.size)) {
+    // In an address, three bytes are four.
+    if (room.fits(item.blob.size * 1.34 + 1000, `Recherche „${item.title || item.name}“`)) fitting.add(item);
   }
-  return empty;
-}
-
-async function readList<T>(key: string): Promise<T[] | null> {
-  const list = await readStrict(key);
-  return Array.isArray(list) && list.length ? list : null;
-}
-
-/** JSON makes nothing of a file, so its content goes along as a data address. */
-function packFiles(items: readonly ResearchItem[]): Promise<PackedItem[]> {
-  return Promise.all(
-    items.map(async item => {
-      if (!('blob' in item) || !(item.blob instanceof Blob)) return item;
+  const packed: PackedItem[] = [];
+  for (const item of items) {
+    if (!('blob' in item)) packed.push(item);
+    else {
       const { blob, ...rest } = item;
-      return { ...rest, content: await dataAddress(blob) };
-    }),
-  );
+      packed.push(fitting.has(item) ? { ...rest, content: await dataAddress(blob) } : rest);
+    }
+  }
+  return packed;
 }

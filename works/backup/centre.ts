@@ -1,4 +1,5 @@
 import { RequestGuard } from '../../lib/async/request-guard';
+import { parseFile } from '../../lib/json-file';
 import { activeWorkId } from '../../lib/store/key-value';
 import { counted, inWords, reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
@@ -11,7 +12,7 @@ import { findWork } from '../library/library';
 import type { BackupTab, ProjectBundle } from '../published';
 import { buildFullBackupBundle, readProjectRecords } from './bundle';
 import { isProject } from './bundle-check';
-import { largestProject, projectFile, projectName, wordsInPages } from './bundle-file';
+import { largestProject, missingText, projectFile, projectName, wordsInPages } from './bundle-file';
 import { applyRestoreDirect } from './restore';
 import { germanTime, keepInVault, projectIn, readVault, type VaultEntry, watchVault } from './vault';
 
@@ -36,7 +37,7 @@ async function triggerBackupDownload() {
     try {
       const bundle = await buildFullBackupBundle();
       if (!(await downloadFile(`${projectName(bundle.work.title)}_Backup.tintenkate`, await projectFile(bundle)))) return;
-      await nativeAlert(`✓ Vollständiges Backup für „${bundle.work.title}“ erfolgreich gesichert!`);
+      await nativeAlert(missingText(bundle) || `✓ Vollständiges Backup für „${bundle.work.title}“ erfolgreich gesichert!`);
     } catch (error) {
       await nativeAlert(`Fehler beim Backup: ${reasonOf(error)}`);
     }
@@ -53,7 +54,7 @@ async function readBackupFileDirect(file: File | null | undefined) {
   let project: unknown;
   try {
     if (file.size > largestProject) throw new Error('Sie ist größer als 300 MB.');
-    project = JSON.parse(await file.text());
+    project = parseFile(await file.text());
   } catch (error) {
     await nativeAlert(`Fehler beim Lesen der Datei: ${reasonOf(error)}`);
     return;
@@ -95,9 +96,9 @@ async function restorePending(asNewWork: boolean) {
 
 async function keepNow() {
   try {
-    await keepInVault();
+    const missing = await keepInVault();
     await renderAutoVaultList();
-    await nativeAlert('✓ Notfall-Schnappsicherung im Tresor abgelegt!');
+    await nativeAlert(missing || '✓ Notfall-Schnappsicherung im Tresor abgelegt!');
   } catch (error) {
     await nativeAlert(`Die Sicherung wurde nicht abgelegt: ${reasonOf(error)}`);
   }
@@ -168,6 +169,7 @@ export function installBackupCentre() {
   window.openBackupSyncDirect = openBackupSyncDirect;
   window.buildFullBackupBundle = () => buildFullBackupBundle();
   window.readProjectRecords = readProjectRecords;
+  window.missingInProject = missingText;
   window.applyRestoreDirect = applyRestoreDirect;
   const centre = dialog();
   if (!centre || centre.dataset.installed) return;

@@ -60,16 +60,9 @@ function spelled(text: string): unknown {
   }
 }
 
-/** No record of the program is nested nearly as deep. */
-const deepest = 40;
-
-const isShallow = (value: unknown, depth = 0): boolean =>
-  typeof value !== 'object' || value === null || (depth < deepest && Object.values(value).every(member => isShallow(member, depth + 1)));
-
 /** Whether a member of a foreign file may be stored under its line. What it means is for its room to check when it reads. */
 export function isSound(line: Line, member: unknown): boolean {
   if (member === null) return true;
-  if (!isShallow(member)) return false;
   const fits = (value: unknown) => value === null || (line.isShape?.(value) ?? true);
   if (!line.family) return fits(member);
   return isObject(member) && Object.entries(member).every(([tail, value]) => isTail(tail) && fits(value));

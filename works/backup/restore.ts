@@ -5,8 +5,8 @@ import { keysAreSafe, notesOf } from '../../lib/store/key-journal';
 import { activeWorkId, readJson, readText, removeKey, writeText } from '../../lib/store/key-value';
 import { projectRecords, workKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
-import { alertAndReload, nativeAlert } from '../../lib/ui/native-box';
-import type { ResearchItem } from '../../planning/published';
+import { alertAndReload, nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
+import type { ResearchFile, ResearchItem } from '../../planning/published';
 import { entriesForVersions } from '../../review/published';
 import { hasCover, newCoverKey } from '../covers/covers';
 import { findWork, storedWorks } from '../library/library';
@@ -20,7 +20,8 @@ import { keepInVault } from './vault';
 
 /**
  * Writes a project back, as a new work or over the active one, and starts the window anew with it. First everything is checked and the
- * present text is safe; then all of it is stored or none. False when it was refused: the author knows why, and nothing has changed.
+ * present text is safe; then all of it is stored or none. False when it was refused, by the author too: she knows why, and nothing has
+ * changed.
  */
 export async function applyRestoreDirect(bundle: ProjectBundle, asNewWork = false): Promise<boolean> {
   if (!isProject(bundle)) return false;
@@ -31,12 +32,18 @@ export async function applyRestoreDirect(bundle: ProjectBundle, asNewWork = fals
   if (leavesChapterMode) removeKey(workKeys.chapterMode.key(activeWorkId()));
   const lock = await session.acquire('restore');
   try {
-    window.showManuscriptLoadingOverlay?.('Projekt wird wiederhergestellt …');
+    showProgress();
     await yieldToBrowser();
-    const title = await restore(await checkProject(bundle), asNewWork, lock);
+    const { project, lost } = await checkProject(bundle);
+    if (lost.length && !(await askWithoutOverlay(`${withoutText(lost)}\n\nAlles andere ist da. Ohne das wiederherstellen?`))) {
+      lock.release();
+      return false;
+    }
+    const title = await restore(project, asNewWork, lock);
     window.hideManuscriptLoadingOverlay?.();
     // The lock ends with the page: until then nothing may write down what the sheet still shows.
-    alertAndReload(`✓ Projekt „${title}“ wurde vollständig wiederhergestellt!`);
+    const how = lost.length ? `wiederhergestellt. ${withoutText(lost)}` : 'vollständig wiederhergestellt!';
+    alertAndReload(`✓ Projekt „${title}“ wurde ${how}`);
     return true;
   } catch (error) {
     console.error('[Tintenkate] Wiederherstellung abgebrochen:', error);
@@ -47,12 +54,24 @@ export async function applyRestoreDirect(bundle: ProjectBundle, asNewWork = fals
   }
 }
 
-async function restore({ work, data }: ProjectBundle, asNewWork: boolean, lock: SessionLock): Promise<string> {
+const showProgress = () => window.showManuscriptLoadingOverlay?.('Projekt wird wiederhergestellt …');
+
+/** The overlay would hide the question. */
+async function askWithoutOverlay(question: string): Promise<boolean> {
+  window.hideManuscriptLoadingOverlay?.();
+  const isConfirmed = await nativeConfirm(question);
+  if (isConfirmed) showProgress();
+  return isConfirmed;
+}
+
+const withoutText = (lost: readonly string[]) => `Nicht lesbar in dieser Projektdatei: ${lost.join(', ')}.`;
+
+async function restore({ work, data }: ProjectBundle, isForNewWork: boolean, lock: SessionLock): Promise<string> {
+  if (readJson('tintenkate.works', Array.isArray).state === 'failed') throw new Error('Die Liste deiner Werke ist gerade nicht lesbar.');
+  if (isForNewWork) await secureOpenWork(lock);
+  const asNewWork = isForNewWork || !(await keepPresent(lock));
   const now = Date.now();
   const id = asNewWork ? `work_${now}` : activeWorkId();
-  if (readJson('tintenkate.works', Array.isArray).state === 'failed') throw new Error('Die Liste deiner Werke ist gerade nicht lesbar.');
-  if (asNewWork) await secureOpenWork(lock);
-  else await keepPresent(lock);
 
   const earlier = asNewWork ? undefined : findWork(id);
   const pages = data.pages.length ? data.pages : ['<h2>--- Kapitel 1 ---</h2><p><br></p>'];
@@ -103,16 +122,22 @@ async function restore({ work, data }: ProjectBundle, asNewWork: boolean, lock: 
   return entry.title;
 }
 
-/** What is replaced can be had back from the vault. */
-async function keepPresent(lock: SessionLock) {
+/** What is replaced can be had back from the vault. False when it does not fit in there, and a new work shall stand beside it. */
+async function keepPresent(lock: SessionLock): Promise<boolean> {
+  let missing: string;
   try {
-    await keepInVault(lock);
+    missing = await keepInVault(lock);
   } catch (error) {
     console.error('[Tintenkate] Sicherung vor dem Überschreiben:', error);
     throw new Error(
       'Der jetzige Stand des Werks konnte vorher nicht im Tresor gesichert werden. Als neues Projekt lässt sich die Datei trotzdem importieren.',
     );
   }
+  if (!missing) return true;
+  const question =
+    'Das Werk ist zu groß, um seinen jetzigen Stand vorher ganz im Tresor zu sichern. Soll stattdessen ein neues Werk entstehen?';
+  if (await askWithoutOverlay(question)) return false;
+  throw new Error('Der jetzige Stand bleibt.');
 }
 
 async function secureOpenWork(lock: SessionLock) {
@@ -141,9 +166,8 @@ async function unpackFiles(items: readonly PackedItem[], earlierId: string): Pro
       const { content, ...rest } = item;
       const same = earlier.find(each => each.id === item.id);
       const blob = (await fileOf(content, String(item.mime ?? ''))) ?? (same && 'blob' in same ? same.blob : null);
-      if (blob) return { ...rest, blob };
-      const text = `Die Datei „${item.name ?? ''}“ war in der Projektdatei nicht enthalten.`;
-      return { id: item.id, title: item.title, addedAt: item.addedAt, type: 'note', text };
+      // Without its content it stays in the list, which says so.
+      return { ...rest, ...(blob && { blob }) } as ResearchFile;
     }),
   );
 }

@@ -1,10 +1,11 @@
 import { activeWorkId } from '../../lib/store/key-value';
 import { reasonOf } from '../../lib/text';
 import { downloadFile } from '../../lib/ui/download';
+import { nativeAlert } from '../../lib/ui/native-box';
 import { findWork } from '../library/library';
 import { syncEntry } from '../library/open-entry';
 import { buildFullBackupBundle } from './bundle';
-import { projectFile, projectName } from './bundle-file';
+import { missingText, projectFile, projectName } from './bundle-file';
 
 interface FileHandle {
   createWritable(): Promise<{ write(file: Blob): Promise<void>; close(): Promise<void> }>;
@@ -16,7 +17,7 @@ type SavePicker = (options: {
 }) => Promise<FileHandle>;
 
 /** The file that the author last chose in the page's own dialog. Later saves of the same work go there too. */
-let chosenFile: { workId: string; handle: FileHandle } | null = null;
+let chosenFile: { workId: string; handle: FileHandle; missing: string } | null = null;
 
 const fileType = 'Tintenkate Projekt (*.tintenkate)';
 
@@ -28,9 +29,14 @@ async function writeTo(handle: FileHandle, project: Blob) {
 
 /** Writes the open work into its project file, if it has one. A file that can't be written any more is no failed save. */
 export async function refreshProjectFile() {
-  if (chosenFile?.workId !== activeWorkId()) return;
+  const file = chosenFile;
+  if (file?.workId !== activeWorkId()) return;
   try {
-    await writeTo(chosenFile.handle, await projectFile(await buildFullBackupBundle()));
+    const bundle = await buildFullBackupBundle();
+    await writeTo(file.handle, await projectFile(bundle));
+    const missing = missingText(bundle);
+    if (missing && missing !== file.missing) void nativeAlert(missing);
+    file.missing = missing;
   } catch (error) {
     console.error('[Tintenkate] Projektdatei nicht aktualisiert:', error);
   }
@@ -53,13 +59,18 @@ export async function saveWorkAsFile(id = activeWorkId()) {
   const title = findWork(id)?.title || 'Mein_Roman';
   const name = `${projectName(title)}.tintenkate`;
   let project: Blob;
+  let missing: string;
   try {
-    project = await projectFile(await buildFullBackupBundle());
+    const bundle = await buildFullBackupBundle();
+    missing = missingText(bundle);
+    project = await projectFile(bundle);
   } catch (error) {
     return tellNotSaved(error);
   }
-  const done = (path = '') =>
-    void window.customAlert?.('Werk gespeichert', `„${title}“ wurde erfolgreich gespeichert.${path && `\n\n${path}`}`, '✓', 'BIBLIOTHEK');
+  const done = (path = '') => {
+    const text = missing || `„${title}“ wurde erfolgreich gespeichert.`;
+    void window.customAlert?.('Werk gespeichert', text + (path && `\n\n${path}`), missing ? '⚠️' : '✓', 'BIBLIOTHEK');
+  };
 
   const { desktopAPI } = window;
   if (desktopAPI?.showSaveDialog) {
@@ -87,12 +98,13 @@ export async function saveWorkAsFile(id = activeWorkId()) {
       const accept = { 'application/json': ['.tintenkate', '.json'] };
       const handle = await showSaveFilePicker.call(window, { suggestedName: name, types: [{ description: fileType, accept }] });
       await writeTo(handle, project);
-      if (id === activeWorkId()) chosenFile = { workId: id, handle };
+      if (id === activeWorkId()) chosenFile = { workId: id, handle, missing };
       return done();
     } catch (error) {
       if (wasCancelled(error)) return;
       console.warn('[Tintenkate] Speichern unter über die Seite nicht möglich:', error);
     }
   }
-  await downloadFile(name, project).catch(tellNotSaved);
+  const isWritten = await downloadFile(name, project).catch(tellNotSaved);
+  if (isWritten && missing) done();
 }

@@ -1,4 +1,5 @@
 import { whenIdle } from '../../lib/async/pause';
+import { parseFile } from '../../lib/json-file';
 import { dbDelete, dbSet, readStrict } from '../../lib/store/indexed-store';
 import { activeWorkId } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
@@ -7,7 +8,7 @@ import type { ProjectBundle, SessionLock } from '../published';
 import { session } from '../session';
 import { buildFullBackupBundle } from './bundle';
 import { isProject } from './bundle-check';
-import { projectFile, wordsInPages } from './bundle-file';
+import { largestInVault, missingText, projectFile, wordsInPages } from './bundle-file';
 
 /** A copy of a whole project. Its file stands beside the list, so that the list stays small; older entries hold their project. */
 export interface VaultEntry {
@@ -39,7 +40,7 @@ export async function projectIn(entry: VaultEntry, workId = activeWorkId()): Pro
   if (entry.bundle) return entry.bundle;
   const file = await readStrict(fileKey(workId, entry));
   if (!(file instanceof Blob)) throw new Error('Diese Sicherung ist nicht mehr vorhanden.');
-  return JSON.parse(await file.text());
+  return parseFile(await file.text());
 }
 
 /** The text of a work's newest copy that can still be read, with its time; null when there is none. */
@@ -51,9 +52,12 @@ export async function latestInVault(workId: string): Promise<{ pages: unknown; a
   return null;
 }
 
-/** Puts a copy of the active work into its vault; rejects when that did not succeed. The ninth copy pushes the oldest out. */
-export async function keepInVault(lock?: SessionLock): Promise<void> {
-  const bundle = await buildFullBackupBundle(lock);
+/**
+ * Puts a copy of the active work into its vault, and answers what had no place in it; rejects when that did not succeed. The ninth copy
+ * pushes the oldest out.
+ */
+export async function keepInVault(lock?: SessionLock): Promise<string> {
+  const bundle = await buildFullBackupBundle(lock, largestInVault);
   const now = new Date();
   const { id: workId, title } = bundle.work;
   const entry: VaultEntry = {
@@ -63,7 +67,7 @@ export async function keepInVault(lock?: SessionLock): Promise<void> {
     words: wordsInPages(bundle.data.pages),
     revision: window.ManuscriptCore?.getState()?.revision,
   };
-  if (!(await dbSet(fileKey(workId, entry), await projectFile(bundle))))
+  if (!(await dbSet(fileKey(workId, entry), await projectFile(bundle, largestInVault))))
     throw new Error('Der Speicher hat die Sicherung nicht angenommen.');
   let dropped: VaultEntry[] = [];
   try {
@@ -76,6 +80,7 @@ export async function keepInVault(lock?: SessionLock): Promise<void> {
     throw error;
   }
   for (const old of dropped) await dbDelete(fileKey(workId, old));
+  return missingText(bundle);
 }
 
 /** A copy every quarter of an hour, when there is something new in the text and nobody is changing works. */

@@ -102,7 +102,7 @@ export function installRecoveryJournal() {
   window.scheduleRecoveryCheckpoint = long => journal.typed(long);
   window.TintenkateRecovery = {
     status: () => ({ ...journal.figures, waitingForCheckpoint: journal.waiting }),
-    check: () => findCopy(activeWorkId(), window.ManuscriptCore?.getState() ?? null),
+    check: (workId = activeWorkId(), model = window.ManuscriptCore?.getState() ?? null) => findCopy(workId, model),
     snapshot: () => journal.capture(activeWorkId()),
   };
   // The same function again is no second listener.

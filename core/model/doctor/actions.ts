@@ -1,9 +1,10 @@
+import { activeWorkId } from '../../../lib/store/key-value';
 import { germanNumber } from '../../../lib/text';
 import { nativeConfirm } from '../../../lib/ui/native-box';
 import type { ManuscriptBlock } from '../records';
 import { findLeftovers } from './analysis';
 import { findDuplicateRuns } from './duplicates';
-import { bundleParts, downloadsFolder, fileNameOf, lengthOf, saveFile } from './file';
+import { bundleParts, downloadsFolder, fileNameOf, saveFile } from './file';
 import {
   applyClean,
   buildBundle,
@@ -36,9 +37,6 @@ interface Outcome {
 const cancelled: Outcome = { message: 'Abgebrochen.' };
 const unreadable = 'Kein lesbares Manuskript.';
 
-/** The backup centre reads no larger file. */
-const largestProject = 300 * 1024 * 1024;
-
 const ask = (...paragraphs: (string | false)[]) => nativeConfirm(paragraphs.filter(Boolean).join('\n\n'));
 
 async function writeFile(name: string, parts: string[], log: Log) {
@@ -54,21 +52,35 @@ async function writeFile(name: string, parts: string[], log: Log) {
   log(`✓ Datei gespeichert: ${place}`);
 }
 
-/** Answers the file's length in characters. */
-async function writeBundle(id: string, loaded: LoadedWorkBlocks, suffix: string, log: Log, cleaned?: readonly ManuscriptBlock[]) {
-  const entry = entryOf(id);
-  const parts = bundleParts(await buildBundle(id, entry, loaded, cleaned));
-  await writeFile(fileNameOf(entry.title, suffix), parts, log);
-  return lengthOf(parts);
+interface FileOptions {
+  cleaned?: readonly ManuscriptBlock[];
+  /** What is in the file will be removed, so nothing may be missing in it. */
+  isWhole?: boolean;
 }
 
-function refuseTooLarge(length: number) {
-  if (length > largestProject) throw new Error('Die Datei ist zu groß, um sie wieder einzuspielen – es wurde nichts verändert.');
+async function writeBundle(id: string, loaded: LoadedWorkBlocks, suffix: string, log: Log, { cleaned, isWhole }: FileOptions = {}) {
+  const entry = entryOf(id);
+  const bundle = await buildBundle(id, entry, loaded, cleaned);
+  const missing = window.missingInProject?.(bundle);
+  if (missing && isWhole) throw new Error('Die Datei wäre zu groß, um sie wieder einzuspielen – es wurde nichts verändert.');
+  await writeFile(fileNameOf(entry.title, suffix), bundleParts(bundle), log);
+  if (missing) log(missing);
+}
+
+/** Opening the work asks the author about a copy that is newer than its text. What is done here would take its place. */
+const hasNewerCopy = async (id: string, { model }: LoadedWorkBlocks) => !!(await window.TintenkateRecovery?.check(id, model));
+
+async function refuseNewerCopy(id: string, loaded: LoadedWorkBlocks) {
+  if (!(await hasNewerCopy(id, loaded))) return;
+  throw new Error('Von diesem Werk gibt es einen neueren Notfallstand. Öffne es zuerst und entscheide, ob du ihn übernimmst.');
 }
 
 async function doBackup(id: string, log: Log): Promise<Outcome> {
   const loaded = await loadLatest(id);
   await writeBundle(id, loaded, '_Sicherung', log);
+  if (id !== activeWorkId() && (await hasNewerCopy(id, loaded))) {
+    return { message: '⚠️ Es gibt einen neueren Notfallstand, der nicht in der Datei ist. Öffne das Werk, um ihn zu übernehmen.' };
+  }
   return loaded.blocks || loaded.pages ? {} : { message: '⚠️ Die Datei enthält kein Manuskript, weil keines lesbar ist.' };
 }
 
@@ -76,6 +88,7 @@ async function doClean(id: string, log: Log): Promise<Outcome> {
   refuseOpenWork(id);
   const loaded = await loadBlocks(id);
   if (!loaded.blocks) throw new Error(unreadable);
+  await refuseNewerCopy(id, loaded);
   const found = findDuplicateRuns(loaded.blocks);
   if (!found.runs.length) return { message: 'Keine Dubletten gefunden.' };
   const [words, runs, kept] = [found.removedWords, found.runs.length, found.keptWords].map(germanNumber);
@@ -95,6 +108,7 @@ async function doArchive(id: string, log: Log): Promise<Outcome> {
   const { title } = entryOf(id);
   const loaded = await loadBlocks(id);
   if (!loaded.blocks && !loaded.pages) throw new Error(unreadable);
+  await refuseNewerCopy(id, loaded);
   const found = findDuplicateRuns(loaded.blocks ?? []);
   const repeats = found.runs.length > 0;
   const isSure = await ask(
@@ -105,8 +119,8 @@ async function doArchive(id: string, log: Log): Promise<Outcome> {
     'Fortfahren?',
   );
   if (!isSure) return cancelled;
-  const original = await writeBundle(id, loaded, repeats ? '_ORIGINAL' : '_Archiv', log);
-  refuseTooLarge(repeats ? await writeBundle(id, loaded, '_bereinigt', log, found.keptBlocks) : original);
+  await writeBundle(id, loaded, repeats ? '_ORIGINAL' : '_Archiv', log, { isWhole: true });
+  if (repeats) await writeBundle(id, loaded, '_bereinigt', log, { cleaned: found.keptBlocks, isWhole: true });
   const isSafe = await ask(
     'Wurde die Sicherungsdatei wirklich gespeichert und lässt sie sich im Datei-Explorer finden?',
     'Erst dann „OK“: das Werk wird jetzt aus dem Speicher entfernt.',
@@ -121,7 +135,7 @@ async function doSnaps(id: string, log: Log): Promise<Outcome> {
   const loaded = await loadBlocks(id);
   const question = `Alle gesicherten Fassungen („Zeitmaschine“) von „${entryOf(id).title}“ werden zuerst in eine Datei geschrieben und danach aus dem Speicher entfernt. Fortfahren?`;
   if (!(await ask(question))) return cancelled;
-  refuseTooLarge(await writeBundle(id, loaded, '_mit_Fassungen', log));
+  await writeBundle(id, loaded, '_mit_Fassungen', log, { isWhole: true });
   await removeSnapshots(id);
   return { message: '✓ Fassungen entfernt (sie stehen in der Datei).', hasChanged: true };
 }

@@ -9,7 +9,7 @@ export function bundleParts({ data, ...head }: { data: Record<string, unknown> }
   return [JSON.stringify(head).slice(0, -1), ',"data":{', ...members, '}}'];
 }
 
-export const lengthOf = (parts: readonly string[]) => parts.reduce((sum, part) => sum + part.length, 0);
+const lengthOf = (parts: readonly string[]) => parts.reduce((sum, part) => sum + part.length, 0);
 
 export function fileNameOf(title: string, suffix: string): string {
   return `${title.replace(/[^a-zA-Z0-9äöüÄÖÜß_ -]/g, '_').trim() || 'Werk'}${suffix}.tintenkate`;

@@ -20,9 +20,10 @@ export async function buildBundle(
   loaded: LoadedWorkBlocks,
   cleaned?: readonly ManuscriptBlock[] | null,
 ) {
-  const records = await window.readProjectRecords?.(id);
-  if (!records) throw new Error('Die Planungsdaten des Werks sind gerade nicht lesbar.');
   const blocks = cleaned ?? loaded.model?.blocks;
+  const text = blocks ? [await renderBlocksInSlices(blocks)] : (loaded.pages ?? []);
+  const records = await window.readProjectRecords?.(id, text);
+  if (!records) throw new Error('Die Planungsdaten des Werks sind gerade nicht lesbar.');
   const { pages, ...libraryEntry } = meta ?? ({} as Partial<LibraryEntry>);
   return {
     app: 'Die Tintenkate',
@@ -39,7 +40,7 @@ export async function buildBundle(
       author: meta?.author || undefined,
     },
     libraryEntry,
-    data: { pages: blocks ? [await renderBlocksInSlices(blocks)] : (loaded.pages ?? []), ...records },
+    data: { pages: text, ...records },
   };
 }
 
@@ -92,8 +93,8 @@ export async function applyClean(id: string, { model }: LoadedWorkBlocks, { kept
 }
 
 /** What can't be read is in no project file, so it stays. */
-function removeIfReadable(key: string) {
-  if (readJson(key).state !== 'failed') removeKey(key);
+function removeIfReadable({ key, isShape = () => true }: WorkKey, id: string) {
+  if (readJson(key(id), isShape as (stored: unknown) => stored is unknown).state !== 'failed') removeKey(key(id));
 }
 
 /** A line's keys in the indexed store, without what was put aside as unreadable. */
@@ -113,7 +114,10 @@ export async function removeWorkFromStorage(id: string) {
   refuseOpenWork(id);
   await remove(keys.flat());
 
-  for (const line of deleted) if (line.store !== 'indexed') (line.project ? removeIfReadable : removeKey)(line.key(id));
+  for (const line of deleted) {
+    if (line.project) removeIfReadable(line, id);
+    else removeKey(line.key(id));
+  }
   dropLastChanges(id);
   changeLibrary(works => works.filter(work => String(work.id) !== id));
 }
@@ -121,7 +125,7 @@ export async function removeWorkFromStorage(id: string) {
 export async function removeSnapshots(id: string) {
   refuseOpenWork(id);
   await remove(await indexedKeysOf(workKeys.versions, id));
-  removeIfReadable(workKeys.versions.key(id));
+  removeIfReadable(workKeys.versions, id);
 }
 
 /** Answers how many there were. */

@@ -72,12 +72,17 @@ export async function readFirstText(id: string): Promise<Partial<LibraryEntry> |
   return isObject(record) ? record : null;
 }
 
-/** A stored work's text, as its next opening would find it. Rejects when the store can't be read. */
+const isRun = (value: unknown) => isObject(value) && typeof value.text === 'string' && isObject(value.marks);
+
+const isBlock = (value: unknown) => isObject(value) && (!value.runs || (Array.isArray(value.runs) && value.runs.every(isRun)));
+
+/** A stored work's text, as its next opening would find it; none when it is damaged. Rejects when the store can't be read. */
 export async function loadBlocks(id: string): Promise<LoadedWorkBlocks> {
   const stored = (await readStrict(workKeys.manuscript.key(id))) as ManuscriptModel | null;
   if (Array.isArray(stored?.blocks) && stored.blocks.length) {
     const model = withLastChanges({ ...stored, workId: id });
-    return { source: 'model', model, blocks: model.blocks };
+    if (model.blocks.every(isBlock)) return { source: 'model', model, blocks: model.blocks };
+    return { source: 'none', model: null, blocks: null };
   }
   // Its first text must not pass for a manuscript that is lost: only opening the work finds the newer copies of that.
   if (readText(workKeys.hasManuscript.key(id)).state === 'found') return { source: 'none', model: null, blocks: null };
