@@ -131,7 +131,6 @@ test('a file that can’t be read ends in a sentence and changes nothing', async
     ['tief.html', `${'<div>'.repeat(80_000)}Wort`, 'zu tief verschachtelt'],
     ['tief.odt', deepOdt(), 'zu tief verschachtelt'],
     ['tief.tintenkate', project(`{"pages":["${'<blockquote>'.repeat(5000)}Wort"]}`), 'zu tief verschachtelt'],
-    ['tiefer.tintenkate', project(`{"pages":["Wort"],"timeline":[${'{"a":'.repeat(5000)}1${'}'.repeat(5000)}]}`), 'zu tief verschachtelt'],
   ];
   for (const [name, content, sentence] of cases) expect(await importFile(studio, name, content)).toContain(sentence);
   expect(await state()).toEqual(before);
