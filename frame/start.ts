@@ -4,6 +4,7 @@ import { installFileDrops } from './file-drops';
 import { installFontAtCaret } from './fonts/at-caret';
 import { installFontLibrary } from './fonts/library';
 import { installInputPipeline } from './input/pipeline';
+import { installStrayInputGuard } from './input/stray-input';
 import { installStage1 } from './large-book/stage-1';
 import { installStage2 } from './large-book/stage-2';
 import { installPageMargins } from './page-setup/page-margins';
@@ -31,7 +32,10 @@ export const starts: Starts = {
   },
   'page margins': installPageMargins,
   'writing sheet helpers': installWritingSheetHelpers,
-  'input pipeline': installInputPipeline,
+  'input pipeline': () => {
+    installStrayInputGuard();
+    installInputPipeline();
+  },
   serialisation: installSerialisation,
   'text insertion': installTextInsertion,
   'plain sheet selection': installPlainSheetSelection,

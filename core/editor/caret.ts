@@ -16,13 +16,28 @@ export function caretPlugin() {
       tr.insert(free, schema.nodes.paragraph!.create());
       return tr.setSelection(TextSelection.create(tr.doc, free + 1));
     },
-    props: { handleDOMEvents: { focus: setAnew } },
+    props: {
+      handleDOMEvents: { focus: setAnew },
+      handleKeyPress: (view, { key }) => key !== 'Enter' && writeBehindAtom(view),
+      // An accent that waits for its letter, or an input method, writes past the key press.
+      handleKeyDown: (view, { key }) => /^(Dead|Process)$/.test(key) && writeBehindAtom(view),
+    },
     view: () => ({
       update(view, before) {
         if (view.state.doc !== before.doc && view.hasFocus()) setAnew(view);
       },
     }),
   });
+}
+
+/** An arrow key stops on a picture or break and selects it. What is typed then begins a paragraph behind it, in place of it nothing. */
+function writeBehindAtom(view: EditorView): false {
+  const { selection, schema, tr } = view.state;
+  if (selection instanceof NodeSelection && selection.node.isBlock && selection.node.isLeaf) {
+    tr.insert(selection.to, schema.nodes.paragraph!.create());
+    view.dispatch(tr.setSelection(TextSelection.create(tr.doc, selection.to + 1)));
+  }
+  return false;
 }
 
 /**

@@ -1,5 +1,6 @@
 import { el } from '../../lib/ui/dom';
 import { openLayer } from '../../lib/ui/layers';
+import { nativeAlert } from '../../lib/ui/native-box';
 import { placeBeside } from '../../lib/ui/popover';
 
 interface Text {
@@ -10,8 +11,28 @@ interface Text {
 const entries: { label: string; key: string; isOffered(text: Text): boolean; run(): unknown }[] = [
   { label: 'Ausschneiden', key: 'X', isOffered: text => text.canChange && text.canCopy, run: () => document.execCommand('cut') },
   { label: 'Kopieren', key: 'C', isOffered: text => text.canCopy, run: () => document.execCommand('copy') },
-  { label: 'Einfügen', key: 'V', isOffered: text => text.canChange, run: () => window.desktopAPI?.pasteText() },
+  { label: 'Einfügen', key: 'V', isOffered: text => text.canChange, run: paste },
 ];
+
+function paste(): Promise<unknown> {
+  return window.desktopAPI?.pasteText() ?? pasteInBrowser();
+}
+
+/** An ordinary browser asks the author once whether the page may read the clipboard. */
+async function pasteInBrowser() {
+  const target = document.activeElement;
+  const clipboardData = new DataTransfer();
+  try {
+    for (const item of await navigator.clipboard.read())
+      for (const type of item.types) if (type.startsWith('text/')) clipboardData.setData(type, await (await item.getType(type)).text());
+  } catch {
+    return nativeAlert('Der Browser gibt die Zwischenablage nicht frei. Mit Strg+V kannst du trotzdem einfügen.');
+  }
+  if (!target || document.activeElement !== target) return;
+  // The sheet takes it over as it does with the keys; a field leaves it to the browser.
+  const isTaken = !target.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  if (!isTaken) document.execCommand('insertText', false, clipboardData.getData('text/plain'));
+}
 
 /** What can be done with the text at this element. */
 function textAt(target: Element): Text {
@@ -32,6 +53,8 @@ function onContextMenu(event: MouseEvent) {
   closeMenu?.();
   const { target, clientX: x, clientY: y } = event;
   if (event.defaultPrevented || !(target instanceof Element)) return;
+  // The browser's menu would take the next letters as its commands.
+  event.preventDefault();
   const text = textAt(target);
   if (!text.canChange && !text.canCopy) return;
   const menu = buildMenu(text);
@@ -85,8 +108,8 @@ function onKey(menu: HTMLElement, event: KeyboardEvent) {
   event.preventDefault();
 }
 
-/** Cut, copy and paste by right click, in place of the browser's menu, which the desktop window doesn't show. */
+/** Cut, copy and paste by right click, in place of the browser's menu. */
 export function installTextMenu() {
   // The same function again is no second listener.
-  if (window.tintenkateLifecycle) addEventListener('contextmenu', onContextMenu);
+  addEventListener('contextmenu', onContextMenu);
 }

@@ -31,7 +31,7 @@ test('a sentence typed right before the close button is there at the next start,
   }
 });
 
-test('the window asks before it closes over „Speichern fehlgeschlagen“, and the right button cuts and pastes', async () => {
+test('the window asks before it closes over „Speichern fehlgeschlagen“, the right button cuts and pastes, and the wheel only in the text', async () => {
   const desktop = await Desktop.open();
   try {
     const program = desktop.startProgram();
@@ -47,6 +47,16 @@ test('the window asks before it closes over „Speichern fehlgeschlagen“, and 
     await page.locator('.page-editor p').last().click({ button: 'right' });
     await page.getByRole('menuitem', { name: 'Einfügen' }).click();
     await expect.poll(sheet).toBe('<p><br></p><p>Deich<em>Möwe</em></p>');
+
+    // What is selected is what the wheel pastes, and a button is no place for it.
+    await page.keyboard.press('Shift+Home');
+    await page.click('#fileMenuBtn', { button: 'middle' });
+    await page.keyboard.press('End');
+    await page.click('#fileMenuBtn', { button: 'middle' });
+    await page.locator('.page-editor p').first().click({ button: 'middle' });
+    await expect.poll(sheet).toBe('<p>DeichMöwe</p><p>Deich<em>Möwe</em></p>');
+    await page.keyboard.press('Control+z');
+    await page.keyboard.press('Control+End');
 
     await breakStore(page, { writes: ['tintenkate.manuscriptModel.'] });
     await page.keyboard.type('n');

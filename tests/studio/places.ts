@@ -162,6 +162,18 @@ export async function visit(page: Page, { shows, steps }: Place) {
   await expect(page.locator(shows)).toBeVisible({ timeout: 30_000 });
 }
 
+/** A drawer that is closed still has its size, beside the window. */
+export const opened = (page: Page, selector: string) => page.locator(selector).and(page.locator(':not([inert]):visible'));
+
+/** Goes back from there, and from the place that it opened from. */
+export async function leave(page: Page, { shows, closer, within }: Place) {
+  await (closer ? page.click(closer) : page.keyboard.press('Escape'));
+  await expect(opened(page, shows)).toHaveCount(0);
+  if (!within) return;
+  await expect(opened(page, within)).toHaveCount(1);
+  await leave(page, placeOf(within));
+}
+
 /** Opens a novel in chapter mode and puts something into the lists that would be empty otherwise. */
 export async function furnish(page: Page) {
   const chapters = [

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { expectAccessible } from '../support/axe';
 import { expect, test } from '../support/models';
 import { letTimePass } from '../support/studio';
-import { dialogs, drawers, furnish, type Place, panels, placeOf, popovers, ribbonTabs, views, visit } from './places';
+import { dialogs, drawers, furnish, leave, opened, type Place, panels, placeOf, popovers, ribbonTabs, views, visit } from './places';
 
 test.describe.configure({ timeout: 180_000 });
 
@@ -22,17 +22,6 @@ async function expectOnTop(page: Page, selector: string) {
     return element.contains(document.elementFromPoint(left + width / 2, top + height / 2));
   };
   await expect.poll(() => page.locator(selector).evaluate(isOnTop), `${selector} on top`).toBe(true);
-}
-
-/** A drawer that is closed still has its size, beside the window. */
-const opened = (page: Page, selector: string) => page.locator(selector).and(page.locator(':not([inert]):visible'));
-
-async function leave(page: Page, { shows, closer, within }: Place) {
-  await (closer ? page.click(closer) : page.keyboard.press('Escape'));
-  await expect(opened(page, shows)).toHaveCount(0);
-  if (!within) return;
-  await expect(opened(page, within)).toHaveCount(1);
-  await leave(page, placeOf(within));
 }
 
 async function lookAround(page: Page, place: Place) {
