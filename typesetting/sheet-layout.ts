@@ -90,6 +90,7 @@ function updatePageLines() {
   const signature = count ? [count, hundredths(step), hundredths(start)].join('|') : '';
   if (box.dataset.guideSignature === signature) return;
   box.dataset.guideSignature = signature;
+  const top = (line: number) => (line ? Math.round(start + line * step) : 0);
   box.replaceChildren(
     ...Array.from({ length: count }, (_, index) =>
       el('div', {
@@ -97,7 +98,7 @@ function updatePageLines() {
         'data-page-break-after': index + 1,
         'data-page-label': `Seite ${index + 2}`,
         title: `Beginn Seite ${index + 2}`,
-        style: `top: ${Math.round(start + (index + 1) * step)}px`,
+        style: `margin-top: ${top(index + 1) - top(index)}px`,
       }),
     ),
   );

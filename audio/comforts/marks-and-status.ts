@@ -31,8 +31,9 @@ function writeStatus() {
 }
 
 const refreshStatus = oncePerFrame(writeStatus);
-/** Asks for no frame: after a typed letter the line is right already, and on a long sheet even an empty frame is costly. */
+/** Waits for a pause: in one frame with a letter, the browser would repaint everything between the two. */
 const afterMove = new Debounce(writeStatus);
+const PAUSE = 250;
 
 /** A short book's word count follows typing closely; a long one waits for the pipeline's own run. */
 const afterInput = new Debounce(() => {
@@ -72,11 +73,11 @@ export function installMarksAndStatus() {
   const status = el('div', { id: STATUS, role: 'status', 'aria-live': 'off' }, 'Kapitel: – · Wörter: – · Absatz: – · Position: –');
   document.body.append(el('div', { class: 'writing-status-room' }, status));
 
-  document.addEventListener('selectionchange', () => afterMove.start(0));
+  document.addEventListener('selectionchange', () => afterMove.start(PAUSE));
   addEventListener('tintenkate:work-changed', refreshStatus);
-  byId('pagesStack')?.addEventListener('keyup', () => afterMove.start(0));
+  byId('pagesStack')?.addEventListener('keyup', () => afterMove.start(PAUSE));
   byId('pagesStack')?.addEventListener('input', () => {
-    refreshStatus();
+    afterMove.start(PAUSE);
     afterInput.start(650);
   });
   showMarks(textOr(studioKeys.paragraphMarks.name, '') === 'true');

@@ -65,17 +65,17 @@ export function openNovel(page, options = {}) {
   }, options);
 }
 
-/** Gives the address of a page with the bare editor on that book, in the type and width of this studio's sheet. */
-export async function offerBareEditor(studio) {
-  const styles = await studio.evaluate(async () => {
-    await window.dbSet('messung.text', (await import('/bench.js')).inventBook(1_000_000));
+/** Gives the address of a page with the bare editor on that book or on the given text, in the type and width of this studio's sheet. */
+export async function offerBareEditor(studio, text) {
+  const styles = await studio.evaluate(async text => {
+    await window.dbSet('messung.text', text ?? (await import('/bench.js')).inventBook(1_000_000));
     const paragraph = window.EditorBridge.getElement().querySelector('p');
     const { width, fontFamily, fontSize, lineHeight, textRendering } = getComputedStyle(paragraph);
     const rules = [...document.styleSheets].flatMap(sheet => [...sheet.cssRules]);
     const faces = rules.filter(rule => rule instanceof CSSFontFaceRule && fontFamily.includes(rule.style.fontFamily));
     const type = `width: ${width}; font: ${fontSize}/${lineHeight} ${fontFamily}; text-rendering: ${textRendering}`;
     return `${faces.map(face => face.cssText).join('')} body { ${type}; margin: auto } p { margin: 0 }`;
-  });
+  }, text);
   const own = await readFile(path.join(root, 'node_modules/prosemirror-view/style/prosemirror.css'));
   const body = `<!doctype html><html lang="de" spellcheck="false"><style>${own}${styles}</style><script type="module" src="/bare-editor.js"></script>`;
   const address = 'http://localhost/bare-editor.html';

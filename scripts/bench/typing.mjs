@@ -48,8 +48,8 @@ export async function prepareSheet(studio) {
   });
 }
 
-export async function openBareEditor(studio) {
-  const address = await offerBareEditor(studio);
+export async function openBareEditor(studio, text) {
+  const address = await offerBareEditor(studio, text);
   const bare = await studio.context().newPage();
   await bare.goto(address);
   await bare.waitForFunction(() => window.bareView);
@@ -87,4 +87,56 @@ export async function timePerKey(page, goesOn = keys => keys < 16) {
   const time = (await clock()) - start;
   if ((await length()) !== before + keys) throw new Error('Nicht jede Taste ist im Text angekommen.');
   return time / keys;
+}
+
+/** What the browser itself records of a letter, against the bare editor with the same text: the time to its frame, the area drawn anew. */
+export const measureLetterOnScreen = () =>
+  inStudio(async studio => {
+    await openNovel(studio, { id: 'kapitel' });
+    const inChapter = await compareScreens(studio, 'Kapitelmodus', 2.2);
+    await openNovel(studio, { id: 'blatt', whole: true });
+    return [...inChapter, ...(await compareScreens(studio, 'Blatt', 1.4))];
+  });
+
+async function compareScreens(studio, mode, slowest) {
+  await studio.waitForTimeout(2000);
+  await studio.evaluate(caretIntoMiddle);
+  const bare = await openBareEditor(studio, await studio.evaluate(() => window.EditorBridge.getEditor().getHTML()));
+  // A focus ring would be drawn anew around the whole text with every letter.
+  await bare.addStyleTag({ content: '.ProseMirror { outline: 0 }' });
+  const [own, other] = [[], []];
+  for (let round = 0; round < 5; round++) {
+    own.push(...(await lettersOnScreen(studio)));
+    other.push(...(await lettersOnScreen(bare)));
+  }
+  await bare.close();
+  const ratio = what => median(own.map(letter => letter[what])) / median(other.map(letter => letter[what]));
+  return [
+    { name: `Buchstabe auf dem Schirm gegen den bloßen Editor (${mode})`, value: ratio('time'), limit: slowest, unit: '×' },
+    { name: `Neu gezeichnete Fläche gegen den bloßen Editor (${mode})`, value: ratio('area'), limit: 6, unit: '×' },
+  ];
+}
+
+async function lettersOnScreen(page) {
+  await page.bringToFront();
+  const browser = page.context().browser();
+  await browser.startTracing(page, { categories: ['benchmark', 'input', 'latencyInfo', 'viz'] });
+  for (let key = 0; key < 16; key++) {
+    await page.keyboard.press('abcdefg '[key % 8], { delay: 90 });
+    await page.waitForTimeout(60);
+  }
+  const { traceEvents } = JSON.parse(await browser.stopTracing());
+  const letters = [];
+  let letter;
+  for (const { name, ph, ts, args } of traceEvents.toSorted((a, b) => a.ts - b.ts)) {
+    if (name === 'InputLatency::KeyDown' && ph === 'b') letter = { begun: ts, area: 0 };
+    else if (name === 'InputLatency::KeyDown' && letter) {
+      letters.push({ time: ts - letter.begun, area: letter.area });
+      letter = null;
+    } else if (letter && args?.root_damage_rect) {
+      const [width, height] = args.root_damage_rect.split(' ')[1].split('x');
+      letter.area = Math.max(letter.area, width * height);
+    }
+  }
+  return letters;
 }
