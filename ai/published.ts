@@ -9,7 +9,7 @@ export {
   wholeCharacterEnd,
 } from './excerpt';
 export { Job, type JobPart, type JobResult, type JobSteps, type JobView } from './job';
-export { manuscriptEnd, quoted } from './manuscript-text';
+export { endOfText, manuscriptEnd, quoted } from './manuscript-text';
 export { askedPassage, openPassage, type Passage, passageOf, readNote, selectedPassage } from './passage';
 export { callAi } from './patience';
 export { readList, readObject, replyNumber, replyText, UnreadableReply } from './reply/data';

@@ -1,4 +1,4 @@
-import { readList, replyText, Sent } from '../../ai/published';
+import { endOfText, readList, replyText, Sent } from '../../ai/published';
 import { isObject } from '../../lib/store/work-record';
 import type { CoverMetadata } from '../published';
 
@@ -9,13 +9,13 @@ export const systemPrompt =
 export function excerptOf(book: string): string {
   const text = book.replace(/\n{3,}/g, '\n\n').trim();
   if (text.length <= 18_000) return text;
-  const middle = Math.floor(text.length / 2) - 2500;
+  const middleEnd = Math.floor(text.length / 2) + 2500;
   const pieces = [
     text.slice(0, 7000),
     '[... MITTELTEIL ...]',
-    text.slice(middle, middle + 5000),
+    endOfText(text.slice(0, middleEnd), 5000),
     '[... SPÄTERER BUCHTEIL ...]',
-    text.slice(-6000),
+    endOfText(text, 6000),
   ];
   return pieces.join('\n\n');
 }

@@ -202,7 +202,7 @@ test('twists and curves take messy answers as text, and a refusal leaves the pic
   await expect(studio.locator('#tensionContent')).toContainText(/\d Seiten? · 34 Wörter\).*nicht aus deinem Text berechnet/);
   await studio.click('#closeTensionBtn');
 
-  await openWork(studio, 'lang', longBook());
+  await openWork(studio, 'lang', `<h1>Erster Teil</h1>${longBook()}`);
   await studio.click('#coachNavBtn');
   await studio.click('#coachPacingCurveBtn');
   await expect(studio.locator('.pacing-point')).toHaveCount(40);
