@@ -1,5 +1,5 @@
 import { activeWorkId } from '../lib/store/key-value';
-import { byId, el, show } from '../lib/ui/dom';
+import { byId, el, hide, show } from '../lib/ui/dom';
 import { CUT_OFF, DROPPED } from './answers';
 import { NothingNew } from './reply/prose';
 import { AiTool, type Ask } from './tool';
@@ -45,6 +45,13 @@ export class AnswerBox {
         error instanceof NothingNew ? this.#write(message, 'empty') : this.#write(`❌ Fehler: ${message}`, 'failed'),
       drop: () => this.#write(DROPPED, 'empty'),
     });
+  }
+
+  /** Takes the answer away, or the question back: what it was about is gone. */
+  forget() {
+    this.#tool.cancel();
+    hide(byId(this.options.wrapId));
+    this.workId = null;
   }
 
   #write(text: string, state?: 'waiting' | 'empty' | 'failed') {

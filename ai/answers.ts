@@ -7,25 +7,28 @@ export const DROPPED = 'Die Antwort galt einem anderen Werk und wurde verworfen.
 /** Stands beside an answer of a model that had to be stopped. */
 export const CUT_OFF = '✂ Hier bricht die Antwort ab: Die KI hat kein Ende gefunden.';
 
-const notInserted = (message: string) => void window.customAlert?.('Nicht eingefügt', message, '⚠️', 'KI');
+const reasons = {
+  'other work': 'Dieser Text wurde für ein anderes Werk geschrieben. Öffne es wieder, um ihn dort einzufügen, oder kopiere ihn.',
+  refused: 'Der Text konnte gerade nicht eingefügt werden. Dein Manuskript ist unverändert.',
+};
 
-/** Whether the work that an answer was asked for is the open one. */
-export function isAskedWork(workId: string): boolean {
-  if (workId === activeWorkId()) return true;
-  notInserted('Dieser Text wurde für ein anderes Werk geschrieben. Öffne es wieder, um ihn dort einzufügen, oder kopiere ihn.');
+/** Tells the author why an answer did not get into the text. Always false. */
+export function notInserted(reason: keyof typeof reasons): false {
+  void window.customAlert?.('Nicht eingefügt', reasons[reason], '⚠️', 'KI');
   return false;
 }
+
+/** Tells her that it went into a chapter that had to be opened for it. */
+export const sayInserted = (chapter: string) =>
+  void window.customAlert?.('Eingefügt', `Der Text steht am Ende von „${chapter}“, wofür er geschrieben wurde.`, '✓', 'KI');
+
+/** Whether the work that an answer was asked for is the open one. */
+export const isAskedWork = (workId: string) => workId === activeWorkId() || notInserted('other work');
 
 /** Makes a change of the manuscript, in the work that was asked about only. True when `insert` says that it has happened. */
 export function insertAnswer(workId: string, insert: () => boolean | undefined): boolean {
-  if (!isAskedWork(workId)) return false;
-  if (insert()) return true;
-  notInserted('Der Text konnte gerade nicht eingefügt werden. Dein Manuskript ist unverändert.');
-  return false;
+  return isAskedWork(workId) && (insert() || notInserted('refused'));
 }
-
-/** Appends text at the end of the sheet, as one undo step. */
-export const appendAnswer = (workId: string, text: string) => insertAnswer(workId, () => window.insertTextIntoManuscript?.(text));
 
 /** True when the clipboard has taken the text. */
 export async function copyAnswer(text: string): Promise<boolean> {

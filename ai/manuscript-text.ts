@@ -31,14 +31,17 @@ function endOf<Block>(blocks: readonly Block[], textIn: (block: Block) => string
   return endOfText(text.trimStart(), length);
 }
 
-/**
- * The last sentences of the text, up to this length, with an empty line between blocks; only as many blocks are read as that takes. In chapter mode the
- * `sheet` ends with the open section, where answers are appended.
- */
-export function manuscriptEnd(length: number, of: 'sheet' | 'book' = 'sheet'): string {
-  const doc = of === 'sheet' && liveEditor()?.state.doc;
-  return doc ? endOf(doc.children, textOf, length) : endOf(bookBlocks(), block => runsText(block.runs), length);
+/** The last sentences of these blocks, up to this length, with an empty line between them; only as many are read as that takes. */
+export const blocksEnd = (blocks: readonly ManuscriptBlock[], length: number) => endOf(blocks, ({ runs }) => runsText(runs), length);
+
+/** The same of the text on the sheet; without a live one, of the book. */
+export function manuscriptEnd(length: number): string {
+  const doc = liveEditor()?.state.doc;
+  return doc ? endOf(doc.children, textOf, length) : blocksEnd(bookBlocks(), length);
 }
+
+/** Whether a block is text of the story, and no heading. */
+export const isProse = ({ type, runs }: ManuscriptBlock) => !/^h\d$/.test(type) && /\p{L}/u.test(runsText(runs));
 
 /** A passage for a prompt, between two lines of three quotation marks. */
 export const quoted = (passage: string) => `"""\n${passage}\n"""`;

@@ -3,7 +3,7 @@ import { liveEditor } from '../core/editor/published';
 import { type ManuscriptBlock, runsText } from '../core/model/published';
 import { germanNumber } from '../lib/text';
 import { type PromptExcerpt, truncateTextForPrompt } from './excerpt';
-import { bookBlocks, textOf } from './manuscript-text';
+import { bookBlocks, isProse, textOf } from './manuscript-text';
 import { getSelectedText } from './selection';
 
 export interface Passage {
@@ -34,7 +34,6 @@ export function selectedPassage(): Passage | null {
   return text ? passageOf(text, text.length, ' deiner Auswahl') : null;
 }
 
-const isProse = (block: ManuscriptBlock) => !/^h\d$/.test(block.type) && /\p{L}/u.test(runsText(block.runs));
 const inBook = (blocks: readonly ManuscriptBlock[]) =>
   blocks
     .map(({ runs }) => runsText(runs))

@@ -1,5 +1,5 @@
 /** Proposes the next sentence or two. They join the last paragraph only on the author's click. */
-import { AnswerBox, insertAnswer, manuscriptEnd, quoted, readNewText } from '../ai/published';
+import { AnswerBox, endOfText, insertAnswer, manuscriptEnd, quoted, readNewText } from '../ai/published';
 import { asUndoStep, type EditorFacade, liveEditor, type SheetNode } from '../core/editor/published';
 import { markDone } from '../lib/ui/busy';
 import { byId, el } from '../lib/ui/dom';
@@ -61,10 +61,33 @@ function revealBox() {
   byId('coachNavBtn')?.click();
 }
 
+/** Whether the proposal belongs to the caret's place amid the text, and not to the end of the sheet. */
+let isForCaret = false;
+
+/** Where the author is writing; null when that is the end of the sheet, or nowhere. */
+function caretAmidText({ state }: EditorFacade): number | null {
+  const { doc, selection } = state;
+  const hasText = (from: number, to: number) => /\p{L}/u.test(doc.textBetween(from, to));
+  const { parent, pos } = selection.$head;
+  return parent.type.name === 'paragraph' && hasText(0, pos) && hasText(pos, doc.content.size) ? pos : null;
+}
+
+/** Another question on the same sheet ends the place of the one before, too. */
+function forgetWithSheet(editor: EditorFacade) {
+  if (liveEditor() === editor) return;
+  leaveStage?.();
+  box.forget();
+}
+
 async function triggerLiveGhostwriter() {
-  const context = manuscriptEnd(700);
+  const editor = liveEditor();
+  const caret = editor && caretAmidText(editor);
+  const context = caret ? endOfText(editor.state.doc.textBetween(0, caret, '\n\n', '\n'), 700) : manuscriptEnd(700);
   if (!context) return nativeAlert('Bitte schreibe zuerst mindestens einen Satz im Manuskript.');
   revealBox();
+  isForCaret = !!caret;
+  const at = caret || 0;
+  editor?.holdPlace({ from: at, to: at, attributes: {}, onEnd: () => forgetWithSheet(editor) }, 'proposal');
   const question = [prompt(context), SYSTEM_PROMPT] as const;
   await box.ask(async ask => readNewText(await ask('ghostwriter', ...question), question));
 }
@@ -81,12 +104,25 @@ function lastParagraph(node: SheetNode, end: number): { paragraph: SheetNode; en
   return null;
 }
 
-function appendToLastParagraph({ state, view }: EditorFacade, text: string) {
+function appendToLastParagraph({ state, view, commands }: EditorFacade, text: string) {
   const { doc, schema, tr } = state;
   const last = lastParagraph(doc, doc.content.size);
   if (last) tr.insertText(/[^ \u00a0]$/.test(last.paragraph.textContent) ? ` ${text}` : text, last.end);
   else tr.insert(doc.content.size, schema.nodes.paragraph!.create(null, schema.text(text)));
   view.dispatch(tr);
+  commands.focus('end');
+  view.dom.lastElementChild?.scrollIntoView({ behavior: 'smooth', block: 'center' });
+}
+
+/** With the blanks that it needs beside its neighbours, and the caret behind it. */
+function insertAtCaret({ state, view }: EditorFacade, at: number, text: string) {
+  const { doc, tr } = state;
+  const before = /[^ \u00a0]$/.test(doc.textBetween(at - 1, at)) ? ' ' : '';
+  const after = /^[\p{L}\d„»]/u.test(doc.textBetween(at, Math.min(at + 1, doc.content.size))) ? ' ' : '';
+  tr.insertText(before + text + after, at);
+  const caret = at + before.length + text.length;
+  view.dispatch(tr.setSelection(window.EditorKit!.TextSelection.create(tr.doc, caret)).scrollIntoView());
+  view.focus();
 }
 
 function insertGhostwriterText(proposal: string): boolean {
@@ -95,12 +131,11 @@ function insertGhostwriterText(proposal: string): boolean {
   const editor = liveEditor();
   if (!editor) return !!window.insertTextIntoManuscript?.(text);
   if (!window.TintenkateSession?.mayCapture()) return false;
+  const place = isForCaret ? editor.heldPlace('proposal') : null;
   window.TintenkateLargeBookStage2?.suspend();
-  asUndoStep(() => appendToLastParagraph(editor, text));
-  editor.commands.focus('end');
+  asUndoStep(() => (place ? insertAtCaret(editor, place.from, text) : appendToLastParagraph(editor, text)));
   void window.saveLocal?.();
   window.syncCurrentEditorToActiveWork?.();
-  editor.view.dom.lastElementChild?.scrollIntoView({ behavior: 'smooth', block: 'center' });
   return true;
 }
 

@@ -2,8 +2,7 @@ import { publish } from '../../lib/publish';
 import { markDone } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
 import { AnswerBox } from '../answer-box';
-import { appendAnswer } from '../answers';
-import { manuscriptEnd } from '../manuscript-text';
+import { appendAnswer, type ChapterEnd, openChapterEnd, textBefore } from '../chapter-end';
 import { readNewText, readReport, readRevision, withoutChapterLine, withoutCourtesies } from '../reply/prose';
 import { updateCoachBadge } from '../routing/news';
 import { getSelectedText } from '../selection';
@@ -26,8 +25,14 @@ function readAnswer(reply: string, { mode, passage = '', wish = '' }: CoachReque
   return withoutCourtesies(withoutChapterLine(text)) || text;
 }
 
+/** The chapter that the newest answer was asked for. */
+let place: ChapterEnd | null = null;
+
 function askCoach(request: CoachRequest) {
-  const { instruction, mode, passage = manuscriptEnd(4500), context = endContext(passage) } = request;
+  const { instruction, mode } = request;
+  place = openChapterEnd();
+  const passage = request.passage ?? textBefore(place, 4500);
+  const context = request.context ?? endContext(passage);
   publish({ lastAiFallbackReason: '' });
   updateCoachBadge();
   return box.ask(async ask => {
@@ -54,7 +59,7 @@ function chosenText(): string {
   return (isInside && String(selection).trim()) || box.element.innerText.trim();
 }
 
-export function insertCoachAnswer() {
+export async function insertCoachAnswer() {
   const text = chosenText().split(FALLBACK_NOTE)[0]!;
-  if (box.workId && text && appendAnswer(box.workId, text)) markDone(byId('coachInsertBtn'), '✓ Eingefügt!', 1200);
+  if (box.workId && place && text && (await appendAnswer(place, text))) markDone(byId('coachInsertBtn'), '✓ Eingefügt!', 1200);
 }

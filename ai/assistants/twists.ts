@@ -1,9 +1,8 @@
-import { activeWorkId } from '../../lib/store/key-value';
 import { isObject } from '../../lib/store/work-record';
 import { byId, el, fill } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
-import { appendAnswer, DROPPED } from '../answers';
-import { manuscriptEnd } from '../manuscript-text';
+import { DROPPED } from '../answers';
+import { appendAnswer, type ChapterEnd, openChapterEnd, textBefore } from '../chapter-end';
 import { readList, UnreadableReply } from '../reply/data';
 import { AiTool } from '../tool';
 
@@ -37,11 +36,11 @@ export function twistsIn(reply: string): Twist[] {
   throw new Error('Keine gültigen Plot-Twists erhalten.');
 }
 
-function card({ title, desc }: Twist, workId: string) {
+function card({ title, desc }: Twist, place: ChapterEnd) {
   const insert = () => {
     // First, because the page behind an open dialog can't keep the caret.
     closeModal(byId('plotTwistModal'));
-    appendAnswer(workId, `${title}: ${desc}`);
+    void appendAnswer(place, `${title}: ${desc}`);
   };
   return el(
     'div',
@@ -58,10 +57,11 @@ export async function generatePlotTwists() {
   if (!modal || !content) return;
   if (modal.hidden) openModal(modal);
   const say = (text: string, className: string) => fill(content, el('p', { class: className, role: 'status' }, text));
+  const place = openChapterEnd();
   await tool.run({
     wait: () => say('🎲 Würfle 3 dramatische Plot-Twists …', 'chapter-empty-state'),
-    ask: async ask => twistsIn(await ask('drama', twistPrompt(manuscriptEnd(1500)))),
-    show: twists => fill(content, ...twists.map(twist => card(twist, activeWorkId()))),
+    ask: async ask => twistsIn(await ask('drama', twistPrompt(textBefore(place, 1500)))),
+    show: twists => fill(content, ...twists.map(twist => card(twist, place))),
     fail: message => say(`KI-Anfrage fehlgeschlagen: ${message || 'Unbekannter Fehler'}`, 'tk-note is-bad'),
     drop: () => say(DROPPED, 'tk-note'),
   });

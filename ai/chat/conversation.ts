@@ -1,11 +1,11 @@
 /** The bubbles of the chat. Every message goes out on its own, and nothing of the conversation is stored. */
 
-import { activeWorkId } from '../../lib/store/key-value';
 import { byId, el, fill } from '../../lib/ui/dom';
 import { askToFill } from '../../lib/ui/missing';
 import { nativeAlert } from '../../lib/ui/native-box';
-import { appendAnswer, CUT_OFF, copyAnswer, DROPPED, isAskedWork } from '../answers';
-import { manuscriptEnd, quoted } from '../manuscript-text';
+import { CUT_OFF, copyAnswer, DROPPED, isAskedWork } from '../answers';
+import { appendAnswer, type ChapterEnd, openChapterEnd, textBefore } from '../chapter-end';
+import { quoted } from '../manuscript-text';
 import { NothingNew, readReport } from '../reply/prose';
 import { getSelectedText } from '../selection';
 import { AiTool } from '../tool';
@@ -17,10 +17,10 @@ const history = () => byId('aiChatHistory')!;
 const scrollToEnd = () => history().scrollTo({ top: history().scrollHeight });
 const said = (text: string) => [el('b', {}, '🤖 Schreibassistent'), el('div', {}, text)];
 
-function bookContext(): string {
+function bookContext(place: ChapterEnd): string {
   const selected = getSelectedText() || String(getSelection()).trim();
   if (selected.length > 5) return `[Markierter Textauszug]:\n"${selected}"`;
-  return `[Aktueller Manuskript-Auszug]:\n${quoted(manuscriptEnd(2500))}`;
+  return `[Aktueller Manuskript-Auszug]:\n${quoted(textBefore(place, 2500))}`;
 }
 
 const systemPrompt = () => `Du bist ein erstklassiger Co-Autor, Romanlektor und kreativer Schreibpartner für einen Autor.
@@ -37,14 +37,14 @@ async function keepAsNote(text: string, workId: string) {
   if (isStored) await nativeAlert('✓ Als Recherche-Notiz gespeichert!');
 }
 
-function actions(text: string, workId: string) {
+function actions(text: string, place: ChapterEnd) {
   const button = (label: string, onclick: () => unknown) => el('button', { type: 'button', class: 'tk-quiet tk-small', onclick }, label);
   return el(
     'div',
     { class: 'ai-msg-actions' },
-    button('⬇ In Text', () => appendAnswer(workId, text)),
+    button('⬇ In Text', () => appendAnswer(place, text)),
     button('📋 Kopieren', () => copy(text)),
-    button('📌 Als Notiz', () => keepAsNote(text, workId)),
+    button('📌 Als Notiz', () => keepAsNote(text, place.workId)),
   );
 }
 
@@ -55,15 +55,15 @@ export async function sendMessage(given?: string) {
   if (isSending) return askToFill(input, 'Bitte warte, bis die Antwort da ist.');
   if (!message) return askToFill(input, 'Bitte gib eine Nachricht ein.');
   input.value = '';
-  const workId = activeWorkId();
-  const prompt = byId<HTMLInputElement>('aiIncludeContext')?.checked ? `${message}\n\n${bookContext()}` : message;
+  const place = openChapterEnd();
+  const prompt = byId<HTMLInputElement>('aiIncludeContext')?.checked ? `${message}\n\n${bookContext(place)}` : message;
   const bubble = el('div', { class: 'ai-msg bot', id: `bot_load_${Date.now()}` }, ...said('Denkt nach und tippt …'));
   history().append(el('div', { class: 'ai-msg user' }, message), bubble);
   scrollToEnd();
   // A bubble that was cleared away meanwhile takes its answer along.
   const answer = (text: string, hasActions = true, isCut = false) => {
     bubble.removeAttribute('id');
-    fill(bubble, ...said(text), isCut && el('p', { class: 'answer-note', role: 'note' }, CUT_OFF), hasActions && actions(text, workId));
+    fill(bubble, ...said(text), isCut && el('p', { class: 'answer-note', role: 'note' }, CUT_OFF), hasActions && actions(text, place));
     if (bubble.isConnected) scrollToEnd();
   };
   isSending = true;

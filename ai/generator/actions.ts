@@ -1,6 +1,6 @@
 /** The generator's three requests. Each ends in the preview; none changes the book. */
 import { CUT_OFF, DROPPED } from '../answers';
-import { manuscriptEnd } from '../manuscript-text';
+import { bookEnd, type ChapterEnd, openChapterEnd, textBefore } from '../chapter-end';
 import { readNewText } from '../reply/prose';
 import { AiTool } from '../tool';
 import { previewText } from './chapter-text';
@@ -37,7 +37,7 @@ const cliffhanger: Piece = {
 const tool = new AiTool();
 let isGenerating = false;
 
-async function generate({ title, number, mode, running, done }: Piece, { prompt, system, wishes }: Brief) {
+async function generate({ title, number, mode, running, done }: Piece, { prompt, system, wishes }: Brief, place: ChapterEnd) {
   if (isGenerating) return;
   isGenerating = true;
   await tool.run({
@@ -45,7 +45,7 @@ async function generate({ title, number, mode, running, done }: Piece, { prompt,
     ask: async ask => previewText(readNewText(await ask('novel', prompt, system), [prompt, system], wishes), number),
     show(text, isCut) {
       if (!text) throw new Error('Die KI hat keinen Text geliefert. Bitte versuche es noch einmal.');
-      showPreview(title, text, mode, isCut);
+      showPreview(title, text, mode, place, isCut);
       finishProgress(isCut ? CUT_OFF : done);
     },
     fail: failProgress,
@@ -58,20 +58,22 @@ async function generate({ title, number, mode, running, done }: Piece, { prompt,
 export async function generateChapter() {
   if (nextNumberInBook() > 1) return continueNextChapter();
   const wishes = readWishes();
-  if (wishes.idea) return generate(chapter(1), firstChapterBrief(wishes));
+  if (wishes.idea) return generate(chapter(1), firstChapterBrief(wishes), bookEnd());
   await window.customAlert?.('Eingabe fehlt', 'Bitte trage eine Romanidee für Kapitel 1 ein.', '💡', 'KAPITELGENERATOR');
 }
 
 export async function continueNextChapter() {
   const number = nextNumberInBook();
-  const end = manuscriptEnd(3000, 'book');
-  if (end) return generate(chapter(number), nextChapterBrief(number, end, readWishes()));
+  const place = bookEnd();
+  const end = textBefore(place, 3000);
+  if (end) return generate(chapter(number), nextChapterBrief(number, end, readWishes()), place);
   const message = 'Bitte erstelle zuerst ein Start-Kapitel oder schreibe Text in dein Manuskript.';
   await window.customAlert?.('Kein Manuskript', message, '⚠️', 'KAPITELGENERATOR');
 }
 
 export async function generateCliffhanger() {
-  const end = manuscriptEnd(1500, 'book');
-  if (end) return generate(cliffhanger, cliffhangerBrief(end));
+  const place = openChapterEnd();
+  const end = textBefore(place, 1500);
+  if (end) return generate(cliffhanger, cliffhangerBrief(end), place);
   await window.customAlert?.('Kein Text', 'Bitte verfasse zuerst Text im Manuskript.', '⚠️', 'CLIFFHANGER');
 }

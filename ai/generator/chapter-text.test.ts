@@ -9,6 +9,11 @@ test.each([
   expect(nextChapterNumber(headings)).toBe(next);
 });
 
+test('chapters without a number are counted, a prologue is not', () => {
+  const titles = ['Prolog', 'Erstes Kapitel', 'Zweites Kapitel'];
+  expect([nextChapterNumber(titles, titles), nextChapterNumber([], [])]).toEqual([3, 1]);
+});
+
 test.each([
   ['## Kapitel 2 – Nebel\n\nEs zog.', 5, '--- Kapitel 5 ---\n\nEs zog.'],
   ['**Kapitel 2**\r\n\r\n\r\n– Wer da?', 5, '--- Kapitel 5 ---\n\n– Wer da?'],

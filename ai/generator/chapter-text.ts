@@ -2,9 +2,10 @@
 import { plainTitle } from '../../lib/text';
 import { withoutChapterLine } from '../reply/prose';
 
-/** One more than the largest number that a heading "Kapitel n" has. */
-export function nextChapterNumber(headings: readonly string[]): number {
-  return 1 + Math.max(0, ...headings.map(heading => Number(/^[-–—#§\s]*Kapitel\s*(\d+)\b/i.exec(heading)?.[1] ?? 0)));
+/** One more than the largest number that a heading "Kapitel n" has. Without any, the chapters that have text are counted. */
+export function nextChapterNumber(headings: readonly string[], chapters: readonly string[] = []): number {
+  const largest = Math.max(0, ...headings.map(heading => Number(/^[-–—#§\s]*Kapitel\s*(\d+)\b/i.exec(heading)?.[1] ?? 0)));
+  return 1 + (largest || chapters.filter(title => !/^[-–—#§\s]*(Prolog|Epilog|Vorwort|Nachwort|Motto)\b/i.test(title)).length);
 }
 
 /** Tags that a model sets around its paragraphs. Speeches between >>marks<< are none. */

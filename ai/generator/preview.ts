@@ -1,20 +1,20 @@
 /** Generated text waits here, open to changes, until the author appends it to the end of the book. */
 import { runsText } from '../../core/model/published';
-import { activeWorkId } from '../../lib/store/key-value';
 import { byId, hide, setText, show } from '../../lib/ui/dom';
-import { CUT_OFF, copyAnswer, insertAnswer, isAskedWork } from '../answers';
-import { bookBlocks } from '../manuscript-text';
+import { CUT_OFF, copyAnswer } from '../answers';
+import { appendAnswer, type ChapterEnd } from '../chapter-end';
+import { bookBlocks, isProse } from '../manuscript-text';
 import { chapterText, nextChapterNumber } from './chapter-text';
 
 const modes = {
   new_chapter: {
     label: '✓ Als neues Kapitel anhängen',
-    insert: (text: string) => window.insertTextIntoManuscript?.(chapterText(text, nextNumberInBook())),
+    textFor: (text: string) => chapterText(text, nextNumberInBook()),
     notice: ['Kapitel angehängt', '✓ Neues Kapitel wurde erfolgreich an dein Manuskript angehängt!', '📖'],
   },
   extend: {
     label: '✓ An Kapitel anfügen',
-    insert: (text: string) => window.insertTextIntoManuscript?.(text),
+    textFor: (text: string) => text,
     notice: ['Eingefügt', '✓ Text wurde nahtlos an dein aktuelles Kapitel angefügt!', '✓'],
   },
 } as const;
@@ -24,16 +24,24 @@ export type InsertMode = keyof typeof modes;
 const card = byId('novelPreviewCard')!;
 const field = byId<HTMLTextAreaElement>('novelPreviewText')!;
 let currentInsertMode: InsertMode = 'new_chapter';
-let askedWorkId = '';
+let place: ChapterEnd | null = null;
 let isInserting = false;
 
 /** By the headings of the whole book, also in chapter mode. */
-export const nextNumberInBook = () =>
-  nextChapterNumber(bookBlocks().flatMap(block => (/^h\d$/.test(block.type) ? runsText(block.runs) : [])));
+export function nextNumberInBook(): number {
+  const blocks = bookBlocks();
+  const headings = blocks.flatMap(block => (/^h\d$/.test(block.type) ? runsText(block.runs) : []));
+  const chapters = window.ManuscriptCore?.listChapters() ?? [];
+  const withText = chapters.filter(({ start, end }) => /^h\d$/.test(blocks[start]!.type) && blocks.slice(start, end).some(isProse));
+  return nextChapterNumber(
+    headings,
+    withText.map(({ title }) => title),
+  );
+}
 
-export function showPreview(title: string, text: string, mode: InsertMode, isCut: boolean) {
+export function showPreview(title: string, text: string, mode: InsertMode, end: ChapterEnd, isCut: boolean) {
   currentInsertMode = mode;
-  askedWorkId = activeWorkId();
+  place = end;
   field.value = text;
   setText('novelPreviewTitle', `📖 ${title} (Vorschau):`);
   setText('btnInsertNovelPreview', modes[mode].label);
@@ -42,24 +50,13 @@ export function showPreview(title: string, text: string, mode: InsertMode, isCut
   card.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
 }
 
-/** Has the sheet end where the book ends: in chapter mode by opening the last section. False when it stayed elsewhere. */
-async function openBookEnd(): Promise<boolean> {
-  const mode = window.TintenkateChapterMode;
-  if (!mode?.isActive()) return true;
-  window.ManuscriptCore?.syncFromEditor();
-  const last = mode.chapters().at(-1);
-  return !!last && (last.key === mode.activeKey() || mode.enter(last.key));
-}
-
 async function insertPreview() {
   const text = field.value.trim();
-  const workId = askedWorkId;
-  const { insert, notice } = modes[currentInsertMode];
-  if (isInserting || card.hidden || !text || !isAskedWork(workId)) return;
+  if (isInserting || card.hidden || !text || !place) return;
+  const { textFor, notice } = modes[currentInsertMode];
   isInserting = true;
   try {
-    const isAtEnd = await openBookEnd();
-    if (!insertAnswer(workId, () => isAtEnd && insert(text))) return;
+    if (!(await appendAnswer(place, textFor(text), true))) return;
     hide(card);
     void window.customAlert?.(notice[0], notice[1], notice[2], 'KAPITEL');
   } finally {

@@ -81,6 +81,9 @@ export interface InsertOptions {
   focus?: boolean;
 }
 
+/** The word finder's gap, and where the ghostwriter's proposal goes. */
+export type HeldPlaceName = 'gap' | 'proposal';
+
 export interface HeldPlace {
   from: number;
   to: number;
@@ -114,10 +117,10 @@ export interface EditorFacade {
   _docToHtml(doc: Node): string;
   /** Gives all paragraphs and headings these attributes in one undo step. False unless everything is selected or `force` is set. */
   _formatAllBlocks(attributes: Partial<BlockLayout>, force?: boolean): boolean;
-  /** Marks one stretch of text, or none, while a tool waits for something. Document, undo history and saves know nothing of it. */
-  holdPlace(place: HeldPlace | null): void;
+  /** Marks a stretch of text, or none, while a tool waits for something. Document, undo history and saves know nothing of it. */
+  holdPlace(place: HeldPlace | null, name?: HeldPlaceName): void;
   /** Where that stretch is now. */
-  heldPlace(): HeldPlace | null;
+  heldPlace(name?: HeldPlaceName): HeldPlace | null;
   setDiagnosticHighlights(kind: DiagnosticKind, items: readonly DiagnosticItem[], roots?: readonly Element[] | null): boolean;
   removeDiagnosticWord(kind: DiagnosticKind, word: string): boolean;
   replaceDiagnosticWord(word: string, text: string): boolean;

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { novel } from '../review/desk';
 import { openWork, typeAtEnd } from '../support/library';
 import { longBook } from '../support/long-book';
 import { busy, expect, late, messy, refused, test } from '../support/models';
@@ -145,6 +146,45 @@ test('coach and ghostwriter insert only answers, never their own messages', asyn
   await studio.click('#closeZen');
   await expect(studio.locator('#coachPanelCard #ghostwriterResultText')).toBeVisible();
   expect((await savedBlocks(studio))[1]).toBe('Sie sagte viel.');
+});
+
+test('a proposal goes on where the caret stands, and is gone with its section', async ({ studio, models }) => {
+  await openWork(studio, 'flut', novel({ 1: '<p>Sie sah auf. Er schwieg.</p>' }));
+  const opening = studio.locator('#pagesStack .page-editor p').first();
+  await opening.click();
+  await studio.keyboard.press('Home');
+  for (let letter = 0; letter < 'Sie sah auf.'.length; letter++) await studio.keyboard.press('ArrowRight');
+  models.answer('Draußen fiel Schnee.', 'Niemand kam.');
+  await studio.keyboard.press('Control+Space');
+  const proposal = studio.locator('#ghostwriterResultText');
+  await expect(proposal).toHaveText('Draußen fiel Schnee.');
+  expect(models.chats.at(-1)!.prompt).toContain('Sie sah auf.\n"""');
+  await studio.click('#ghostwriterInsertBtn');
+  await expect(opening).toHaveText('Sie sah auf. Draußen fiel Schnee. Er schwieg.');
+  await studio.keyboard.type(' Viel.');
+  await expect(opening).toHaveText('Sie sah auf. Draußen fiel Schnee. Viel. Er schwieg.');
+
+  await studio.keyboard.press('Control+Space');
+  await expect(proposal).toHaveText('Niemand kam.');
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(3));
+  await expect(proposal).toBeHidden();
+});
+
+test('an answer goes to the end of the chapter that it was asked for, whatever is open by then', async ({ studio, models }) => {
+  await openWork(studio, 'flut', `<h1>Erster Teil</h1>${novel()}`);
+  const title = () => studio.locator('#pagesStack .page-editor').locator('h1,h2').first();
+  await expect(title()).toHaveText('Erster Teil');
+  await studio.click('#coachNavBtn');
+  models.answer('Es wurde still.');
+  await studio.click('#coachContinueBtn');
+  await expect(studio.locator('#coachResultText')).toHaveText('Es wurde still.');
+  // A title page is no text to go on from.
+  expect(models.chats.at(-1)!.prompt).toMatch(/Nummer 1-41-7 lief über das Watt\.\n"""/);
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(4));
+  await studio.click('#coachInsertBtn');
+  await closeNotice(studio, 'am Ende von „Kapitel 1“');
+  await expect(title()).toHaveText('Kapitel 1');
+  await expect(studio.locator('#pagesStack .page-editor p').last()).toHaveText('Es wurde still.');
 });
 
 test('the next chapter is numbered from the whole book and lands at its end, once', async ({ studio, models }) => {
