@@ -157,6 +157,8 @@ export interface CoverLayer {
   /** Set by hand, so it no longer follows the title's size or colour. */
   _customSize?: boolean;
   _customColor?: boolean;
+  /** Where the program has put it last; what differs from that was placed by hand. */
+  _arranged?: { x: number; y: number; size: number };
 }
 
 export interface CoverOrnament {

@@ -15,7 +15,8 @@ const refuse = () => {
 };
 
 const failed = vi.fn();
-const newLive = () => new LiveCover({ titleOf: workId => `Buch ${workId}`, saved() {}, failed });
+let titleOf = (workId: string) => `Buch ${workId}`;
+const newLive = () => new LiveCover({ titleOf: workId => titleOf(workId), saved() {}, failed });
 
 async function loaded() {
   const live = newLive();
@@ -91,8 +92,25 @@ test('a cover that can’t be read is not overwritten, and a reset puts it aside
   expect([await live.load(), live.loadedWorkId, failed.mock.calls.length]).toEqual([false, 'a', 2]);
   expect(localStorage.getItem('tintenkate.cover.b')).toBe('{"title":');
   expect(await live.reset()).toBe(true);
-  expect([stored('b').title, live.history.canUndo]).toEqual(['Buch b', false]);
+  expect([live.record.title, live.history.canUndo]).toEqual(['Buch b', false]);
   expect(Object.values(localStorage)).toContain('{"title":');
+});
+
+test('a cover follows the title of its work until the author types another', async () => {
+  const live = await loaded();
+  await live.change(cover => (cover.author = 'Anna'));
+  const before = titleOf;
+  titleOf = () => 'Der Stechlin';
+  try {
+    await live.load();
+    expect([live.record.title, (await loaded()).record.title]).toEqual(['Der Stechlin', 'Der Stechlin']);
+    await live.change(cover => (cover.title = 'Stechlin'));
+    titleOf = before;
+    await live.load();
+    expect([live.record.title, (await loaded()).record.title]).toEqual(['Stechlin', 'Stechlin']);
+  } finally {
+    titleOf = before;
+  }
 });
 
 test('a restored backup takes the place of the cover in memory', async () => {

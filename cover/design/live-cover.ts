@@ -4,6 +4,8 @@ import { keysAreSafe } from '../../lib/store/key-journal';
 import { activeWorkId, readText, setAside, storeText } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
 import { isObject } from '../../lib/store/work-record';
+import { ruler } from '../drawing/lettering';
+import { arrangeTexts } from './arrange';
 import { isEmbedded } from './defaults';
 import { CoverHistory } from './history';
 import { type Cover, completeCover, followTitle, itemsOf, openedCover } from './record';
@@ -26,6 +28,8 @@ interface StoredCover {
   text: string | null;
   /** Null when there is none; undefined when it is not known. */
   picture: string | null | undefined;
+  /** The work's title, which stands in the record until the author types another. It is never stored, so that the cover follows it. */
+  workTitle: string;
 }
 
 function storedText(workId: string): string | null {
@@ -84,21 +88,34 @@ export class LiveCover {
     const known = this.#loaded;
     if (known?.workId === workId) {
       // What the stores have refused lives only here. It gives way only to what another hand has written: a restored backup.
-      if (text === known.text && (picture === known.picture || known.picture === undefined)) return;
+      if (text === known.text && (picture === known.picture || known.picture === undefined)) return this.#followWork(known);
       this.#loaded = null;
     }
     const fields: unknown = JSON.parse(text ?? 'null') ?? {};
     if (!isObject(fields)) throw new TypeError('Der gespeicherte Coverentwurf ist beschädigt.');
-    this.#loaded = { workId, text, picture };
-    this.record = openedCover({ ...fields, image: picture ?? fields.image }, this.surroundings.titleOf(workId));
+    const workTitle = this.surroundings.titleOf(workId);
+    this.#loaded = { workId, text, picture, workTitle };
+    this.record = openedCover({ ...fields, image: picture ?? fields.image }, workTitle);
     this.history = new CoverHistory(this.record);
     this.#tell('replaced');
+  }
+
+  /** The work may have got another title since. */
+  #followWork(loaded: StoredCover) {
+    const title = this.surroundings.titleOf(loaded.workId);
+    if (title === loaded.workTitle) return;
+    const isFollowing = this.record.title === loaded.workTitle;
+    loaded.workTitle = title;
+    if (!isFollowing) return;
+    this.record.title = title;
+    this.#tell('edited');
   }
 
   /** Edits the cover as one step of the history. True once it is stored. */
   change(edit: (cover: Cover) => unknown): Promise<boolean> {
     edit(this.record);
     followTitle(this.record);
+    arrangeTexts(ruler(), this.record);
     // Otherwise the next load would put the standard cover in place and hide what the author has set.
     if (itemsOf(this.record).some(item => item.visible)) this.record.defaultCoverDismissed = true;
     this.history.record(this.record);
@@ -126,7 +143,7 @@ export class LiveCover {
     if (!isLoaded) {
       const text = storedText(workId);
       if (!setAside(workKeys.cover.key(workId), text)) throw new Error('Der beschädigte Coverentwurf ließ sich nicht beiseitelegen.');
-      this.#loaded = { workId, text, picture: undefined };
+      this.#loaded = { workId, text, picture: undefined, workTitle: this.surroundings.titleOf(workId) };
     }
     return this.replace(completeCover({ title: this.surroundings.titleOf(workId) }), { isFinal: !isLoaded });
   }
@@ -149,7 +166,8 @@ export class LiveCover {
     const target = this.#loaded;
     if (!target) return false;
     const picture = isEmbedded(this.record.image) ? this.record.image : null;
-    const text = JSON.stringify({ ...this.record, image: picture ? undefined : this.record.image });
+    const title = this.record.title === target.workTitle ? '' : this.record.title;
+    const text = JSON.stringify({ ...this.record, title, image: picture ? undefined : this.record.image });
     const save = ++this.#saves;
     try {
       await this.#persistenceQueue.add(() => write(target, text, picture));

@@ -1,5 +1,7 @@
 import { isObject } from '../../lib/store/work-record';
+import { ruler } from '../drawing/lettering';
 import type { CoverLayer, CoverLayerName, CoverOrnament, CoverProject } from '../published';
+import { arrangeTexts } from './arrange';
 import { defaults, ELEMENT_DEFAULTS, isPicture, layerNames } from './defaults';
 
 /** A record that has all its layers, and in each field what belongs there. `completeCover` makes one. */
@@ -77,6 +79,7 @@ export function completeCover(stored: unknown): Cover {
   const fields = overlay(defaults, given);
   const cover = { ...fields, elements: ensureElements(given.elements), ornaments: ensureOrnaments(given.ornaments, fields.accentColor) };
   followTitle(cover);
+  arrangeTexts(ruler(), cover);
   return cover;
 }
 

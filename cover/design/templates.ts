@@ -1,4 +1,6 @@
-import type { CoverAlign, CoverProject } from '../published';
+import type { CoverAlign, CoverLayer, CoverProject } from '../published';
+import { contrast, readableOn } from './contrast';
+import { ELEMENT_DEFAULTS, layerNames } from './defaults';
 import { activateStandardCover, type Cover, DEFAULT_COVER_IMAGE, STANDARD_ID, setAllTextLayersVisible, titleLayers } from './record';
 
 /** A ready design: colours and a font, perhaps with a picture of the whole wrap. */
@@ -13,6 +15,8 @@ export interface CoverTemplate {
   back: string;
   accent: string;
   title: string;
+  /** The ground of the front's lower half, where it is another. */
+  foot?: string;
   font: string;
   pos: CoverProject['titlePosition'];
   align: CoverAlign;
@@ -38,7 +42,7 @@ const arial = 'Arial, sans-serif';
 const trebuchet = 'Trebuchet MS, sans-serif';
 const times = "'Times New Roman', serif";
 
-/** `colours` are those of front, back, accent and title. */
+/** `colours` are those of front, back, accent and title, and perhaps of the front's lower half. */
 function plain(
   id: string,
   name: string,
@@ -48,8 +52,8 @@ function plain(
   pos: CoverTemplate['pos'],
   align: CoverAlign,
 ): CoverTemplate {
-  const [bg, back, accent, title] = colours.split(' ') as [string, string, string, string];
-  return { id, genre: name.split(' · ')[0]!, name, desc, bg, back, accent, title, font, pos, align };
+  const [bg, back, accent, title, foot] = colours.split(' ') as [string, string, string, string, string?];
+  return { id, genre: name.split(' · ')[0]!, name, desc, bg, back, accent, title, foot, font, pos, align };
 }
 
 function painted(
@@ -71,7 +75,7 @@ export const templates: readonly CoverTemplate[] = [
   painted('thriller-image', 'Thriller · Nebelsee', 'thriller', '#101820 #111a22 #aebbc5 #f2f4f6', georgia, 'center'),
   painted('fantasy-image', 'Fantasy · Königreich', 'fantasy', '#243142 #263746 #d6b268 #f4d88d', georgia, 'center'),
   painted('romance-image', 'Romance · Sonnenuntergang', 'romance', '#8a5f5a #75504f #f0c6af #fff1dd', georgia, 'center'),
-  painted('kids-image', 'Kinderbuch · Märchenwelt', 'kinderbuch', '#477c92 #538867 #ffd56d #fff3c4', trebuchet, 'center'),
+  painted('kids-image', 'Kinderbuch · Märchenwelt', 'kinderbuch', '#3f7286 #48775a #ffd56d #fff3c4', trebuchet, 'center'),
   painted('nonfiction-image', 'Sachbuch · Wissen & Weite', 'sachbuch', '#596455 #5b5142 #d7b16d #fff0d2', georgia, 'center'),
   painted('roman-image-1', 'Roman · Vorlage 2', 'roman1', '#6c5139 #5f4937 #d9af68 #fff1cf', georgia, 'center', 1.065),
   painted('roman-image-2', 'Roman · Vorlage 3', 'roman2', '#3d4939 #344034 #d5b26d #f8edcf', georgia, 'center', 1.065),
@@ -83,19 +87,19 @@ export const templates: readonly CoverTemplate[] = [
   painted('romance-image-2', 'Romance · Sonnenküste', 'romance2', '#6f313a #5a2830 #e4aa73 #fff1df', georgia, 'center', 1.065),
   painted('kids-image-1', 'Kinderbuch · Waldabenteuer', 'kinderbuch1', '#2d6ca1 #355e76 #ffd76b #fff8d8', trebuchet, 'center', 1.065),
   painted('kids-image-2', 'Kinderbuch · Geschichtenwald', 'kinderbuch2', '#315f86 #3f6d58 #ffd36a #fff8da', trebuchet, 'center', 1.065),
-  painted('nonfiction-image-1', 'Sachbuch · Wissen', 'sachbuch1', '#dce3e8 #d3dde3 #4f7089 #233744', arial, 'left', 1.065),
-  painted('nonfiction-image-2', 'Sachbuch · Neutral', 'sachbuch2', '#eef1f3 #e8ecef #61798b #293945', arial, 'left', 1.065),
+  painted('nonfiction-image-1', 'Sachbuch · Wissen', 'sachbuch1', '#dce3e8 #23374a #4f7089 #233744 #1d2f40', arial, 'left', 1.065),
+  painted('nonfiction-image-2', 'Sachbuch · Neutral', 'sachbuch2', '#eef1f3 #3a5568 #61798b #293945 #3a5568', arial, 'left', 1.065),
   plain('roman-classic', 'Roman · Klassisch', 'Literarisch & ruhig', '#4b4740 #514a42 #d8c49a #f6ead3', georgia, 'center', 'center'),
   plain('thriller-dark', 'Thriller · Nacht', 'Dunkel & spannungsvoll', '#151a1d #1c2023 #b64036 #f1eee6', arial, 'top', 'left'),
   plain('fantasy-gold', 'Fantasy · Gold', 'Episch & atmosphärisch', '#243142 #263746 #c7a45a #f2d493', georgia, 'top', 'center'),
-  plain('romance-soft', 'Romance · Zart', 'Warm & emotional', '#8d6868 #77595d #f1d8c8 #fff2e9', georgia, 'bottom', 'center'),
-  plain('kids-bright', 'Kinderbuch · Bunt', 'Fröhlich & freundlich', '#4f8f9a #6aa26d #ffd76a #fff9df', trebuchet, 'center', 'center'),
+  plain('romance-soft', 'Romance · Zart', 'Warm & emotional', '#876363 #77595d #f1d8c8 #fff2e9', georgia, 'bottom', 'center'),
+  plain('kids-bright', 'Kinderbuch · Bunt', 'Fröhlich & freundlich', '#3c7781 #4c7a4f #ffd76a #fff9df', trebuchet, 'center', 'center'),
   plain('nonfiction-clean', 'Sachbuch · Klar', 'Modern & seriös', '#e7e1d5 #d7d0c3 #6f7b5d #2f3a34', arial, 'top', 'left'),
   plain('roman-vintage', 'Roman · Vintage', 'Warm & nostalgisch', '#6a5541 #5d4b3c #d6b778 #f7ecd2', times, 'top', 'center'),
   plain('thriller-red', 'Thriller · Signal', 'Kontrastreich & direkt', '#272220 #342a27 #d16c4f #f8e8dd', arial, 'center', 'left'),
   plain('fantasy-forest', 'Fantasy · Wald', 'Mystisch & naturverbunden', '#263d33 #31473d #c8b16f #ede4bc', georgia, 'bottom', 'center'),
-  plain('romance-modern', 'Romance · Modern', 'Leicht & elegant', '#cda9a0 #b9938c #fff4df #5c3f43', georgia, 'top', 'center'),
-  plain('kids-night', 'Kinderbuch · Traum', 'Sanft & märchenhaft', '#5368a4 #657bb3 #ffd66b #fff6cf', trebuchet, 'top', 'center'),
+  plain('romance-modern', 'Romance · Modern', 'Leicht & elegant', '#cda9a0 #c09b94 #fff4df #4d3337', georgia, 'top', 'center'),
+  plain('kids-night', 'Kinderbuch · Traum', 'Sanft & märchenhaft', '#5368a4 #5a6fa6 #ffd66b #fff6cf', trebuchet, 'top', 'center'),
   plain('nonfiction-bold', 'Sachbuch · Fokus', 'Markant & strukturiert', '#31444d #3d5057 #d8a95f #ffffff', arial, 'center', 'left'),
 ];
 
@@ -109,6 +113,12 @@ export function templatesOf(filter: string): AnyTemplate[] {
 export function smallCopyOf(image: string): string {
   const ships = templatesOf('all').some(template => template.image === image);
   return ships ? image.replace(/^images\/(.+)\.png$/, 'images/small/$1.webp') : image;
+}
+
+/** The colour that a template has behind a layer. */
+export function groundOf({ bg, back, foot }: CoverTemplate, { zone, y }: CoverLayer): string {
+  if (zone === 'back') return back;
+  return zone === 'front' && y > 55 && foot ? foot : bg;
 }
 
 /** Gives the cover the template's look and shows all its layers. Texts, format and places stay. */
@@ -134,7 +144,14 @@ export function applyTemplate(cover: Cover, template: AnyTemplate) {
     imageFit: 'fill',
     defaultCoverDismissed: true,
   } satisfies Partial<Cover>);
-  for (const layer of Object.values(cover.elements)) layer.font = template.font;
-  for (const name of titleLayers) cover.elements[name].color = template.title;
+  for (const name of layerNames) {
+    const layer = cover.elements[name];
+    const usual = titleLayers.some(title => title === name) ? template.title : ELEMENT_DEFAULTS[name].color;
+    const color = readableOn(groundOf(template, layer), usual, template.title);
+    // Its shadow lifts light type from whatever is painted there.
+    const isOverPicture = !!template.image && contrast(color, '#000000') > contrast(color, '#ffffff');
+    Object.assign(layer, { font: template.font, color, readable: isOverPicture && !titleLayers.some(title => title === name) });
+    delete layer._customColor;
+  }
   setAllTextLayersVisible(cover, true);
 }

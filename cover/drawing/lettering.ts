@@ -1,8 +1,9 @@
 import { glyphOf } from '../design/ornaments';
 import type { Cover } from '../design/record';
 import { displayText } from '../design/texts';
+import { barcodeSize, validISBN13 } from '../print/barcode';
 import type { CoverAlign, CoverLayerName, CoverOrnament } from '../published';
-import type { Sheet } from './geometry';
+import type { Box, Sheet } from './geometry';
 
 // Stage and file both take their lines from here, which is why they break them at the same words.
 
@@ -39,6 +40,15 @@ function familyOf(list: string): string {
   return names.flatMap(name => (!name ? [] : isGeneric(name) ? name : `"${name}"`)).join(', ');
 }
 
+/** A text whose line breaks are kept: its paragraphs stay apart, with an empty line where one was typed. */
+const wrapParagraphs = (context: Measuring, text: string, width: number) =>
+  text
+    .trim()
+    .split(/\r?\n/)
+    .map(line => line.trim())
+    .filter((line, index, lines) => line || lines[index - 1])
+    .flatMap(line => (line ? wrapText(context, line, width) : ['']));
+
 /** Fills each line with as many words as fit. Typed line breaks count as blanks; a word that is too long has a line of its own. */
 export function wrapText(context: Measuring, text: string, width: number): string[] {
   const lines: string[] = [];
@@ -63,8 +73,48 @@ export function setLayer(context: Measuring, cover: Cover, name: CoverLayerName,
   const width = ((layer.width || 70) / 100) * (layer.rotate ? zone.height : zone.width);
   const text = displayText(cover, name);
   context.font = fontOf(type);
-  const lines = mostLines[name] ? wrapText(context, text, width) : [text.replace(/\s/g, ' ')].filter(Boolean);
+  const wrap = name === 'blurb' ? wrapParagraphs : wrapText;
+  const lines = mostLines[name] ? wrap(context, text, width) : [text.replace(/\s/g, ' ')].filter(Boolean);
   return { ...type, lines: lines.slice(0, mostLines[name]), lineCount: lines.length, width, align: layer.align };
+}
+
+/** What printers want free of text along an edge, in millimetres. */
+export const safeDistance = 5;
+
+/**
+ * The room that a layer's drawn lines take on their face, in millimetres from its upper left corner; null when it draws nothing. A
+ * slanted text takes the room around it.
+ */
+export function boxOf(context: Measuring, cover: Cover, name: CoverLayerName, sheet: Sheet): Box | null {
+  const layer = cover.elements[name];
+  const zone = sheet.zones[layer.zone];
+  const perMillimetre = zone.height / sheet.metrics.h;
+  const middle = { x: ((layer.x / 100) * zone.width) / perMillimetre, y: (layer.y / 100) * sheet.metrics.h };
+  const around = (width: number, height: number, x = middle.x) => ({ x: x - width / 2, y: middle.y - height / 2, width, height });
+  if (name === 'isbn') return validISBN13(cover.isbn) ? around(barcodeSize.width, barcodeSize.height) : null;
+  const { lines, lineCount, width, size, align } = setLayer(context, cover, name, sheet);
+  if (!lines.some(Boolean)) return null;
+  const longest = Math.min(width, Math.max(...lines.map(line => context.measureText(line).width))) / perMillimetre;
+  const height = (((lineCount - 1) * lineHeight + 1) * size) / perMillimetre;
+  const angle = ((layer.rotate ?? 0) * Math.PI) / 180;
+  if (!angle) {
+    const free = (width / perMillimetre - longest) / 2;
+    return around(longest, height, middle.x + { left: -free, center: 0, right: free }[align]);
+  }
+  const [along, across] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
+  return around(longest * along + height * across, longest * across + height * along);
+}
+
+/** Measures text where no stage is at hand. Without a canvas, as in a test, letters are half as wide as high. */
+export function ruler(): Measuring {
+  const context = typeof OffscreenCanvas === 'function' && new OffscreenCanvas(1, 1).getContext('2d');
+  if (context) return context;
+  return {
+    font: '',
+    measureText(text) {
+      return { width: text.length * 0.5 * Number(/([\d.]+)px/.exec(this.font)?.[1] ?? 12) };
+    },
+  };
 }
 
 /** Sets an ornament in a box as wide as itself. Leaves its font on the context. */

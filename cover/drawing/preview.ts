@@ -99,7 +99,8 @@ function showLettering(element: HTMLElement, { lines, lineCount, width, size, we
     alignItems: { left: 'start', center: 'center', right: 'end' }[align],
   });
   const spans = lines.flatMap((line, index) => {
-    const span = el('span', {}, line);
+    // An empty line between paragraphs is as high as any other.
+    const span = el('span', {}, line || '\u00a0');
     Object.assign(span.style, {
       translate: `0 ${px((below - above) / 2 / scale)}`,
       scale: `${Math.min(1, width / ruler.measureText(line).width)} 1`,

@@ -1,9 +1,11 @@
 import { byId, el, fill } from '../../lib/ui/dom';
+import { pageSize } from '../../typesetting/published';
 import { requireCover } from '../active-cover';
+import { ruler } from '../drawing/lettering';
 import { loadPicture } from '../drawing/pictures';
 import { ask, blockError } from '../notices';
 import type { PrintCheckItem } from '../published';
-import { type ImageInfo, preflightQuestion, printFindings } from './findings';
+import { type Book, type ImageInfo, preflightQuestion, printFindings } from './findings';
 
 const signs = { ok: '✓', warning: '!', error: '✕' };
 
@@ -20,9 +22,14 @@ async function imageInfo(address: string): Promise<ImageInfo> {
   });
 }
 
+function openBook(): Book {
+  const chosen = (id: string) => byId<HTMLSelectElement>(id)?.value;
+  return { ...pageSize(chosen('pageSize'), chosen('orientation')), pages: window.bookPageCount?.() ?? 1 };
+}
+
 export async function printCheck(): Promise<PrintCheckItem[]> {
   const cover = await requireCover();
-  return printFindings(cover, await imageInfo(cover.image));
+  return printFindings(ruler(), cover, await imageInfo(cover.image), openBook());
 }
 
 /** Without findings it says that there has been no check. */

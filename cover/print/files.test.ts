@@ -1,7 +1,10 @@
+import { readFileSync } from 'node:fs';
+import { crc32 } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { defaults } from '../design/defaults';
 import { fileNamesOf } from './file-names';
 import { makeRasterPdf } from './pdf';
+import { withResolution } from './png-resolution';
 import { fileHead, validateCoverProject } from './project-format';
 
 test('every entry of the PDF’s table leads to its object; readers would repair a wrong one silently, a printer’s software may not', async () => {
@@ -12,6 +15,14 @@ test('every entry of the PDF’s table leads to its object; readers would repair
   expect(offsets.map(offset => text.slice(offset, offset + 7))).toEqual([1, 2, 3, 4, 5].map(number => `${number} 0 obj`));
   expect(text).toContain('/MediaBox [0 0 898.583 612.283]');
   expect(text.endsWith(`startxref\n${text.indexOf('xref\n0 6')}\n%%EOF`)).toBe(true);
+});
+
+test('a PNG says how large it is to be printed, in a part that its readers accept', async () => {
+  const png = readFileSync('images/book.png');
+  const bytes = Buffer.from(await (await withResolution(new Blob([png]), 300)).arrayBuffer());
+  expect(bytes.subarray(37, 41).toString()).toBe('pHYs');
+  expect([bytes.readUInt32BE(41), bytes[49], crc32(bytes.subarray(37, 50)) === bytes.readUInt32BE(50)]).toEqual([11811, 1, true]);
+  expect(bytes.subarray(54).equals(png.subarray(33))).toBe(true);
 });
 
 test('file names hold the title and the measures, and nothing that a file system refuses', () => {

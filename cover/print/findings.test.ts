@@ -1,13 +1,24 @@
 import { expect, test } from 'vitest';
+import { arrangeTexts } from '../design/arrange';
+import { contrast, readable } from '../design/contrast';
+import { layerNames } from '../design/defaults';
 import { completeCover } from '../design/record';
+import { applyTemplate, groundOf, templates } from '../design/templates';
+import { ruler } from '../drawing/lettering';
 import { bitPattern, validISBN13 } from './barcode';
 import { type ImageInfo, preflightQuestion, printFindings } from './findings';
 
 const isbn = '978-3-16-148410-0';
 const sharp = { width: 4404, height: 3000 };
 const unused = { subtitle: { visible: false }, blurb: { visible: false }, imprint: { visible: false } };
+const book = { width: 148, height: 210, pages: 300 };
 const findings = ({ elements, ...fields }: { elements?: object; [field: string]: unknown }, picture: ImageInfo = sharp) =>
-  printFindings(completeCover({ title: 'Siel', author: 'Anna', isbn, ...fields, elements: { ...unused, ...elements } }), picture);
+  printFindings(
+    ruler(),
+    completeCover({ title: 'Siel', author: 'Anna', isbn, ...fields, elements: { ...unused, ...elements } }),
+    picture,
+    book,
+  );
 
 test.each([
   [isbn, true],
@@ -36,19 +47,60 @@ test.each<[Record<string, unknown>, ImageInfo, string, string]>([
   [{ elements: { isbn: { rotate: 90 } } }, sharp, 'warning', 'nicht gedreht'],
   [{ elements: { isbn: { y: 93 } } }, sharp, 'warning', 'ISBN-Barcode: Abstand'],
   [{ elements: { subtitle: {}, blurb: {} } }, sharp, 'warning', 'Untertitel, Klappentext: Der Beispieltext'],
-  [{ volume: '2' }, sharp, 'warning', 'Reihe: Abstand'],
-  [{ pageCount: 60 }, sharp, 'warning', 'schmaler als 5 mm'],
+  [{ volume: '2', elements: { series: { x: 10 } } }, sharp, 'warning', 'Reihe: Abstand'],
+  [{ elements: { blurb: { y: 78 } }, blurb: 'Wort '.repeat(40) }, sharp, 'warning', 'Klappentext und ISBN-Barcode liegen übereinander'],
+  [
+    { elements: { blurb: { size: 9.5 } }, blurb: 'Wort\n\n'.repeat(18) },
+    sharp,
+    'error',
+    'Klappentext: Der Text ist zu lang, 7 Zeilen fehlen im Druck',
+  ],
+  [{ elements: { title: { visible: false }, author: { visible: false } } }, sharp, 'warning', 'weder dein Buchtitel noch dein Name'],
+  [{ formatPreset: 'b6', trimWidth: 125, trimHeight: 176 }, sharp, 'warning', '125 × 176 mm gemacht, dein Buch hat 148 × 210 mm'],
+  [{ pageCount: 600 }, sharp, 'warning', 'Der Buchrücken ist 30 mm breit, dein Buch braucht mit 300 Seiten etwa 15 mm'],
   [{ imageZoom: 200 }, sharp, 'warning', '176 ppi (unter 300'],
   [{}, { error: 'beschädigt' }, 'error', 'beschädigt'],
-  [{}, null, 'warning', 'Kein Covermotiv'],
 ])('%j with the picture %j is found, and nothing else', (fields, picture, severity, text) => {
   expect(findings(fields, picture).filter(each => each.severity !== 'ok')).toEqual([{ severity, text: expect.stringContaining(text) }]);
+});
+
+test('a template that is only filled in passes, in small and large formats, and everything on it can be read', () => {
+  const blurb = Array.from({ length: 3 }, () =>
+    'Als der Herbst kommt, kehrt sie in das Haus hinter dem Deich zurück. '.repeat(4).trim(),
+  ).join('\n\n');
+  for (const template of templates) {
+    for (const [trimWidth, trimHeight] of [
+      [105, 148],
+      [127, 203.2],
+      [200, 200],
+      [240, 300],
+    ] as const) {
+      const cover = completeCover({ trimWidth, trimHeight, isbn, title: 'Das Haus hinter dem Deich', author: 'Ilse Harmsen' });
+      Object.assign(cover, {
+        subtitle: 'Roman einer Familie',
+        series: 'Die Küste',
+        volume: '2',
+        imprint: 'Selbstverlag',
+        price: '12,99 €',
+        blurb,
+      });
+      applyTemplate(cover, template);
+      arrangeTexts(ruler(), cover);
+      const found = printFindings(ruler(), cover, { width: 12_000, height: 8000 }, { width: trimWidth, height: trimHeight, pages: 300 });
+      expect([template.name, trimWidth, found.filter(({ severity }) => severity !== 'ok')]).toEqual([template.name, trimWidth, []]);
+      const faint = layerNames.filter(name => {
+        const layer = cover.elements[name];
+        return name !== 'isbn' && contrast(layer.color, groundOf(template, layer)) < readable;
+      });
+      expect([template.name, faint]).toEqual([template.name, []]);
+    }
+  }
 });
 
 test('the question counts all findings and lists the first seven, judging the sizes as they were typed', () => {
   const fields = { title: ' ', author: '', trimWidth: 45, manualSpine: true, spineWidth: -1, bleed: 0, dpi: 150 };
   expect(preflightQuestion(findings(fields))?.split('\n')).toEqual([
-    'Die Druckprüfung hat 12 Hinweis(e) gefunden:',
+    'Die Druckprüfung hat 10 Hinweise gefunden:',
     '',
     '• Buchtitel fehlt.',
     '• Autorname ist nicht ausgefüllt.',
@@ -56,7 +108,7 @@ test('the question counts all findings and lists the first seven, judging the si
     '• Rückenbreite ist ungültig.',
     '• Beschnitt nur 0 mm (häufig werden mindestens 3 mm verlangt).',
     '• Export mit 150 dpi (für viele Druckereien sind 300 dpi erforderlich).',
-    '• backTagline: Abstand zur Schnittkante möglicherweise unter 5 mm.',
+    '• Rückseite · Überschrift: Abstand zur Schnittkante möglicherweise unter 5 mm.',
     '',
     'Trotzdem exportieren?',
   ]);

@@ -1,14 +1,17 @@
+import { counted, inPages } from '../../lib/text';
 import { layerNames } from '../design/defaults';
 import type { Cover } from '../design/record';
 import { showsSample } from '../design/texts';
-import type { Size } from '../drawing/geometry';
+import { type Box, formatMetrics, mmText, type Sheet, type Size, sheetOf } from '../drawing/geometry';
+import { boxOf, type Measuring, safeDistance, setLayer } from '../drawing/lettering';
 import type { CoverLayerName, PrintCheckItem } from '../published';
-import { barcodeSize, validISBN13 } from './barcode';
+import { validISBN13 } from './barcode';
 
 /** What loading the cover's picture has shown; null for a cover without one. */
 export type ImageInfo = Size | { error: string } | null;
 
-const safeDistance = 5;
+/** Boxes may touch by so many millimetres: letters rarely fill theirs. */
+const touching = 0.5;
 const labels: Partial<Record<CoverLayerName, string>> = {
   isbn: 'ISBN-Barcode',
   title: 'Titel',
@@ -45,21 +48,81 @@ function sampleTextFinding(cover: Cover): PrintCheckItem | false {
   return empty.length > 0 && warning(`${names}: Der Beispieltext wird mitgedruckt. Bitte ausfüllen oder die Ebene ausblenden.`);
 }
 
-/** An estimate, in percent of the face; the height of a text is guessed from its type size. */
-function isNearEdge(cover: Cover, name: CoverLayerName): boolean {
-  const { visible, zone, x, y, width, size } = cover.elements[name];
-  if (name === 'spineTitle' || name === 'spineAuthor' || !visible || zone === 'spine') return false;
-  if (!cover[name] && !(name === 'series' && cover.volume)) return false;
-  const { trimWidth: w, trimHeight: h } = cover;
-  const isBarcode = name === 'isbn' && validISBN13(cover.isbn);
-  const halfWidth = isBarcode ? (barcodeSize.width / 2 / w) * 100 : (width || 70) / 2;
-  const halfHeight = isBarcode ? (barcodeSize.height / 2 / h) * 100 : Math.max(0.8, ((size || 12) / 400) * (w / h) * 100);
-  const sticksOut = (centre: number, half: number, length: number) => Math.min(centre, 100 - centre) - half < (safeDistance / length) * 100;
-  return sticksOut(x, halfWidth, w) || sticksOut(y, halfHeight, h);
+interface PlacedText {
+  name: CoverLayerName;
+  box: Box;
+}
+
+/** The texts that are printed, each with the room that its lines take on their face. */
+function placedTexts(context: Measuring, cover: Cover, sheet: Sheet): PlacedText[] {
+  return layerNames.flatMap(name => {
+    const { visible, zone } = cover.elements[name];
+    const box = visible && zone !== 'spine' && name !== 'spineTitle' && name !== 'spineAuthor' && boxOf(context, cover, name, sheet);
+    return box ? { name, box } : [];
+  });
+}
+
+const overlap = (a: Box, b: Box) =>
+  Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x) > touching &&
+  Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y) > touching;
+
+/** What is wrong with the texts as they are set: too near an edge, over one another, or longer than their layer. */
+function textFindings(context: Measuring, cover: Cover): PrintCheckItem[] {
+  const sheet = sheetOf(formatMetrics(cover, 72));
+  const { w, h } = sheet.metrics;
+  const texts = placedTexts(context, cover, sheet);
+  const labelOf = (name: CoverLayerName) => labels[name] ?? cover.elements[name].label;
+  const sticksOut = ({ x, y, width, height }: Box) => Math.min(x, y, w - x - width, h - y - height) < safeDistance - 0.01;
+  const cutOff = texts.flatMap(({ name }) => {
+    const { lines, lineCount } = setLayer(context, cover, name, sheet);
+    const missing = name === 'isbn' ? 0 : lineCount - lines.length;
+    return missing > 0
+      ? error(`${labelOf(name)}: Der Text ist zu lang, ${counted(missing, 'Zeile fehlt', 'Zeilen fehlen')} im Druck.`)
+      : [];
+  });
+  const nearEdge = texts
+    .filter(({ box }) => sticksOut(box))
+    .map(({ name }) => warning(`${labelOf(name)}: Abstand zur Schnittkante möglicherweise unter 5 mm.`));
+  const overprinted = texts.flatMap((text, index) =>
+    texts
+      .slice(index + 1)
+      .filter(({ name, box }) => cover.elements[name].zone === cover.elements[text.name].zone && overlap(box, text.box))
+      .map(other => warning(`${labelOf(text.name)} und ${labelOf(other.name)} liegen übereinander.`)),
+  );
+  return [...cutOff, ...nearEdge, ...overprinted];
+}
+
+/** The book that the cover is for: its page in millimetres, and how many of them it has. */
+export interface Book {
+  width: number;
+  height: number;
+  pages: number;
+}
+
+function bookFindings(cover: Cover, { width, height, pages }: Book): PrintCheckItem[] {
+  const { w, h, spine } = printMetrics(cover);
+  if (!(w > 0 && h > 0 && spine >= 0)) return [];
+  const isOtherFormat = Math.abs(w - width) > 1 || Math.abs(h - height) > 1;
+  const needed = (pages * cover.paperThickness) / 2;
+  // An estimated number of pages may be a little off.
+  const isOtherSpine = Math.abs(spine - needed) > Math.max(1, 0.06 * needed);
+  return [
+    isOtherFormat &&
+      warning(`Das Cover ist für ${mmText(w)} × ${mmText(h)} mm gemacht, dein Buch hat ${mmText(width)} × ${mmText(height)} mm.`),
+    isOtherSpine &&
+      warning(`Der Buchrücken ist ${mmText(spine)} mm breit, dein Buch braucht mit ${inPages(pages)} etwa ${mmText(needed)} mm.`),
+  ].filter(finding => finding !== false);
+}
+
+/** The standard picture has the program's name on it, and a picture of the author's own may hold anything. */
+function frontFinding({ elements }: Cover): PrintCheckItem | false {
+  const isShown = (name: CoverLayerName) => elements[name].visible && elements[name].zone === 'front';
+  if (isShown('title') || isShown('author')) return false;
+  return warning('Auf der Vorderseite steht weder dein Buchtitel noch dein Name, es sei denn, sie sind Teil des Bildes.');
 }
 
 function pictureFinding(cover: Cover, picture: ImageInfo) {
-  if (!picture) return warning('Kein Covermotiv vorhanden – nur Farbflächen und Texte.');
+  if (!picture) return ok('Kein Covermotiv vorhanden – nur Farbflächen und Texte.');
   if ('error' in picture) return error(picture.error);
   const { totalW, totalH } = printMetrics(cover);
   const enlarged = Math.max(1, cover.imageCrop) * Math.max(1, cover.imageZoom / 100);
@@ -68,8 +131,8 @@ function pictureFinding(cover: Cover, picture: ImageInfo) {
   return ppi < 300 ? warning(`${estimate} (unter 300 ppi; Bild möglicherweise unscharf).`) : ok(`${estimate}.`);
 }
 
-/** What a printer would say about this cover, always in the same order. */
-export function printFindings(cover: Cover, picture: ImageInfo): PrintCheckItem[] {
+/** What a printer would say about this cover, and whether it fits the book; always in the same order. */
+export function printFindings(context: Measuring, cover: Cover, picture: ImageInfo, book: Book): PrintCheckItem[] {
   const { w, h, bleed, spine, dpi } = printMetrics(cover);
   const { isbn, spineTitle, spineAuthor } = cover.elements;
   const hasBarcode = isbn.visible && validISBN13(cover.isbn);
@@ -77,14 +140,14 @@ export function printFindings(cover: Cover, picture: ImageInfo): PrintCheckItem[
     !cover.title.trim() && error('Buchtitel fehlt.'),
     !cover.author.trim() && warning('Autorname ist nicht ausgefüllt.'),
     sampleTextFinding(cover),
+    frontFinding(cover),
     (w < 80 || h < 100) && error('Ungültiges Buchformat.'),
     (!Number.isFinite(spine) || spine < 0) && error('Rückenbreite ist ungültig.'),
     bleed < 3 && warning(`Beschnitt nur ${bleed} mm (häufig werden mindestens 3 mm verlangt).`),
     dpi < 300 && warning(`Export mit ${dpi} dpi (für viele Druckereien sind 300 dpi erforderlich).`),
     isbnFinding(cover),
-    ...layerNames.map(
-      name => isNearEdge(cover, name) && warning(`${labels[name] ?? name}: Abstand zur Schnittkante möglicherweise unter 5 mm.`),
-    ),
+    ...bookFindings(cover, book),
+    ...textFindings(context, cover),
     hasBarcode && !!isbn.rotate && warning('Barcode sollte nicht gedreht werden.'),
     hasBarcode && (w < 50 || h < 55) && error('Coverformat ist für einen EAN-13-Barcode zu klein.'),
     spine < 5 &&
@@ -100,5 +163,5 @@ export function printFindings(cover: Cover, picture: ImageInfo): PrintCheckItem[
 export function preflightQuestion(findings: PrintCheckItem[]): string | null {
   const lines = findings.filter(({ severity }) => severity !== 'ok').map(({ text }) => `• ${text}`);
   if (!lines.length) return null;
-  return `Die Druckprüfung hat ${lines.length} Hinweis(e) gefunden:\n\n${lines.slice(0, 7).join('\n')}\n\nTrotzdem exportieren?`;
+  return `Die Druckprüfung hat ${counted(lines.length, 'Hinweis', 'Hinweise')} gefunden:\n\n${lines.slice(0, 7).join('\n')}\n\nTrotzdem exportieren?`;
 }

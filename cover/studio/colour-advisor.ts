@@ -19,7 +19,11 @@ function buttonOf({ titleColor, accentColor, label }: (typeof colourSets)[number
   const onclick = () =>
     live.change(cover => {
       Object.assign(cover, { titleColor, accentColor });
-      for (const name of titleLayers) Object.assign(cover.elements[name], { color: titleColor, _customColor: true });
+      for (const name of titleLayers) {
+        cover.elements[name].color = titleColor;
+        // The title goes on following the field for its colour.
+        delete cover.elements[name]._customColor;
+      }
     });
   return el('button', { type: 'button', onclick }, swatch(titleColor), swatch(accentColor), label);
 }

@@ -1,6 +1,7 @@
 import { nativeAlert } from '../../lib/ui/native-box';
 import { live } from '../active-cover';
 import { control, onClick } from '../controls';
+import { isEmbedded } from '../design/defaults';
 import { type Cover, leaveStandardCover } from '../design/record';
 import { dataUrlOf } from '../drawing/pictures';
 import { showCoverStorageError } from '../notices';
@@ -8,6 +9,8 @@ import { showCoverStorageError } from '../notices';
 function setPicture(image: string) {
   void live.change(cover => {
     cover.image = image;
+    // Only the templates' painted edges are cut off.
+    cover.imageCrop = 1;
     leaveStandardCover(cover);
   });
 }
@@ -55,5 +58,12 @@ export function installPictureTools() {
     void handleImage(event.dataTransfer?.files[0]);
   });
   onClick('coverRemoveImageBtn', () => setPicture(''));
-  for (const [id, placement] of Object.entries(placements)) onClick(id, () => live.change(cover => Object.assign(cover, placement)));
+  for (const [id, placement] of Object.entries(placements)) {
+    onClick(id, () =>
+      live.change(cover => {
+        Object.assign(cover, placement);
+        if (isEmbedded(cover.image)) cover.imageCrop = 1;
+      }),
+    );
+  }
 }

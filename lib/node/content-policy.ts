@@ -1,4 +1,6 @@
+import { createHash } from 'node:crypto';
 import { OLLAMA_NATIVE_URL } from '../ollama.ts';
+import { printWhenLoaded } from '../print-when-loaded.ts';
 
 /** The frame through which the desktop window hears of a wish to close while its page hangs. No such site exists. */
 export const watchOrigin = 'http://schliessen.invalid';
@@ -8,7 +10,7 @@ const made = 'data: blob:';
 
 const allowed = {
   'default-src': "'none'",
-  'script-src': own,
+  'script-src': `${own} 'sha256-${createHash('sha256').update(printWhenLoaded).digest('base64')}'`,
   'worker-src': own,
   // A book's formatting stands in style attributes.
   'style-src': `${own} 'unsafe-inline'`,

@@ -91,18 +91,13 @@ test('a till reads the ISBN from the picture and from the PDF, and the PDF measu
   expect(run('zbarimg', '--quiet', info.outputPath('seite.pgm')).trim()).toBe(`EAN-13:${isbn}`);
 });
 
-test('the print window holds the sheet in its true size and asks for a printer', async ({ studio }, info) => {
+test('the print window holds the sheet in its true size and asks for a printer', async ({ studio, context }, info) => {
   await designCover(studio);
-  await studio.evaluate(() => {
-    const { open } = window;
-    window.open = (...args) => {
-      const page = open(...args)!;
-      page.print = () => (page.document.body.dataset.printed = 'yes');
-      return page;
-    };
+  await context.addInitScript(() => {
+    window.print = () => (document.body.dataset.printed = 'yes');
   });
   await studio.locator('#coverPrintBtn').click();
-  const [page] = await Promise.all([studio.waitForEvent('popup'), agree(studio, 'Druckprüfung vor Export')]);
+  const [page] = await Promise.all([context.waitForEvent('page'), agree(studio, 'Druckprüfung vor Export')]);
   await expect(page.locator('body')).toHaveAttribute('data-printed', 'yes');
   await expect(page).toHaveTitle('Buchcover drucken');
   const path = info.outputPath('druck.pdf');
