@@ -25,7 +25,7 @@ test('new title pages replace the earlier ones, and none of the author’s words
     const replaced = replacedTitlePages([...text].map(sign => kinds[sign]!));
     return [...text].filter((_, index) => !replaced.has(index)).join('');
   };
-  expect(['T|TT|_TTT|Hx', 'CCT|TT|Hx', 'T|x|TxT|CC|Hx', 'xT|Hx'].map(left)).toEqual(['Hx', 'CCHx', 'x|x|CC|Hx', 'x|Hx']);
+  expect(['T||TT|_TTT|Hx', 'CCT|TT|Hx', 'T|x|TxT|CC|Hx', 'xT|Hx'].map(left)).toEqual(['Hx', 'CCHx', 'x|x|CC|Hx', 'x|Hx']);
 });
 
 test('the manuscript and its HTML have the same first pages', () => {

@@ -53,7 +53,7 @@ export function replacedTitlePages(blocks: readonly FrontBlock[]): Set<number> {
   const replaced = new Set<number>();
   for (const { kind, from, to } of frontPages(blocks)) {
     const staysPage = blocks.slice(from, to).includes('text');
-    for (let index = from; index < to && kind === 'title'; index++) if (blocks[index] === 'title' || !staysPage) replaced.add(index);
+    for (let index = from; index < to && kind !== 'contents'; index++) if (blocks[index] === 'title' || !staysPage) replaced.add(index);
   }
   return replaced;
 }

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import { BlockReader, runsText } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
-import { frontMatterHtml, isStoredWhole, readTitlePages } from './front-matter-pages';
+import { frontMatterHtml, hasBlankPage, isStoredWhole, readTitlePages } from './front-matter-pages';
 
 function read(html: string) {
   const reader = new BlockReader();
@@ -37,6 +37,9 @@ test('the form shows again what the title pages say', () => {
   const full = { ...least, subtitle: 'Roman', isbn: '978-3', disclaimer: 'Eins\n"Zwei"', dedication: 'Für „dich“' };
   for (const pages of [least, full]) expect(readTitlePages(read(`${frontMatterHtml(pages)}<h1>Eins</h1>`))).toEqual(pages);
   expect(readTitlePages(read('<h1>Eins</h1><p>Der Nebel kam.</p>'))).toBeNull();
+  const withBlank = [true, false].map(blankPage => read(`${frontMatterHtml({ ...full, blankPage })}<h1>Eins</h1>`));
+  expect(withBlank.map(hasBlankPage)).toEqual([true, false]);
+  expect(readTitlePages(withBlank[0]!)).toEqual(full);
 });
 
 test('a stored book that lacks the pages or a word of the text is not confirmed', () => {

@@ -10,6 +10,8 @@ export interface FrontMatter {
   isbn: string;
   disclaimer: string;
   dedication: string;
+  /** A blank page brings the title page to the right-hand side. */
+  blankPage?: boolean;
 }
 
 interface LineStyle {
@@ -34,13 +36,25 @@ function titeleiLine(text: string, { gap, size, color, align = 'center', strong,
 }
 
 const pageBreak = '<div data-manual-page-break="1" class="manual-page-break"><br></div>';
+const blank = '<div data-intentional-blank="1" class="intentional-blank-page"></div>';
 const imprint = { align: 'left', size: 9, color: '#554433' } as const;
 
 /** Half title, title page, imprint and perhaps a dedication as HTML of the manuscript, each ended by a page break. */
-export function frontMatterHtml({ title, subtitle, author, year, publisher, isbn, disclaimer, dedication }: FrontMatter): string {
+export function frontMatterHtml({
+  title,
+  subtitle,
+  author,
+  year,
+  publisher,
+  isbn,
+  disclaimer,
+  dedication,
+  blankPage,
+}: FrontMatter): string {
   return [
     titeleiLine(title, { gap: 40, size: 17, color: '#4a3b2c' }),
     pageBreak,
+    blankPage && blank,
     titeleiLine(title, { gap: 25, size: 24, color: '#3e2f23', strong: true }),
     titeleiLine(subtitle, { gap: 8, size: 12, color: '#665544', italic: true }),
     titeleiLine(author, { gap: 17, size: 14, color: '#3e2f23', strong: true }),
@@ -54,7 +68,9 @@ export function frontMatterHtml({ title, subtitle, author, year, publisher, isbn
     titeleiLine(disclaimer, { ...imprint, gap: 6 }),
     pageBreak,
     dedication && titeleiLine(`„${dedication}“`, { gap: 45, size: 12, color: '#443322', italic: true }) + pageBreak,
-  ].join('');
+  ]
+    .filter(Boolean)
+    .join('');
 }
 
 /** What the title pages at the beginning of a book say; null when there are none. */
@@ -79,6 +95,12 @@ export function readTitlePages(blocks: readonly ManuscriptBlock[]): FrontMatter 
     disclaimer: withGap(imprint, 6),
     dedication: (lines.flat().find(({ gap }) => gap === 45)?.text ?? '').replace(/^„(.*)“$/s, '$1'),
   };
+}
+
+/** Whether the author has put a blank page behind the half title. */
+export function hasBlankPage(blocks: readonly ManuscriptBlock[]): boolean {
+  const [, second] = frontPages(blocks.map(frontBlock)).filter(({ kind }) => kind === 'title');
+  return blocks.slice(0, second?.from).some(({ type }) => type === 'blank-page') && !!second;
 }
 
 /** Whether the stored blocks are new pages with this title, followed by the whole earlier book word for word. */

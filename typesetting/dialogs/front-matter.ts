@@ -10,7 +10,7 @@ import { byId } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { nativeAlert } from '../../lib/ui/native-box';
 import { frontNode } from '../front-nodes';
-import { type FrontMatter, frontMatterHtml, isStoredWhole, readTitlePages } from './front-matter-pages';
+import { type FrontMatter, frontMatterHtml, hasBlankPage, isStoredWhole, readTitlePages } from './front-matter-pages';
 
 const confirmButton = () => byId<HTMLButtonElement>('btnInsertTiteleiConfirm')!;
 const field = (name: string) => byId<HTMLInputElement>(`titelei${name}Input`)!;
@@ -88,7 +88,7 @@ async function insertFrontMatter(pages: FrontMatter, progress: Progress) {
   progress.isCopyWritten = await keepFirstCopy(before);
   if (!isSameSheet()) throw new Error(otherWork);
 
-  const html = frontMatterHtml(pages);
+  const html = frontMatterHtml({ ...pages, blankPage: hasBlankPage(before.blocks) });
   const kept = without(before.blocks, replacedTitlePages(before.blocks.map(frontBlock)));
   if (window.TintenkateChapterMode?.isActive()) {
     await insertIntoModel(core, html, before.workId, kept.length);
