@@ -86,6 +86,8 @@ test('an archived work leaves the store, its rest follows on request, and its fi
   await storeTripled(studio);
   const staying = ['tintenkate.ignore.spelling.global.v1', 'tintenkate.cover.palettes.v1', 'fremd'];
   await studio.evaluate(keys => keys.map(key => localStorage.setItem(key, '[]')), staying);
+  // No panel can read this, so it is in no project file.
+  await studio.evaluate(id => localStorage.setItem(`tintenkate.comments.${id}`, '"Unlesbar, aber da"'), id);
   await openDoctor(studio);
   await act(studio, 'archive', [true, true, true, false], 'Nicht entfernt – Werk bleibt im Speicher.');
   expect(await blockCount(studio)).toBe(64);
@@ -96,6 +98,7 @@ test('an archived work leaves the store, its rest follows on request, and its fi
 
   const [rest] = await act(studio, 'leftovers', [true, true], '✓ Reste entfernt');
   expect(rest!.text).toContain('base64,AAAA');
+  expect(rest!.text).toContain('Unlesbar, aber da');
   expect(await stored(studio, `tintenkate.workCover.${id}.5`)).toBeNull();
   const keys = await studio.evaluate(() => Object.keys(localStorage));
   expect(keys).toEqual(expect.arrayContaining(staying));
@@ -108,6 +111,20 @@ test('an archived work leaves the store, its rest follows on request, and its fi
   await expect(studio.locator('#pagesStack .page-editor em')).toHaveCount(20);
   const { data } = await studio.evaluate(() => window.buildFullBackupBundle!());
   expect(data).toMatchObject({ codex: { chars: [{ name: 'Ilse' }] }, snapshots: [{ fullText: 'Früher' }] });
+});
+
+test('a newer emergency copy stops what would take its place, and a damaged book hides no other', async ({ studio }) => {
+  await storeTripled(studio);
+  await studio.evaluate(async id => {
+    const copy = { version: 2, workId: id, capturedAt: Date.now() + 1000, pages: ['<p>Noch neuer.</p>'] };
+    await window.dbSet!(`tintenkate.recovery.v2.${id}`, copy);
+    await window.dbSet!('tintenkate.manuscriptModel.work_2', { version: 1, workId: 'work_2', revision: 1, blocks: [null] });
+  }, id);
+  await openDoctor(studio);
+  await expect(studio.locator('.ktd-box', { hasText: 'work_2' })).toContainText('Kein Manuskript lesbar.');
+  for (const action of ['clean', 'archive']) await act(studio, action, [], '❌ Von diesem Werk gibt es einen neueren Notfallstand.');
+  await act(studio, 'backup', [true], '⚠️ Es gibt einen neueren Notfallstand');
+  expect(await blockCount(studio)).toBe(64);
 });
 
 test('a work that an unreadable library has lost comes back under its title', async ({ studio }) => {

@@ -135,6 +135,7 @@ async function everythingSeen(page: Page) {
       const [selector, ...clicks] = shown;
       for (const click of clicks) await page.click(click);
       await expect(page.locator(selector)).toBeVisible();
+      await expect(page.locator(selector)).not.toBeEmpty();
       seen[name] = await page.locator(selector).evaluate(readPlace);
       await page.keyboard.press('Escape');
     }

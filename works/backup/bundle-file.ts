@@ -3,11 +3,11 @@ import { Pace } from '../../lib/async/pause';
 import { germanNumber } from '../../lib/text';
 import type { ProjectBundle } from '../published';
 
-/** What the program reads and writes at most. */
+/** What the program writes at most: the host takes no larger file. */
 export const largestProject = 300 * 1024 * 1024;
 
-/** The vault needs no file that other programs take, only one that the page can hold as a single text. */
-export const largestInVault = 500 * 1024 * 1024;
+/** What the page can hold as a single text. The vault keeps as much, and earlier versions have written such files. */
+export const largestReadable = 500 * 1024 * 1024;
 
 /**
  * The project as the text of its file, in pieces: a book with pictures and versions is too much for one go and for one text. Rejects

@@ -12,7 +12,7 @@ import { findWork } from '../library/library';
 import type { BackupTab, ProjectBundle } from '../published';
 import { buildFullBackupBundle, readProjectRecords } from './bundle';
 import { isProject } from './bundle-check';
-import { largestProject, missingText, projectFile, projectName, wordsInPages } from './bundle-file';
+import { largestReadable, missingText, projectFile, projectName, wordsInPages } from './bundle-file';
 import { applyRestoreDirect } from './restore';
 import { germanTime, keepInVault, projectIn, readVault, type VaultEntry, watchVault } from './vault';
 
@@ -53,7 +53,7 @@ async function readBackupFileDirect(file: File | null | undefined) {
   const isLatest = reading.begin();
   let project: unknown;
   try {
-    if (file.size > largestProject) throw new Error('Sie ist größer als 300 MB.');
+    if (file.size > largestReadable) throw new Error('Sie ist größer als 500 MB.');
     project = parseFile(await file.text());
   } catch (error) {
     await nativeAlert(`Fehler beim Lesen der Datei: ${reasonOf(error)}`);

@@ -8,7 +8,7 @@ import type { ProjectBundle, SessionLock } from '../published';
 import { session } from '../session';
 import { buildFullBackupBundle } from './bundle';
 import { isProject } from './bundle-check';
-import { largestInVault, missingText, projectFile, wordsInPages } from './bundle-file';
+import { largestReadable, missingText, projectFile, wordsInPages } from './bundle-file';
 
 /** A copy of a whole project. Its file stands beside the list, so that the list stays small; older entries hold their project. */
 export interface VaultEntry {
@@ -57,7 +57,7 @@ export async function latestInVault(workId: string): Promise<{ pages: unknown; a
  * pushes the oldest out.
  */
 export async function keepInVault(lock?: SessionLock): Promise<string> {
-  const bundle = await buildFullBackupBundle(lock, largestInVault);
+  const bundle = await buildFullBackupBundle(lock, largestReadable);
   const now = new Date();
   const { id: workId, title } = bundle.work;
   const entry: VaultEntry = {
@@ -67,7 +67,7 @@ export async function keepInVault(lock?: SessionLock): Promise<string> {
     words: wordsInPages(bundle.data.pages),
     revision: window.ManuscriptCore?.getState()?.revision,
   };
-  if (!(await dbSet(fileKey(workId, entry), await projectFile(bundle, largestInVault))))
+  if (!(await dbSet(fileKey(workId, entry), await projectFile(bundle, largestReadable))))
     throw new Error('Der Speicher hat die Sicherung nicht angenommen.');
   let dropped: VaultEntry[] = [];
   try {
