@@ -33,6 +33,10 @@ function studio() {
     save: () => handshake.request(7),
     windowExists: () => !closed,
     close: () => closed++,
+    async mayEnd(ends) {
+      boxes.push(ends);
+      return choice;
+    },
     async mayLoseText(message, detail) {
       boxes.push(`${message} ${detail.split('\n')[0]}`);
       return choice;
@@ -46,17 +50,28 @@ test('the window closes once the page has confirmed the save, and only by the an
   const done = guard.closeRequested();
   guard.closeRequested(); // an impatient second click
   expect(asked).toEqual(['Anfrage 1']);
-  expect(handshake.reply(7, 'Anfrage 2', true, null)).toBe(false);
-  expect(handshake.reply(8, 'Anfrage 1', true, null)).toBe(false);
+  expect(handshake.reply(7, 'Anfrage 2', { ok: true, error: null })).toBe(false);
+  expect(handshake.reply(8, 'Anfrage 1', { ok: true, error: null })).toBe(false);
   expect(closed).toBe(0);
-  expect(handshake.reply(7, 'Anfrage 1', true, null)).toBe(true);
+  expect(handshake.reply(7, 'Anfrage 1', { ok: true, error: null })).toBe(true);
   await done;
   expect([closed, boxes]).toEqual([1, []]);
 });
 
+test('what is still running is named before it ends with the window', async () => {
+  const { handshake, guard } = studio();
+  for (const isAgreed of [false, true]) {
+    choice = isAgreed;
+    const done = guard.closeRequested();
+    handshake.reply(7, asked.at(-1)!, { ok: true, ends: 'das Hörbuch' });
+    await done;
+    expect([closed, boxes.at(-1)]).toEqual([Number(isAgreed), 'das Hörbuch']);
+  }
+});
+
 test.each<[string, (studio_: ReturnType<typeof studio>) => unknown]>([
-  ['Speichern fehlgeschlagen', ({ handshake }) => handshake.reply(7, 'Anfrage 1', 'true', null)],
-  ['Platte voll', ({ handshake }) => handshake.reply(7, 'Anfrage 1', false, 'Platte voll')],
+  ['Speichern fehlgeschlagen', ({ handshake }) => handshake.reply(7, 'Anfrage 1', { ok: 'true', error: null })],
+  ['Platte voll', ({ handshake }) => handshake.reply(7, 'Anfrage 1', { ok: false, error: 'Platte voll' })],
   ['Zeitüberschreitung beim Speichern', () => clock.pass(30_000)],
   ['Schreibfenster ist nicht verfügbar', () => {}],
 ])('unsaved text stays open unless the author gives it up: %s', async (reason, answer) => {
@@ -66,7 +81,7 @@ test.each<[string, (studio_: ReturnType<typeof studio>) => unknown]>([
   await answer(it);
   await done;
   expect([closed, boxes]).toEqual([0, [`Die Tintenkate konnte nicht sicher speichern. ${reason}`]]);
-  expect(it.handshake.reply(7, 'Anfrage 1', true, null)).toBe(false); // too late
+  expect(it.handshake.reply(7, 'Anfrage 1', { ok: true, error: null })).toBe(false); // too late
 
   choice = true;
   done = it.guard.closeRequested();
@@ -121,13 +136,13 @@ test('an update that does not start takes its permission back, so that the next 
   for (const takeBack of [() => clock.pass(10_000), () => guard.updateFailed()]) {
     const allowed = guard.phase15AuthorizeCloseForUpdate();
     expect(await guard.phase15AuthorizeCloseForUpdate()).toBe(false); // one question at a time
-    handshake.reply(7, asked.at(-1), true, null);
+    handshake.reply(7, asked.at(-1), { ok: true });
     expect(await allowed).toBe(true);
     await takeBack();
     const before = asked.length;
     const closing = guard.closeRequested();
     expect(asked).toHaveLength(before + 1);
-    handshake.reply(7, asked.at(-1), false, 'nein');
+    handshake.reply(7, asked.at(-1), { ok: false, error: 'nein' });
     await closing;
     expect(closed).toBe(0);
   }

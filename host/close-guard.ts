@@ -9,6 +9,8 @@ interface Settings {
   pageHangs?(): boolean;
   /** Closes the window for good. */
   close(): void;
+  /** Asks whether what is still running may end with the window. */
+  mayEnd?(ends: string): Promise<boolean>;
   /** Shows the author a native box; true only for the express choice to end without saving. */
   mayLoseText(message: string, detail: string): Promise<boolean>;
   clock?: Pick<Clock, 'after'>;
@@ -24,13 +26,21 @@ const hangPause = 30_000;
 const updateGrace = 10_000;
 
 /** Stands between every wish to close the window and the closing: nothing passes before the text is saved or the author gives it up. */
-export function makeCloseGuard({ save, windowExists, pageHangs = () => false, close, mayLoseText, clock = realClock }: Settings) {
+export function makeCloseGuard({
+  save,
+  windowExists,
+  pageHangs = () => false,
+  close,
+  mayEnd = async () => true,
+  mayLoseText,
+  clock = realClock,
+}: Settings) {
   let authorizedClose = false;
   let closeInProgress = false;
 
   async function phase15AuthorizeClose(message: string): Promise<boolean> {
-    const { ok, error } = await save();
-    if (ok) return true;
+    const { ok, error, ends } = await save();
+    if (ok) return !ends || mayEnd(ends);
     if (!windowExists()) return false;
     return mayLoseText(message, `${error || 'Unbekannter Fehler'}\n\n${advice}`);
   }

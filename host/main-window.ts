@@ -46,6 +46,14 @@ export async function createMainWindow(programFolder: string, dataFolder: string
     windowExists: () => window?.exists ?? false,
     pageHangs: () => window?.hangs ?? false,
     close: () => theWindow().close(),
+    mayEnd: ends =>
+      theWindow().warn({
+        title: 'Noch nicht fertig',
+        message: 'Das läuft noch und endet mit dem Fenster:',
+        detail: `${ends}\n\nDein Text ist gespeichert.`,
+        safe: 'Weiterarbeiten',
+        risky: 'Trotzdem schließen',
+      }),
     mayLoseText: (message, detail) =>
       theWindow().warn({ title: 'Manuskript nicht gesichert', message, detail, safe: 'Weiterarbeiten', risky: 'Ohne Speichern beenden' }),
   });
@@ -62,8 +70,8 @@ export async function createMainWindow(programFolder: string, dataFolder: string
     async answer(request) {
       await opening;
       if (request.name !== 'closeAnswer') return answerRequest(requests, request);
-      const { requestId, ok, error } = (request.args[0] ?? {}) as Record<string, unknown>;
-      if (request.trusted) handshake.reply(theWindow().id, requestId, ok, error);
+      const { requestId, ...answer } = (request.args[0] ?? {}) as Record<string, unknown>;
+      if (request.trusted) handshake.reply(theWindow().id, requestId, answer);
     },
     closeRequested: () => void opening.then(() => closing.closeRequested()),
     loaded() {

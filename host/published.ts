@@ -155,8 +155,11 @@ export interface DesktopDictation {
 }
 
 export interface TintenkateLifecycle {
-  /** Called whenever the window wants to close. Only a callback that resolves exactly true lets it close without asking the author. */
-  onPrepareClose(callback: () => Promise<boolean> | boolean): void;
+  /**
+   * Called whenever the window wants to close. Only a callback that resolves exactly true lets it close without asking the author; with
+   * `ends` everything is saved too, and the author is asked about what is still running.
+   */
+  onPrepareClose(callback: () => Promise<boolean | { ends: string }> | boolean): void;
 }
 
 /** `projekt`: a font that ships with the program; `eigene`: one from the author's own font folder. */

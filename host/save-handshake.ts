@@ -5,7 +5,12 @@ export interface SaveOutcome {
   ok: boolean;
   /** Null when the page has confirmed the save. */
   error: string | null;
+  /** What would end with the window although everything is saved; empty when nothing would. */
+  ends?: string;
 }
+
+/** The page's answer, in whatever form it comes. */
+type Answer = Partial<Record<keyof SaveOutcome, unknown>>;
 
 interface Settings {
   /** Asks the window's page to save; throws or rejects when there is no page to ask. */
@@ -17,35 +22,36 @@ interface Settings {
 
 /** Asks a page to save and waits for the answer that names the request. Silence, doubt and a lost page all count as "not saved". */
 export function makeSaveHandshake({ send, timeout = 30_000, newId = randomUUID, clock = realClock }: Settings) {
-  const pending = new Map<string, { owner: number; complete(ok: unknown, error?: unknown): void }>();
+  const pending = new Map<string, { owner: number; complete(answer: Answer): void }>();
 
   return {
     /** Never rejects. */
     request(owner: number): Promise<SaveOutcome> {
       return new Promise(resolve => {
         const id = newId();
-        const stopTimer = clock.after(timeout, () => complete(false, 'Zeitüberschreitung beim Speichern'));
-        const complete = (ok: unknown, error?: unknown) => {
+        const stopTimer = clock.after(timeout, () => complete({ error: 'Zeitüberschreitung beim Speichern' }));
+        const complete = ({ ok, error, ends }: Answer) => {
           if (!pending.delete(id)) return;
           stopTimer();
           const reason = typeof error === 'string' && error ? error : 'Speichern fehlgeschlagen';
-          resolve({ ok: ok === true, error: ok === true ? null : reason });
+          if (ok === true) resolve({ ok, error: null, ...(ends ? { ends: String(ends) } : {}) });
+          else resolve({ ok: false, error: reason });
         };
         pending.set(id, { owner, complete });
-        (async () => send(owner, id))().catch(error => complete(false, error instanceof Error ? error.message : String(error)));
+        (async () => send(owner, id))().catch(error => complete({ error: error instanceof Error ? error.message : String(error) }));
       });
     },
 
     /** The page's answer; false when no such request of this window waits. */
-    reply(owner: number, requestId: unknown, ok: unknown, error: unknown): boolean {
+    reply(owner: number, requestId: unknown, answer: Answer): boolean {
       const request = pending.get(requestId as string);
       if (request?.owner !== owner) return false;
-      request.complete(ok, error);
+      request.complete(answer);
       return true;
     },
 
     cancelOwner(owner: number) {
-      for (const request of [...pending.values()]) if (request.owner === owner) request.complete(false, 'Fenster wurde beendet');
+      for (const request of [...pending.values()]) if (request.owner === owner) request.complete({ error: 'Fenster wurde beendet' });
     },
   };
 }

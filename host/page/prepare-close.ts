@@ -1,3 +1,4 @@
+import { whatEndsWithWindow } from '../../lib/long-work';
 import { whyRefused } from '../../lib/store/indexed-store';
 import { journalTrouble, keysAreSafe } from '../../lib/store/key-journal';
 import { activeWorkId } from '../../lib/store/key-value';
@@ -82,5 +83,9 @@ let installed = false;
 export function installCloseHandshake() {
   if (installed || !window.tintenkateLifecycle) return;
   installed = true;
-  window.tintenkateLifecycle.onPrepareClose(saveAndCopy);
+  window.tintenkateLifecycle.onPrepareClose(async () => {
+    const isSafe = await saveAndCopy();
+    const ends = whatEndsWithWindow();
+    return isSafe && ends ? { ends } : isSafe;
+  });
 }

@@ -1,0 +1,11 @@
+/** Work that takes minutes or hours and ends with the window. Closing names it first. */
+const running = new Set<() => string>();
+
+/** Registers such work by a short description ("das Hörbuch (Kapitel 3 von 20)"). Call the result once it has ended, however it did. */
+export function endsWithWindow(describe: () => string): () => void {
+  running.add(describe);
+  return () => void running.delete(describe);
+}
+
+/** What would end with the window, one thing in each line; empty when nothing would. */
+export const whatEndsWithWindow = () => [...running].map(describe => `• ${describe()}`).join('\n');
