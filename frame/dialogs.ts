@@ -1,11 +1,8 @@
 import { Queue } from '../lib/async/queue';
 import { publish } from '../lib/publish';
-import { byId, hide, setText, show } from '../lib/ui/dom';
-import { isFocusIdle, rememberFocus } from '../lib/ui/focus';
-import { clearForDialog, keepTabInside, liftAboveModals, openLayer } from '../lib/ui/layers';
+import { byId, setText } from '../lib/ui/dom';
+import { openModal } from '../lib/ui/modal';
 import { nativeAlert, nativeConfirm, nativePrompt } from '../lib/ui/native-box';
-
-const FOCUS_DELAY = 50;
 
 /** One dialog at a time: no key that was meant for a notice may answer a question behind it. */
 const queue = new Queue();
@@ -26,17 +23,23 @@ export function customAlert(title: string, message: string, icon = 'ℹ\uFE0F', 
     },
     buttons: { uAlertOkBtn: () => undefined },
     focus: 'uAlertOkBtn',
-    enter: () => undefined,
+    onKey({ key }) {
+      // A click on its text has taken the focus from the button.
+      if (key === 'Enter' && document.activeElement === document.body) byId('uAlertOkBtn')?.click();
+    },
   });
 }
 
-/** Asks a yes-or-no question; true only when the author confirmed it. */
+/**
+ * Asks a yes-or-no question; true only when the author confirmed it. Enter presses the button that wears the focus ring: at first the
+ * confirming one, but the other where something would be lost or text would leave the machine.
+ */
 export function customConfirm(
   title: string,
   message: string,
   confirmText = 'Bestätigen',
   cancelText = 'Abbrechen',
-  isDanger = false,
+  isDanger: boolean | 'consent' = false,
   kicker = 'SICHERHEITSABFRAGE',
 ): Promise<boolean> {
   return ask<boolean>('universalConfirmModal', false, {
@@ -49,20 +52,16 @@ export function customConfirm(
       setText('uConfirmBtn', confirmText);
       const button = byId('uConfirmBtn');
       if (!button) return;
-      button.style.backgroundColor = isDanger ? '#a83d31' : '';
-      button.style.borderColor = isDanger ? '#8c2e24' : '';
+      button.style.backgroundColor = isDanger === true ? '#a83d31' : '';
+      button.style.borderColor = isDanger === true ? '#8c2e24' : '';
     },
     buttons: { uConfirmBtn: () => true, uConfirmCancelBtn: () => false, uConfirmCloseBtn: () => false },
-    focus: 'uConfirmCancelBtn',
-    // Enter means yes, wherever the focus is. Where something would be lost, only the confirming button itself does: the key may
-    // have been meant for the text that the author was typing when the question came.
-    enter: () => !isDanger || document.activeElement?.id === 'uConfirmBtn',
+    focus: isDanger ? 'uConfirmCancelBtn' : 'uConfirmBtn',
   });
 }
 
 /** Asks for one line of text; null when the author cancelled, the text as typed otherwise. */
 export function customPrompt(title: string, message: string, defaultValue = '', kicker = 'EINGABE'): Promise<string | null> {
-  const typed = () => byId<HTMLInputElement>('uPromptInput')?.value ?? '';
   return ask<string | null>('universalPromptModal', null, {
     native: () => nativePrompt(`${title}\n\n${message}`, defaultValue),
     write() {
@@ -72,10 +71,21 @@ export function customPrompt(title: string, message: string, defaultValue = '', 
       const field = byId<HTMLInputElement>('uPromptInput');
       if (field) field.value = defaultValue;
     },
-    buttons: { uPromptConfirmBtn: typed, uPromptCancelBtn: () => null, uPromptCloseBtn: () => null },
+    buttons: {
+      uPromptConfirmBtn: () => byId<HTMLInputElement>('uPromptInput')?.value ?? '',
+      uPromptCancelBtn: () => null,
+      uPromptCloseBtn: () => null,
+    },
     focus: 'uPromptInput',
-    enter: typed,
-    keysOnlyIn: 'uPromptInput',
+    onKey(event) {
+      const isInField = (event.target as Element).id === 'uPromptInput';
+      if (event.key === 'Enter' && isInField) {
+        event.preventDefault();
+        byId('uPromptConfirmBtn')?.click();
+      }
+      // On a button it is too easily meant for the field's last word.
+      if (event.key === 'Escape' && (event.target as Element).closest('#universalPromptModal button')) event.preventDefault();
+    },
   });
 }
 
@@ -85,9 +95,7 @@ interface Dialog<T> {
   write: () => void;
   buttons: Record<string, () => T>;
   focus: string;
-  enter: () => T;
-  /** The only element in which Enter and Escape answer. */
-  keysOnlyIn?: string;
+  onKey?: (event: KeyboardEvent) => void;
 }
 
 function ask<T>(id: string, refusal: T, dialog: Dialog<T>): Promise<T> {
@@ -97,55 +105,27 @@ function ask<T>(id: string, refusal: T, dialog: Dialog<T>): Promise<T> {
   });
 }
 
-function answer<T>(backdrop: HTMLElement, refusal: T, dialog: Dialog<T>): Promise<T> {
+function answer<T>(backdrop: HTMLElement, refusal: T, { write, buttons, focus, onKey }: Dialog<T>): Promise<T> {
   return new Promise(resolve => {
-    dialog.write();
-    clearForDialog();
-    const giveFocusBack = rememberFocus();
-    // Selecting text with the mouse may end beside the card; that is no answer.
-    let pressed: EventTarget = backdrop;
-    const onPress = (event: Event) => {
-      pressed = event.target!;
+    write();
+    let reply = refusal;
+    const onClick = ({ target }: Event) => {
+      const choice = buttons[(target as Element).closest('button')?.id ?? ''];
+      if (!choice) return;
+      reply = choice();
+      close();
     };
-    const onClick = (event: Event) => {
-      const target = event.target as Element;
-      const button = target.closest('button');
-      const reply = button && dialog.buttons[button.id];
-      if (reply) settle(reply());
-      else if (target === backdrop && pressed === backdrop) settle(refusal);
-    };
-    const onKey = (event: KeyboardEvent) => {
-      keepTabInside(backdrop, event);
-      if (event.key !== 'Enter' && event.key !== 'Escape') return;
-      if (dialog.keysOnlyIn && document.activeElement?.id !== dialog.keysOnlyIn) return;
-      event.preventDefault();
-      // A key that is still held down from before was no answer to this question.
-      if (event.repeat) return;
-      settle(event.key === 'Enter' ? dialog.enter() : refusal);
-    };
-    const takeFocus = () => {
-      const target = byId<HTMLInputElement>(dialog.focus);
-      target?.focus();
-      if (target instanceof HTMLInputElement) target.select();
-    };
-    const leaveLayer = openLayer({ element: backdrop, level: 1, onKey, takeFocus });
-    backdrop.addEventListener('pointerdown', onPress);
     backdrop.addEventListener('click', onClick);
-    const putBack = liftAboveModals(backdrop);
-    show(backdrop, 'flex');
-    const focusTimer = setTimeout(takeFocus, FOCUS_DELAY);
-
-    function settle(value: T) {
-      clearTimeout(focusTimer);
-      leaveLayer();
-      backdrop.removeEventListener('pointerdown', onPress);
-      backdrop.removeEventListener('click', onClick);
-      const hadFocus = backdrop.contains(document.activeElement) || isFocusIdle();
-      hide(backdrop);
-      putBack();
-      // Whoever was interrupted while writing types on, and nothing of it may go nowhere.
-      if (hadFocus) giveFocusBack();
-      resolve(value);
-    }
+    const target = byId(focus);
+    const close = openModal(backdrop, {
+      level: 1,
+      focus: target,
+      isProposal: target instanceof HTMLInputElement,
+      onKey,
+      onClose() {
+        backdrop.removeEventListener('click', onClick);
+        resolve(reply);
+      },
+    });
   });
 }

@@ -12,13 +12,13 @@ declare global {
 
     /** Resolves when the author has closed the notice. */
     customAlert?: (title: string, message: string, icon?: string, kicker?: string) => Promise<void>;
-    /** True when confirmed, false however it was refused. `danger` paints the confirming button red. */
+    /** True when confirmed, false however it was refused. `danger` paints the confirming button red; with it, and with "consent", Enter refuses at first. */
     customConfirm?: (
       title: string,
       message: string,
       confirmText?: string,
       cancelText?: string,
-      danger?: boolean,
+      danger?: boolean | 'consent',
       kicker?: string,
     ) => Promise<boolean>;
     /** The text exactly as typed, or null when cancelled. */

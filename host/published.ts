@@ -34,6 +34,8 @@ declare global {
   interface Window extends Partial<HostObjects> {
     /** Starts dictating into the manuscript, or ends it. */
     toggleDictation?(): void;
+    /** Resolves when the author isn't typing. The host awaits it before a box of its own; rooms import it from `lib/ui/`. */
+    writingPause?(): Promise<void>;
   }
 }
 

@@ -76,6 +76,7 @@ export const startOrder = [
   'table of contents',
   'ribbon guard',
   'close handshake',
+  'writing pause',
   'text menu',
   'message after reload',
   'manual initial',

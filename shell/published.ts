@@ -87,7 +87,8 @@ export interface CleanPaperState {
 export type WorkflowPath = 'new' | 'revision';
 
 export interface Roadmap {
-  openChooser(): void;
+  /** Asks for the path. The keyboard goes to `focus`, else into the dialog. */
+  openChooser(focus?: HTMLElement): void;
   openRoadmap(): void;
   /** Stores the path and brings every closed banner back. */
   setPath(path: WorkflowPath): void;

@@ -29,7 +29,8 @@ async function askConsent(domain: string): Promise<boolean> {
   const message =
     `Bei Verwendung von Google Gemini werden die angefragten Texte und Kontextdaten über ${domain} an Google übertragen. ` +
     'Die lokale Ollama-KI ist eine Alternative. Möchtest du Gemini verwenden?';
-  const agrees = await (window.customConfirm?.('Online-KI verwenden', message, 'Gemini verwenden', 'Abbrechen') ?? nativeConfirm(message));
+  const question = window.customConfirm?.('Online-KI verwenden', message, 'Gemini verwenden', 'Abbrechen', 'consent');
+  const agrees = await (question ?? nativeConfirm(message));
   if (agrees) writeText(studioKeys.relayConsent.name, 'yes');
   return agrees;
 }

@@ -28,6 +28,7 @@ const boxes = {
       'Die Tintenkate ist auch ohne Ollama nutzbar. Für die KI-Funktionen lade bitte Ollama für macOS von der offiziellen Webseite und starte es. Anschließend die Tintenkate neu öffnen.',
     risky: 'Ollama-Webseite öffnen',
     safe: 'Später',
+    isOffer: true,
   },
   defaultModel: {
     title: 'Lokales Standardmodell einrichten',

@@ -215,6 +215,11 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     return options.answer(request);
   }
 
+  /** A box of the system takes the keyboard at once. Where no page is, nobody types. */
+  async function writingPause() {
+    await page('Runtime.evaluate', { expression: 'window.writingPause?.()', awaitPromise: true }).catch(() => {});
+  }
+
   let dialogs: NativeDialogs | null = null;
   async function findDialogs() {
     dialogs ??= await nativeDialogs();
@@ -274,10 +279,12 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
       return { canceled: !file, filePaths: file ? [file] : [] };
     },
     async warn(box) {
+      if (box.isOffer) await writingPause();
       const native = await findDialogs().catch(() => null);
       return native ? native.warn(box, await x11Window('tintenkate')) : warnInBrowser(browser, box);
     },
     async tell(box) {
+      await writingPause();
       const native = await findDialogs().catch(() => null);
       await (native ? native.tell(box, await x11Window('tintenkate')) : warnInBrowser(browser, box));
     },

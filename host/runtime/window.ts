@@ -41,7 +41,7 @@ export interface Notice {
 
 export interface Warning extends Notice {
   risky: string;
-  /** `risky` does no harm here: the box is a question, and that button its default. A dismissed box still answers `safe`. */
+  /** A question that comes later than the click that caused it. It waits for a pause in the author's typing. */
   isOffer?: true;
 }
 

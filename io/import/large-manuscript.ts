@@ -1,5 +1,6 @@
 import { openCard } from '../../lib/ui/card';
 import { el } from '../../lib/ui/dom';
+import { focusHome, isFocusIdle } from '../../lib/ui/focus';
 
 interface Question {
   title: string;
@@ -41,7 +42,7 @@ export function refocusAfterLoad() {
     setTimeout(() => {
       window.desktopAPI?.refocusWindow().catch(() => {});
       window.focus();
-      window.EditorBridge?.getEditor()?.view.focus();
+      if (isFocusIdle()) focusHome();
     }, delay);
   }
 }

@@ -1,4 +1,5 @@
 import { el, isShown } from './dom';
+import { isForText } from './writing-pause';
 
 /** Something that lies over the page and takes the keys while nothing newer lies over it. */
 export interface Layer {
@@ -72,6 +73,8 @@ export function isAnythingOpen(): boolean {
 function passKey(event: KeyboardEvent) {
   const top = topLayer();
   if (!top || event.isComposing) return;
+  // Meant for the text from which a dialog has not taken the keyboard yet; it answers nothing.
+  if (top.takeFocus && isForText(event) && !top.element.contains(event.target as Node)) return;
   top.onKey(event);
   // Nothing below may answer the same key: Escape closes one thing at a time.
   if (event.defaultPrevented) event.stopImmediatePropagation();

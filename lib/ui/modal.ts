@@ -1,10 +1,13 @@
 import { byId, hide, show } from './dom';
 import { rememberFocus } from './focus';
 import { clearForDialog, keepTabInside, type Layer, liftAboveModals, openLayer, topDialog } from './layers';
+import { handOverKeys, isForText, isWriting, writingPause } from './writing-pause';
 
 export interface ModalOptions {
   /** What gets the focus; without it the card's first field or button. */
   focus?: HTMLElement | null;
+  /** What stands in that field is a proposal: the first letter takes its place. */
+  isProposal?: boolean;
   /** Called once, however the dialog was closed. */
   onClose?: () => void;
   /** A question that has to be answered: neither Escape nor a click beside the card closes it. */
@@ -19,21 +22,40 @@ const closers = new WeakMap<HTMLElement, () => void>();
 /**
  * Opens a dialog of the page (a backdrop of class `char-modal-backdrop` with one card). Escape, a click beside the card and every
  * button with `data-close` close it; Escape only while nothing lies above. The focus goes back as `rememberFocus` says.
- * Returns the closer.
+ * While the author is typing it stays hidden until she pauses. Returns the closer.
  */
-export function openModal(backdrop: HTMLElement, { focus, onClose, insists, level, onKey }: ModalOptions = {}): () => void {
+export function openModal(backdrop: HTMLElement, options: ModalOptions = {}): () => void {
   closers.get(backdrop)?.();
+  if (!isWriting()) return showModal(backdrop, options);
+  hide(backdrop);
+  const giveUp = () => {
+    if (closers.get(backdrop) !== giveUp) return;
+    closers.delete(backdrop);
+    options.onClose?.();
+  };
+  closers.set(backdrop, giveUp);
+  let close = giveUp;
+  void writingPause().then(() => {
+    if (closers.get(backdrop) === giveUp) close = showModal(backdrop, options);
+  });
+  return () => close();
+}
+
+function showModal(backdrop: HTMLElement, { focus, isProposal, onClose, insists, level, onKey }: ModalOptions): () => void {
   clearForDialog();
   const giveFocusBack = rememberFocus();
   const takeFocus = () => {
     const start = focus ?? backdrop.querySelector<HTMLElement>('input:not([type=hidden]),select,textarea,button:not([data-close])');
     start?.focus({ preventScroll: true });
+    if (isProposal) (start as HTMLInputElement).select();
   };
   const leaveLayer = openLayer({
     element: backdrop,
     level,
     takeFocus,
     onKey(event) {
+      // A key that is still held down from before is no answer.
+      if (event.repeat && /^(Enter|Escape| )$/.test(event.key) && !isForText(event)) return event.preventDefault();
       onKey?.(event);
       if (event.defaultPrevented) return;
       if (event.key === 'Escape' && !event.ctrlKey && !event.altKey && !event.metaKey) {
@@ -56,12 +78,14 @@ export function openModal(backdrop: HTMLElement, { focus, onClose, insists, leve
   const putBack = liftAboveModals(backdrop);
   show(backdrop, 'flex');
   // Under a question it waits for its turn.
-  if (topDialog()?.element === backdrop) takeFocus();
+  const isOnTop = () => topDialog()?.element === backdrop;
+  const keepKeys = isOnTop() ? handOverKeys(() => isOnTop() && takeFocus()) : () => {};
 
   function close() {
     if (closers.get(backdrop) !== close) return;
     closers.delete(backdrop);
-    const wasOnTop = backdrop.hidden || topDialog()?.element === backdrop;
+    keepKeys();
+    const wasOnTop = backdrop.hidden || isOnTop();
     leaveLayer();
     backdrop.removeEventListener('pointerdown', onPress);
     backdrop.removeEventListener('click', onClick);

@@ -4,12 +4,13 @@
 import { Queue } from '../async/queue';
 import { openCard } from './card';
 import { el } from './dom';
+import { writingPause } from './writing-pause';
 
 const isDesktop = () => !!window.tintenkateLifecycle;
 
 /** Tells the author something; resolves when the box was closed. */
 export async function nativeAlert(message: string): Promise<void> {
-  if (!isDesktop()) return window.alert(message);
+  if (!isDesktop()) return writingPause().then(() => window.alert(message));
   // A save that keeps failing says so once.
   const box = notices.get(message) ?? ask({ message, yes: '✓ Verstanden' }).finally(() => notices.delete(message));
   notices.set(message, box);
@@ -18,12 +19,12 @@ export async function nativeAlert(message: string): Promise<void> {
 
 /** Asks a yes-or-no question; true only when the author said yes. */
 export async function nativeConfirm(question: string): Promise<boolean> {
-  return isDesktop() ? ask({ message: question, yes: 'OK', no: 'Abbrechen' }) : window.confirm(question);
+  return isDesktop() ? ask({ message: question, yes: 'OK', no: 'Abbrechen' }) : writingPause().then(() => window.confirm(question));
 }
 
 /** Asks for one line of text; null when the author cancelled. */
 export async function nativePrompt(question: string, proposal = ''): Promise<string | null> {
-  if (!isDesktop()) return window.prompt(question, proposal);
+  if (!isDesktop()) return writingPause().then(() => window.prompt(question, proposal));
   const field = el('input', { type: 'text', value: proposal, autocomplete: 'off', 'aria-label': question });
   return (await ask({ message: question, yes: 'OK', no: 'Abbrechen', field })) ? field.value : null;
 }
@@ -85,17 +86,16 @@ function answerTo({ message, yes, no, field }: Box): Promise<boolean> {
       content: [el('p', { class: 'tk-message' }, message), field && el('div', { class: 'tk-field' }, field)],
       actions: [cancel, confirm],
       focus,
+      isProposal: !!field,
       level: 3,
       insists: true,
       onSubmit: () => answer(true),
       onKey(event) {
-        // No shortcut reaches the program meanwhile, and a key that is still held down from before is no answer.
+        // No shortcut reaches the program meanwhile.
         event.stopImmediatePropagation();
-        if (event.repeat && event.target !== field) event.preventDefault();
-        else if (event.key === 'Escape') answer(false);
+        if (event.key === 'Escape') answer(false);
       },
     });
-    field?.select();
     closeBox = () => answer(false);
 
     // The page goes on behind the box. What asks for the focus there gets it afterwards.

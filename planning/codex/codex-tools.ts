@@ -44,7 +44,7 @@ function buildWorld() {
       const isStored = codex.change(data => {
         for (const [path, text] of untouched) setTextAt(entryIn(data)!, path, text);
       });
-      worldForm.open(entry.id);
+      if (worldForm.entry?.id === entry.id) worldForm.refill();
       if (isStored) void tell('Weltenbauer', worldNotice(now.name, untouched.length), '✨');
     },
   });

@@ -34,8 +34,7 @@ export function openStorycardModal(card?: Storycard) {
   const characters = codex.read().chars.map(({ name }) => [name, `👤 ${name}`] as const);
   offer('scSelectSubplot', strands, card?.subplotId);
   offer('scSelectPov', [[narrator, '👁 Auktorial / Allwissend'], ...characters], card?.pov);
-  openModal(part('storycardModal'));
-  if (!card) part<HTMLInputElement>('scInputTitle').select();
+  openModal(part('storycardModal'), { focus: field('scInputTitle'), isProposal: !card });
 }
 
 const closeStorycardModal = () => closeModal(part('storycardModal'));

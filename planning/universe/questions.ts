@@ -28,8 +28,8 @@ export function askName(title: string, message: string, proposal = ''): Promise<
         close();
       },
       onClose: () => resolve(null),
+      isProposal: true,
     });
-    input.select();
   });
 }
 

@@ -5,6 +5,7 @@ import { openCard } from '../../lib/ui/card';
 import { byId, type Child, el } from '../../lib/ui/dom';
 import { isAnythingOpen } from '../../lib/ui/layers';
 import { closeModal } from '../../lib/ui/modal';
+import { isForText } from '../../lib/ui/writing-pause';
 import type { WorkflowPath } from '../published';
 import { buttonOf, currentPath, getPath, jumpTo, renderBadges, renderBanners, wireSidebarPopoverDelegation } from './sidebar';
 import { paths, stepOf, views } from './steps';
@@ -27,7 +28,10 @@ function render() {
   renderBanners();
 }
 
-/** The question can wait: for the book, which takes the focus when it comes, and for the next start when the author is busy. */
+/**
+ * The question can wait: for the book, which takes the focus when it comes, and for the next start when the author is busy or writes.
+ * The keyboard stays in the text.
+ */
 function offerChoice() {
   const session = window.TintenkateSession;
   if (session && (session.phase === 'none' || session.phase === 'loading' || session.lockedBy)) {
@@ -35,7 +39,10 @@ function offerChoice() {
       stop();
       setTimeout(offerChoice, 400);
     });
-  } else if (!getPath() && !isAnythingOpen() && !window.__tintenkateUiRevision) window.TintenkateRoadmap?.openChooser();
+  } else if (!getPath() && !isAnythingOpen() && !window.__tintenkateUiRevision) {
+    window.TintenkateRoadmap?.openChooser(document.activeElement as HTMLElement);
+    window.addEventListener('keydown', event => isForText(event) && closeDialog(), { capture: true, once: true });
+  }
 }
 
 function setPath(path: WorkflowPath) {
@@ -47,15 +54,15 @@ function setPath(path: WorkflowPath) {
 const dialogId = 'wrDialog';
 const closeDialog = () => closeModal(byId(dialogId));
 
-function openDialog(title: string, content: Child[], footId: string, footText: string) {
+function openDialog(title: string, content: Child[], footId: string, footText: string, focus?: HTMLElement) {
   closeDialog();
   // The way out has the focus: a key that was meant for the sheet chooses nothing.
   const foot = el('button', { type: 'button', id: footId, 'data-close': true }, footText);
-  openCard({ id: dialogId, class: 'wr-modal', title, content, actions: [foot], focus: foot });
+  openCard({ id: dialogId, class: 'wr-modal', title, content, actions: [foot], focus: focus ?? foot });
   byId(dialogId)!.classList.add('wr-modal-backdrop');
 }
 
-function openChooser() {
+function openChooser(focus?: HTMLElement) {
   const choice = (path: WorkflowPath) => {
     const onclick = () => {
       setPath(path);
@@ -67,7 +74,7 @@ function openChooser() {
   const explanation =
     'Die Werkzeuge links bleiben dieselben; nur ihre empfohlene Reihenfolge und ihr Zweck richten sich danach, wo du stehst.';
   const content = [el('p', { class: 'tk-message' }, explanation), el('div', { class: 'wr-choices' }, choice('new'), choice('revision'))];
-  openDialog('🗺 Wie möchtest du gerade arbeiten?', content, 'wrSkipChooser', 'Später entscheiden');
+  openDialog('🗺 Wie möchtest du gerade arbeiten?', content, 'wrSkipChooser', 'Später entscheiden', focus);
 }
 
 function openRoadmap() {
@@ -90,7 +97,7 @@ function openRoadmap() {
       ),
     );
   });
-  const other = el('button', { type: 'button', id: 'wrSwitchPath', class: 'tk-plain', onclick: openChooser }, 'anderen Weg wählen');
+  const other = el('button', { type: 'button', id: 'wrSwitchPath', class: 'tk-plain', onclick: () => openChooser() }, 'anderen Weg wählen');
   const chosen = el('p', {}, 'Aktuell gewählt: ', el('b', {}, paths[path].label), ' · ', other);
   openDialog('🗺 Dein Fahrplan', [chosen, el('ol', { class: 'wr-roadmap-list' }, ...items)], 'wrCloseRoadmap', 'Schließen');
 }

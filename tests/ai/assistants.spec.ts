@@ -277,6 +277,7 @@ test('the help chat puts each answer under its question and explains the set-up 
   await expect(light).toHaveText('Ollama bereit');
   const first = late('<eins>');
   models.answer(first, 'zwei');
+  await expect(studio.locator('#helpAiModal input')).toBeFocused();
   await studio.keyboard.type('Erste?\n');
   await first.asked;
   await studio.getByText('Wie nutze ich das Denkbrett?').click();

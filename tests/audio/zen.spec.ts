@@ -48,7 +48,7 @@ test('a book that could not be opened keeps nobody in zen mode', async ({ studio
 test('Escape answers a question first and leaves zen mode only afterwards', async ({ studio }) => {
   await studio.click('#topbarZenBtn');
   const answer = studio.evaluate(() => window.customConfirm!('Frage', 'Text'));
-  await expect(studio.locator('#uConfirmCancelBtn')).toBeFocused();
+  await expect(studio.locator('#uConfirmBtn')).toBeFocused();
   await studio.keyboard.press('Escape');
   expect(await answer).toBe(false);
   await expect(studio.locator(body)).toHaveClass(/zen-live-mode/);

@@ -18,41 +18,47 @@ test('two questions at once: each call gets the answer to its own words', async 
   });
   await expect(studio.locator('#uAlertOkBtn')).toBeFocused();
   await studio.keyboard.press('Enter');
-  await expect(studio.locator('#uConfirmCancelBtn')).toBeFocused();
+  await expect(studio.locator('#uConfirmBtn')).toBeFocused();
   await studio.keyboard.press('Escape');
   expect(await answer).toBe(false);
 });
 
-test('Enter on the focused refusal deletes nothing; elsewhere it confirms', async ({ studio }) => {
-  const press = async (isDanger: boolean, key: string) => {
-    const answer = studio.evaluate(danger => window.customConfirm!('Frage', '', undefined, undefined, danger), isDanger);
-    await expect(studio.locator('#uConfirmCancelBtn')).toBeFocused();
-    await studio.keyboard.press(key);
+test('Enter presses the button that wears the focus ring: yes at first, but no where something is lost or leaves the machine', async ({
+  studio,
+}) => {
+  const press = async (danger: boolean | 'consent', ...keys: string[]) => {
+    const answer = studio.evaluate(danger => window.customConfirm!('Frage', '', undefined, undefined, danger), danger);
+    await expect(studio.locator(danger ? '#uConfirmCancelBtn' : '#uConfirmBtn')).toBeFocused();
+    for (const key of keys) await studio.keyboard.press(key);
     return answer;
   };
   expect(await press(true, 'Enter')).toBe(false);
+  expect(await press('consent', 'Enter')).toBe(false);
+  expect(await press('consent', 'Tab', 'Enter')).toBe(true);
   expect(await press(false, 'Enter')).toBe(true);
+  expect(await press(false, 'Shift+Tab', 'Enter')).toBe(false);
   expect(await press(false, 'Escape')).toBe(false);
-  expect(await press(false, 'Space')).toBe(false);
 });
 
-test('whoever is interrupted while writing deletes nothing by the next Enter and types on afterwards', async ({ studio }) => {
-  await studio.click('#pagesStack .page-editor');
+test('a question that comes while the author writes waits for a pause, and her next keys still reach the text', async ({ studio }) => {
+  const sheet = studio.locator('#pagesStack .page-editor');
+  await sheet.click();
   await studio.keyboard.press('Control+End');
-  const answer = studio.evaluate(async () => {
-    const asked = window.customConfirm!('Kapitel löschen?', '', 'Löschen', 'Behalten', true);
-    // The caret is still in the sheet for a moment.
-    await new Promise(resolve => setTimeout(resolve));
-    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
-    return asked;
-  });
-  expect(await answer).toBe(false);
-  const notice = studio.evaluate(() => window.customAlert!('Hinweis', 'Text'));
-  await expect(studio.locator('#uAlertOkBtn')).toBeFocused();
+  await studio.keyboard.type('Sie schrieb');
+  const answer = studio.evaluate(() => window.customConfirm!('Kapitel löschen?', '', 'Löschen', 'Behalten'));
+  await studio.keyboard.type(' weiter');
+  await expect(studio.locator('#universalConfirmModal')).toBeHidden();
+  await studio.locator('#universalConfirmModal').waitFor();
+  // She has not looked up yet.
+  await studio.keyboard.type(' und weiter.');
   await studio.keyboard.press('Enter');
-  await notice;
-  await studio.keyboard.type('Und weiter.');
-  await expect(studio.locator('#pagesStack .page-editor')).toContainText('Und weiter.');
+  await studio.keyboard.type('Bis hierher.');
+  await expect(sheet).toContainText('Sie schrieb weiter und weiter.Bis hierher.');
+  await expect(studio.locator('#uConfirmBtn')).toBeFocused();
+  await studio.keyboard.press('Escape');
+  expect(await answer).toBe(false);
+  await studio.keyboard.type(' Und weiter.');
+  await expect(sheet).toContainText('Bis hierher. Und weiter.');
 });
 
 test('what a dialog says is text, never markup, and an empty answer is not a refusal', async ({ studio }) => {
@@ -79,7 +85,7 @@ test('Escape closes only what lies on top and leaves the ribbon open until then'
 
 test('no shortcut opens anything behind a question', async ({ studio }) => {
   const answer = studio.evaluate(() => window.customConfirm!('Frage', ''));
-  await expect(studio.locator('#uConfirmCancelBtn')).toBeFocused();
+  await expect(studio.locator('#uConfirmBtn')).toBeFocused();
   for (const keys of ['Control+f', 'Control+Shift+P', 'Control+Alt+z']) await studio.keyboard.press(keys);
   await studio.keyboard.press('Escape');
   expect(await answer).toBe(false);
@@ -98,7 +104,7 @@ test('a question can be answered while a modal dialog is open, and Escape closes
   await studio.locator('#uConfirmBtn').click();
   expect(await confirmed).toBe(true);
   const declined = studio.evaluate(() => window.customConfirm!('Frage', 'Weiter?'));
-  await expect(studio.locator('#uConfirmCancelBtn')).toBeFocused();
+  await expect(studio.locator('#uConfirmBtn')).toBeFocused();
   await studio.keyboard.press('Escape');
   expect(await declined).toBe(false);
   await expect(studio.locator('#below')).toBeVisible();

@@ -111,8 +111,8 @@ function openRenameWorkModal(currentTitle: string): Promise<string | null> {
         close();
       },
       onClose: () => resolve(title),
+      isProposal: true,
     });
-    input.select();
   });
 }
 

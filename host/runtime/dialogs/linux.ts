@@ -27,7 +27,7 @@ export const zenity: Tool = {
 
   open: (options, parent) => zenityFile(options, parent, []),
 
-  async warn({ title, message, detail, safe, risky, isOffer }, parent) {
+  async warn({ title, message, detail, safe, risky }, parent) {
     const text = `--text=${message}\n\n${detail}`;
     // The risky choice is the one that counts as "yes", so that every other way out of the box is the safe one.
     const args = [
@@ -38,7 +38,7 @@ export const zenity: Tool = {
       '--width=520',
       `--ok-label=${risky}`,
       `--cancel-label=${safe}`,
-      ...(isOffer ? [] : ['--default-cancel']),
+      '--default-cancel',
     ];
     return (await zenityRun(args, parent)).code === 0;
   },
@@ -79,11 +79,10 @@ export const kdialog: Tool = {
 
   async warn({ title, message, detail, safe, risky, isOffer }, parent) {
     const text = kdialogText({ message, detail });
-    const offer = [...attach(parent), '--title', title, '--yes-label', risky, '--no-label', safe, '--yesno', text];
-    if (isOffer) return (await runDialog('kdialog', offer, german)).code === 0;
     const labels = ['--yes-label', safe, '--no-label', risky, '--cancel-label', 'Abbrechen'];
     // "Yes" has the focus and a dismissed box counts as "cancel": only "no" is the express choice.
-    return (await runDialog('kdialog', [...attach(parent), '--title', title, ...labels, '--warningyesnocancel', text], german)).code === 1;
+    const kind = isOffer ? '--yesnocancel' : '--warningyesnocancel';
+    return (await runDialog('kdialog', [...attach(parent), '--title', title, ...labels, kind, text], german)).code === 1;
   },
 
   tell: (box, parent) =>

@@ -18,7 +18,7 @@ end run`,
   return button returned of (display alert heading message message as warning buttons {riskyLabel, safeLabel} default button safeLabel cancel button safeLabel)
 end run`,
   offer: `on run {heading, message, safeLabel, riskyLabel}
-  return button returned of (display alert heading message message buttons {safeLabel, riskyLabel} default button riskyLabel cancel button safeLabel)
+  return button returned of (display alert heading message message buttons {riskyLabel, safeLabel} default button safeLabel cancel button safeLabel)
 end run`,
   tell: `on run {heading, message, safeLabel}
   display alert heading message message as warning buttons {safeLabel} default button safeLabel

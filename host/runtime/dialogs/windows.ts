@@ -12,7 +12,7 @@ const scripts = {
   save: `${begin} $dialog = New-Object Windows.Forms.SaveFileDialog; ${fileDialog}`,
   open: `${begin} $dialog = New-Object Windows.Forms.OpenFileDialog; ${fileDialog}`,
   warn: `${begin} [Console]::Write([Windows.Forms.MessageBox]::Show($owner, $env:TK_TEXT, $env:TK_TITLE, 'YesNo', 'Warning', 'Button2'))`,
-  offer: `${begin} [Console]::Write([Windows.Forms.MessageBox]::Show($owner, $env:TK_TEXT, $env:TK_TITLE, 'YesNo', 'Question', 'Button1'))`,
+  offer: `${begin} [Console]::Write([Windows.Forms.MessageBox]::Show($owner, $env:TK_TEXT, $env:TK_TITLE, 'YesNo', 'Question', 'Button2'))`,
   tell: `${begin} [Console]::Write([Windows.Forms.MessageBox]::Show($owner, $env:TK_TEXT, $env:TK_TITLE, 'OK', 'Warning'))`,
 };
 
