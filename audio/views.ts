@@ -1,3 +1,4 @@
+import { liveEditor, sheetIsBack } from '../core/editor/published';
 import { publish } from '../lib/publish';
 import { writeText } from '../lib/store/key-value';
 import { byId, hide, isShown, setText, show } from '../lib/ui/dom';
@@ -8,9 +9,14 @@ const has = (mark: string) => document.body.classList.contains(mark);
 
 /** The element that the author writes in. */
 export function writingEditor(): HTMLElement | null {
-  return (
-    window.EditorBridge?.getEditor()?.view.dom ?? document.querySelector<HTMLElement>('#pagesStack .page-editor:not(:has(.page-editor))')
-  );
+  return liveEditor()?.view.dom ?? document.querySelector<HTMLElement>('#pagesStack .page-editor:not(:has(.page-editor))');
+}
+
+/** Gives the sheet the keyboard. Focused by itself, its element would put the caret at the book's start. */
+export function focusSheet() {
+  const live = liveEditor();
+  if (live) live.view.focus();
+  else writingEditor()?.focus({ preventScroll: true });
 }
 
 /** Switches between the writing sheet and the printed pages. The window always opens with the sheet. */
@@ -41,9 +47,10 @@ export function showWritingView({ focus = true, end = false }: { focus?: boolean
   hide(byId('pagePreviewView'));
   updateViewMenuPills('writing');
   writeText('tintenkate.editorView', 'writing');
+  sheetIsBack();
   if (!focus) return;
+  focusSheet();
   const editor = writingEditor();
-  editor?.focus({ preventScroll: true });
   if (editor && end) window.setCaretEnd?.(editor);
 }
 

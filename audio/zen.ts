@@ -5,7 +5,7 @@ import { germanNumber, inWords } from '../lib/text';
 import { byId, hide, setText, show } from '../lib/ui/dom';
 import { toggleFullscreen } from '../lib/ui/fullscreen';
 import { countDocument, countWords } from '../shell/published';
-import { showWritingView, writingEditor } from './views';
+import { focusSheet, showWritingView, writingEditor } from './views';
 import { stageBackground, zenMood } from './zen-moods';
 
 const SMALLEST = 60;
@@ -57,7 +57,7 @@ function openZenMode() {
   });
   showFullscreen();
   updateCounter();
-  writingEditor()?.focus({ preventScroll: true });
+  focusSheet();
   tellSizes();
 }
 

@@ -1,5 +1,6 @@
 import { publish } from '../lib/publish';
 import { byId, el, hide, setText, show } from '../lib/ui/dom';
+import { writingPause } from '../lib/ui/writing-pause';
 
 /** Puts the three progress displays on the window. They only show what their callers report. */
 export function installProgressOverlays() {
@@ -105,7 +106,7 @@ function updatePdfExportProgress(percent: number, step?: string, detail?: string
   if (done === 100) {
     pdfText('title', 'PDF-Export fertig');
     show(byId('tkPdfExportDoneBtn'));
-    byId('tkPdfExportDoneBtn')?.focus();
+    void writingPause().then(() => byId('tkPdfExportDoneBtn')?.focus());
   }
   mirror(() => updateImportProgress(done, step));
 }

@@ -20,15 +20,7 @@ const sideViews = [
 
 const isOpen = () => document.body.classList.contains('system-view');
 
-/** The view scrolls in the same window as the book, which is to stand afterwards where the author left it. */
-let placeInBook = 0;
-
-function returnToPlace() {
-  if (!isOpen()) scrollTo({ top: placeInBook, behavior: 'instant' });
-}
-
 async function showSystem() {
-  if (!isOpen()) placeInBook = scrollY;
   document.body.classList.add('system-view');
   show(byId('systemPanel'));
   for (const id of sideViews) hide(byId(id));
@@ -46,7 +38,6 @@ function showManuscript() {
   rightPanel()?.style.removeProperty('display');
   window.setRightSidebarView?.('coach');
   updateCoachBadge();
-  returnToPlace();
   focusHome();
 }
 
@@ -67,7 +58,5 @@ export function installAiCentre() {
   isInstalled = true;
   byId('systemNavBtn')?.addEventListener('click', showSystem);
   byId('systemBackBtn')?.addEventListener('click', showManuscript);
-  // The other entries of the sidebar leave the view by themselves.
-  document.querySelector('.side-nav')?.addEventListener('click', () => isOpen() && requestAnimationFrame(returnToPlace), true);
   if (setting(studioKeys.autoStartOllama) === 'true') whenIdle(startServerUnasked, 2000);
 }

@@ -96,14 +96,23 @@ function returnTo(place: Place | null) {
 /** The place as it was last seen. A window that changes its size tells of it only afterwards. */
 let noted: { place: Place | null; window: string } | null = null;
 let isChanging = false;
+/** Whether another view has taken the sheet from the screen since. */
+let isAway = false;
 
-/** Reads the place, after returning to the last one if the window's size has changed since. */
+/** Reads the place, after returning to the last one if the window's size has changed since or the sheet was out of sight. */
 function note(): Place | null {
+  const view = liveSheet()?.view;
+  isAway ||= !!view && !isDrawn(view.dom);
+  if (view && !isDrawn(view.dom)) return null;
   const window = `${innerWidth} × ${innerHeight}`;
-  if (noted && noted.window !== window) returnTo(noted.place);
+  if (noted && (isAway || noted.window !== window)) returnTo(noted.place);
+  isAway = false;
   noted = { place: readPlace(), window };
   return noted.place;
 }
+
+/** To be called by a view that has just given the screen back to the sheet, before anything else scrolls. */
+export const sheetIsBack = () => void note();
 
 /** Runs a change of the layout; afterwards the line that the author writes or reads stands at the same height in the window. */
 export function keepingPlace(change: () => void) {
@@ -122,10 +131,14 @@ export function keepingPlace(change: () => void) {
 const noteSoon = new Debounce(note);
 const onSelection = () => noteSoon.start(200);
 
-/** Keeps the author's place also when the window changes its size. */
-export function installPlaceKeeping() {
+/** Keeps the author's place also when the window changes its size or another view takes the place of `sheets`. */
+export function installPlaceKeeping(sheets: Element | null) {
   addEventListener('scroll', note, { passive: true });
   document.addEventListener('selectionchange', onSelection);
   addEventListener('resize', note);
+  const watchSheet = new ResizeObserver(([sheet]) => {
+    if (isAway !== !sheet!.contentRect.height) note();
+  });
+  if (sheets) watchSheet.observe(sheets);
   for (const type of ['pointerdown', 'pointerup', 'pointercancel', 'keydown']) addEventListener(type, onPointer, true);
 }

@@ -7,7 +7,7 @@ export type { Mark, MarkType, Node as SheetNode, NodeType, Schema } from 'prosem
 export type { EditorState, Transaction } from 'prosemirror-state';
 export type { EditorView } from 'prosemirror-view';
 export type { ImageLayout } from '../model/published';
-export { installPlaceKeeping, keepingPlace, scrollWindowBy, showEndOf } from './in-view';
+export { installPlaceKeeping, keepingPlace, scrollWindowBy, sheetIsBack, showEndOf } from './in-view';
 export { asUndoStep, holdSheet, liveEditor } from './live-tools';
 export { isShownPassage, markAsShown } from './shown-passage';
 

@@ -1,5 +1,6 @@
 import { showEndOf } from '../../core/editor/published';
 import { cleanHtml } from '../../lib/clean-html';
+import { isWriting } from '../../lib/ui/writing-pause';
 import { setCaretEnd } from './caret';
 import { editors } from './elements';
 import { textToBlocks } from './text-insertion-markup';
@@ -17,7 +18,8 @@ export function insertText(text: string, asHtml = false): boolean {
   window.captureHistorySnapshot?.();
   window.syncCurrentEditorToActiveWork?.();
   window.scanChapters?.();
-  showEndOf(last);
+  // A dictated sentence may come while the author writes elsewhere.
+  if (!isWriting()) showEndOf(last);
   return true;
 }
 
@@ -30,7 +32,7 @@ function appendToEditor(html: string): Element | null {
   editor.view.dispatch(newStep().insert(editor.state.doc.content.size, editor._parseHtml(html).content));
   editor.view.dispatch(newStep());
   window.TintenkateLargeBookStage2?.suspend();
-  editor.commands.focus('end');
+  if (!isWriting()) editor.commands.focus('end');
   return editor.view.dom.lastElementChild ?? editor.view.dom;
 }
 

@@ -1,7 +1,7 @@
 import { installPlaceKeeping, keepingPlace, liveEditor } from '../../core/editor/published';
 import { oncePerFrame } from '../../lib/async/once-per-frame';
 import { writeJson } from '../../lib/store/key-value';
-import { el, interfaceZoom, isShown, setRootProperties } from '../../lib/ui/dom';
+import { byId, el, interfaceZoom, isShown, setRootProperties } from '../../lib/ui/dom';
 import { dragBy } from '../../lib/ui/drag';
 import { Drawer } from '../../lib/ui/drawer';
 import { setFocusHome } from '../../lib/ui/focus';
@@ -53,7 +53,7 @@ export function installLayoutControls() {
     ),
   );
   bindHandle();
-  installPlaceKeeping();
+  installPlaceKeeping(byId('pagesStack'));
   Drawer.makeRoom = rearrange;
   // The page view only covers the sheet.
   setFocusHome(() => document.body.classList.contains('page-preview-mode') || liveEditor()?.view.focus());

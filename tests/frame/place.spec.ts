@@ -74,6 +74,33 @@ test('the line that is written or read keeps its height through drawers, ribbon,
   await expect(read).toBeInViewport({ ratio: 0.5 });
 });
 
+test('who comes back from another view goes on in the same line, with the caret where it was', async ({ studio }) => {
+  await openWork(studio, 'kurz', shortBook);
+  await clickInto(studio, 'b30x');
+  await letTimePass(studio, 220);
+  const before = await caretTop(studio);
+  const views = {
+    '#pagePreviewView': ['#menuViewPages', '#backToWritingBtn'],
+    '#birdEyeStandalone': ['#menuViewBirdEye', 'Escape'],
+    '#coverStudioPanel': ['#coverNavBtn', '#coverBackBtn'],
+    '#systemPanel': ['#systemNavBtn', '#lektorNavBtn'],
+  } as const;
+  for (const [view, [opener, closer]] of Object.entries(views)) {
+    await studio.locator(opener).dispatchEvent('click');
+    await expect(studio.locator(view)).toBeVisible();
+    await expect(sheet(studio)).toBeHidden();
+    // Who looks at pages also clicks on them and scrolls.
+    if (view === '#pagePreviewView') await studio.locator('.preview-page-editor').first().click();
+    await studio.mouse.wheel(0, 300);
+    if (closer === 'Escape') await studio.keyboard.press(closer);
+    else await studio.locator(closer).click();
+    await expect(sheet(studio)).toBeVisible();
+    await expect.poll(async () => Math.abs((await caretTop(studio)) - before), view).toBeLessThan(3);
+    expect(await caretParagraph(studio), view).toContain('b30x');
+    if (closer !== '#lektorNavBtn') await expect(sheet(studio)).toBeFocused();
+  }
+});
+
 test('Escape closes one thing at a time: menu, drawer, ribbon; and the text has the keyboard again', async ({ studio }) => {
   await studio.click('[data-ribbon-tab=insert]');
   await studio.click('#rechercheToggleBtn');
@@ -146,6 +173,7 @@ test('the chapter banner keeps clear of tool panel and drawer, and the author’
 test('a paragraph in a later part of a long chapter becomes a chapter heading, and no other does', async ({ studio }) => {
   await openWork(studio, 'lang', longBook);
   await studio.evaluate(() => window.TintenkateChapterMode!.enter(2));
+  await studio.keyboard.press('Control+End');
   await studio.keyboard.type('\nDrei');
   await studio.click('[data-ribbon-tab=insert]');
   await studio.click('#chapterHeadingBtn');

@@ -40,7 +40,7 @@ test('text from other rooms goes to the end as a step of its own, and never into
 
 test('who goes to the end of a text and types there never replaces the picture or page break that it ends with', async ({ studio }) => {
   await openWork(studio, 'a', '<h2>Eins</h2><p>Text.</p><div class="scene-divider">***</div>');
-  expect(await studio.evaluate(() => window.TintenkateChapterMode!.enter(0))).toBe(true);
+  await studio.evaluate(() => window.EditorBridge!.focus('end'));
   await studio.keyboard.type('!');
   await expect(sheet(studio).locator('p').first()).toHaveText('Text.!');
   await expect(sheet(studio).locator('.scene-divider')).toHaveCount(1);

@@ -1,10 +1,11 @@
 import type { Page } from '@playwright/test';
-import { openWork } from '../support/library';
+import { openWork, typeAtEnd } from '../support/library';
 import { longBook } from '../support/long-book';
-import { expect, openStudio, test } from '../support/studio';
+import { expect, letTimePass, openStudio, test } from '../support/studio';
 
 const sheet = (page: Page) => page.locator('#pagesStack .page-editor');
 const bookText = (page: Page) => page.evaluate(() => window.ManuscriptCore!.getPlainText());
+const caretText = (page: Page) => page.evaluate(() => window.EditorBridge!.getEditor()!.state.selection.$head.parent.textContent);
 const dialogs: string[] = [];
 
 test.beforeEach(async ({ studio }) => {
@@ -28,6 +29,8 @@ test('a long book opens in its first chapter; the author goes to another one, an
   await menu.locator('select').selectOption({ index: 4 });
   await expect(sheet(studio).locator('h2')).toHaveText('Kapitel 3');
   await expect(menu).toBeHidden();
+  await expect(sheet(studio).locator('h2')).toBeInViewport({ ratio: 1 });
+  await expect.poll(() => caretText(studio)).toBe('Kapitel 3');
 
   await openStudio(studio);
   await expect(sheet(studio).locator('h2')).toHaveText('Kapitel 3');
@@ -53,6 +56,33 @@ test('the author goes on where the caret stands when the whole book opens, also 
   await studio.keyboard.type('weiter.');
   await studio.evaluate(() => window.saveLocal!());
   expect(await bookText(studio)).toContain('Hier weiter.');
+});
+
+test('the chapter that was begun last evening stands on the sheet next morning, with the caret where it was', async ({ studio }) => {
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(5));
+  await typeAtEnd(studio, '\nNeues Kapitel');
+  await studio.evaluate(() => window.EditorBridge!.getEditor()!.commands.setHeading({ level: 2 }));
+  await studio.keyboard.type('\nEs begann am Siel.\n');
+  await letTimePass(studio, 360);
+  for (const words of ['Die Flut kam.', ' Und ging.']) {
+    await studio.evaluate(() => window.saveLocal!());
+    await openStudio(studio);
+    await expect(sheet(studio).locator('h2')).toHaveText('Neues Kapitel');
+    await expect(sheet(studio)).toBeFocused();
+    await expect(studio.locator('#lastWritingPositionMarker')).toBeVisible();
+    await studio.keyboard.type(words);
+    await letTimePass(studio, 360);
+  }
+  await expect(sheet(studio).locator('p')).toHaveText(['Es begann am Siel.', 'Die Flut kam. Und ging.']);
+  await studio.click('#tintenkateChapterBanner >> text=Gesamtbuch öffnen');
+  await studio.click('#uConfirmBtn');
+  await expect(sheet(studio).locator('h2')).toHaveCount(41, { timeout: 30_000 });
+  await studio.keyboard.type(' Dann kam der Abend.');
+  await studio.click('#tintenkateChapterRibbonButton');
+  await studio.click('#tintenkateChapterModeButton');
+  await expect(sheet(studio).locator('p')).toHaveText(['Es begann am Siel.', 'Die Flut kam. Und ging. Dann kam der Abend.']);
+  await studio.keyboard.type(' Ende.');
+  await expect(sheet(studio).locator('p').last()).toHaveText(/ Abend\. Ende\.$/);
 });
 
 test('a chapter that is begun in the open section is counted once', async ({ studio }) => {

@@ -8,12 +8,15 @@ import {
 import { activeWorkId, readText, writeText } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
+import { focusHome } from '../../lib/ui/focus';
 import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import { mountSheet } from '../mount';
 import { writeOpenPages } from '../page-copies';
+import { caretPlace, putCaret } from '../position/caret';
+import { blockAt, type Place, recounted } from '../position/place';
+import { readPosition } from '../position/record';
 import type { ChapterMode, SessionLock, TintenkateSession } from '../published';
 import { buildChapterControls, refreshChapterControls } from './menu';
-import { caretInSheet, returnToPlace, showCaret } from './place';
 import { isLongBook, longBook, sectionAt } from './sections';
 
 const preferenceKey = workKeys.chapterMode.key;
@@ -37,8 +40,10 @@ interface Change {
   notSaved: string;
   /** Asked after the save; false leaves everything as it is. */
   confirm?(model: ManuscriptCore): Promise<boolean>;
+  /** Whether the author goes on where the caret stands, instead of at the first line. */
+  keepsCaret: boolean;
   /** What to mount, and what chapter mode is then. Throws when that does not exist. */
-  target(model: ManuscriptCore, workId: string): { html: string; mounted: Mounted | null };
+  target(model: ManuscriptCore, workId: string, caretBlock: number): { html: string; mounted: Mounted | null };
 }
 
 /** Holds one section of a long book in the sheet, while only the manuscript model holds the whole. */
@@ -79,7 +84,8 @@ export class ChapterModeController implements ChapterMode {
     const preferred = stored.state === 'found' ? stored.value : null;
     if (!model || !blocks || preferred === wholeBookPreferred) return null;
     const sections = model.listEditingSections();
-    const section = (preferred && sectionAt(sections, blocks, preferred)) || (isLongBook(blocks) && sections[0]);
+    const last = (preferred && sectionAt(sections, blocks, preferred)) || (isLongBook(blocks) && sections[0]);
+    const section = last && (sectionOfCaret(sections, blocks, workId, preferred) ?? last);
     const html = section && model.getEditingSectionHtml(section.index);
     if (!html) return null;
     this.#chosen = mountedAs(section, blocks, workId);
@@ -109,43 +115,35 @@ export class ChapterModeController implements ChapterMode {
     return true;
   }
 
-  async enter(which: string | number = 0, options: Options = {}): Promise<boolean> {
-    const entered = await this.#change(options, {
+  enter(which?: string | number, options: Options = {}): Promise<boolean> {
+    return this.#change(options, {
       name: 'Kapitelmodus',
       notSaved: this.isActive() ? 'Kapitel konnte nicht gespeichert werden' : 'Gesamtbuch konnte nicht gespeichert werden',
-      target(model, workId) {
+      keepsCaret: which === undefined,
+      target(model, workId, caretBlock) {
         const { blocks } = model.getState()!;
         const sections = model.listEditingSections();
-        const section = typeof which === 'number' ? sections[which] : sectionAt(sections, blocks, which);
+        const section =
+          typeof which === 'string'
+            ? sectionAt(sections, blocks, which)
+            : sections[which ?? sections.findLastIndex(({ start }) => start <= caretBlock)];
         if (!section) throw new Error('Kapitel nicht gefunden');
         const html = model.getEditingSectionHtml(section.index);
         if (html === null) throw new Error('Kapitelinhalt fehlt');
         return { html, mounted: mountedAs(section, blocks, workId) };
       },
     });
-    if (!entered) return false;
-    window.EditorBridge?.focus('end');
-    // The window still stands where the text before was read.
-    scrollTo({ top: 0, behavior: 'instant' });
-    showCaret();
-    return true;
   }
 
   async leave(options: Options = {}): Promise<boolean> {
     if (!this.isActive()) return true;
-    const key = this.activeKey()!;
-    let caret = 0;
-    const left = await this.#change(options, {
+    return this.#change(options, {
       name: 'Gesamtbuch',
       notSaved: 'Kapitel konnte nicht gespeichert werden',
+      keepsCaret: true,
       confirm: async model => model.getMetrics().chars < longBook || confirmWholeBook(),
-      target(model) {
-        caret = caretInSheet();
-        return { html: model.toContinuousHtml(), mounted: null };
-      },
+      target: model => ({ html: model.toContinuousHtml(), mounted: null }),
     });
-    if (left) returnToPlace(window.ManuscriptCore?.getState()?.blocks ?? [], key, caret);
-    return left;
   }
 
   refresh() {
@@ -160,11 +158,12 @@ export class ChapterModeController implements ChapterMode {
    * Saves, then exchanges what is in the sheet. The author may go on typing until the exchange itself, which happens in one turn:
    * last words into the manuscript, mount, new state. Until then, and when it fails, the state is the old one.
    */
-  async #change({ skipSave, lock }: Options, { name, notSaved, confirm, target }: Change): Promise<boolean> {
+  async #change({ skipSave, lock }: Options, { name, notSaved, keepsCaret, confirm, target }: Change): Promise<boolean> {
     const workId = activeWorkId();
     const mayGoOn = () => activeWorkId() === workId && this.session.phase !== 'loading' && (!this.session.lockedBy || !!lock);
     if (this.#changing || !mayGoOn()) return false;
     this.#changing = true;
+    let place: Place | null = null;
     try {
       const saved = skipSave || !this.session.workId || (await window.saveLocal?.({ lock }));
       if (!mayGoOn()) return false;
@@ -174,8 +173,12 @@ export class ChapterModeController implements ChapterMode {
       if (confirm && !(await confirm(model))) return false;
       if (!mayGoOn()) return false;
       if (!skipSave && this.session.mayCapture(lock)) this.#takeLastWords(model);
-      const { html, mounted } = target(model, workId);
+      const { blocks } = model.getState()!;
+      const before = this.isActive() ? this.activeKey() : null;
+      const caret = keepsCaret ? caretPlace() : null;
+      const { html, mounted } = target(model, workId, caret ? blockAt(blocks, caret, before) : 0);
       this.#exchange(html, mounted, workId);
+      place = caret && recounted(blocks, caret, before, mounted?.key ?? null);
       if (!mounted) void writeOpenPages([html]);
     } catch (error) {
       console.error('[Kapitelmodus]', error);
@@ -189,6 +192,13 @@ export class ChapterModeController implements ChapterMode {
     this.refresh();
     window.showTintenkateWritingView?.({ focus: false });
     window.updateUndoRedoButtons?.();
+    if (place) putCaret(place, 'instant');
+    else {
+      window.EditorBridge?.focus('start');
+      // The window still stands where the text before was read.
+      scrollTo({ top: 0, behavior: 'instant' });
+    }
+    focusHome();
     return true;
   }
 
@@ -215,6 +225,19 @@ export class ChapterModeController implements ChapterMode {
     if (before !== undefined) this.mount(before, workId);
     throw new Error('Der Editor des Schreibblatts konnte nicht geladen werden. Der Text ist gespeichert.');
   }
+}
+
+/** A new heading, or its length, may have divided the section that was in the sheet, with the caret in a later one. */
+function sectionOfCaret(
+  sections: readonly ManuscriptSection[],
+  blocks: readonly ManuscriptBlock[],
+  workId: string,
+  mounted: string | null,
+): ManuscriptSection | undefined {
+  const position = readPosition(workId, mounted);
+  if (!position || (mounted && position.sectionKey !== mounted)) return undefined;
+  const at = blockAt(blocks, position, position.sectionKey);
+  return at < 0 ? undefined : sections.findLast(({ start }) => start <= at);
 }
 
 function mountedAs(section: ManuscriptSection, blocks: readonly ManuscriptBlock[], workId: string): Mounted {

@@ -66,7 +66,7 @@ export function buildChapterControls(mode: ChapterMode) {
   }
 
   async function toggleMode() {
-    if (await busy(modeButton, null, () => (mode.isActive() ? mode.leave() : mode.enter(0)))) close();
+    if (await busy(modeButton, null, () => (mode.isActive() ? mode.leave() : mode.enter()))) close();
   }
 
   async function enterPicked() {

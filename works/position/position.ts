@@ -1,7 +1,6 @@
-import { scrollWindowBy } from '../../core/editor/published';
+import { liveEditor, scrollWindowBy } from '../../core/editor/published';
 import { Debounce } from '../../lib/async/clock';
-import { activeWorkId, readJson, writeJson } from '../../lib/store/key-value';
-import { workKeys } from '../../lib/store/stored-keys';
+import { activeWorkId } from '../../lib/store/key-value';
 import { plainTitle } from '../../lib/text';
 import { isAnythingOpen } from '../../lib/ui/layers';
 import { textBefore, textPlaceAt } from '../../lib/ui/text-place';
@@ -10,18 +9,11 @@ import { findWork } from '../library/library';
 import { onWorkOpened } from '../opening/open-work';
 import type { WorkRecord } from '../published';
 import { session } from '../session';
+import { caretPlace, putCaret } from './caret';
 import { showPositionMarker } from './marker';
+import { recounted } from './place';
+import { readPosition, writePosition } from './record';
 import { showWelcomeBack } from './welcome-back';
-
-/** Where the author was in a work. Block borders and pictures count no characters. */
-interface WritingPosition {
-  pageIndex: number;
-  characterOffset: number;
-  savedAt: number;
-}
-
-const positionKey = workKeys.lastPosition.key;
-const isPosition = (value: unknown): value is WritingPosition => typeof value === 'object' && value !== null;
 
 /** The work in which the caret was moved last; what is stored later belongs to it and to no other. */
 let movedIn: string | null = null;
@@ -34,54 +26,57 @@ function onMoved() {
   soon.start(350);
 }
 
+/** The first block of the section that the sheet holds; null for the whole book. */
+function mountedSection(): string | null {
+  const mode = window.TintenkateChapterMode;
+  return mode?.isActive() ? mode.activeKey() : null;
+}
+
 function savePosition(workId: string) {
+  const place = caretPlace();
+  if (place) {
+    const { characters: characterOffset, breaks } = place;
+    return writePosition(workId, { pageIndex: 0, characterOffset, breaks, sectionKey: mountedSection() });
+  }
   const selection = getSelection();
   if (!selection?.rangeCount) return;
   const { startContainer, startOffset } = selection.getRangeAt(0);
   const editors = window.editors?.() ?? [];
   const pageIndex = editors.findIndex(editor => editor.contains(startContainer));
   if (pageIndex < 0) return;
-  const characterOffset = textBefore(editors[pageIndex]!, startContainer, startOffset);
-  writeJson(positionKey(workId), { pageIndex, characterOffset, savedAt: Date.now() } satisfies WritingPosition);
+  writePosition(workId, { pageIndex, characterOffset: textBefore(editors[pageIndex]!, startContainer, startOffset) });
 }
 
-interface Place {
-  editor: HTMLElement;
-  /** Null in a sheet without any text. */
-  text: Text | null;
-  offset: number;
-}
-
-/** Where the stored position lies in the sheet, or null when there is none. */
-function storedPlace(workId: string): Place | null {
-  const stored = readJson(positionKey(workId), isPosition);
-  const editor = stored.state === 'found' && window.editors?.()[stored.value.pageIndex];
-  if (!editor) return null;
-  const place = textPlaceAt(editor, Math.max(0, Number(stored.value.characterOffset) || 0));
-  return { editor, text: place?.text ?? null, offset: Math.min(place?.offset ?? 0, place?.text.length ?? 0) };
+/** Puts the caret back to where the author was in the work, and brings it to the middle of the window. False without such a place. */
+function restorePosition(workId: string): boolean {
+  const mounted = mountedSection();
+  const stored = readPosition(workId, mounted);
+  if (!stored) return false;
+  window.TintenkateLargeBookStage2?.suspend();
+  const live = liveEditor();
+  if (live) {
+    const place = recounted(window.ManuscriptCore?.getState()?.blocks ?? [], stored, stored.sectionKey, mounted);
+    if (!place) return false;
+    // Focused by itself, its element would first put the caret at the start.
+    putCaret(place);
+    if (!isElsewhere()) live.view.focus();
+    return true;
+  }
+  const editor = window.editors?.()[stored.pageIndex];
+  if (!editor) return false;
+  if (!isElsewhere()) editor.focus({ preventScroll: true });
+  const found = textPlaceAt(editor, stored.characters);
+  if (!found) return true;
+  const { text } = found;
+  const offset = Math.min(found.offset, text.length);
+  if (!isElsewhere()) getSelection()?.collapse(text, offset);
+  const { top, height } = caretBox(text, offset);
+  scrollWindowBy(top + height / 2 - innerHeight / 2);
+  return true;
 }
 
 /** Whether the author is in a dialog or a field: what is typed there must not end up in the book. */
 const isElsewhere = () => isAnythingOpen() || !!document.activeElement?.matches('input,textarea,select');
-
-/** Puts the caret back and brings it to the middle of the window. */
-function goTo({ editor, text, offset }: Place) {
-  window.TintenkateLargeBookStage2?.suspend();
-  const live = window.EditorBridge?.getEditor();
-  const kit = window.EditorKit;
-  if (text && live && kit) {
-    const { tr, doc } = live.state;
-    live.view.dispatch(tr.setSelection(kit.Selection.near(doc.resolve(live.view.posAtDOM(text, offset)))));
-  }
-  const isFree = !isElsewhere();
-  // Focused by itself, its element would first put the caret at the start.
-  if (isFree && live) live.view.focus();
-  else if (isFree) editor.focus({ preventScroll: true });
-  if (!text) return;
-  if (isFree && !live) getSelection()?.collapse(text, offset);
-  const { top, height } = caretBox(text, offset);
-  scrollWindowBy(top + height / 2 - innerHeight / 2);
-}
 
 function caretBox(text: Text, offset: number): DOMRect {
   const caret = document.createRange();
@@ -90,16 +85,17 @@ function caretBox(text: Text, offset: number): DOMRect {
   return box.width || box.height ? box : text.parentElement!.getBoundingClientRect();
 }
 
-/** The title of the chapter in which the place lies. */
-function chapterAt({ editor, text }: Place): string | null {
-  let block: Node | null = text;
-  while (block && block.parentNode !== editor) block = block.parentNode;
+/** The title of the chapter in which the caret stands. */
+function currentChapter(): string | null {
+  const view = liveEditor()?.view;
+  let block: Node | null = view ? view.domAtPos(view.state.selection.head).node : (getSelection()?.focusNode ?? null);
+  while (block && !block.parentElement?.matches('.page-editor')) block = block.parentNode;
   for (; block; block = block.previousSibling) {
     if (/^H[123]$/.test(block.nodeName)) return plainTitle(block.textContent!) || null;
   }
   // A part of a chapter has no heading of its own.
-  const mode = window.TintenkateChapterMode;
-  const section = mode?.isActive() && mode.chapters().find(({ key }) => key === mode.activeKey());
+  const key = mountedSection();
+  const section = key && window.TintenkateChapterMode?.chapters().find(section => section.key === key);
   return section ? sectionTitle(section) : null;
 }
 
@@ -129,11 +125,10 @@ function welcomeBack(workId: string) {
   // The caret belongs to whoever writes already: moving it now would tear the sentence apart.
   if (isBegun) return;
   const work = findWork(workId);
-  const place = storedPlace(workId);
-  if (place) goTo(place);
-  else beginBook();
-  if (work && (place || !isBrandNew(work))) showWelcomeBack(work, place && chapterAt(place), place !== null);
-  if (!place) return;
+  const isRestored = restorePosition(workId);
+  if (!isRestored) beginBook();
+  if (work && (isRestored || !isBrandNew(work))) showWelcomeBack(work, isRestored ? currentChapter() : null, isRestored);
+  if (!isRestored) return;
   setTimeout(() => {
     if (activeWorkId() === workId && session.workId === workId && !session.lockedBy) showPositionMarker();
   }, 650);

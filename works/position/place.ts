@@ -1,0 +1,52 @@
+import { type ManuscriptBlock, runsText } from '../../core/model/published';
+
+// A place in the text, counted so that it can be found again in another part of the book or after a restart.
+
+export interface Place {
+  /** Before the caret, line breaks included; the ends of paragraphs count nothing. */
+  characters: number;
+  /** Paragraphs that were begun since the last of these characters. */
+  breaks: number;
+}
+
+/** The same place by its paragraph. */
+export interface Spot {
+  index: number;
+  offset: number;
+}
+
+/** Takes the lengths of the text's paragraphs. */
+export function placeOf(lengths: readonly number[], { index, offset }: Spot): Place {
+  const characters = lengths.slice(0, index).reduce((sum, length) => sum + length, offset);
+  if (offset) return { characters, breaks: 0 };
+  return { characters, breaks: index - Math.max(0, lengths.slice(0, index).findLastIndex(Boolean)) };
+}
+
+/** Beyond the text it is its end. */
+export function spotOf(lengths: readonly number[], { characters, breaks }: Place): Spot {
+  const last = Math.max(0, lengths.length - 1);
+  let left = characters;
+  for (const [index, length] of lengths.entries()) {
+    if (left <= length) return breaks ? { index: Math.min(index + breaks, last), offset: 0 } : { index, offset: left };
+    left -= length;
+  }
+  return { index: last, offset: lengths[last] ?? 0 };
+}
+
+const lengthOf = ({ runs }: ManuscriptBlock) => runsText(runs).length;
+
+/** Which block holds a place that is counted from the block `key`, or from the book's start; -1 when that block is gone. */
+export function blockAt(blocks: readonly ManuscriptBlock[], place: Place, key: string | null): number {
+  const start = key === null ? 0 : blocks.findIndex(block => block.id === key);
+  return start < 0 ? -1 : start + spotOf(blocks.slice(start).map(lengthOf), place).index;
+}
+
+/** Counts a place from another block; null when it lies before that one or one of the two is gone. */
+export function recounted(blocks: readonly ManuscriptBlock[], place: Place, key: string | null, newKey: string | null): Place | null {
+  if (key === newKey) return place;
+  const [start, newStart] = [key, newKey].map(key => (key === null ? 0 : blocks.findIndex(block => block.id === key))) as [number, number];
+  if (start < 0 || newStart < 0) return null;
+  const lengths = blocks.map(lengthOf);
+  const { index, offset } = spotOf(lengths.slice(start), place);
+  return start + index < newStart ? null : placeOf(lengths.slice(newStart), { index: start + index - newStart, offset });
+}
