@@ -67,7 +67,7 @@ const openThings =
 
 /** Whether a dialog or a menu is open, to which the Escape key belongs. */
 export function isAnythingOpen(): boolean {
-  return [...document.querySelectorAll<HTMLElement>(openThings)].some(isShown);
+  return [...document.querySelectorAll<HTMLElement>(openThings)].some(thing => isShown(thing) && thing.style.visibility !== 'hidden');
 }
 
 function passKey(event: KeyboardEvent) {

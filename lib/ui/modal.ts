@@ -22,21 +22,27 @@ const closers = new WeakMap<HTMLElement, () => void>();
 /**
  * Opens a dialog of the page (a backdrop of class `char-modal-backdrop` with one card). Escape, a click beside the card and every
  * button with `data-close` close it; Escape only while nothing lies above. The focus goes back as `rememberFocus` says.
- * While the author is typing it stays hidden until she pauses. Returns the closer.
+ * While the author is typing it stays invisible until she pauses. Returns the closer.
  */
 export function openModal(backdrop: HTMLElement, options: ModalOptions = {}): () => void {
   closers.get(backdrop)?.();
   if (!isWriting()) return showModal(backdrop, options);
-  hide(backdrop);
+  // Laid out, because whoever opens it may go on to measure or scroll in it.
+  show(backdrop, 'flex');
+  backdrop.style.visibility = 'hidden';
   const giveUp = () => {
     if (closers.get(backdrop) !== giveUp) return;
     closers.delete(backdrop);
+    backdrop.style.visibility = '';
+    hide(backdrop);
     options.onClose?.();
   };
   closers.set(backdrop, giveUp);
   let close = giveUp;
   void writingPause().then(() => {
-    if (closers.get(backdrop) === giveUp) close = showModal(backdrop, options);
+    if (closers.get(backdrop) !== giveUp) return;
+    backdrop.style.visibility = '';
+    close = showModal(backdrop, options);
   });
   return () => close();
 }
