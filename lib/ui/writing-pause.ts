@@ -33,7 +33,10 @@ export function isForText(event: KeyboardEvent): boolean {
 }
 
 function noteKey(event: KeyboardEvent) {
-  if (!/^(Shift|Control|Alt|AltGraph|Meta|CapsLock|Tab)$/.test(event.key)) note(isForText(event));
+  const { key, target, ctrlKey, metaKey } = event;
+  if (/^(Shift|Control|Alt|AltGraph|Meta|CapsLock|Tab)$/.test(key)) return;
+  // A letter that no field takes is meant for a text, too.
+  note(isForText(event) || (target === document.body && key.length === 1 && !ctrlKey && !metaKey));
 }
 
 /** A click into a text says where the author writes next; any other one asks for something. */
