@@ -113,6 +113,7 @@ describe('a request', () => {
       expect.stringContaining('über ki.example an'),
       'Gemini verwenden',
       'Abbrechen',
+      'consent',
     );
     expect(relay.generate).not.toHaveBeenCalled();
     expect([...(await askTwice()), ...(await askTwice()), confirm.mock.calls.length]).toEqual(['online', 'online', 'online', 'online', 2]);
