@@ -50,7 +50,9 @@ it('whose dialog was closed goes on, stays closed, and has its result waiting wh
   answer = prompt => (prompt === 'b' ? new Promise(resolve => (release = resolve)) : prompt.toUpperCase());
   const run = job.start(reading('a', 'b'));
   expect(dialog.text).toContain('Lese a …');
-  await vi.waitFor(() => expect(line()).toContain('Lese b …'), 10_000);
+  // The line says so a moment before the model is asked.
+  await vi.waitFor(() => expect(asked).toContain('b'), 10_000);
+  expect(line()).toContain('Lese b …');
   dialog.isOpen = false;
   release('B');
   await run;

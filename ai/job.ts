@@ -9,6 +9,7 @@ import { byId, type Child, el } from '../lib/ui/dom';
 import { CUT_OFF } from './answers';
 import { callAi } from './patience';
 import type { AiTask } from './published';
+import { readReport } from './reply/prose';
 
 /** What the dialog shows of a job. */
 export interface JobView {
@@ -36,7 +37,7 @@ export interface JobPart {
 /** The way in which a job's work asks the model and says how far it is. */
 export interface JobSteps {
   say(progress: string): void;
-  /** Asks one question. Once there are answers that a failure would lose, it tries twice. */
+  /** Asks one question. Once there are answers that a failure would lose, it tries twice. A mere repetition of the text is a failure. */
   ask(prompt: string, systemPrompt: string): Promise<string>;
   /**
    * Asks one question after the other. One that fails is asked once more and then left out; the result names it. Rejects when none was
@@ -172,7 +173,7 @@ export class Job {
         isCut = true;
       };
       this.#latest = '';
-      const answer = await callAi(this.options.task, prompt, systemPrompt, { signal, onCutOff });
+      const answer = readReport(await callAi(this.options.task, prompt, systemPrompt, { signal, onCutOff }), [prompt]);
       notes.splice(0, notes.length, ...notes.filter(note => note !== CUT_OFF), ...(isCut ? [CUT_OFF] : []));
       this.#answers.set(prompt, answer);
       this.#latest = prompt;

@@ -13,7 +13,7 @@ export { endOfText, manuscriptEnd, quoted } from './manuscript-text';
 export { askedPassage, openPassage, type Passage, passageOf, readNote, selectedPassage } from './passage';
 export { callAi } from './patience';
 export { readList, readObject, replyNumber, replyText, UnreadableReply } from './reply/data';
-export { NothingNew, readNewText, readReport } from './reply/prose';
+export { readNewText } from './reply/prose';
 export { Sent } from './reply/sent';
 export { readWords } from './reply/words';
 export { AiTool, type Ask, type ToolOutcome, type ToolRun } from './tool';

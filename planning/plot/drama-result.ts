@@ -1,4 +1,4 @@
-import { Job, openPassage, type Passage, readReport } from '../../ai/published';
+import { Job, openPassage, type Passage } from '../../ai/published';
 import { part, tell } from '../controls';
 import { onWorkLeft, shownWork } from '../shown-work';
 import type { Question } from './prompts';
@@ -35,7 +35,7 @@ export function report(job: Job, { waiting: [title, waiting], question, title: r
   return job.start({
     title,
     waiting,
-    work: async ({ ask }) => ({ title: resultTitle, content: [readReport(await ask(...question), question)], notes: read ? [read] : [] }),
+    work: async ({ ask }) => ({ title: resultTitle, content: [await ask(...question)], notes: read ? [read] : [] }),
     failure,
   });
 }

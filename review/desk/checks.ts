@@ -1,4 +1,4 @@
-import { askedPassage, type Job, readReport } from '../../ai/published';
+import { askedPassage, type Job } from '../../ai/published';
 import { byId } from '../../lib/ui/dom';
 import { type Brief, bodyLanguageBrief, headHoppingBrief, repetitionBrief, type StyleCheck, styleBrief } from './briefs';
 import { deskJob } from './desk-jobs';
@@ -10,7 +10,7 @@ function consult(job: Job, { title, waiting, resultTitle = title, failurePrefix 
   return job.start({
     title,
     waiting,
-    work: async ({ ask }) => ({ title: resultTitle, content: [readReport(await ask(prompt, role), [prompt])], notes: read ? [read] : [] }),
+    work: async ({ ask }) => ({ title: resultTitle, content: [await ask(prompt, role)], notes: read ? [read] : [] }),
     failure: message => failurePrefix + message,
   });
 }
