@@ -74,8 +74,8 @@ export interface AiChoice {
   provider: string;
   /** Empty when the route names only the provider. */
   model: string;
-  /** Whether the text stays on this machine; for the attribute `data-place`. */
-  place: 'local' | 'online';
+  /** Whether the text stays on this machine, or there is no model that could get it; for the attribute `data-place`. */
+  place: 'local' | 'online' | 'none';
   /** "OLLAMA: qwen3.5:9b" */
   label: string;
 }

@@ -120,6 +120,9 @@ export async function* linesOf(pieces: AsyncIterable<Uint8Array>): AsyncGenerato
 export const PULL_UNCONFIRMED = 'Ollama hat den Download nicht als erfolgreich bestätigt.';
 export const PULL_BROKEN = 'Die Verbindung zu Ollama ist während des Downloads abgerissen.';
 
+/** Why a download failed, in the server's own words: the disk that it speaks of is not that of the books. */
+export const pullFailure = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
 /** What the author can do after a model's download has failed for this reason. */
 export function pullAdvice(reason: string): string {
   if (/no space|not enough space|disk full/i.test(reason)) return 'Schaffe Platz auf der Festplatte und starte den Download erneut.';

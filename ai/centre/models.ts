@@ -1,6 +1,6 @@
 /** The local models: those that are recommended and those that are there, with download and deletion. */
 import { RequestGuard } from '../../lib/async/request-guard';
-import { pullAdvice } from '../../lib/ollama';
+import { pullAdvice, pullFailure } from '../../lib/ollama';
 import { reasonOf } from '../../lib/text';
 import { byId, el, fill, hide, setText, show } from '../../lib/ui/dom';
 import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
@@ -45,7 +45,7 @@ async function download(name: string, card: ModelCard): Promise<string | null> {
     });
     return null;
   } catch (error) {
-    return reasonOf(error);
+    return pullFailure(error);
   }
 }
 

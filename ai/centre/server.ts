@@ -1,12 +1,16 @@
 /** The card of the local server: whether it runs, and the three buttons that ask the host for it. */
 import type { DesktopOllama, Failed } from '../../host/published';
 import { RequestGuard } from '../../lib/async/request-guard';
+import { writeText } from '../../lib/store/key-value';
+import { studioKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId, setText } from '../../lib/ui/dom';
 import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import { installedLocalModels } from '../routing/local';
 import { announceChange, log } from '../routing/news';
+import { hasRelay } from '../routing/relay';
+import { aiChoiceFor, aiTasks, isRelayRoute } from '../routing/routes';
 import { endLogProgress, refreshModels, showLogProgress } from './models';
 
 const probes = new RequestGuard();
@@ -48,8 +52,8 @@ interface ServerRequest<Answer> {
   begun: string;
   send(host: DesktopOllama): Promise<(Answer & { ok: true }) | Failed>;
   done(answer: Answer): void;
-  /** What stands before the reason, in the log and in the alert. */
-  failed: [logged: string, told: string];
+  /** What stands before the reason, in the log and in the alert. Without the second something else tells the author. */
+  failed: [logged: string, told?: string];
   afterwards(): unknown;
 }
 
@@ -70,8 +74,15 @@ function asksHost<Answer>({ confirm, busyText, begun, send, done, failed, afterw
     if (answer.ok) return done(answer);
     const reason = answer.error || 'Unbekannter Fehler';
     log(failed[0] + reason);
-    await nativeAlert(failed[1] + reason);
+    if (failed[1]) await nativeAlert(failed[1] + reason);
   };
+}
+
+/** A set-up changes no choice of the author's, also not the one that came with the program. */
+async function tellWhoAnswers() {
+  const isOnline = aiTasks.some(task => isRelayRoute(aiChoiceFor(task).route));
+  if (!isOnline || !(await hasRelay())) return;
+  log('Deine Aufgaben fragen weiter das Online-Modell. Das lokale weist du ihnen unter „KI-Spezialisten-Routing“ zu.');
 }
 
 export const installServer = asksHost<{ notice?: string }>({
@@ -79,10 +90,15 @@ export const installServer = asksHost<{ notice?: string }>({
   begun: 'Starte Ollama-Installation …',
   send: host => host.install(),
   done({ notice }) {
-    log(notice ? `⚠️ ${notice}` : '✓ Ollama erfolgreich eingerichtet.');
-    if (notice) void window.customAlert?.('Einrichtung nicht vollständig', notice, '⚠️', 'OLLAMA');
+    if (notice) return void window.customAlert?.('Einrichtung nicht vollständig', notice, '⚠️', 'OLLAMA');
+    // The server ends with the window, so tomorrow's questions would find none.
+    writeText(studioKeys.autoStartOllama.name, 'true');
+    byId<HTMLInputElement>('autoStartOllama')!.checked = true;
+    log('✓ Ollama erfolgreich eingerichtet.');
+    void tellWhoAnswers();
   },
-  failed: ['❌ Installation fehlgeschlagen: ', 'Installation fehlgeschlagen: '],
+  // The window of the set-up shows why.
+  failed: ['❌ Installation fehlgeschlagen: '],
   afterwards: refreshModels,
 });
 

@@ -4,7 +4,9 @@ import { whenIdle } from '../../lib/async/pause';
 import { studioKeys } from '../../lib/store/stored-keys';
 import { byId, hide, show } from '../../lib/ui/dom';
 import { focusHome } from '../../lib/ui/focus';
+import { installedLocalModels } from '../routing/local';
 import { announceChange, log, updateCoachBadge } from '../routing/news';
+import { hasRelay } from '../routing/relay';
 import { setting } from '../routing/routes';
 
 const rightPanel = () => document.querySelector<HTMLElement>('.right-panel');
@@ -51,6 +53,18 @@ async function startServerUnasked() {
   if (isOpen()) (await import('./centre')).refreshAll();
 }
 
+/** A model that was installed already serves the tasks that no relay can, before anybody asks. */
+async function adoptModelUnasked() {
+  if (!window.tintenkateGemini || (await hasRelay())) return;
+  const installed = await installedLocalModels(2500).catch(() => []);
+  if (installed.length) await (await import('./assignments')).adoptLocalModel(installed);
+}
+
+async function prepareUnasked() {
+  if (setting(studioKeys.autoStartOllama) === 'true') await startServerUnasked();
+  await adoptModelUnasked();
+}
+
 let isInstalled = false;
 
 export function installAiCentre() {
@@ -58,5 +72,5 @@ export function installAiCentre() {
   isInstalled = true;
   byId('systemNavBtn')?.addEventListener('click', showSystem);
   byId('systemBackBtn')?.addEventListener('click', showManuscript);
-  if (setting(studioKeys.autoStartOllama) === 'true') whenIdle(startServerUnasked, 2000);
+  whenIdle(prepareUnasked, 2000);
 }

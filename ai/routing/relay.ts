@@ -5,8 +5,9 @@ import { reasonOf } from '../../lib/text';
 import { setText } from '../../lib/ui/dom';
 import { nativeConfirm } from '../../lib/ui/native-box';
 import { refreshGeminiBudget } from './budget-box';
+import { announceChange } from './news';
 import { acceptCatalogue, relayModels } from './relay-models';
-import { choiceOf, GEMINI_DEFAULT, GEMINI_VALUE, isRelayRoute, setting, storedRouting, writeRouting } from './routes';
+import { choiceOf, GEMINI_DEFAULT, GEMINI_VALUE, isRelayRoute, noteMissingRelay, setting, storedRouting, writeRouting } from './routes';
 import { loadRoutingConfig, syncGeminiOptions } from './selects';
 
 const NO_RELAY = 'Diese Fassung der Tintenkate hat keinen Online-Dienst; richte unter „System“ ein lokales Modell ein.';
@@ -70,7 +71,11 @@ function dropWithdrawnRoutes() {
 async function loadCatalogue(): Promise<string> {
   const relay = window.tintenkateGemini;
   if (!relay?.models) throw new Error('Desktop-Bridge fehlt.');
-  if (!(await hasRelay())) return 'Diese Fassung der Tintenkate hat keinen Online-Dienst. Alle Aufgaben übernimmt ein lokales Modell.';
+  if (!(await hasRelay())) {
+    noteMissingRelay();
+    announceChange();
+    return 'Diese Fassung der Tintenkate hat keinen Online-Dienst. Alle Aufgaben übernimmt ein lokales Modell.';
+  }
   acceptCatalogue(await relay.models());
   dropWithdrawnRoutes();
   syncGeminiOptions();

@@ -57,10 +57,19 @@ export function writeRouting(routing: StoredRouting): boolean {
   return writeJson(studioKeys.aiRouting.name, routing);
 }
 
+let isWithoutRelay = false;
+
+/** Remembers that this build has no relay, so that no badge names a model of it. */
+export function noteMissingRelay() {
+  isWithoutRelay = true;
+}
+
 /** A task without a route of its own takes that of the chat. */
 export function aiChoiceFor(task: AiTask): AiChoice {
   const routing = readRouting();
-  return choiceOf([routing[task], routing.chat].find((route): route is AiRoute => typeof route === 'string' && !!route) ?? GEMINI_VALUE);
+  const named = [routing[task], routing.chat].find((route): route is AiRoute => typeof route === 'string' && !!route);
+  const choice = choiceOf(named ?? GEMINI_VALUE);
+  return isWithoutRelay && isRelayRoute(choice.route) ? { ...choice, place: 'none', label: 'Noch kein Modell' } : choice;
 }
 
 /** Keeps the chat's provider and model for features that read a single choice. */

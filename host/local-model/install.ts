@@ -34,6 +34,15 @@ export async function installOrRepairOllamaWindows(machine: Machine, report: Rep
   );
 }
 
+/** Before gigabytes are loaded that nothing can unpack. */
+async function needUnpacker({ env }: Machine) {
+  const { code } = await runProgram('zstd', ['--version'], env).ended.catch(() => ({ code: 1 }));
+  if (code === 0) return;
+  throw new Error(
+    'Zum Entpacken fehlt das Programm „zstd“. Installiere es über die Paketverwaltung deines Systems und klicke dann erneut auf „Ollama installieren“.',
+  );
+}
+
 async function unpack(machine: Machine, archive: string) {
   const { code, output } = await runProgram('tar', ['--zstd', '-xf', archive, '-C', ownFolder(machine)], machine.env).ended.catch(error => {
     throw new Error(`Ollama konnte nicht entpackt werden: ${reasonOf(error)}. Bitte prüfe, ob "tar" und "zstd" installiert sind.`);
@@ -51,6 +60,7 @@ async function unpack(machine: Machine, archive: string) {
 export async function installOllamaLinux(machine: Machine, report: Report): Promise<OllamaConfig> {
   // Libraries of another version must not stay, nor half an installation, whose executable would pass the test.
   const clear = () => Promise.all(['bin', 'lib'].map(name => rm(`${ownFolder(machine)}/${name}`, { recursive: true, force: true })));
+  await needUnpacker(machine);
   report.status('Lade Ollama für Linux herunter...');
   const progress = (pct: number) => report.progress(pct, 'Lade Ollama-Binaries herunter...');
   await withDownload(machine, `ollama-linux-${machine.arch === 'arm64' ? 'arm64' : 'amd64'}.tar.zst`, progress, async archive => {

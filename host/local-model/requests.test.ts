@@ -94,7 +94,7 @@ describe('the set-up', () => {
       'Ollama ist installiert und der Server läuft.',
       'Lade Qwen 3.5 9B über Ollama herunter...',
       'Qwen 3.5 9B wurde erfolgreich installiert.',
-      'Installiere Mistral als lokalen Fallback...',
+      'Installiere Mistral...',
     ]);
     expect(events.filter(({ status }) => status === 'Lade qwen3.5:9b...').map(({ pct }) => pct)).toEqual([10, 50, 97, 100]);
     expect(events.at(-1)).toEqual({ event: 'onFinished' });
@@ -134,7 +134,7 @@ describe('the set-up', () => {
     await foreignServer(['qwen3.5:9b-q8']);
     agrees = false;
     expect([await host.requests.install(), await host.requests.install()]).toEqual([{ ok: true }, { ok: true }]);
-    expect(asked).toEqual(['Lokales Standardmodell einrichten', 'Lokales Fallback-Modell', 'Lokales Fallback-Modell']);
+    expect(asked).toEqual(['Lokales Standardmodell einrichten', 'Zweites lokales Modell', 'Zweites lokales Modell']);
     expect(existsSync(own(''))).toBe(false);
   });
 

@@ -1,7 +1,7 @@
 /** From a machine without Ollama to a model that answers, in one go. */
 import { mkdir, writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import { DEFAULT_LOCAL_OLLAMA_MODEL, OLLAMA_FALLBACK_MODEL, pullAdvice } from '../../lib/ollama';
+import { DEFAULT_LOCAL_OLLAMA_MODEL, OLLAMA_FALLBACK_MODEL, pullAdvice, pullFailure } from '../../lib/ollama';
 import { reasonOf } from '../../lib/text';
 import type { Warning } from '../runtime/window';
 import { getInstalledOllamaModels, isOllamaRunning, pullOllamaModel } from './api';
@@ -39,11 +39,11 @@ const boxes = {
     safe: 'Später',
     isOffer: true,
   },
-  fallbackModel: {
-    title: 'Lokales Fallback-Modell',
-    message: 'Mistral als lokalen KI-Fallback installieren?',
+  secondModel: {
+    title: 'Zweites lokales Modell',
+    message: 'Mistral als zweites lokales Modell installieren?',
     detail:
-      'Mistral (ca. 4 GB) wird nur geladen, wenn es noch nicht vorhanden ist. Es kann als lokaler Fallback dienen, falls die Cloud-KI nicht erreichbar ist.',
+      'Mistral (ca. 4 GB) wird nur geladen, wenn es noch nicht vorhanden ist. Es antwortet schneller als Qwen. Unter „System“ kannst du es einzelnen Aufgaben zuweisen.',
     risky: 'Mistral installieren',
     safe: 'Überspringen',
     isOffer: true,
@@ -110,20 +110,20 @@ async function offerDefaultModel({ machine, report, dataFolder, ask }: Setup, in
     report.status('Qwen 3.5 9B wurde erfolgreich installiert.');
   } catch (error) {
     console.warn('[Ollama] Qwen-Installation fehlgeschlagen:', error);
-    const reason = reasonOf(error).replace(/\.$/, '');
+    const reason = pullFailure(error).replace(/\.$/, '');
     const failure = `Qwen 3.5 9B konnte nicht installiert werden: ${reason}. Du kannst es später in der KI-Zentrale installieren.`;
     report.status(failure);
     return `${failure}\n${pullAdvice(reason)}`;
   }
 }
 
-async function offerFallbackModel({ machine, report, ask }: Setup, installed: string[]) {
+async function offerSecondModel({ machine, report, ask }: Setup, installed: string[]) {
   // Not every name that begins so: "mistral-nemo" is another model.
   if (installed.includes(OLLAMA_FALLBACK_MODEL)) return report.status('Mistral ist bereits installiert.');
-  if (!(await ask(boxes.fallbackModel))) return report.status('Mistral-Installation wurde übersprungen.');
-  report.status('Installiere Mistral als lokalen Fallback...');
+  if (!(await ask(boxes.secondModel))) return report.status('Mistral-Installation wurde übersprungen.');
+  report.status('Installiere Mistral...');
   await pullOllamaModel(machine, 'mistral', report).catch(error => {
-    throw new Error(`${reasonOf(error)}\n${pullAdvice(reasonOf(error))}`);
+    throw new Error(`${pullFailure(error)}\n${pullAdvice(pullFailure(error))}`);
   });
 }
 
@@ -148,6 +148,6 @@ export async function checkAndSetupOllama(setup: Setup): Promise<{ notice?: stri
     throw new Error(`${reasonOf(error)}\nKlicke auf „Server stoppen“ und dann erneut auf „Ollama installieren“.`);
   });
   const notice = await offerDefaultModel(setup, installed);
-  await offerFallbackModel(setup, installed);
+  await offerSecondModel(setup, installed);
   return notice ? { notice } : {};
 }

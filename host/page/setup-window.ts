@@ -1,6 +1,6 @@
-import { Debounce } from '../../lib/async/clock';
 import { byId, setText } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
+import { writingPause } from '../../lib/ui/writing-pause';
 
 let isInstalled = false;
 
@@ -19,12 +19,10 @@ export function installSetupWindow() {
   const away = dialog.querySelector('button')!;
   let isRunning = false;
 
-  const closing = new Debounce(() => closeModal(dialog));
   setup.onStatus(({ msg }) => {
     setText('aiSetupMsg', msg);
     if (isRunning) return;
     isRunning = true;
-    closing.cancel();
     showProgress(0, 'Initialisiere …');
     away.textContent = 'Im Hintergrund fortsetzen';
     openModal(dialog, { insists: true, focus: away });
@@ -34,10 +32,11 @@ export function installSetupWindow() {
     isRunning = false;
     closeModal(dialog);
   });
-  setup.onError(({ error }) => {
+  setup.onError(async ({ error }) => {
     isRunning = false;
     setText('aiSetupMsg', `Hinweis: ${error}`);
     away.textContent = 'Schließen';
-    closing.start(4000);
+    await writingPause();
+    if (dialog.hidden && !isRunning) openModal(dialog, { insists: true, focus: away });
   });
 }

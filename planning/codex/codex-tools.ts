@@ -28,19 +28,35 @@ function worldNotice(name: string, count: number): string {
   return `✓ Worldbuilding für „${name}“ erfolgreich generiert!`;
 }
 
+/** Whether the model may put its own texts in the place of what the author has written. Otherwise it fills what is empty. */
+async function askToReplace(name: string, count: number): Promise<boolean> {
+  const fields = count === 1 ? 'ein Feld' : `${count} Felder`;
+  const message = `Für „${name}“ hast du schon ${fields} beschrieben. Soll die KI deine Texte durch neue ersetzen?`;
+  return !!(await window.customConfirm?.('KI-Weltenbauer', message, 'Meine Texte ersetzen', 'Nur leere Felder füllen', true, 'WELTENBAU'));
+}
+
 function buildWorld() {
   const entry = worldForm.entry;
   if (!entry) return;
   const entryIn = ({ worldEntities }: CodexData) => worldEntities.find(({ id }) => id === entry.id);
+  const isWritten = (path: string) => !!textAt(entry, path).trim();
+  const written = Object.keys(worldWishes).filter(isWritten);
+  let mayReplace = true;
   return worldBuilder.run({
     ...inventing,
     button: part<HTMLButtonElement>('btnAiGenerateWorld'),
+    async check() {
+      mayReplace = !written.length || (await askToReplace(entry.name, written.length));
+      return mayReplace || written.length < Object.keys(worldWishes).length;
+    },
     ask: async ask => readInventions(await ask('codex', worldPrompt(entry)), worldWishes),
     show(texts) {
       const now = entryIn(codex.read());
       if (!now) return;
       // What the author has typed while the model was at work stays.
-      const untouched = texts.filter(([path]) => textAt(now, path).trim() === textAt(entry, path).trim());
+      const untouched = texts.filter(
+        ([path]) => textAt(now, path).trim() === textAt(entry, path).trim() && (mayReplace || !isWritten(path)),
+      );
       const isStored = codex.change(data => {
         for (const [path, text] of untouched) setTextAt(entryIn(data)!, path, text);
       });

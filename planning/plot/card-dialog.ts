@@ -31,7 +31,10 @@ export function openStorycardModal(card?: Storycard) {
   field('scInputText').value = card?.text ?? '';
   field('scInputTurning').value = card?.turningPoint ?? '';
   const strands = subplots.read().map(({ id, title }) => [id, `● ${title}`] as const);
-  const characters = codex.read().chars.map(({ name }) => [name, `👤 ${name}`] as const);
+  const names = new Set(codex.read().chars.map(({ name }) => name));
+  // A figure that has another name by now, or is gone, stays on the card until the author chooses again.
+  if (card?.pov && card.pov !== narrator) names.add(card.pov);
+  const characters = [...names].map(name => [name, `👤 ${name}`] as const);
   offer('scSelectSubplot', strands, card?.subplotId);
   offer('scSelectPov', [[narrator, '👁 Auktorial / Allwissend'], ...characters], card?.pov);
   openModal(part('storycardModal'), { focus: field('scInputTitle'), isProposal: !card });

@@ -39,14 +39,14 @@ test('one button leads from a machine without a server to a model that answers, 
     await page.getByRole('button', { name: 'Im Hintergrund fortsetzen' }).click();
     await expect(page.locator('#ollamaProgressText')).toHaveText('50%');
     goOn();
-    await desktop.press('Lokales Fallback-Modell', 'Escape');
+    await desktop.press('Zweites lokales Modell', 'Escape');
     await expect(page.locator('#systemLog')).toContainText('nutzen jetzt qwen3.5:9b');
     await expect(page.locator('#aiSetupModal')).toBeHidden();
     await page.click('#btnTestSpecificModel');
     await expect(page.locator('#modelTestResultText')).toHaveText('✓ Erfolgreich! OLLAMA und qwen3.5:9b sind erreichbar.');
     expect([await ask(), [...models.models]]).toEqual(['OK', ['qwen3.5:9b']]);
 
-    await page.check('#autoStartOllama');
+    await expect(page.locator('#autoStartOllama')).toBeChecked();
     desktop.clickClose();
     await program.ended;
     await expect.poll(isServing).toBe(false);

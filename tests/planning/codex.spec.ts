@@ -115,6 +115,7 @@ test('a model adds to the codex and erases nothing of the author’s', async ({ 
   await page.click('#codexNavBtn');
   await page.click(castle);
   await page.click('#btnAiGenerateWorld');
+  await page.getByRole('button', { name: 'Meine Texte ersetzen' }).click();
   await page.fill('#editWorldDesc', 'Meine Burg');
   const invented = 'Gern:\n```json\n{"desc": "Eine Ruine", "smell": ["Teer", "Tang"], "history": "", "leader": "Ich"}\n```';
   expect(await reply(invented)).toMatchObject({ task: 'codex' });
@@ -125,7 +126,12 @@ test('a model adds to the codex and erases nothing of the author’s', async ({ 
     history: 'Erbaut im 14. Jahrhundert.',
     leader: 'Lord Alistair',
   });
+  // All fields are written by now, so without her leave there is nothing to ask for.
   await page.click('#btnAiGenerateWorld');
+  await page.getByRole('button', { name: 'Nur leere Felder füllen' }).click();
+  await expect(page.locator('#btnAiGenerateWorld')).toBeEnabled();
+  await page.click('#btnAiGenerateWorld');
+  await page.getByRole('button', { name: 'Meine Texte ersetzen' }).click();
   await page.click('#deleteWorldEntityBtn');
   await page.click('#uConfirmBtn');
   await reply('{"desc": "Zu spät"}');
