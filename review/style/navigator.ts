@@ -4,7 +4,7 @@ import { refusesOtherWork } from '../desk/notices';
 import type { FillerStat } from './analysis';
 import { fillerTotal } from './figures';
 import type { OccurrenceContext } from './fillers';
-import { clearStyleMarks, collectFillerOccurrences } from './occurrences';
+import { clearStyleMarks, collectFillerOccurrences, holdFillerOccurrence } from './occurrences';
 import { type FillerPlace, removeCurrentFillerOccurrence } from './strike';
 
 const FILLER_CHIPS_VISIBLE = 15;
@@ -13,6 +13,8 @@ const FILLER_CHIPS_VISIBLE = 15;
 let fillerShowAll = false;
 
 interface Visit extends FillerPlace {
+  /** Its index in the text as it stands now, -1 when it is gone. */
+  indexNow(): number;
   total: number;
   context: OccurrenceContext;
 }
@@ -39,7 +41,7 @@ export class FillerNavigator {
     if (!total) return this.#close();
     const wrapped = ((index % total) + total) % total;
     const occurrence = occurrences[wrapped]!;
-    this.#visit = { word, index: wrapped, total, context: occurrence.context() };
+    this.#visit = { word, index: wrapped, indexNow: holdFillerOccurrence(word, wrapped, occurrence), total, context: occurrence.context() };
     occurrence.mark();
     this.#renderFillerOverview();
     this.element.querySelector('.fw-nav')?.scrollIntoView({ block: 'nearest' });
@@ -100,12 +102,25 @@ export class FillerNavigator {
     );
   }
 
+  /** Goes from the shown occurrence to another one. When the text has lost it, the next one has its index. */
+  #step({ word, index, indexNow }: Visit, by: number) {
+    const now = indexNow();
+    this.openFillerWord({ word, index: now < 0 ? index + Math.min(by, 0) : now + by });
+  }
+
+  /** Strikes the shown occurrence, never another one that has taken its number. */
+  async #strike(visit: Visit) {
+    const place = { word: visit.word, index: visit.indexNow() };
+    if (place.index < 0) this.#step(visit, 0);
+    else if (await removeCurrentFillerOccurrence(place, this.workId)) await this.afterStrike(place);
+  }
+
   #chip({ word, count, dialogue }: FillerStat) {
     const visit = this.#visit?.word === word ? this.#visit : null;
     return el(
       'button',
       {
-        ...this.#control(word, () => this.openFillerWord({ word, index: visit ? visit.index + 1 : 0 })),
+        ...this.#control(word, () => (visit ? this.#step(visit, 1) : this.openFillerWord({ word, index: 0 }))),
         class: visit ? 'fw-chip active' : 'fw-chip',
         'data-fw': encodeURIComponent(word),
         title: `${count}× gesamt${dialogue ? ` · davon ${dialogue}× in wörtlicher Rede` : ''}`,
@@ -116,10 +131,10 @@ export class FillerNavigator {
     );
   }
 
-  #visited({ word, index, total, context }: Visit) {
+  #visited(visit: Visit) {
+    const { word, index, total, context } = visit;
     const { before, match, after, cutBefore, cutAfter, inDialogue } = context;
-    const step = (by: number) => () => this.openFillerWord({ word, index: index + by });
-    const strike = async () => (await removeCurrentFillerOccurrence({ word, index }, this.workId)) && this.afterStrike({ word, index });
+    const step = (by: number) => () => this.#step(visit, by);
     const icon = (sign: string, title: string, act: () => void) =>
       el('button', { ...this.#control(title, act), class: 'tk-icon tk-small', title }, sign);
     return el(
@@ -139,7 +154,11 @@ export class FillerNavigator {
         findingAction('📍 Zum Text', step(0)),
         el(
           'button',
-          { ...this.#control('strike', strike), class: 'fw-del tk-quiet tk-small', title: 'Zeigt zuerst eine Vorschau und fragt nach' },
+          {
+            ...this.#control('strike', () => this.#strike(visit)),
+            class: 'fw-del tk-quiet tk-small',
+            title: 'Zeigt zuerst eine Vorschau und fragt nach',
+          },
           '✕ Diese Stelle streichen …',
         ),
       ),

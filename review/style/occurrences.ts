@@ -1,3 +1,4 @@
+import { followPlace } from '../../chapters/published';
 import { asUndoStep, type EditorView } from '../../core/editor/published';
 import { Debounce } from '../../lib/async/clock';
 import { el } from '../../lib/ui/dom';
@@ -8,6 +9,8 @@ import { fillerPattern, type OccurrenceContext, occContext, planStrike, removeWo
 
 /** A filler word in the sheet. It holds only until the text changes, so collect anew after every wait. */
 export interface FillerOccurrence {
+  /** Where it begins in the document; a sheet without editor has none. */
+  position?: number;
   context(): OccurrenceContext;
   /** Shows it to the author, changing no text. */
   mark(): void;
@@ -20,6 +23,7 @@ const MARK_LIFE = 20_000;
 function inEditor(view: EditorView, block: BlockMap, start: number, end: number): FillerOccurrence {
   const context = () => occContext(block.text, start, end);
   return {
+    position: block.start + start,
     context,
     mark: () => selectDocumentRange(view, { from: block.start + start, to: block.start + end }),
     strike() {
@@ -69,6 +73,17 @@ export function collectFillerOccurrences(word: string): FillerOccurrence[] {
   const view = connectedEditor();
   if (!view) return plainTextNodes().flatMap(node => found(node.data, (start, end) => inPlainSheet(node, start, end)));
   return textBlockMaps(view.state.doc).flatMap(block => found(block.text, (start, end) => inEditor(view, block, start, end)));
+}
+
+/** Holds an occurrence through changes of the text. The result gives its index as the text stands then, -1 when it is gone. */
+export function holdFillerOccurrence(word: string, index: number, { position }: FillerOccurrence): () => number {
+  const doc = connectedEditor()?.state.doc;
+  return () => {
+    const now = connectedEditor()?.state.doc;
+    if (!doc || !now || position === undefined || now === doc) return index;
+    const place = followPlace(position, doc, now);
+    return collectFillerOccurrences(word).findIndex(occurrence => occurrence.position === place);
+  };
 }
 
 /** Takes away the marks that stand for a selection in a sheet without editor. An editor's elements are never touched. */

@@ -26,6 +26,13 @@ test('a filler word is struck one place at a time, exactly as the preview says',
   await expect(paragraphs.first()).toHaveText('Eigentlich wollte er gehen.');
   await studio.evaluate(() => window.redo!());
 
+  // The shown one keeps its button when another one is written before it.
+  await studio.evaluate(() => window.EditorBridge!.insertTextAtSelection('Eigentlich. ', { position: 1, focus: false }));
+  await studio.click('.fw-del');
+  await expect(studio.locator('#uConfirmMessage')).toContainText(/Fundstelle 2 von 2.*in wörtlicher Rede/s);
+  await studio.click('#uConfirmCancelBtn');
+  await studio.evaluate(() => window.undo!());
+
   await studio.click('.fw-del');
   await expect(studio.locator('#uConfirmMessage')).toContainText('in wörtlicher Rede');
   await studio.evaluate(() => {
