@@ -60,6 +60,22 @@ function forgetFindings() {
   forgetSpellErrors();
 }
 
+/** Another section of the same book has findings of its own. A load ends with a first check anyway. */
+function followSection() {
+  const present = () => ({ editor: liveEditor(), workId: window.TintenkateSession?.workId });
+  let before = present();
+  window.TintenkateSession?.onChange(({ phase }) => {
+    const now = present();
+    if (phase !== 'live' || now.editor === before.editor) return;
+    const isSameWork = now.workId === before.workId;
+    before = now;
+    if (!isSameWork) return;
+    forgetFindings();
+    // The mount has not ended yet, and the timers ask the sheet how long it is.
+    queueMicrotask(scheduleLiveWatchers);
+  });
+}
+
 async function startBookCheck() {
   const { checkWholeBook } = await import('./book-check-dialog');
   liveScanTimer.cancel();
@@ -82,6 +98,7 @@ function addBookCheckButton() {
 export function installLiveAnalysis() {
   document.addEventListener('selectionchange', rememberAnchor);
   window.addEventListener('tintenkate:work-changed', forgetFindings);
+  followSection();
   watchMarkClicks();
   addBookCheckButton();
   publish({

@@ -5,6 +5,7 @@ import { coloured, confirmDeletion, onClick, part, signButton } from '../control
 import { Dock } from '../dock';
 import { removeFrom, storedText } from '../plan';
 import type { Storycard, Subplot } from '../published';
+import { onWorkLeft } from '../shown-work';
 import { installCardDialog, openStorycardModal } from './card-dialog';
 import { initStorycardDragAndDrop } from './card-drag';
 import { moveStorycard } from './card-order';
@@ -14,17 +15,22 @@ import { strandOf } from './strands';
 type ShownCard = Storycard & { strand: Pick<Subplot, 'title' | 'color'>; isFirst: boolean; isLast: boolean };
 
 /** "all" or the id of a strand. */
-let activeFilter = 'all';
+let chosenFilter = 'all';
+
+/** The chosen filter while its strand is there; without it no card would be seen, and no pill would say why. */
+const filterFor = (strands: readonly Subplot[]) => (strands.some(({ id }) => id === chosenFilter) ? chosenFilter : 'all');
 
 export function renderStorycardFilters() {
-  const strands = subplots.read().map(({ id, title, color }) => ({ id, label: title.split(' ')[0], title, color }));
-  const pills = [{ id: 'all', label: 'Alle Stränge', title: undefined, color: '' }, ...strands].map(pill => ({
+  const strands = subplots.read();
+  const activeFilter = filterFor(strands);
+  const named = strands.map(({ id, title, color }) => ({ id, label: title.split(' ')[0], title, color }));
+  const pills = [{ id: 'all', label: 'Alle Stränge', title: undefined, color: '' }, ...named].map(pill => ({
     ...pill,
     isActive: pill.id === activeFilter,
   }));
   drawRows(part('storycardFilterRow'), pills, ({ id, label, title, color, isActive }) => {
     const choose = () => {
-      activeFilter = id;
+      chosenFilter = id;
       renderStorycardFilters();
       renderStorycards();
     };
@@ -38,6 +44,7 @@ export function renderStorycardFilters() {
 /** Draws the cards that pass the filter, on the board and in the dock while it is pinned. */
 export function renderStorycards() {
   const strands = subplots.read();
+  const activeFilter = filterFor(strands);
   const cards = storycards
     .read()
     .filter(({ subplotId }) => activeFilter === 'all' || subplotId === activeFilter)
@@ -107,6 +114,10 @@ function showLastCard() {
 }
 
 export function installStorycards() {
+  // The examples have the same ids in every work.
+  onWorkLeft(() => {
+    chosenFilter = 'all';
+  });
   installCardDialog(showLastCard);
   for (const id of ['storycardsList', 'pinnedStorycardsContainer']) initStorycardDragAndDrop(part(id));
   const dock = new Dock(part('pinnedStorycardsDock'), {

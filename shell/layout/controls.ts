@@ -20,11 +20,11 @@ import {
   sidebarEdge,
   toolPanel,
 } from './panel-place';
-import { isWidth, layoutKey, loadLayout, novelWidth, validZoom } from './record';
+import { isWidth, type LayoutRecord, layoutKey, loadLayout, novelWidth, validZoom } from './record';
 
 const STEP = 0.1;
 
-const layout = loadLayout();
+let layout: LayoutRecord;
 const save = () => writeJson(layoutKey, layout);
 
 const tab = el('button', { type: 'button', class: 'kt-sidebar-tab', onclick: toggleSidebar });
@@ -37,6 +37,8 @@ const label = el('span', { class: 'kt-zoom-label', title: 'Schriftgröße in der
 /** Lets the author fold the sidebar, enlarge the controls and widen the tool panel, and keeps panel and sheet in their places. */
 export function installLayoutControls() {
   if (window.TintenkateLayout) return;
+  // Only now, when everything that a crash took has been brought back.
+  layout = loadLayout();
   document.body.append(tab, handle);
   toolPanel()?.prepend(
     el(

@@ -26,6 +26,15 @@ test('after a pause in typing words are marked, and neither the caret nor the sa
   );
 });
 
+test('the badges are those of the section that is open', async ({ studio }) => {
+  await openChecked(studio, '<h2>Eins</h2><p>Siel, Siel, garnicht.</p><h2>Zwei</h2><p>Watt, Watt.</p>');
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(0));
+  await expect(studio.locator('#repetitionBadgesList b')).toHaveText(['Siel']);
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(1));
+  await expect(studio.locator('#spellBadgesList')).not.toContainText('garnicht');
+  await expect(studio.locator('#repetitionBadgesList b')).toHaveText(['Watt']);
+});
+
 test('a synonym changes exactly the clicked word, in its case, and one undo brings it back', async ({ studio }) => {
   const text = 'Das Haus am Siel, ein haus aus Stein, ihr Haus.';
   await openChecked(studio, `<p>${text}</p>`);

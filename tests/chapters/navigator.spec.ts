@@ -46,6 +46,16 @@ test('a new chapter gets the typed title; the list leads to a chapter and can be
   await expect(heading).toBeInViewport();
 });
 
+test('a list that scrolls gives long titles their height', async ({ studio }) => {
+  await studio.evaluate(() => {
+    const title = 'Achtunddreißigstes Kapitel, in dem Woldemar nach Stechlin reist';
+    window.EditorBridge!.getEditor()!.commands.setContent(`<h2>${title}</h2><p>Text</p>`.repeat(40));
+    window.scanAllChaptersForNav!();
+  });
+  const isCovered = (rows: Element[]) => rows.some(row => row.scrollHeight > row.clientHeight);
+  expect(await studio.locator('.chapter-nav-item').evaluateAll(isCovered)).toBe(false);
+});
+
 test('a row acts on its own chapter while the author writes another one above it', async ({ studio }) => {
   const openRows = () => studio.locator('.chapter-nav-item');
   const headings = () => studio.locator('#pagesStack h2').allTextContents();

@@ -27,8 +27,14 @@ test('a switch in the middle of a form, a drag, a question or a request carries 
   await thereAndBack(() => page.mouse.up());
 
   await page.click('#dramaNavBtn');
+  // No card lies in this strand, in either work.
+  await page.click('[data-filter=sp_c]');
+  await expect(page.locator('.storycard-item')).toHaveCount(0);
   await page.locator('.btn-del-sp').first().click();
-  await thereAndBack(() => page.click('#uConfirmBtn'));
+  await thereAndBack(async () => {
+    await page.click('#uConfirmBtn');
+    await expect(page.locator('.storycard-item')).toHaveCount(1);
+  });
   await page.locator('[data-tl-id=tl_1]').getByTitle('Bearbeiten').click();
   await page.fill('#tlEventTitleInput', 'Die Flut');
   await page.click('#scanTimelineAiBtn');

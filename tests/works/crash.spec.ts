@@ -129,6 +129,7 @@ test('a book that was begun just before a crash is still in the library, with it
   await page.evaluate(() => window.saveLocal?.());
   await page.evaluate(() => {
     window.applyPageMargins!({ left: 27 });
+    window.TintenkateLayout!.setZoom(1.2);
     window.TintenkateBookMatter!.save({ dedicationText: 'Für Ilse' });
     window.saveHeaderFooterSettings!({ ...window.loadHeaderFooterSettings!(), headerText: '{titel}' });
   });
@@ -143,6 +144,7 @@ test('a book that was begun just before a crash is still in the library, with it
       window.loadHeaderFooterSettings!().headerText,
     ]),
   ).toEqual([27, 'Für Ilse', '{titel}']);
+  await expect(page.locator('.kt-zoom-label')).toHaveText('120%');
   expect(await page.evaluate(() => window.loadAllWorks!().map(work => work.title))).toEqual(['Deichgrund', 'Willkommen']);
 });
 
