@@ -4,7 +4,7 @@ import { breakStore } from '../support/broken-store';
 import { openWork } from '../support/library';
 import { longBook } from '../support/long-book';
 import { openTab, select, sheetHtml } from '../support/ribbon';
-import { expect, test } from '../support/studio';
+import { expect, openStudio, test } from '../support/studio';
 
 const lines = (page: Page) => page.locator('#pagesStack .page-editor > *').allTextContents();
 
@@ -121,4 +121,23 @@ test('without a safety copy no title page is inserted', async ({ studio }) => {
   expect((await storedTexts(studio, 'tintenkate.manuscriptModel.kurz')).slice(12)).toEqual(['Ebbe', 'Der Nebel kam.']);
   await studio.keyboard.press('Control+z');
   expect(await lines(studio)).toEqual(['Ebbe', 'Der Nebel kam.']);
+});
+
+test('corrected title pages replace the first ones with all that they said, and the contents follow them', async ({ studio }) => {
+  await openWork(studio, 'kurz', '<h1>Ebbe</h1><p>Der Nebel kam.</p>');
+  await studio.click('[data-ribbon-tab=insert]');
+  await studio.click('#openTiteleiModalBtn');
+  await studio.getByLabel('Autor / Pseudonym').fill('Ilse Harmsen');
+  await insertFrontMatter(studio);
+  await openStudio(studio);
+  await studio.click('[data-ribbon-tab=insert]');
+  await studio.click('#tkTocRibbonBtn');
+  await studio.click('#tkTocInsert');
+  await studio.click('#openTiteleiModalBtn');
+  await expect(studio.getByLabel('Autor / Pseudonym')).toHaveValue('Ilse Harmsen');
+  await studio.getByLabel('Untertitel (optional)').fill('Roman');
+  await insertFrontMatter(studio);
+  const texts = (await lines(studio)).filter(Boolean);
+  expect(texts.slice(0, 6)).toEqual(['Das lange Buch', 'Das lange Buch', 'Roman', 'Ilse Harmsen', 'Selbstverlag', 'Impressum']);
+  expect(texts.slice(10)).toEqual(['Inhaltsverzeichnis', 'Ebbe', 'Ebbe', 'Der Nebel kam.']);
 });
