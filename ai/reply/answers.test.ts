@@ -48,7 +48,7 @@ test.each<[what: string, read: () => unknown]>([
 test.each<[what: string, read: () => unknown]>([
   ['data for prose', () => continued('data')],
   ['the form for a curve', () => modelRows(reply('pacingForm'), chapters)],
-  ['the form for events', () => readEvents(reply('eventsFromForm'))],
+  ['the form for events', () => readEvents(reply('eventsFromForm'), story)],
   ['issues half from the form', () => readContinuityReply(reply('issuesFromForm'), story)],
   ['checks from the form', () => readContinuityReply(reply('checksFromForm'), story)],
 ])('%s can’t be read, so nothing stored is replaced', (_, read) => {
@@ -68,8 +68,13 @@ test.each<[what: string, read: () => unknown, rest: unknown]>([
   ['explained words', () => readSynonyms(reply('bracketsAndRepeats'), 'schlafen'), ['ruhen', 'ruhige']],
   [
     'events in the year of the form',
-    () => readEvents(reply('yearOfTheForm')),
+    () => readEvents(reply('yearOfTheForm'), story),
     Array(3).fill(expect.objectContaining({ year: null, chapter: '' })),
+  ],
+  [
+    'events of a book that names this year',
+    () => readEvents(reply('yearOfTheForm'), 'Es war im Herbst 1894.'),
+    Array(3).fill(expect.objectContaining({ year: 1894, chapter: '' })),
   ],
   [
     'an invented quote',

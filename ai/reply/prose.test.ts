@@ -29,6 +29,11 @@ test('a sentence that stands in the question goes, a word or a short reply does 
   );
 });
 
+test('a formula of the book may come again among new sentences', () => {
+  const text = 'Sie stand auf. Nach diesen Worten ging der Priester wieder zu seinem Sitze. Es zog.';
+  expect(readNewText(text, ['Nach diesen Worten ging der Priester wieder zu seinem Sitze. Er schwieg.'])).toBe(text);
+});
+
 test('what the author has asked for in her own words may come back', () => {
   const wish = 'Der Mond stand hoch über dem See und schwieg.';
   expect(readNewText(`${wish} Es zog.`, [`Baue ein: "${wish}"`], [wish])).toBe(`${wish} Es zog.`);

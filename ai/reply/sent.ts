@@ -4,6 +4,8 @@
 const RUN = 3;
 /** A shorter sentence may be said twice in a book. */
 const SENTENCE = 7;
+/** A shorter one that comes again among new sentences is a formula of the book's. */
+const FORMULA = 12;
 /** A rest of fewer words in a long copy is a scrap and no answer. */
 const SCRAP = 10;
 
@@ -91,7 +93,12 @@ function spreadCopies(pieces: Piece[]) {
   const follow = (piece: Piece, neighbour: Piece | undefined) => {
     if (neighbour?.state === 'copied' && piece.state === 'said') piece.state = 'copied';
   };
-  for (const [index, piece] of pieces.entries()) follow(piece, pieces[index - 1]);
+  for (const [index, piece] of pieces.entries()) {
+    // At the beginning of an answer it is the last sentence of the text, from which the model goes on.
+    const isAlone = pieces[index - 1]?.state === 'new' && (pieces[index + 1]?.state ?? 'new') === 'new';
+    if (isAlone && piece.length < FORMULA) piece.state = 'new';
+    follow(piece, pieces[index - 1]);
+  }
   for (let index = pieces.length - 1; index >= 0; index--) {
     const piece = pieces[index]!;
     follow(piece, pieces[index + 1]);

@@ -28,8 +28,11 @@ Verwende innerhalb der Texte KEINE doppelten Anführungszeichen, sondern einfach
   'Du bist ein präziser Timeline- und Chronologie-Experte für Romane.',
 ];
 
-/** New events of a model's reply, in its order. Throws `UnreadableReply`. */
-export function readEvents(reply: string): TimelineEvent[] {
+/** What a model may have copied; the year of the sample is none of it for a book that names that year. */
+const formFor = (text: string) => (text.includes(String(sample.year)) ? { ...sample, date: 'Datum/Zeit', year: 0 } : sample);
+
+/** New events of a model's reply about this text, in its order. Throws `UnreadableReply`. */
+export function readEvents(reply: string, text: string): TimelineEvent[] {
   const found = readList(
     reply,
     value => {
@@ -38,7 +41,7 @@ export function readEvents(reply: string): TimelineEvent[] {
       if (!Object.values(texts).some(Boolean)) return null;
       return { id: `tl_${Date.now()}_${randomTail(3)}`, ...texts, title: texts.title || 'Ereignis' };
     },
-    sample,
+    formFor(text),
   );
   // Three characters are too few to tell dozens of events of one millisecond apart for certain.
   for (const event of found) while (found.some(other => other !== event && other.id === event.id)) event.id += randomTail(1);

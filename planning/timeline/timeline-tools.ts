@@ -21,7 +21,7 @@ function scanManuscript() {
   return scanner.run({
     button: part<HTMLButtonElement>('scanTimelineAiBtn'),
     busyText: '⏳ Scannt …',
-    ask: async ask => readEvents((reply = await ask('drama', ...scanQuestion(excerpt.text)))),
+    ask: async ask => readEvents((reply = await ask('drama', ...scanQuestion(excerpt.text))), excerpt.text),
     show(found) {
       if (!found.length || !timeline.change(events => events.push(...found))) return;
       void tell(
