@@ -3,8 +3,10 @@ import { existsSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
+import { germanMessage } from './german-errors';
 import { claimInstance } from './instance';
 import { createMainWindow } from './main-window';
+import { nativeDialogs } from './runtime/dialogs/native-dialogs';
 
 const programFolder = path.dirname(fileURLToPath(import.meta.url));
 
@@ -37,10 +39,22 @@ async function main() {
   await gone;
 }
 
+/** On the terminal, and in a box for everybody who has started the program with a click. */
+async function tellFailure(error: unknown) {
+  const { code } = error as NodeJS.ErrnoException;
+  const isFolder = /^E(ROFS|ACCES|PERM|NOSPC|DQUOT)$/.test(code ?? '');
+  const reason = `${isFolder ? `In den Ordner für deine Bücher (${dataFolder()}) lässt sich nicht schreiben. ` : ''}${germanMessage(error)}`;
+  console.error(`Die Tintenkate konnte nicht starten: ${reason}`);
+  const box = { title: 'Die Tintenkate', message: 'Die Tintenkate konnte nicht starten.', detail: reason, safe: 'Schließen' };
+  await nativeDialogs()
+    .then(dialogs => dialogs.tell(box, null))
+    .catch(() => {});
+}
+
 main().then(
   () => process.exit(),
-  error => {
-    console.error(`Die Tintenkate konnte nicht starten: ${error.message}`);
+  async error => {
+    await tellFailure(error);
     process.exit(1);
   },
 );

@@ -47,8 +47,7 @@ async function boot() {
   await becomeOnlyWindow(letGo);
   // Every room reads its settings while it starts, so what a crash has taken of them has to be back by then.
   // The journal goes on from where the second copy ends.
-  await openSecondCopy();
-  await openKeyJournal();
+  await openKeyJournal(await openSecondCopy());
   startAll(startOrder, Object.assign({}, ...Object.values(rooms)));
   document.documentElement.dataset.started = 'true';
 }

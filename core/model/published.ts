@@ -3,6 +3,7 @@ import type { DoctorCore } from './doctor/install';
 import type { ManuscriptBlock, ManuscriptModel, ManuscriptSection } from './records';
 
 export { countsForBlock, unicodeWordCount } from './count';
+export { identifyKey } from './doctor/keys';
 export { type FrontBlock, type FrontPage, frontBlock, frontElement, frontPages, replacedTitlePages } from './front-pages';
 export { declarations, lineHeights } from './inline-css';
 export { joinLists } from './join-lists';

@@ -8,6 +8,9 @@ import { failureNotice, type Notice, recoveryNotice } from './notices';
 /** No key for so long is a pause in the typing. */
 const pause = 600;
 
+/** After so long the start is over, and what it had to copy is copied. */
+const settlingTime = 60_000;
+
 let copy: SecondCopy | null = null;
 let lastKey = 0;
 
@@ -34,11 +37,11 @@ async function tell([title, message, sign]: Notice) {
 
 /**
  * Fills stores that were wiped from their second copy, and keeps that up to date from now on. To be awaited before anybody reads a
- * store; never rejects. Does nothing in an ordinary browser.
+ * store; never rejects. Answers what the key journal has to know. Does nothing in an ordinary browser.
  */
-export async function openSecondCopy(): Promise<void> {
+export async function openSecondCopy(): Promise<number | undefined> {
   const keeper = window.tintenkateCopy;
-  if (!keeper || copy) return;
+  if (!keeper || copy) return undefined;
   void keeper.dataFolder().then(storesLieIn);
   copy = new SecondCopy({
     keeper,
@@ -53,9 +56,11 @@ export async function openSecondCopy(): Promise<void> {
     const content = [el('p', { class: 'tk-message' }, 'Die Tintenkate gleicht ihren Speicher mit der zweiten Kopie ab …')];
     closeCard = openCard({ kicker: 'SPEICHER', title: 'Einen Augenblick', content, actions: [], insists: true });
   }, 2000);
-  await copy.open();
+  const copiedUpTo = await copy.open();
   clearTimeout(slow);
   closeCard();
+  setTimeout(() => void copy?.inspect(), settlingTime);
+  return copiedUpTo;
 }
 
 /** From now on the author is told what happens to the stores and their copy. */

@@ -31,6 +31,7 @@ export function copyKeeper(folder: string): { [Member in keyof CopyKeeper]: (...
   const turns = new Queue();
   /** The catalogues in the two slots, the newest first; null before the copy is open. */
   let held: { slot: string; catalogue: Catalogue | null }[] | null = null;
+  let unreadable: string | null = null;
 
   function pieceFile(name: unknown): string {
     if (!isPiece(name)) throw new Error('Ungültiger Teil der zweiten Kopie');
@@ -83,7 +84,11 @@ export function copyKeeper(folder: string): { [Member in keyof CopyKeeper]: (...
     held.sort((a, b) => (b.catalogue?.round ?? 0) - (a.catalogue?.round ?? 0));
     const { catalogue } = held[0]!;
     // Without a catalogue nobody knows which pieces are needed, but they still hold the texts.
-    if (!catalogue && read.includes('damaged')) await rename(folder, `${folder}-unlesbar-${Date.now()}`);
+    if (!catalogue && read.includes('damaged')) {
+      const aside = `${folder}-unlesbar-${Date.now()}`;
+      await rename(folder, aside);
+      unreadable = aside;
+    }
     if (catalogue) turns.add(removeOrphans).catch(tidyingFailed);
     return catalogue;
   }
@@ -112,9 +117,19 @@ export function copyKeeper(folder: string): { [Member in keyof CopyKeeper]: (...
     for (const name of (await cataloguesAside()).slice(0, -mostAside)) await rm(path.join(folder, name), { force: true });
   }
 
+  async function getPiece(name: unknown): Promise<Uint8Array | null> {
+    const bytes = await orMissing(readFile(pieceFile(name)));
+    if (!bytes) return null;
+    if (digest(bytes) === name) return new Uint8Array(bytes);
+    // Under its own name it would pass for the piece, and never be written again.
+    await rename(pieceFile(name), path.join(folder, `${name}.unlesbar`)).catch(tidyingFailed);
+    return null;
+  }
+
   return {
     dataFolder: async () => path.dirname(folder),
     open: () => turns.add(openCopy),
+    unreadable: async () => unreadable,
     commit: change => turns.add(() => commit(change as CatalogueChange)),
     keepAside: () => turns.add(keepAside),
     async lacks(pieces) {
@@ -127,14 +142,8 @@ export function copyKeeper(folder: string): { [Member in keyof CopyKeeper]: (...
       await makeFolders();
       await replaceFile(pieceFile(name), bytes);
     },
-    async getPiece(name) {
-      const bytes = await orMissing(readFile(pieceFile(name)));
-      if (!bytes) return null;
-      if (digest(bytes) === name) return new Uint8Array(bytes);
-      // Under its own name it would pass for the piece, and never be written again.
-      await rename(pieceFile(name), path.join(folder, `${name}.unlesbar`)).catch(tidyingFailed);
-      return null;
-    },
+    getPiece,
+    isSound: async name => !!(await getPiece(name)),
   };
 }
 

@@ -1,4 +1,7 @@
+import { identifyKey } from '../../core/model/published';
 import type { Recovery } from '../../lib/second-copy/second-copy';
+import { jsonOr } from '../../lib/store/key-value';
+import { studioKeys } from '../../lib/store/stored-keys';
 import { fullDisk } from '../../lib/store/trouble';
 import { reasonOf } from '../../lib/text';
 
@@ -7,10 +10,37 @@ export type Notice = [title: string, message: string, sign: string];
 
 const moment = (time: number) => `${new Date(time).toLocaleString('de-DE', { dateStyle: 'long', timeStyle: 'short' })} Uhr`;
 
+/** What an entry holds, and of which work. */
+function nameOf(key: string): string {
+  const works = jsonOr<{ id: unknown; title?: string }[]>(studioKeys.works.name, []);
+  const known = identifyKey(
+    key,
+    works.map(({ id }) => String(id)),
+  );
+  const title = known?.workId && works.find(({ id }) => String(id) === known.workId)?.title;
+  return `${known?.holds ?? 'ein Eintrag'}${title ? ` von „${title}“` : ''}`;
+}
+
+const most = 6;
+
+function listed(names: readonly string[]): string {
+  const all = [...new Set(names)];
+  const more = all.length - most;
+  return all.slice(0, most).join(', ') + (more > 0 ? ` und ${more} weitere` : '');
+}
+
 /** What happened to the stores, and how recent that is which came back. */
-export function recoveryNotice({ at, olderAt, lost, error }: Recovery): Notice {
+export function recoveryNotice({ at, older = [], olderAt, lost, spoilt = [], error, wasOlder, unreadable }: Recovery): Notice {
+  if (unreadable)
+    return [
+      'Deine Bücher fehlen',
+      `Der Speicher des Fensters ist leer, und das Verzeichnis der zweiten Kopie ist beschädigt; ihre Dateien mit deinen Texten liegen noch im Ordner „${unreadable}“.`,
+      '⚠️',
+    ];
   const state = at === null ? 'bis zum letzten gespeicherten Wort' : `mit dem Stand vom ${moment(at)}`;
-  const happened = 'Der Speicher des Fensters war geleert oder beschädigt';
+  const happened = wasOlder
+    ? 'Im Speicher des Fensters lag ein älterer Stand deiner Bücher'
+    : 'Der Speicher des Fensters war geleert oder beschädigt';
   if (error) {
     const message =
       `${happened}, und noch nicht alles ließ sich aus der zweiten Kopie zurückholen: ${reasonOf(error)} ` +
@@ -18,12 +48,14 @@ export function recoveryNotice({ at, olderAt, lost, error }: Recovery): Notice {
     return ['Noch nicht alles ist zurück', message, '⚠️'];
   }
   const sentences = [`${happened}; die Tintenkate hat deine Bücher ${state} aus ihrer zweiten Kopie zurückgeholt.`];
-  if (olderAt) sentences.push(`Ein Teil war auch dort beschädigt und hat den Stand vom ${moment(olderAt)}.`);
-  if (lost.length) {
-    const what = lost.length === 1 ? 'Ein Eintrag ließ' : `${lost.length} Einträge ließen`;
-    sentences.push(`${what} sich auch dort nicht mehr lesen. Bitte sieh deine Werke durch.`);
-  }
-  return sentences.length > 1 ? ['Nicht alles ist zurück', sentences.join(' '), '⚠️'] : ['Deine Bücher sind zurück', sentences[0]!, '✓'];
+  if (wasOlder) sentences.push('Was dabei ersetzt wurde, bewahrt der Speicher-Doktor als Sicherung auf.');
+  const losses = [
+    olderAt && older.length && `Auch die Kopie war beschädigt. Auf dem Stand vom ${moment(olderAt)} sind: ${listed(older.map(nameOf))}.`,
+    spoilt.length && `Nicht mehr lesbar: ${listed(spoilt.map(({ key, what }) => `${what} (${nameOf(key)})`))}. Alles andere darin ist da.`,
+    lost.length && `Verloren: ${listed(lost.map(nameOf))}. Bitte sieh deine Werke durch.`,
+  ].filter(sentence => typeof sentence === 'string');
+  if (!losses.length) return ['Deine Bücher sind zurück', sentences.join(' '), '✓'];
+  return ['Nicht alles ist zurück', [...sentences, ...losses].join(' '), '⚠️'];
 }
 
 /** The copy lies beside the stores: on a full disk they can't save either, and then the banner says so. */

@@ -56,11 +56,10 @@ async function start(change: (keeper: CopyKeeper) => Partial<CopyKeeper> = () =>
     failed: error => failures.push(error),
     clock: { now: Date.now, after: () => () => {} },
   });
-  await copy.open();
-  await journal.openKeyJournal();
+  await journal.openKeyJournal(await copy.open());
   const stores = { ...(await import('../../lib/store/indexed-store')), ...(await import('../../lib/store/key-value')) };
   const flush = () => journal.keysAreSafe().then(() => copy.flush());
-  return { ...stores, ...journal, keeper, told, failures, flush };
+  return { ...stores, ...journal, keeper, told, failures, flush, inspect: () => copy.inspect() };
 }
 
 const library = (...ids: string[]) => JSON.stringify(ids.map(id => ({ id, title: id.repeat(300) })));
@@ -183,7 +182,7 @@ test('only what has changed is written, two generations stay, and a damaged file
   for (const file of [...filesWith('vier'), ...filesWith('Watt')]) writeFileSync(file, 'kaputt');
   wipeBoth();
   run = await start();
-  expect(run.told).toEqual([{ at: expect.any(Number), olderAt: expect.any(Number), lost: ['notiz'] }]);
+  expect(run.told).toEqual([{ at: expect.any(Number), older: ['buch'], olderAt: expect.any(Number), lost: ['notiz'] }]);
   expect([await run.readStrict('buch'), await run.readStrict('notiz')]).toEqual([book('drei'), null]);
 });
 
@@ -223,6 +222,38 @@ test('stores that fell back to an earlier state get the later one, not the copy 
   expect(run.told).toHaveLength(1);
 });
 
+test('entries that a damaged store has dropped, or shows as they once were, are neither changes nor deletions', async () => {
+  let run = await startWithBook();
+  const texts = Object.fromEntries(Object.entries(localStorage));
+  run.writeText('tintenkate.timeline.a', 'Flut');
+  run.writeText('tintenkate.cover.a', 'blau');
+  run.writeText('tintenkate.works', library('a', 'b'));
+  run.writeText('weg', '1');
+  await run.flush();
+  run.writeText('tintenkate.cover.a', 'rot');
+  run.removeKey('weg');
+  await run.keysAreSafe();
+  const damage = () => wipeTexts({ ...texts, 'tintenkate.journalStamp': localStorage.getItem('tintenkate.journalStamp')! });
+  const isWhole = () => {
+    const keys = ['tintenkate.timeline.a', 'tintenkate.cover.a', 'tintenkate.works', 'weg'];
+    expect(keys.map(key => localStorage.getItem(key))).toEqual(['Flut', 'rot', library('a', 'b'), null]);
+  };
+  damage();
+  run = await start();
+  isWhole();
+  expect(run.told).toEqual([{ at: null, lost: [] }]);
+  await run.flush();
+
+  // The browser's storage breaks down in mid-run and comes back with what was on the disk.
+  wipeTexts(texts);
+  expect(run.readText('tintenkate.timeline.a')).toEqual({ state: 'found', value: 'Flut' });
+  isWhole();
+  await run.flush();
+  wipeBoth();
+  await start();
+  isWhole();
+});
+
 test('what could not be put back is never "missing", and comes back when it can', async () => {
   await startWithBook();
   wipeValues();
@@ -243,6 +274,27 @@ test('a single value that is gone or beyond decoding comes back when it is read,
   await run.flush();
   expect([await run.readStrict('buch'), await run.readStrict('notiz')]).toEqual([book('eins'), 'Watt']);
   expect(run.told).toHaveLength(2);
+});
+
+test('a value that has changed by itself since it was copied is replaced before anybody works with it', async () => {
+  let run = await startWithBook();
+  const novel = (text: string) => ({ blocks: [{ text: text.repeat(50_000) }, { src: picture }], updatedAt: Date.now() });
+  const [sound, flipped, later] = [novel('Watt'), novel('Wadt'), { ...novel('Deich'), updatedAt: Date.now() + 60_000 }];
+  const behindOurBack = (value: unknown) => run.transactUnguarded('readwrite', '', store => run.putValue(store, 'buch', value));
+  await run.writeStrict('buch', sound).then(run.flush);
+  run = await start();
+  await behindOurBack(flipped);
+  expect(await run.readStrict('buch')).toEqual(sound);
+  expect(run.told).toEqual([{ at: null, lost: [] }]);
+
+  // An earlier version of the program knows nothing of the copy.
+  run = await start();
+  await behindOurBack(later);
+  expect(await run.readStrict('buch')).toEqual(later);
+  await run.flush();
+  wipeBoth();
+  run = await start();
+  expect(await run.readStrict('buch')).toEqual(later);
 });
 
 test('no save waits for files on their way back, and they take the place of nothing that was written meanwhile', async () => {
@@ -268,9 +320,80 @@ test('works begun in a wiped store while the copy was out of reach join the old 
   await run.writeStrict('notiz', 'Priel');
   await run.keysAreSafe();
   run = await start();
-  expect([localStorage.getItem('tintenkate.works'), await run.readStrict('buch')]).toEqual([library('b', 'a'), book('eins')]);
+  expect([localStorage.getItem('tintenkate.works'), await run.readStrict('buch')]).toEqual([library('a', 'b'), book('eins')]);
   for (const note of ['Siel', 'Deich', 'Koog']) await run.writeStrict('notiz', note).then(run.flush);
   expect(filesWith('Watt')).toHaveLength(1);
+});
+
+test('an older profile put back beside a newer copy brings no old book back, and nothing of it is thrown away', async () => {
+  let run = await startWithBook();
+  run.writeText('tintenkate.works', library('a', 'neu'));
+  await run.flush();
+  wipeBoth();
+  wipeTexts({ 'tintenkate.works': JSON.stringify([{ id: 'a', updatedAt: 5 }, { id: 'alt' }]), 'tintenkate.codex.alt': 'Anna' });
+  await run.transactUnguarded('readwrite', '', store => store.put(book('null'), 'buch') && store.put('Deich', 'alte Notiz'));
+  run = await start();
+  expect([await run.readStrict('buch'), await run.readStrict('alte Notiz')]).toEqual([book('eins'), 'Deich']);
+  expect(JSON.parse(localStorage.getItem('tintenkate.works')!).map(({ id }: { id: string }) => id)).toEqual(['a', 'neu', 'alt']);
+  expect(localStorage.getItem('tintenkate.codex.alt')).toBe('Anna');
+  const [replaced] = await run.keysStrict('tintenkate.repairBackup.').then(keys => keys.filter(key => key.endsWith('.buch')));
+  expect(await run.readStrict(replaced!)).toEqual(book('null'));
+});
+
+test('a damaged picture or file costs nothing but itself, and the author is told which it was', async () => {
+  let run = await startWithBook();
+  const pictures = ['B', 'C'].map(sign => `data:image/png;base64,${sign.repeat(150_000)}`);
+  await run.writeStrict('buch', { blocks: [{ text: 'eins' }, ...pictures.map(src => ({ src }))] });
+  const files = ['Karte', 'Akte'].map(name => ({ name: `${name}.pdf`, blob: new Blob([name.repeat(5)], { type: 'x/y' }) }));
+  await run.writeStrict('recherche', files).then(run.flush);
+  for (const file of [...filesWith('CCCC'), ...filesWith('KarteKarte')]) writeFileSync(file, '');
+  wipeBoth();
+  run = await start();
+  const { blocks } = (await run.readStrict('buch')) as { blocks: unknown[] };
+  expect(blocks).toEqual([{ text: 'eins' }, { src: pictures[0] }, { src: expect.stringMatching(/^data:image\/png;base64,.{50,300}$/) }]);
+  const research = (await run.readStrict('recherche')) as typeof files;
+  expect(await Promise.all(research.map(({ blob }) => blob.text()))).toEqual(['', 'Akte'.repeat(5)]);
+  expect(run.told.flatMap(({ spoilt = [] }) => spoilt)).toEqual([
+    { key: 'buch', what: 'Bild 2' },
+    { key: 'recherche', what: 'Datei „Karte.pdf“' },
+  ]);
+});
+
+test('planning of which the copy has only an earlier state, or none, is never reported as simply back', async () => {
+  let run = await startWithBook();
+  const text = (word: string) => word.repeat(100);
+  for (const word of ['Anna', 'Bert']) {
+    run.writeText('tintenkate.codex.a', text(word));
+    run.writeText('tintenkate.timeline.a', text(`${word} kommt`));
+    await run.flush();
+  }
+  for (const file of [...filesWith('Bert'), ...filesWith('Anna kommt')]) writeFileSync(file, '');
+  wipeBoth();
+  run = await start();
+  expect(localStorage.getItem('tintenkate.codex.a')).toBe(text('Anna'));
+  const older = { older: ['tintenkate.codex.a'], olderAt: expect.any(Number) };
+  expect(run.told).toEqual([{ at: expect.any(Number), ...older, lost: ['tintenkate.timeline.a'] }]);
+});
+
+test('a healthy run writes damaged files of the copy anew, also for books that nobody touches any more', async () => {
+  let run = await startWithBook();
+  for (const file of files()) writeFileSync(file, '');
+  run = await start();
+  await run.inspect();
+  await run.flush();
+  wipeBoth();
+  run = await start();
+  expect([await run.readStrict('buch'), localStorage.getItem('tintenkate.works')]).toEqual([book('eins'), library('a')]);
+  expect(run.told).toEqual([{ at: expect.any(Number), lost: [] }]);
+});
+
+test('without any catalogue an empty store is no first start: the author learns where the files lie', async () => {
+  await startWithBook();
+  for (const slot of ['a', 'b']) writeFileSync(path.join(folder(), `verzeichnis-${slot}.json`), '');
+  wipeBoth();
+  const [{ unreadable }] = (await start()).told as [Recovery];
+  expect(readdirSync(path.join(unreadable!, 'teile')).length).toBeGreaterThan(0);
+  expect((await start()).told).toEqual([]);
 });
 
 test('the keeper takes no name that is a path, no bytes under a wrong name and no change from another store', async () => {

@@ -41,11 +41,15 @@ export interface CopyKeeper {
   dataFolder(): Promise<string>;
   /** The newest sound catalogue; null when there is no copy yet. Rejects when the files can't be read right now. */
   open(): Promise<Catalogue | null>;
+  /** Where the files were moved to at the opening, because no catalogue of theirs could be read; null when there was no need. */
+  unreadable(): Promise<string | null>;
   /** Those of the pieces that it does not have. */
   lacks(pieces: string[]): Promise<string[]>;
   putPiece(piece: string, bytes: Uint8Array): Promise<void>;
   /** Null for a piece that is missing or damaged. Rejects when it can't be read right now. */
   getPiece(piece: string): Promise<Uint8Array | null>;
+  /** Whether the piece still is what its name says. One that is not counts as missing from now on. */
+  isSound(piece: string): Promise<boolean>;
   /** Changes the catalogue in one step. Answers the names of all entries that lack a piece; a change to such a one is not made. */
   commit(change: CatalogueChange): Promise<string[]>;
   /** Keeps the present catalogue with its pieces, whatever is written later. */

@@ -2,32 +2,35 @@ import { type Clock, Debounce, realClock } from '../async/clock';
 import { KeyedQueue, Queue } from '../async/queue';
 import { guardValues } from '../store/indexed-store';
 import { guardTexts, watchKeys } from '../store/key-value';
+import { studioKeys } from '../store/stored-keys';
 import {
   type Catalogue,
   type CatalogueChange,
+  type CopiedEntry,
   type CopyKeeper,
   changed,
   entriesOf,
   isSame,
+  piecesOf,
   succeed,
   textName,
   valueName,
 } from './catalogue';
 import type { Packed, PackJob } from './pack';
-import { isCopied, markKey, putMark, type Stamp, stampKey } from './stamp';
-import { CopiedTexts } from './texts';
-import { lookAt, putBack, type Refilled, readMarks, reconcile, whileStamped } from './values';
+import { begunKey, isCopied, markKey, putMark, type Stamp, stampKey } from './stamp';
+import { CopiedTexts, type TextsFound } from './texts';
+import { type Losses, lookAt, putBack, type Refilled, readMarks, reconcile, whileStamped } from './values';
 
 /** What the author has to be told after a loss. */
-export interface Recovery {
+export interface Recovery extends Losses {
   /** How recent it is, what came back; null when it is everything up to now. */
   at: number | null;
-  /** The time of the oldest entry that came from its earlier generation. */
-  olderAt?: number;
-  /** The keys that are gone from the files too. */
-  lost: string[];
   /** Why the rest could not be put back yet. */
   error?: unknown;
+  /** Nothing came back: the stores are empty, and the files that can't be read lie here. */
+  unreadable?: string;
+  /** The stores were not damaged: they had an older state than the copy. */
+  wasOlder?: boolean;
 }
 
 export interface CopySurroundings {
@@ -51,6 +54,8 @@ const soon = 2000;
 const mostFileBytes = 8 * 1024 * 1024;
 const keysPerJob = 25;
 
+const hasLosses = ({ older, lost, spoilt }: Losses) => !!(older?.length || lost.length || spoilt?.length);
+
 /** Keeps the second copy of both stores up to date, and the stores whole. It sits below the store helpers; no room knows of it. */
 export class SecondCopy {
   readonly #clock: Clock;
@@ -67,6 +72,8 @@ export class SecondCopy {
   /** What was stored since the copy was written. A store that is wiped in mid-run loses nothing of it. */
   #unsent = new Map<string, { at: number; value: unknown }>();
   #heavy = new Set<string>();
+  /** Entries whose values the store was seen to have as they are. */
+  readonly #compared = new WeakSet<CopiedEntry>();
   /** Names of entries whose files are not all there. */
   #incomplete = new Set<string>();
   /** Counts the refills: what was read before one says nothing of the store after it. */
@@ -84,22 +91,27 @@ export class SecondCopy {
 
   /**
    * Puts back what the stores have lost, then follows every change. To be awaited before anybody reads them. Never rejects: a copy that
-   * can't be read is left alone for this run.
+   * can't be read is left alone for this run. Answers up to which stamp of the key journal it has the texts.
    */
-  async open(): Promise<void> {
+  async open(): Promise<number> {
     const { keeper } = this.world;
-    let wasWiped = false;
+    let texts: TextsFound;
+    const isEmpty = !Object.keys(localStorage).length;
     try {
       const catalogue = (await keeper.open()) ?? { id: crypto.randomUUID(), round: 0, at: 0, entries: {} };
-      wasWiped = await this.#texts.open(keeper, catalogue);
+      texts = await this.#texts.open(keeper, catalogue);
       this.#catalogue = catalogue;
     } catch (error) {
       this.#fail(error);
+      if (isEmpty) localStorage.setItem(begunKey, '1');
       // The marks tell the next run what has changed in this one.
       guardValues({ mark: (store, key, value) => isCopied(key) && putMark(store, key, value === null) });
-      return;
+      return 0;
     }
-    await this.#turns.add(() => this.#refill(this.#catalogue.at, wasWiped));
+    const copiedUpTo = Number(this.#catalogue.entries[textName(studioKeys.journalStamp.name)]?.text) || 0;
+    await this.#turns.add(() => this.#refill(this.#catalogue.at, texts));
+    const unreadable = isEmpty && !(await readMarks().catch(() => null))?.marks.size && (await keeper.unreadable());
+    if (unreadable) this.world.recovered({ at: null, lost: [], unreadable });
     guardTexts(() => this.#healTexts());
     watchKeys((key, text) => {
       this.#texts.note(key, text);
@@ -108,9 +120,11 @@ export class SecondCopy {
     guardValues({
       mark: (store, key, value) => this.#mark(store, key, value),
       stamp: { key: stampKey, refill: () => this.#turns.add(() => this.#check()).then(() => {}) },
+      correct: (key, value) => this.#correct(key, value),
       mend: (key, error) => (this.#catalogue.entries[valueName(key)] ? this.#mend(key, error) : false),
     });
     this.#schedule(soon);
+    return copiedUpTo;
   }
 
   /** Writes now all that the copy lacks, also while the author types. Never rejects. */
@@ -123,6 +137,22 @@ export class SecondCopy {
       await this.#heavyRounds.idle();
     }
     this.#isHurried = false;
+  }
+
+  /**
+   * Reads every file of the copy once, while the author's hands rest, and has those written anew that are damaged: a finished book
+   * would never notice. Never rejects.
+   */
+  async inspect(): Promise<void> {
+    if (!this.#catalogue) return;
+    await this.#attempt(async () => {
+      let isWhole = true;
+      for (const piece of new Set(Object.values(this.#catalogue.entries).flatMap(piecesOf))) {
+        await this.#quiet(this.#clock.now() + patience);
+        isWhole = (await this.world.keeper.isSound(piece)) && isWhole;
+      }
+      if (!isWhole) await this.#turns.add(() => this.#commit([], new Map()));
+    });
   }
 
   #mark(store: IDBObjectStore, key: string, value: unknown) {
@@ -164,7 +194,8 @@ export class SecondCopy {
       const wasWiped = this.#textsWereWiped;
       this.#textsWereWiped = false;
       // Until the first round is through, changes of an earlier run may be neither in the files nor in memory.
-      await this.#refill(this.#isChecked && this.#sentTexts ? null : this.#catalogue.at, wasWiped);
+      const texts = { wasDamaged: wasWiped, wasWiped: false, isCopyNewer: false, lost: [] };
+      await this.#refill(this.#isChecked && this.#sentTexts ? null : this.#catalogue.at, texts);
       return this.#isChecked ? await readMarks() : null;
     } catch (error) {
       this.#fail(error);
@@ -172,22 +203,29 @@ export class SecondCopy {
     }
   }
 
-  async #refill(at: number | null, wereTextsWiped: boolean) {
+  async #refill(at: number | null, { wasDamaged, wasWiped, isCopyNewer, ...losses }: TextsFound) {
     this.#refills++;
-    let refilled: Refilled = { count: 0, lost: [] };
+    const lostTexts = losses.lost.length;
+    const refilled: Refilled = { count: 0, ...losses };
     try {
       const unsent = new Map([...this.#unsent].map(([key, { value }]) => [key, value]));
-      refilled = await reconcile(this.world.keeper, this.#catalogue, unsent);
+      await reconcile(this.world.keeper, this.#catalogue, unsent, refilled, isCopyNewer);
       this.#isChecked = true;
-      await this.#giveUp(refilled.lost);
+      await this.#giveUp(refilled.lost.slice(lostTexts));
     } catch (error) {
       this.#isChecked = false;
       this.#fail(error);
     }
     const { count, later = [], outdated = [], ...rest } = refilled;
     for (const key of outdated) this.#unsent.delete(key);
-    if (count || later.length || wereTextsWiped || rest.lost.length || rest.error)
-      this.world.recovered({ at: outdated.length ? this.#catalogue.at : at, ...rest });
+    // Texts that were damaged and not wiped are back as they were last.
+    const isOld = count || later.length || wasWiped;
+    if (count || later.length || wasDamaged || hasLosses(rest) || rest.error)
+      this.world.recovered({
+        at: outdated.length ? this.#catalogue.at : isOld ? at : null,
+        ...rest,
+        ...(isCopyNewer && { wasOlder: true }),
+      });
     this.#schedule(soon);
     void this.#fetchLater(later);
   }
@@ -196,7 +234,7 @@ export class SecondCopy {
     const refilled: Refilled = { count: 0, lost: [] };
     for (const key of keys) await this.#fetch(key, undefined, refilled).catch(error => (refilled.error = error));
     const { count, ...trouble } = refilled;
-    if (trouble.error || trouble.olderAt || trouble.lost.length) this.world.recovered({ at: this.#catalogue.at, ...trouble });
+    if (trouble.error || hasLosses(trouble)) this.world.recovered({ at: this.#catalogue.at, ...trouble });
   }
 
   /** What is damaged in the files too counts as deleted from now on; its remains are kept. */
@@ -217,6 +255,35 @@ export class SecondCopy {
     const { count, ...news } = refilled;
     if (count || news.lost.length) this.world.recovered({ at: this.#catalogue.at, ...news });
     return isThere || count > 0;
+  }
+
+  /**
+   * Compares a value with the copy, once for each of its generations. Nobody has changed it since, so a difference is damage, and the copy's
+   * takes its place. True when it has.
+   */
+  async #correct(key: string, value: unknown): Promise<boolean> {
+    const entry = this.#catalogue.entries[valueName(key)];
+    if (!entry || this.#compared.has(entry)) return false;
+    this.#compared.add(entry);
+    const isCurrent = () => this.#catalogue.entries[valueName(key)] === entry;
+    try {
+      // An earlier version of the program may have gone on writing without a mark. Then it is the copy that lacks something.
+      if ((value as { updatedAt?: number }).updatedAt! > entry.at) {
+        await whileStamped(store => putMark(store, key));
+        return false;
+      }
+      const packed = await this.world.pack({ texts: [], values: [[key, entry.parts]], mostFileBytes, isCheck: true });
+      const [found] = packed.values;
+      if (!found?.[2] || isSame(found[2], entry) || !isCurrent()) return false;
+      const { before, ...present } = entry;
+      const refilled: Refilled = { count: 0, lost: [] };
+      await putBack(this.world.keeper, key, present, undefined, refilled, isCurrent);
+      if (refilled.count) this.world.recovered({ at: null, lost: [], ...(refilled.spoilt && { spoilt: refilled.spoilt }) });
+      return refilled.count > 0;
+    } catch (error) {
+      console.warn('[Tintenkate] Nicht mit der zweiten Kopie verglichen:', key, error);
+      return false;
+    }
   }
 
   /** Puts one key back if it is lost or its reading ended in `error`; saves and rounds go on meanwhile. True when there was no need. */
@@ -334,6 +401,7 @@ export class SecondCopy {
     const incomplete = await this.world.keeper.commit(change);
     this.#catalogue = changed(this.#catalogue, change, incomplete);
     this.#incomplete = new Set(incomplete);
+    for (const name of incomplete) this.#sentTexts?.delete(name.slice(textName('').length));
     const done = [...marks].filter(([key]) => !this.#incomplete.has(valueName(key)));
     for (const [key, at] of done) if ((this.#unsent.get(key)?.at ?? Infinity) <= at) this.#unsent.delete(key);
     await whileStamped((store, stamp) => {

@@ -13,6 +13,15 @@ export const stampKey = `${own}.stamp`;
  */
 export const settledKey = `${own}.settled`;
 
+/**
+ * In the key-value store. A copy that has it was written when every later change had a note in the key journal, for as long as the copy
+ * lacks it.
+ */
+export const notedKey = `${own}.noted`;
+
+/** In a key-value store that was begun while the copy could not be read: most of it is what every new store has. */
+export const begunKey = `${own}.begun`;
+
 /** The stamp of the indexed store; that of the key-value store is the id alone. */
 export interface Stamp {
   id: string;

@@ -1,11 +1,28 @@
+import { hasFallenBack, isNoted, readNotes, stampAnew } from '../store/key-journal';
 import { writeText } from '../store/key-value';
 import { studioKeys } from '../store/stored-keys';
-import { type Catalogue, type CopyKeeper, entriesOf, textName } from './catalogue';
-import { settledKey, stampKey } from './stamp';
+import { type Catalogue, type CopiedEntry, type CopyKeeper, entriesOf, textName } from './catalogue';
+import { piecesOfText } from './pack';
+import { begunKey, notedKey, settledKey, stampKey } from './stamp';
 import { unpack } from './unpack';
+import { keepReplaced, type Losses, noteOlder, readMarks } from './values';
 
 /** The browser may keep the key-value store in memory for so long. */
 const longestDelay = 60_000;
+
+const journalKey = studioKeys.journalStamp.name;
+const worksKey = studioKeys.works.name;
+
+/** What the start has found in the key-value store. */
+export interface TextsFound extends Losses {
+  /** Whether it had lost more than a crash takes, and has got it back. */
+  wasDamaged: boolean;
+  wasWiped: boolean;
+  /** The store has a past of its own, and the copy a later one. */
+  isCopyNewer: boolean;
+}
+
+type Read = (key: string, entry: CopiedEntry) => Promise<string | null>;
 
 /** The key-value store's side of the copy. It writes past the helpers: what it puts back is no news for the journal. */
 export class CopiedTexts {
@@ -15,33 +32,48 @@ export class CopiedTexts {
   #openedAt = Date.now();
 
   /**
-   * At the start: fills a store that was wiped, and brings one that a crash has set back up to the copy. The key journal goes on from
-   * there. True when a wiped store has got something back.
+   * At the start: fills a store that was wiped, and puts back what it has lost since the copy was written. The key journal goes on from
+   * there.
    */
-  async open(keeper: CopyKeeper, catalogue: Catalogue): Promise<boolean> {
+  async open(keeper: CopyKeeper, catalogue: Catalogue): Promise<TextsFound> {
     const copied = entriesOf(catalogue, textName);
     const isWiped = localStorage.getItem(stampKey) !== catalogue.id;
-    const journalKey = studioKeys.journalStamp.name;
-    const isBehind = Number(localStorage.getItem(journalKey)) < Number(copied.get(journalKey)?.text);
-    const texts = new Map<string, string>();
-    for (const [key, entry] of isWiped || isBehind ? copied : []) {
-      const text = (await unpack(keeper, entry))?.value;
-      if (typeof text === 'string') texts.set(key, text);
-    }
-    const before = snapshot();
-    if (isWiped) {
-      // What was written into a store that had lost its past stays, and so does the copy that it will be written over.
-      if ([...texts].some(([key, text]) => before.has(key) && before.get(key) !== text)) await keeper.keepAside();
-      for (const [key, text] of before) texts.set(key, key === studioKeys.works.name ? joinLibraries(text, texts.get(key)) : text);
-    } else if (isBehind) for (const key of before.keys()) if (!copied.has(key)) localStorage.removeItem(key);
-    // The stamps come last: after a crash in between, all of it is done again.
-    for (const [key, text] of texts) if (key !== journalKey) localStorage.setItem(key, text);
-    if (texts.has(journalKey)) localStorage.setItem(journalKey, texts.get(journalKey)!);
+    const found: TextsFound = { wasDamaged: false, wasWiped: isWiped, isCopyNewer: false, lost: [] };
+    const read: Read = (key, entry) => readCopied(keeper, key, entry, found);
+    if (isWiped) await this.#fill(keeper, copied, read, found);
+    else found.wasDamaged = await repair(catalogue, copied, read);
+    if (found.lost.length) await keeper.keepAside();
     localStorage.setItem(stampKey, catalogue.id);
     if (!isWiped) writeText(settledKey, '1');
+    writeText(notedKey, '1');
     this.#id = catalogue.id;
     this.#held = snapshot();
-    return isWiped && copied.has(settledKey) && [...texts].some(([key, text]) => before.get(key) !== text);
+    return found;
+  }
+
+  async #fill(keeper: CopyKeeper, copied: ReadonlyMap<string, CopiedEntry>, read: Read, found: TextsFound) {
+    const before = snapshot();
+    const texts = new Map<string, string>();
+    for (const [key, entry] of copied) {
+      const text = await read(key, entry);
+      if (text !== null) texts.set(key, text);
+    }
+    // The newer side wins, and what it replaces stays in the copy's files or in the indexed store.
+    found.isCopyNewer = before.size > 0 && lastChange(before) < lastChange(texts);
+    const [first, second] = found.isCopyNewer || before.has(begunKey) ? [texts, before] : [before, texts];
+    const replaced = [...second].filter(([key, text]) => first.has(key) && first.get(key) !== text);
+    if (replaced.length && second === texts) await keeper.keepAside();
+    if (replaced.length && second === before) await keepReplaced(worksKey, Object.fromEntries(replaced));
+    const works = joinLibraries(first.get(worksKey), second.get(worksKey));
+    const joined = new Map([...second, ...first]);
+    if (joined.has(worksKey)) joined.set(worksKey, works);
+    // The journal goes on from the later of the two, or it would take its own notes for news.
+    const stamp = Math.max(...[before, texts].map(each => Number(each.get(journalKey)) || 0));
+    if (stamp) joined.set(journalKey, String(stamp));
+    joined.delete(begunKey);
+    localStorage.removeItem(begunKey);
+    putBack(joined);
+    found.wasDamaged = copied.has(settledKey) && [...joined].some(([key, text]) => before.get(key) !== text);
   }
 
   /** To be told of every entry that is written or removed. */
@@ -50,10 +82,12 @@ export class CopiedTexts {
     else this.#held.set(key, text);
   }
 
-  /** Puts everything back, in this very turn, when the store has been wiped since the start. True when it had. */
+  /** Puts everything back, in this very turn, when the store has been wiped or has fallen back since the start. True when it had. */
   heal(): boolean {
-    if (this.#id === null || localStorage.getItem(stampKey) !== null) return false;
+    if (this.#id === null || (localStorage.getItem(stampKey) !== null && !hasFallenBack())) return false;
+    for (const key of snapshot().keys()) if (isNoted(key) && !this.#held.has(key)) localStorage.removeItem(key);
     for (const [key, text] of this.#held) localStorage.setItem(key, text);
+    stampAnew();
     localStorage.setItem(stampKey, this.#id);
     return true;
   }
@@ -68,6 +102,67 @@ export class CopiedTexts {
   }
 }
 
+async function readCopied(keeper: CopyKeeper, key: string, entry: CopiedEntry, found: TextsFound): Promise<string | null> {
+  const unpacked = await unpack(keeper, entry);
+  const text = typeof unpacked?.value === 'string' ? unpacked.value : null;
+  if (text !== null && unpacked!.from !== entry) noteOlder(found, key, unpacked!.from.at);
+  if (text === null && localStorage.getItem(key) === null) found.lost.push(key);
+  return text;
+}
+
+/**
+ * A crash takes the latest entries out of the store, a damaged file any of them. Only what has a note was changed or removed since the
+ * copy was written; everything else has to be as the copy has it. True when more was lost than a crash takes.
+ */
+async function repair(catalogue: Catalogue, copied: ReadonlyMap<string, CopiedEntry>, read: Read): Promise<boolean> {
+  const copiedAt = Number(copied.get(journalKey)?.text) || 0;
+  const storedAt = Number(localStorage.getItem(journalKey)) || 0;
+  const isBehind = storedAt < copiedAt;
+  // Notes that went with the indexed store, or were set back with it, say nothing.
+  const { stamp } = await readMarks().catch(() => ({ stamp: undefined }));
+  const isJournalWhole = stamp?.id === catalogue.id && stamp.round >= catalogue.round && copied.has(notedKey);
+  if (storedAt > copiedAt && !isJournalWhole) return false;
+
+  const notes = new Map((isJournalWhole ? await readNotes() : []).map(note => [note.key, note]));
+  const texts = new Map<string, string | null>();
+  let isDamaged = false;
+  for (const key of new Set([...copied.keys(), ...notes.keys()])) {
+    const present = localStorage.getItem(key);
+    const entry = copied.get(key);
+    const note = notes.get(key);
+    if (key === journalKey || note?.value === present || !(isBehind || isNoted(key))) continue;
+    if (note && (note.stamp > copiedAt || !entry)) {
+      texts.set(key, note.value);
+      isDamaged ||= note.stamp <= storedAt;
+    } else if (entry && !(present !== null && (await isText(present, entry)))) {
+      const text = await read(key, present === null ? entry : { ...entry, before: undefined });
+      if (text === null) continue;
+      texts.set(key, text);
+      isDamaged ||= !isBehind;
+    }
+  }
+  if (isBehind) for (const key of snapshot().keys()) if (!copied.has(key) && !notes.get(key)?.value) texts.set(key, null);
+  if (isBehind) texts.set(journalKey, String(copiedAt));
+  putBack(texts);
+  return isDamaged;
+}
+
+async function isText(text: string, entry: CopiedEntry): Promise<boolean> {
+  if (entry.text !== undefined) return text === entry.text;
+  return (await piecesOfText(text)).join() === entry.parts.value?.join();
+}
+
+/** The journal's stamp comes last: after a crash in between, all of it is done again. */
+function putBack(texts: ReadonlyMap<string, string | null>) {
+  for (const [key, text] of texts) {
+    if (key === journalKey) continue;
+    if (text === null) localStorage.removeItem(key);
+    else localStorage.setItem(key, text);
+  }
+  const stamp = texts.get(journalKey);
+  if (stamp) localStorage.setItem(journalKey, stamp);
+}
+
 function snapshot(): Map<string, string> {
   const texts = new Map<string, string>();
   for (const key of Object.keys(localStorage)) {
@@ -78,12 +173,21 @@ function snapshot(): Map<string, string> {
 }
 
 /** The works of both libraries; the first where they have the same one. */
-function joinLibraries(present: string, copied = '[]'): string {
+function joinLibraries(first = '[]', second = '[]'): string {
   try {
-    const works: { id: unknown }[] = JSON.parse(present);
+    const works: { id: unknown }[] = JSON.parse(first);
     const ids = new Set(works.map(work => String(work.id)));
-    return JSON.stringify([...works, ...(JSON.parse(copied) as typeof works).filter(work => !ids.has(String(work.id)))]);
+    return JSON.stringify([...works, ...(JSON.parse(second) as typeof works).filter(work => !ids.has(String(work.id)))]);
   } catch {
-    return present;
+    return first;
   }
+}
+
+/** When a store was last written to, by its journal or by its library: an early version had no journal. */
+function lastChange(texts: ReadonlyMap<string, string>): number {
+  let works: { updatedAt?: number }[] = [];
+  try {
+    works = JSON.parse(texts.get(worksKey) ?? '[]');
+  } catch {}
+  return Math.max(Number(texts.get(journalKey)) || 0, ...works.map(({ updatedAt }) => Number(updatedAt) || 0));
 }

@@ -1,4 +1,5 @@
-import { putValue, transactUnguarded } from '../store/indexed-store';
+import { askFor, putValue, transactUnguarded } from '../store/indexed-store';
+import { studioKeys } from '../store/stored-keys';
 import { isPictureKey, pictureKey, picturesOf } from '../store/stored-pictures';
 import { type Catalogue, type CopiedEntry, type CopyKeeper, entriesOf, valueName } from './catalogue';
 import { askForMarks, isCopied, type Mark, markKey, putMark, type Stamp, sampleKey, stampKey } from './stamp';
@@ -8,14 +9,30 @@ import { unpack } from './unpack';
 
 const failed = 'Der Speicher ist nicht erreichbar.';
 
-/** What a refill has come to. */
-export interface Refilled {
-  /** How many entries are back. */
-  count: number;
-  /** The oldest time of those that came from their earlier generation. */
+/** Keeps what the store had where the storage doctor keeps everything of its kind. */
+export const keepReplaced = (key: string, value: unknown) =>
+  transactUnguarded('readwrite', failed, store => putValue(store, `${studioKeys.repairBackup.name}.${Date.now()}.${key}`, value));
+
+/** What could not be put back as it was. */
+export interface Losses {
+  /** The keys that came from their earlier generation, and the oldest of their times. */
+  older?: string[];
   olderAt?: number;
   /** The keys of which the files are damaged too. */
   lost: string[];
+  /** What is missing in entries that are back: a picture, a file. */
+  spoilt?: { key: string; what: string }[];
+}
+
+export function noteOlder(losses: Losses, key: string, at: number) {
+  (losses.older ??= []).push(key);
+  losses.olderAt = Math.min(at, losses.olderAt ?? Infinity);
+}
+
+/** What a refill has come to. */
+export interface Refilled extends Losses {
+  /** How many entries are back. */
+  count: number;
   /** Why some could not be put back right now. They are tried again when they are read, and at the next start. */
   error?: unknown;
   /** Keys with files. No start and no save waits for them: they are put back afterwards, or when they are read. */
@@ -58,11 +75,16 @@ export async function whileStamped(write: (store: IDBObjectStore, stamp: Stamp) 
 
 /**
  * Makes the store whole: what it has lost comes back from the files, what they lack is marked, and then it gets the copy's stamp.
- * `unsent` are the values that were written since the copy was. Can be broken off anywhere and run again. Rejects when the store can't
+ * `unsent` are the values that were written since the copy was; `refilled` takes the outcome. `isCopyNewer` decides where both have a past of their own. Can be broken off anywhere and run again. Rejects when the store can't
  * be reached.
  */
-export async function reconcile(keeper: CopyKeeper, catalogue: Catalogue, unsent: ReadonlyMap<string, unknown>): Promise<Refilled> {
-  const refilled: Refilled = { count: 0, lost: [] };
+export async function reconcile(
+  keeper: CopyKeeper,
+  catalogue: Catalogue,
+  unsent: ReadonlyMap<string, unknown>,
+  refilled: Refilled,
+  isCopyNewer = false,
+): Promise<void> {
   for (const [key, value] of unsent) await writeAgain(key, value, refilled);
 
   const { stamp, marks } = await readMarks();
@@ -73,18 +95,21 @@ export async function reconcile(keeper: CopyKeeper, catalogue: Catalogue, unsent
   const isSetBack = isOwn && (stamp.round < catalogue.round || !(await hasSample()));
   const isCopyBehind = isOwn && !isSetBack && catalogue.round < stamp.done;
 
-  // A store of unknown past keeps what it holds, and so does the copy that it will be written over.
-  if (isCopyBehind || (!isOwn && [...keys].some(key => copied.has(key) && !unsent.has(key)))) await keeper.keepAside();
+  // A store of unknown past keeps what it holds, and so does the copy that it will be written over. An older one gets the copy's.
+  const isMet = (key: string) => !isOwn && keys.has(key) && !unsent.has(key);
+  if (isCopyBehind || (!isCopyNewer && [...copied.keys()].some(isMet))) await keeper.keepAside();
   for (const [key, entry] of copied) {
     const mark = marks.get(key);
     const isKnown = keys.has(key) || mark?.isRemoval || isCopyBehind;
-    const isOutdated = isSetBack && (mark?.at ?? 0) <= entry.at;
+    const isReplaced = isCopyNewer && isMet(key);
+    if (isReplaced) await keepReplaced(key, await readStored(key));
+    const isOutdated = isReplaced || (isSetBack && (mark?.at ?? 0) <= entry.at);
     if (!isKnown && hasFiles(entry)) (refilled.later ??= []).push(key);
     else if (!isKnown || isOutdated) await putBack(keeper, key, entry, mark, refilled);
   }
 
   const news = isCopyBehind ? [...keys, ...copied.keys()] : [...keys].filter(key => !isOwn || !copied.has(key));
-  if (isOwn && !isSetBack && !news.length) return refilled;
+  if (isOwn && !isSetBack && !news.length) return;
   await transactUnguarded('readwrite', failed, store => {
     for (const key of news) putMark(store, key, !keys.has(key));
     store.put(new Blob([catalogue.id]), sampleKey);
@@ -92,7 +117,15 @@ export async function reconcile(keeper: CopyKeeper, catalogue: Catalogue, unsent
     const round = isSetBack && refilled.error ? -1 : catalogue.round;
     return store.put({ id: catalogue.id, round, done: round } satisfies Stamp, stampKey);
   });
-  return refilled;
+}
+
+async function readStored(key: string): Promise<unknown> {
+  let asked!: ReturnType<typeof askFor>;
+  await transactUnguarded('readonly', failed, store => {
+    asked = askFor(store, key);
+    return asked.last;
+  });
+  return asked.whole();
 }
 
 /** Passes over a key that the store has marked: it has that change or a later one. Blobs that went with the store can't be stored. */
@@ -149,7 +182,8 @@ export async function putBack(
       return asked;
     });
     refilled.count++;
-    if (isOlder) refilled.olderAt = Math.min(found.from.at, refilled.olderAt ?? Infinity);
+    if (isOlder) noteOlder(refilled, key, found.from.at);
+    for (const what of found.spoilt) (refilled.spoilt ??= []).push({ key, what });
   } catch (error) {
     refilled.error = error ?? new Error(failed);
   }

@@ -46,6 +46,26 @@ interface ValueGuard {
   stamp?: { key: string; refill(): Promise<void> };
   /** Asked when a key is missing or can't be read; true when it has been put back. Rejects when it exists but can't be had now. */
   mend?(key: string, error?: unknown): false | Promise<boolean>;
+  /**
+   * Asked for a large value that was read: the browser keeps such in files without a checksum. True when it was not what had been
+   * stored, and has been put right. Never rejects.
+   */
+  correct?(key: string, value: unknown): Promise<boolean>;
+}
+
+/** The browser stores larger values apart. */
+const largest = 50_000;
+
+/** Whether a value may be that large; looks at no more of it than that takes. */
+function isLarge(value: unknown): boolean {
+  let size = 0;
+  const add = (part: unknown): boolean => {
+    if (typeof part === 'string') size += part.length;
+    else if (typeof part !== 'object' || part === null) size += 8;
+    else for (const name in part) if (add(part[name as keyof typeof part])) return true;
+    return size > largest;
+  };
+  return add(value);
 }
 
 let guard: ValueGuard | null = null;
@@ -121,7 +141,10 @@ export async function readStrict(key: string): Promise<unknown> {
     if (await guard?.mend?.(key, error)) return (await readWhole(key)).value;
     throw error;
   }
-  if (read.value !== null && !read.isDamaged) return read.value;
+  if (read.value !== null && !read.isDamaged) {
+    const isCorrected = guard?.correct && isLarge(read.value) && (await guard.correct(key, read.value));
+    return isCorrected ? (await readWhole(key)).value : read.value;
+  }
   const damage = read.isDamaged ? new DOMException('Der Eintrag ist beschädigt.', 'NotReadableError') : undefined;
   return (await guard?.mend?.(key, damage)) ? (await readWhole(key)).value : read.value;
 }

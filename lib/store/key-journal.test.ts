@@ -50,6 +50,20 @@ test('after a crash the latest entries are back, however little of them had reac
   expect(local.getItem('tintenkate.works')).toBe('zwei Bücher');
 });
 
+test('a crash right after a reload takes nothing that was confirmed before it', async () => {
+  const store = await start();
+  store.writeText('tintenkate.codex.a', 'Anna');
+  await settle();
+  const disk = new Map(local.entries);
+  store.writeText('tintenkate.codex.a', 'Anna und Bert');
+  await settle();
+  await start({ reload: true });
+  await settle();
+  local.entries = disk;
+  await start();
+  expect(local.getItem('tintenkate.codex.a')).toBe('Anna und Bert');
+});
+
 test('a store that was emptied or changed on purpose stays so', async () => {
   const store = await start();
   store.writeText('tintenkate.works', 'alt');

@@ -1,6 +1,6 @@
 import { Debounce } from '../async/clock';
 import { reasonOf } from '../text';
-import { transact } from './indexed-store';
+import { transact, transactUnguarded } from './indexed-store';
 import { removeKey, storeText, watchKeys } from './key-value';
 
 // The window may keep what is written to the key-value store in memory for a minute before it reaches the disk; the indexed
@@ -11,10 +11,13 @@ const stampKey = 'tintenkate.journalStamp';
 const sessionKey = 'tintenkate.offen';
 const failed = 'Das Verzeichnis der letzten Einträge ist nicht erreichbar.';
 
-/** Copies of texts that the indexed store holds anyway. */
-const held = /^tintenkate\.(pages$|recovery\.(?!dismissed)|manuscriptModel\.|stabilitaet\.)/;
+/** The more was written, the longer the browser waits with it: up to an hour. A day later an entry has surely reached the disk. */
+const longestDelay = 24 * 3600_000;
 
-interface Note {
+/** Not the copies of texts that the indexed store holds anyway. */
+export const isNoted = (key: string) => !/^tintenkate\.(pages$|recovery\.(?!dismissed)|manuscriptModel\.|stabilitaet\.)/.test(key);
+
+export interface Note {
   key: string;
   /** Null for an entry that was removed. */
   value: string | null;
@@ -25,6 +28,8 @@ interface Note {
 const retryAfter = 10_000;
 
 let stamp = 0;
+/** The latest stamp that was written to the key-value store. */
+let lastStamp = 0;
 let changed = new Map<string, string | null>();
 let isWriting = false;
 let written = Promise.resolve(true);
@@ -38,17 +43,31 @@ function nextStamp(): number {
   return stamp;
 }
 
+/** The latest change of each entry, the oldest first. */
+export async function readNotes(): Promise<Note[]> {
+  const range = IDBKeyRange.bound(prefix, `${prefix}\uffff`);
+  const notes = await transactUnguarded<Note[]>('readonly', failed, store => store.getAll(range));
+  return notes.sort((a, b) => a.stamp - b.stamp);
+}
+
+/** Whether the key-value store has lost entries since they were written: it then shows an earlier stamp. */
+export const hasFallenBack = () => Number(localStorage.getItem(stampKey)) < lastStamp;
+
+/** Says in a store that was put back by hand how recent it is. */
+export const stampAnew = () => localStorage.setItem(stampKey, String(lastStamp));
+
 /**
  * Brings back what a crash has taken out of the key-value store, then notes every change from now on. To be awaited before anybody
- * reads the store; never rejects.
+ * reads the store; never rejects. Notes that are later than `copiedUpTo` stay: the second copy does not have their entries yet.
  */
-export async function openKeyJournal(): Promise<void> {
+export async function openKeyJournal(copiedUpTo = Infinity): Promise<void> {
   try {
     const onDisk = localStorage.getItem(stampKey);
     stamp = Number(onDisk) || 0;
+    lastStamp = stamp;
     // A store without any entry of this session was emptied on purpose. One that is only behind has been through a crash, after which
     // a browser may open its pages with their session again.
-    if (onDisk !== null || !sessionStorage.getItem(sessionKey)) await bringBack();
+    if (onDisk !== null || !sessionStorage.getItem(sessionKey)) await bringBack(copiedUpTo);
     sessionStorage.setItem(sessionKey, '1');
   } catch (error) {
     console.warn('[Tintenkate] Die letzten Einstellungen konnten nicht geprüft werden:', error);
@@ -56,22 +75,22 @@ export async function openKeyJournal(): Promise<void> {
   watchKeys(note);
 }
 
-async function bringBack() {
-  const notes = await transact<Note[]>('readonly', failed, store => store.getAll(IDBKeyRange.bound(prefix, `${prefix}\uffff`)));
-  const onDisk = stamp;
-  for (const { key, value, stamp: written } of notes.sort((a, b) => a.stamp - b.stamp)) {
-    if (written <= onDisk) continue;
+async function bringBack(copiedUpTo: number) {
+  const notes = await readNotes();
+  const present = stamp;
+  for (const { key, value, stamp: written } of notes) {
+    if (written <= present) continue;
     if (value === null) removeKey(key);
     else storeText(key, value);
     stamp = written;
   }
-  // The others were on the disk already.
-  const done = notes.filter(each => each.stamp <= onDisk);
+  // After a reload the present stamp may so far exist in the browser's memory alone.
+  const done = notes.filter(each => each.stamp <= Math.min(present, copiedUpTo, Date.now() - longestDelay));
   if (done.length) await transact('readwrite', failed, store => done.map(({ key }) => store.delete(prefix + key)).at(-1)!);
 }
 
 function note(key: string, value: string | null) {
-  if (held.test(key)) return;
+  if (!isNoted(key)) return;
   changed.set(key, value);
   void keysAreSafe();
 }
@@ -82,7 +101,7 @@ function note(key: string, value: string | null) {
  */
 export function notesOf(entries: Iterable<readonly [key: string, value: string | null]>): [key: string, note: unknown][] {
   const now = nextStamp();
-  return [...entries].filter(([key]) => !held.test(key)).map(([key, value]) => [prefix + key, { key, value, stamp: now } satisfies Note]);
+  return [...entries].filter(([key]) => isNoted(key)).map(([key, value]) => [prefix + key, { key, value, stamp: now } satisfies Note]);
 }
 
 /** Resolves when everything that was written until now would survive a crash; false while the disk refuses it. Never rejects. */
@@ -130,9 +149,21 @@ async function writeAll(): Promise<boolean> {
   return true;
 }
 
+/** The browser's storage can break down in mid-run, and then shows what it had on the disk. What is under way now is newer. */
+async function bringBackFallen(newer: ReadonlyMap<string, unknown>) {
+  const onDisk = Number(localStorage.getItem(stampKey));
+  for (const { key, value, stamp } of await readNotes()) {
+    if (stamp <= onDisk || newer.has(key) || changed.has(key)) continue;
+    if (value === null) removeKey(key);
+    else storeText(key, value);
+  }
+}
+
 async function write(entries: [key: string, value: string | null][], now: number) {
+  if (hasFallenBack()) await bringBackFallen(new Map(entries));
   // First: whoever finds this stamp on the disk finds the entries there as well.
   localStorage.setItem(stampKey, String(now));
+  lastStamp = now;
   await transact(
     'readwrite',
     failed,

@@ -99,11 +99,64 @@ test('stores emptied under the author’s hands are filled again, and a killed p
   await studio.close();
 });
 
+/** Flips one bit behind this text in whichever file of the profile has it, as a failing disk would. False when none has. */
+function flipBit(folder: string, text: string): boolean {
+  const inside = readdirSync(profile(folder), { recursive: true, withFileTypes: true }).filter(entry => entry.isFile());
+  for (const { parentPath, name } of inside) {
+    const file = path.join(parentPath, name);
+    const bytes = readFileSync(file);
+    const place = bytes.indexOf(text);
+    if (place < 0) continue;
+    bytes[place + text.length]! ^= 1;
+    writeFileSync(file, bytes);
+    return true;
+  }
+  return false;
+}
+
+test('flipped bits and a storage that breaks down in mid-run change no word and no title', async () => {
+  let studio = await start();
+  // So varied that the browser can't make it short enough to store it with a checksum.
+  let seed = 7;
+  const word = () => Array.from({ length: 8 }, () => String.fromCharCode(97 + ((seed = (seed * 48_271) % 2_147_483_647) % 26))).join('');
+  const text = Array.from({ length: 10_000 }, word)
+    .join(' ')
+    .replace(/^(.{40000})/, '$1 Leuchtturm ');
+  await openWork(studio.page, 'work_siel', `<p>${text}</p>`);
+  const title = (text: string) =>
+    studio.page.evaluate(text => window.saveAllWorks!(window.loadAllWorks!().map(work => ({ ...work, title: text }))), text);
+  const titles = () => studio.page.evaluate(() => [...new Set(window.loadAllWorks!().map(work => work.title))]);
+  await title('Watt');
+  await studio.close();
+  studio = await start();
+  await until(() => desktop.run('grep', '-rlF', 'Watt', profile('Default/Local Storage/leveldb')));
+  await studio.close();
+
+  expect([flipBit('Default/Local Storage/leveldb', 'Wat'), flipBit('Default/IndexedDB', 'Leuch')]).toEqual([true, true]);
+  studio = await start();
+  await expect(studio.page.locator('#uAlertMessage')).toHaveText(/aus ihrer zweiten Kopie zurückgeholt\.$/);
+  await studio.page.locator('#uAlertOkBtn').click();
+  expect(await titles()).toEqual(['Watt']);
+  expect(await studio.page.evaluate(() => window.fullText!())).toContain(text);
+
+  await title('Priel');
+  await studio.page.evaluate(() => localStorage.setItem('Probe', 'noch im Gedächtnis'));
+  const service = desktop.processes().find(({ command }) => command.includes('storage.mojom.StorageService'));
+  process.kill(service!.id, 'SIGKILL');
+  await studio.page.waitForFunction(() => !localStorage.getItem('Probe'));
+  expect(await titles()).toEqual(['Priel']);
+  await studio.close();
+  studio = await start();
+  expect(await titles()).toEqual(['Priel']);
+  await studio.close();
+});
+
 test('a browser that will not take the studio’s profile never gets to see a book', async () => {
   const browser = path.join(desktop.folder, 'browser');
   const script = readFileSync(browser, 'utf8');
   const own = path.join(desktop.folder, 'heim/eigenes-profil');
   writeFileSync(browser, script.replace('"$@"', `"$@" '--user-data-dir=${own}'`));
+  desktop.replaceProgram('zenity', 'exit 0'); // the author closes the box that says why
   const program = desktop.startProgram();
   expect(await program.ended).toBe(1);
   expect(program.output()).toContain('kann den Ordner für deine Bücher nicht benutzen');

@@ -1,5 +1,5 @@
 import { Desk } from '../support/crash';
-import { expect, test } from '../support/studio';
+import { expect, openStudio, test } from '../support/studio';
 import { RestlessAuthor } from './restless-author';
 
 // Each crash costs another start of the browser.
@@ -11,9 +11,9 @@ test.beforeEach(() => {
 });
 test.afterEach(() => desk.clear());
 
-test('switches and crashes while answers, dictation, cover and versions are under way lose nothing and mix no works', async () => {
+test('switches, reloads and crashes while answers, dictation, cover and versions are under way lose nothing and mix no works', async () => {
   const author = new RestlessAuthor(20_251_226);
-  const page = await desk.open();
+  let page = await desk.open();
   await author.beginBooks(page);
   await author.sitDown(page);
 
@@ -39,9 +39,16 @@ test('switches and crashes while answers, dictation, cover and versions are unde
   }).toPass({ timeout: 30_000 });
 
   for (let round = 0; round < 3; round++) {
-    await author.fidget(30);
+    await author.fidget(15);
+    // What was confirmed before a reload may so far exist in the browser's memory alone.
+    await openStudio(page);
+    if (round > 0) {
+      await author.sitDown(page);
+      await author.fidget(15);
+    }
     await desk.crash();
-    await author.sitDown(await desk.open());
+    page = await desk.open();
+    await author.sitDown(page);
     await author.checkStores();
   }
   await author.checkBooks();

@@ -191,6 +191,18 @@ export class Desktop {
     await rm(this.folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
   }
 
+  /** The processes of the browser, which work with files of this desktop. */
+  processes(): { id: number; command: string }[] {
+    return readdirSync('/proc').flatMap(name => {
+      try {
+        const command = /^\d+$/.test(name) ? readFileSync(`/proc/${name}/cmdline`, 'utf8') : '';
+        return command.includes(this.data) ? [{ id: Number(name), command }] : [];
+      } catch {
+        return [];
+      }
+    });
+  }
+
   /** Tells whether the browser that holds the profile now is still running. */
   browserProcess(): () => boolean {
     try {
