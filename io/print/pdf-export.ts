@@ -68,7 +68,7 @@ async function write(settings: PdfExportSettings, layOut: (() => Promise<unknown
   }
 }
 
-/** Makes the chosen layout the book's own. The font holds for the sheet as it is shown, until the next start. */
+/** Makes the chosen layout the book's own. The font holds until the next start, whichever chapter is opened. */
 async function applySettings({ pageSize, fontFamily, fontSize, margins }: PdfExportSettings) {
   try {
     window.applyPageMargins?.(margins);
@@ -76,11 +76,9 @@ async function applySettings({ pageSize, fontFamily, fontSize, margins }: PdfExp
     // They hold until the next start. A full store must not keep a book from being taken away.
     console.warn('[PDF-Export] Seitenränder nicht gespeichert:', error);
   }
-  for (const editor of window.editors?.() ?? []) {
-    if (fontFamily) editor.style.fontFamily = `"${fontFamily}", var(--tk-font-book)`;
-    if (Math.abs(Number.parseFloat(getComputedStyle(editor).fontSize) - (fontSize * 96) / 72) > 0.1)
-      editor.style.fontSize = `${fontSize}pt`;
-  }
+  const { style } = document.documentElement;
+  if (fontFamily) style.setProperty('--book-family', `"${fontFamily}", var(--tk-font-book)`);
+  style.setProperty('--book-size', `${fontSize}pt`);
   // Saves the new format and lays open pages out in it, which has to end before the export begins.
   await window.changePageFormat?.(pageSize);
 }

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import { openWork } from '../support/library';
+import { openShortNovel } from '../support/short-novel';
 import { expect, test } from '../support/studio';
 
 /** Stands in for the desktop program: prints the window to this file when the export asks for it. */
@@ -58,4 +59,18 @@ test('a font that this machine lacks is not replaced without a word', async ({ s
   await expect(dialog.getByRole('status')).toContainText('„Verschollene Antiqua“ ist auf diesem Rechner nicht installiert.');
   await dialog.getByLabel('Schriftart').selectOption('Garamond');
   await expect(dialog.getByRole('status')).toBeHidden();
+});
+
+test('the type that was chosen for the PDF holds for the whole book, whichever chapter is opened', async ({ studio }) => {
+  await openShortNovel(studio);
+  await studio.evaluate(() => {
+    Object.assign(window, { desktopAPI: { exportPdf: async () => '/home/ilse/Buch.pdf' } });
+    void window.exportPdf!();
+  });
+  const dialog = studio.locator('#pdfExportSettingsBackdrop');
+  await dialog.getByLabel('Schriftgröße').selectOption('18');
+  await dialog.getByRole('button', { name: 'PDF erstellen' }).click();
+  await expect(studio.locator('#uAlertTitle')).toHaveText('PDF-Export erfolgreich');
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(1));
+  await expect(studio.locator('#pagesStack .page-editor')).toHaveCSS('font-size', '24px');
 });
