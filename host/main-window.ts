@@ -90,5 +90,9 @@ export async function createMainWindow(programFolder: string, dataFolder: string
     handshake.cancelOwner(id);
     guard.revoke(id);
   });
-  return { gone: gone.then(drafts.discardAll), show: () => theWindow().focus(), requestClose: () => void closing.closeRequested() };
+  return {
+    gone: gone.then(() => Promise.all([drafts.discardAll(), ollama.leave()])),
+    show: () => theWindow().focus(),
+    requestClose: () => void closing.closeRequested(),
+  };
 }

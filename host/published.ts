@@ -102,10 +102,14 @@ export type Failed = { ok: false; error: string };
 export interface DesktopOllama {
   status(): Promise<{ installed: boolean; running: boolean }>;
   /** Reports its steps through the events of `desktopSetup`. `notice` is what the author must know although the run ended normally. */
-  install(): Promise<{ ok: true; notice?: string } | Failed>;
+  install(options?: {
+    /** Also over one that works but is too old for a model. */ newest?: boolean;
+  }): Promise<{ ok: true; notice?: string } | Failed>;
   start(): Promise<{ ok: true; alreadyRunning?: true } | Failed>;
   /** `ok` only when no server answers any more. */
   stop(): Promise<{ ok: true } | Failed>;
+  /** Removes the unfinished file of a model's layer, which its failed download has left on a full disk. */
+  forget(digest: string): Promise<{ ok: true } | Failed>;
   signin(): Promise<{ ok: true; alreadySignedIn?: true; user?: string } | Failed>;
 }
 

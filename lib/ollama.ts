@@ -89,6 +89,7 @@ export function localChatFailure(status: number, body: string): string {
 /** One line of the answer of `/api/pull`. Only the status "success" means that the model is installed. */
 export interface PullLine {
   status?: string;
+  digest?: string;
   total?: number;
   completed?: number;
   error?: string;
@@ -117,15 +118,91 @@ export async function* linesOf(pieces: AsyncIterable<Uint8Array>): AsyncGenerato
   if (rest.trim()) yield rest;
 }
 
-export const PULL_UNCONFIRMED = 'Ollama hat den Download nicht als erfolgreich bestätigt.';
+const PULL_UNCONFIRMED = 'Ollama hat den Download nicht als erfolgreich bestätigt.';
 export const PULL_BROKEN = 'Die Verbindung zu Ollama ist während des Downloads abgerissen.';
+const PULL_HANGS = 'Zeitüberschreitung beim Laden des Ollama-Modells: Es kommt nichts mehr an.';
 
-/** Why a download failed, in the server's own words: the disk that it speaks of is not that of the books. */
-export const pullFailure = (error: unknown) => (error instanceof Error ? error.message : String(error));
+/** So much stays free for the author's books. */
+const reserve = 5e9;
+const gigabytes = (bytes: number) => `${(bytes / 1e9).toLocaleString('de-DE', { maximumFractionDigits: 1 })} GB`;
 
-/** What the author can do after a model's download has failed for this reason. */
-export function pullAdvice(reason: string): string {
-  if (/no space|not enough space|disk full/i.test(reason)) return 'Schaffe Platz auf der Festplatte und starte den Download erneut.';
-  if (/newer version/i.test(reason)) return 'Dieses Modell braucht ein neueres Ollama. Aktualisiere Ollama oder wähle ein anderes Modell.';
-  return 'Prüfe deine Internetverbindung und starte den Download erneut; er setzt dort fort, wo er stand.';
+export interface PullWatcher {
+  /** Every line, once it is known that the download may go on. */
+  line(line: PullLine): void;
+  /** Free bytes where models lie; null when nobody knows. */
+  room(): Promise<number | null>;
+  /** Has the unfinished file of a layer removed, which would keep the disk full. */
+  forget(digest: string): unknown;
+  /** Milliseconds without any growth after which a download hangs. The server goes on sending lines all the while. */
+  patience?: number;
+}
+
+/** Reads the answer of `/api/pull` to its end. Resolves only when the server has said "success"; leaving early ends the download. */
+export async function followPull(pieces: AsyncIterable<Uint8Array>, watcher: PullWatcher) {
+  const layer = { digest: '', completed: -1 };
+  try {
+    await readPull(pieces, watcher, layer);
+  } catch (error) {
+    // By now the server no longer writes.
+    if (layer.digest && noRoom.test(String(error))) await watcher.forget(layer.digest);
+    throw error;
+  }
+}
+
+async function readPull(
+  pieces: AsyncIterable<Uint8Array>,
+  { line: tell, room, patience = 120_000 }: PullWatcher,
+  layer: { digest: string; completed: number },
+) {
+  let grownAt = Date.now();
+  let isConfirmed = false;
+  for await (const text of linesOf(pieces)) {
+    const line = parseLine(text);
+    if (!line) throw new Error('Ungültige Antwort im Ollama-Download-Stream.');
+    const { error, status, digest = '', total = 0, completed = 0 } = line;
+    if (error) throw new Error(error);
+    isConfirmed ||= status === 'success';
+    const isNext = digest !== layer.digest;
+    if (!total || isNext || completed > layer.completed) {
+      grownAt = Date.now();
+      Object.assign(layer, { digest, completed });
+    } else if (Date.now() - grownAt > patience) throw new Error(PULL_HANGS);
+    const free = isNext && total ? await room() : null;
+    if (free !== null && free - (total - completed) < reserve) throw new Error(tooLittleRoom(total - completed, free));
+    tell(line);
+  }
+  if (!isConfirmed) throw new Error(PULL_UNCONFIRMED);
+}
+
+const tooLittleRoom = (needed: number, free: number) =>
+  `Zu wenig Platz: Das Modell braucht noch ${gigabytes(needed)}, frei sind ${gigabytes(free)}, und ${gigabytes(reserve)} bleiben für deine Bücher.`;
+
+const noRoom = /no space|not enough space|disk full|Zu wenig Platz/i;
+/** What a failed download says, in the server's own words: the disk that it speaks of is not that of the books. */
+export const wordsOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+export const isTooOld = (error: unknown) => /newer version|zu alt/i.test(wordsOf(error));
+const again = 'Prüfe deine Internetverbindung und starte den Download erneut; er setzt dort fort, wo er stand.';
+
+/** What the server says about a failed download, what that means, and what the author can do. */
+const pullFailures: [sign: RegExp, reason: string | null, advice: string][] = [
+  [/Zu wenig Platz/, null, 'Schaffe Platz auf der Festplatte und starte den Download erneut.'],
+  // A sentence of our own; the server's have no full stop.
+  [/\.$/, null, again],
+  [noRoom, 'Auf der Festplatte ist kein Platz mehr für das Modell.', 'Schaffe Platz und starte den Download erneut.'],
+  [/newer version/i, 'Dein Ollama ist für dieses Modell zu alt.', 'Klicke auf „Ollama installieren“: Das holt die neueste Version.'],
+  [/file does not exist|not found|invalid model name/i, 'Dieses Modell gibt es bei Ollama nicht mehr.', 'Wähle ein anderes Modell.'],
+  [
+    /permission denied|operation not permitted/i,
+    'Ollama darf in seinen Ordner für Modelle nicht schreiben.',
+    'Vermutlich gehört er einem anderen Benutzer dieses Rechners.',
+  ],
+  [/dial tcp|lookup|no such host|unreachable|refused|certificate|tls/i, 'Ollama erreicht seinen Server im Internet nicht.', again],
+  [/max retries|EOF|reset|timeout|stalled/i, 'Der Download ist abgerissen.', again],
+];
+
+/** A failed download in one sentence for the author, and her next step. */
+export function explainPull(error: unknown): { reason: string; advice: string } {
+  const reason = wordsOf(error);
+  const [, known, advice] = pullFailures.find(([sign]) => sign.test(reason)) ?? [null, 'Ollama hat den Download abgebrochen.', again];
+  return { reason: known ?? reason, advice };
 }

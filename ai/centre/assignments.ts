@@ -41,17 +41,30 @@ export function useRelayModelForAll() {
   if (assignToAll(`gemini:${model}`)) setText('tkGeminiStatus', `Auswahl für alle Schreibwerkzeuge gespeichert: ${model}`);
 }
 
+/** Moves what stands on some routes to a local model. False when nothing did. */
+function move(isStranded: (route: unknown) => boolean, model: string): boolean {
+  const route: AiRoute = `ollama:${model}`;
+  if (isStranded(helpRoute())) chooseHelpRoute(route);
+  const routing = readRouting();
+  const stranded = aiTasks.filter(task => isStranded(routing[task]));
+  for (const task of stranded) routing[task] = route;
+  if (!stranded.length || !chooseRouting(routing)) return false;
+  loadRoutingConfig();
+  offerTestOf('ollama', model);
+  return true;
+}
+
+/** What stood on a model that is gone gets another one that is there. */
+export function replaceDeletedModel(name: string, installed: InstalledModel[]) {
+  const model = OLLAMA_CATALOG.find(each => isOllamaModelInstalled(each.name, installed))?.name;
+  const isGone = (route: unknown) =>
+    typeof route === 'string' && route.startsWith('ollama:') && !isOllamaModelInstalled(route.replace('ollama:', ''), installed);
+  if (model && move(isGone, model)) log(`✓ Aufgaben mit dem gelöschten Modell ${name} nutzen jetzt ${model}.`);
+}
+
 /** Where there is no relay, whatever still stands on it gets the first model of the catalogue that is installed. */
 export async function adoptLocalModel(installed: InstalledModel[]) {
   const model = OLLAMA_CATALOG.find(({ name }) => isOllamaModelInstalled(name, installed));
   if (!model || (await hasRelay())) return;
-  const route = `ollama:${model.name}`;
-  if (isRelayRoute(helpRoute())) chooseHelpRoute(route);
-  const routing = readRouting();
-  const stranded = aiTasks.filter(task => isRelayRoute(routing[task]));
-  for (const task of stranded) routing[task] = route;
-  if (!stranded.length || !chooseRouting(routing)) return;
-  loadRoutingConfig();
-  offerTestOf('ollama', model.name);
-  log(`✓ Aufgaben ohne erreichbares Modell nutzen jetzt ${model.name}.`);
+  if (move(isRelayRoute, model.name)) log(`✓ Aufgaben ohne erreichbares Modell nutzen jetzt ${model.name}.`);
 }

@@ -1,13 +1,14 @@
 /** The local models: those that are recommended and those that are there, with download and deletion. */
 import { RequestGuard } from '../../lib/async/request-guard';
-import { pullAdvice, pullFailure } from '../../lib/ollama';
+import { endsWithWindow } from '../../lib/long-work';
+import { explainPull, isTooOld, wordsOf } from '../../lib/ollama';
 import { reasonOf } from '../../lib/text';
 import { byId, el, fill, hide, setText, show } from '../../lib/ui/dom';
 import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import { type InstalledModel, isOllamaModelInstalled, OLLAMA_CATALOG } from '../routing/catalogue';
 import { installedLocalModels, NO_SERVER, sendToOllama } from '../routing/local';
 import { announceChange, log } from '../routing/news';
-import { adoptLocalModel } from './assignments';
+import { adoptLocalModel, replaceDeletedModel } from './assignments';
 import { gigabytes } from './hardware';
 import { ModelCard } from './model-card';
 import { pullModel } from './pull';
@@ -27,14 +28,26 @@ export function endLogProgress() {
   if (![...cards.values()].some(({ isLoading }) => isLoading)) hide(byId('ollamaProgressWrap'));
 }
 
+/** A model was refused because the server is too old: the button for installing then gets the newest. */
+let needsNewest = false;
+
+export function takeNeedForNewest(): boolean {
+  const need = needsNewest;
+  needsNewest = false;
+  return need;
+}
+
 /** The reason why the download failed, or null. */
 async function download(name: string, card: ModelCard): Promise<string | null> {
+  let percent = 0;
+  const hasEnded = endsWithWindow(() => `Download des Modells ${name} (${percent} %)`);
   card.showProgress('⬇ Download wird gestartet …', 4);
   log(`Starte Download für Modell: ${name} (Das kann je nach Internetleitung einige Minuten dauern)...`);
   showLogProgress(5, '0%');
   try {
     await pullModel(name, {
       progress(shown, layer) {
+        percent = layer;
         showLogProgress(shown, `Layer ${layer}%`);
         card.showProgress(`⬇ Download · Layer ${layer}%`, shown);
       },
@@ -45,12 +58,17 @@ async function download(name: string, card: ModelCard): Promise<string | null> {
     });
     return null;
   } catch (error) {
-    return pullFailure(error);
+    console.warn('[Ollama] Download:', error);
+    return wordsOf(error);
+  } finally {
+    hasEnded();
   }
 }
 
 async function pullOllamaModel(name: string, card: ModelCard) {
-  const failure = await download(name, card);
+  const cause = await download(name, card);
+  needsNewest ||= isTooOld(cause ?? '');
+  const { reason: failure, advice } = cause === null || cause === NO_SERVER ? { reason: cause, advice: '' } : explainPull(cause);
   card.showEnd(failure === null ? '✓ Installation abgeschlossen' : `❌ Fehlgeschlagen: ${failure}`, failure !== null);
   endLogProgress();
   if (failure === null) {
@@ -59,7 +77,7 @@ async function pullOllamaModel(name: string, card: ModelCard) {
     return refreshModels();
   }
   log(`❌ Download von ${name} fehlgeschlagen: ${failure}`);
-  const message = failure === NO_SERVER ? failure : `${failure}\n\n${pullAdvice(failure)}`;
+  const message = advice ? `${failure}\n\n${advice}` : failure;
   await (window.customAlert?.('Fehler beim Download', message, '❌', 'OLLAMA') ?? nativeAlert(`Fehler beim Download: ${message}`));
 }
 
@@ -72,6 +90,7 @@ async function deleteOllamaModel(name: string) {
     if (!(await sendToOllama('DELETE', '/api/delete', { model: name, name })).ok) throw new Error('Fehler beim Löschen des Modells.');
     log(`✓ Modell ${name} erfolgreich gelöscht.`);
     await refreshModels();
+    replaceDeletedModel(name, await installedLocalModels());
   } catch (error) {
     log(`❌ Fehler beim Löschen: ${reasonOf(error)}`);
     await nativeAlert(`Fehler beim Löschen: ${reasonOf(error)}`);

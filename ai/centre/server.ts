@@ -1,6 +1,7 @@
 /** The card of the local server: whether it runs, and the three buttons that ask the host for it. */
 import type { DesktopOllama, Failed } from '../../host/published';
 import { RequestGuard } from '../../lib/async/request-guard';
+import { endsWithWindow } from '../../lib/long-work';
 import { writeText } from '../../lib/store/key-value';
 import { studioKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
@@ -11,7 +12,8 @@ import { installedLocalModels } from '../routing/local';
 import { announceChange, log } from '../routing/news';
 import { hasRelay } from '../routing/relay';
 import { aiChoiceFor, aiTasks, isRelayRoute } from '../routing/routes';
-import { endLogProgress, refreshModels, showLogProgress } from './models';
+import { endLogProgress, refreshModels, showLogProgress, takeNeedForNewest } from './models';
+import { endPulls } from './pull';
 
 const probes = new RequestGuard();
 
@@ -88,7 +90,10 @@ async function tellWhoAnswers() {
 export const installServer = asksHost<{ notice?: string }>({
   busyText: '⏳ Installiere…',
   begun: 'Starte Ollama-Installation …',
-  send: host => host.install(),
+  async send(host) {
+    const hasEnded = endsWithWindow(() => 'Einrichtung von Ollama und seinen Modellen');
+    return host.install({ newest: takeNeedForNewest() }).finally(hasEnded);
+  },
   done({ notice }) {
     if (notice) return void window.customAlert?.('Einrichtung nicht vollständig', notice, '⚠️', 'OLLAMA');
     // The server ends with the window, so tomorrow's questions would find none.
@@ -117,7 +122,10 @@ export const stopServer = asksHost({
     window.customConfirm?.('Ollama stoppen', stopQuestion, '🛑 Stoppen', 'Abbrechen', true, 'OLLAMA') ??
     nativeConfirm('Ollama-Server wirklich stoppen?'),
   begun: 'Stoppe lokalen Ollama-Server…',
-  send: host => host.stop(),
+  send(host) {
+    endPulls();
+    return host.stop();
+  },
   done: () => log('✓ Server gestoppt.'),
   failed: ['❌ Stoppen fehlgeschlagen: ', 'Server konnte nicht gestoppt werden: '],
   afterwards: announceChange,

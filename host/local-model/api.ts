@@ -1,8 +1,9 @@
 /** The host's requests to a running server. They use `node:http`, because `fetch` gives up after five silent minutes. */
 import http from 'node:http';
 import { text } from 'node:stream/consumers';
-import { failureDetail, linesOf, PULL_BROKEN, PULL_UNCONFIRMED, type PullLine, parseLine } from '../../lib/ollama';
+import { failureDetail, followPull, PULL_BROKEN } from '../../lib/ollama';
 import type { Machine, Report } from './machine';
+import { forgetUnfinished, freeForModels } from './model-files';
 
 class Silence extends Error {}
 
@@ -39,19 +40,11 @@ export async function getInstalledOllamaModels(machine: Machine): Promise<string
   return Array.isArray(models) ? models.map(model => String(model?.name ?? '')) : [];
 }
 
-async function lastWordOfPull(answer: http.IncomingMessage, name: string, report: Report): Promise<PullLine> {
-  let outcome: PullLine = {};
-  for await (const received of linesOf(answer)) {
-    const line = parseLine(received) ?? {};
-    if (line.error || (line.status === 'success' && !outcome.error)) outcome = line;
-    if (line.total && line.completed) report.progress(Math.round((line.completed / line.total) * 100), `Lade ${name}...`);
-    if (line.status?.startsWith('verifying')) {
-      // No byte comes while the server hashes gigabytes.
-      answer.socket?.setTimeout(0);
-      report.progress(100, `Prüfe ${name}...`);
-    }
-  }
-  return outcome;
+const downloads = new Set<http.IncomingMessage>();
+
+/** Ends the host's own downloads. Their server may only end a moment later: it may damage what it has loaded. */
+export function endPulls() {
+  for (const download of downloads) download.destroy();
 }
 
 /** Has the server download a model. Resolves only when the server has said "success". */
@@ -60,7 +53,29 @@ export async function pullOllamaModel(machine: Machine, name: string, report: Re
   const tooSilent = 'Zeitüberschreitung beim Laden des Ollama-Modells.';
   const answer = await request(machine, '/api/pull', machine.limits.silence, tooSilent, { model: name, name }).catch(broken);
   if (Math.floor(answer.statusCode! / 100) !== 2)
-    throw new Error(`Ollama antwortet mit HTTP ${answer.statusCode}: ${failureDetail(await text(answer).catch(broken)).slice(0, 250)}`);
-  const { status, error } = await lastWordOfPull(answer, name, report).catch(broken);
-  if (error || status !== 'success') throw new Error(error || PULL_UNCONFIRMED);
+    throw new Error(failureDetail(await text(answer).catch(broken)) || `HTTP ${answer.statusCode}`);
+  async function* pieces() {
+    try {
+      yield* answer;
+    } catch (error) {
+      await broken(error);
+    }
+  }
+  downloads.add(answer);
+  try {
+    await followPull(pieces(), {
+      line({ status, total, completed }) {
+        if (total && completed) report.progress(Math.round((completed / total) * 100), `Lade ${name}...`);
+        if (!status?.startsWith('verifying')) return;
+        // No byte comes while the server hashes gigabytes.
+        answer.socket?.setTimeout(0);
+        report.progress(100, `Prüfe ${name}...`);
+      },
+      room: () => freeForModels(machine),
+      forget: digest => forgetUnfinished(machine, digest),
+      patience: machine.limits.silence,
+    });
+  } finally {
+    downloads.delete(answer);
+  }
 }

@@ -47,10 +47,14 @@ async function unpack(machine: Machine, archive: string) {
   const { code, output } = await runProgram('tar', ['--zstd', '-xf', archive, '-C', ownFolder(machine)], machine.env).ended.catch(error => {
     throw new Error(`Ollama konnte nicht entpackt werden: ${reasonOf(error)}. Bitte prüfe, ob "tar" und "zstd" installiert sind.`);
   });
-  if (code !== 0)
+  if (code !== 0) {
+    console.warn('[Ollama] Entpacken:', code, output);
     throw new Error(
-      `Entpacken der Ollama-Datei fehlgeschlagen (Code ${code})${output && `: ${output.slice(0, 400)}`}. Bitte prüfe, ob "tar" und "zstd" auf dem Linux-System installiert sind.`,
+      /no space left/i.test(output)
+        ? 'Auf der Festplatte ist kein Platz mehr für Ollama. Schaffe einige Gigabyte Platz und klicke dann erneut auf „Ollama installieren“.'
+        : 'Ollama ließ sich nicht entpacken. Bitte prüfe, ob "tar" und "zstd" auf dem Linux-System installiert sind.',
     );
+  }
   await chmod(ownExecutable(machine), 0o755).catch(error => {
     throw new Error(`Ollama-Binary konnte nicht ausführbar gemacht werden: ${reasonOf(error)}`);
   });

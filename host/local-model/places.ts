@@ -15,6 +15,8 @@ export function findExecutableInPath(system: System, name: string): string | nul
 
 /** Where the studio installs Ollama on Linux. */
 export const ownFolder = ({ home }: System) => path.posix.join(home, '.local/share/tintenkate/ollama');
+/** A file that says that the studio's own Ollama was installed because the others are too old. */
+export const newerThanOthers = (system: System) => path.posix.join(ownFolder(system), 'neuer');
 export const ownExecutable = (system: System) => path.posix.join(ownFolder(system), 'bin/ollama');
 
 function usualPlaces(system: System): (string | null)[] {
@@ -35,8 +37,9 @@ function usualPlaces(system: System): (string | null)[] {
     const app = 'Applications/Ollama.app/Contents/Resources/ollama';
     return [`/${app}`, join(home, app), '/opt/homebrew/bin/ollama', '/usr/local/bin/ollama', onPath];
   }
-  // The studio's own comes last, and also when there is another: that one may be broken.
-  return ['/usr/bin/ollama', '/usr/local/bin/ollama', join(home, '.local/bin/ollama'), onPath, ownExecutable(system)];
+  const others = ['/usr/bin/ollama', '/usr/local/bin/ollama', join(home, '.local/bin/ollama'), onPath];
+  // The studio's own comes last, and also when there is another: that one may be broken. It comes first where the other is too old.
+  return system.exists(newerThanOthers(system)) ? [ownExecutable(system), ...others] : [...others, ownExecutable(system)];
 }
 
 /** Every place to look at, in order. */

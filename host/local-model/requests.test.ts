@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import https from 'node:https';
@@ -7,6 +8,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { ModelServer } from '../../tests/support/model-server';
 import { freePort, ollamaArchive, ollamaProgram, startOllamaSite } from '../../tests/support/ollama-site';
+import { getVerifiedOllamaConfig } from './discovery';
 import { type Machine, thisMachine } from './machine';
 import { localModel } from './requests';
 
@@ -36,6 +38,9 @@ function put(file: string, content: string) {
 function hurry() {
   machine.pause = () => sleep(1);
 }
+
+/** Of a model's weights, as the stand-in names them. */
+const digestOf = (model: string) => createHash('sha256').update(`${model}0`).digest('hex');
 
 /** A server that the studio has not started. */
 async function foreignServer(installed?: string[]) {
@@ -126,7 +131,7 @@ describe('the set-up', () => {
 
   it('leaves no half installation that would later pass for a whole one', async () => {
     put(inFolder('bin/tar'), `#!/bin/sh\nmkdir "$5/bin"; cp /bin/true "$5/bin/ollama"; echo 'No space left' >&2; exit 2`);
-    expect(await host.requests.install()).toEqual(failure(/fehlgeschlagen \(Code 2\): No space left\. Bitte prüfe/));
+    expect(await host.requests.install()).toEqual(failure(/kein Platz mehr für Ollama/));
     expect(await host.requests.status()).toEqual({ installed: false, running: false });
   });
 
@@ -139,18 +144,46 @@ describe('the set-up', () => {
   });
 
   it.each([
-    [{ after: 3, error: 'max retries exceeded' }, /max retries exceeded/],
+    [{ after: 3, error: 'max retries exceeded: unexpected EOF' }, /abgerissen/],
+    [{ after: 3, error: 'dial tcp: lookup registry.ollama.ai: no such host' }, /erreicht seinen Server im Internet nicht/],
+    [{ after: 3, repeats: true as const }, /Zeitüberschreitung/],
     [{ after: 3, breaks: true as const }, /abgerissen/],
     [{ after: 10 }, /nicht als erfolgreich bestätigt/],
     [{ after: 3, until: new Promise(() => {}) }, /Zeitüberschreitung/],
   ])('never calls a model installed whose download ends in %j', async (fault, reason) => {
     const server = await foreignServer([]);
-    if ('until' in fault) machine.limits.silence = 1000;
+    if ('until' in fault || 'repeats' in fault) machine.limits.silence = 1000;
     server.pullFault = name => (name === 'mistral' ? null : fault);
     expect(await host.requests.install()).toEqual({ ok: true, notice: expect.stringMatching(reason) });
     server.models.clear();
     server.pullFault = () => fault;
     expect(await host.requests.install()).toEqual(failure(new RegExp(`${reason.source}.*\n.*Download erneut`)));
+  });
+
+  it('leaves room for the books, and takes away what a full disk has stopped', async () => {
+    const server = await foreignServer(['mistral']);
+    machine.free = async () => 8e9;
+    const blobs = inFolder('.ollama/models/blobs');
+    server.pullFault = () => {
+      for (const hash of [digestOf('qwen3.5:9b'), digestOf('anderes')]) put(path.join(blobs, `sha256-${hash}-partial-0`), '');
+      return null;
+    };
+    expect(await host.requests.install()).toEqual({
+      ok: true,
+      notice: expect.stringMatching(/braucht noch 4,4 GB, frei sind 8 GB.*\nSchaffe Platz/),
+    });
+    expect(readdirSync(blobs)).toEqual([`sha256-${digestOf('anderes')}-partial-0`]);
+    expect(server.models.has('qwen3.5:9b')).toBe(false);
+  });
+
+  it('renews an Ollama that is too old for a model, and starts the new one from then on', async () => {
+    put(inFolder('bin/ollama'), ollamaProgram(models).replace('0.32.15', '0.9.0'));
+    models.models.add('mistral:latest');
+    models.pullFault = () =>
+      existsSync(own('bin/ollama')) ? null : { after: 1, error: 'pull model manifest: 412: requires a newer version of Ollama' };
+    expect(await host.requests.install()).toEqual({ ok: true });
+    expect(models.models.has('qwen3.5:9b')).toBe(true);
+    expect((await getVerifiedOllamaConfig(machine)).binary).toBe(own('bin/ollama'));
   });
 
   it('waits through the silence in which the server checks a model', async () => {
@@ -197,6 +230,31 @@ describe('the server', () => {
     expect(await host.requests.start()).toEqual({ ok: true, alreadyRunning: true });
     expect(await host.requests.stop()).toEqual({ ok: true });
     expect([servers().length, existsSync(inFolder('ended')), (await host.requests.status()).running]).toEqual([1, false, false]);
+  });
+
+  it('is taken over after a crash of the studio, keeps its downloads, and asks nobody until the author signs in', async () => {
+    put(inFolder('bin/ollama'), ollamaProgram(models).replace('echo $$ >>', 'echo "$$ $OLLAMA_NOPRUNE$OLLAMA_NO_CLOUD" >>'));
+    await host.requests.start();
+    const later = localModel({
+      machine,
+      window: () => ({ push: async () => {}, warn: async () => true }),
+      dataFolder: inFolder('daten'),
+      open: async () => {},
+    });
+    Object.assign(machine.env, { SIGNIN_SAYS: '', SIGNIN_CODE: '0' });
+    expect(await later.requests.signin()).toEqual({ ok: true });
+    expect(servers().map(line => line.split(' ')[1])).toEqual(['11', '1']);
+    await later.leave();
+    await vi.waitFor(async () => expect((await later.requests.status()).running).toBe(false), 20_000);
+    expect(existsSync(inFolder('ended'))).toBe(false);
+  });
+
+  it('says at once why it can’t start', async () => {
+    put(
+      inFolder('bin/ollama'),
+      '#!/bin/sh\n[ "$1" = serve ] || exit 0\necho "Error: mkdir /home/ilse/.ollama: permission denied" >&2; exit 1',
+    );
+    expect(await host.requests.start()).toEqual(failure(/„\.ollama“ nicht schreiben/));
   });
 
   it('is started anew after it has died', async () => {

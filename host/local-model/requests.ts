@@ -4,6 +4,7 @@ import type { StudioWindow } from '../runtime/window';
 import { isOllamaRunning } from './api';
 import { getVerifiedOllamaConfig } from './discovery';
 import type { Machine, Report } from './machine';
+import { forgetUnfinished } from './model-files';
 import { OllamaServer } from './server';
 import { checkAndSetupOllama } from './setup';
 import { signIn } from './signin';
@@ -26,9 +27,20 @@ async function outcome<T>(work: Promise<T>): Promise<({ ok: true } & T) | Failed
   }
 }
 
-/** The requests of `desktopOllama`, and `quit` for the host's last moment. */
-export function localModel({ machine, window, dataFolder, open }: Settings): { requests: DesktopOllama; quit(): void } {
-  const server = new OllamaServer(machine);
+/** What the page sends is checked here. */
+type Requests = { [Name in keyof DesktopOllama]: (...args: unknown[]) => ReturnType<DesktopOllama[Name]> };
+
+interface LocalModel {
+  requests: Requests;
+  /** Ends the studio's own server once the window is gone. */
+  leave(): Promise<void>;
+  /** The same for the host's last moment, when nothing can wait. */
+  quit(): void;
+}
+
+/** The requests of `desktopOllama`, and the end of the studio's own server. */
+export function localModel({ machine, window, dataFolder, open }: Settings): LocalModel {
+  const server = new OllamaServer(machine, dataFolder);
 
   async function push(event: string, payload?: unknown) {
     try {
@@ -36,7 +48,7 @@ export function localModel({ machine, window, dataFolder, open }: Settings): { r
     } catch {} // a page that is gone misses nothing
   }
 
-  async function install() {
+  async function install(newest: boolean) {
     let shown = '';
     const report: Report = {
       status: msg => void push('onStatus', { msg }),
@@ -45,20 +57,24 @@ export function localModel({ machine, window, dataFolder, open }: Settings): { r
         if (shown !== (shown = `${pct} ${status}`)) void push('onProgress', { pct, status });
       },
     };
-    const result = await outcome(checkAndSetupOllama({ machine, server, report, dataFolder, open, ask: box => window().warn(box) }));
+    const result = await outcome(
+      checkAndSetupOllama({ machine, server, report, dataFolder, open, newest, ask: box => window().warn(box) }),
+    );
     if (!result.ok) console.error('Ollama Setup Error:', result.error);
     await (result.ok ? push('onFinished') : push('onError', { error: result.error }));
     return result;
   }
 
   let installing: ReturnType<typeof install> | null = null;
-  const requests: DesktopOllama = {
+  const requests: Requests = {
     status: async () => ({ installed: !!(await getVerifiedOllamaConfig(machine)).binary, running: await isOllamaRunning(machine) }),
     // A page that was loaded anew joins the run that is under way.
-    install: () => (installing ??= install().finally(() => (installing = null))),
+    install: options =>
+      (installing ??= install((options as { newest?: unknown } | undefined)?.newest === true).finally(() => (installing = null))),
     start: () => outcome(server.start()),
     stop: () => outcome(server.stop().then(() => ({}))),
-    signin: () => outcome(signIn(machine, open)),
+    forget: digest => outcome(forgetUnfinished(machine, digest).then(() => ({}))),
+    signin: () => outcome(server.allowCloud().then(() => signIn(machine, open))),
   };
-  return { requests, quit: () => server.quit() };
+  return { requests, leave: () => server.leave(), quit: () => server.quit() };
 }

@@ -1,9 +1,9 @@
-/** Starts and stops the server, and holds the process of one that the studio has started. */
-import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
+/** Starts and stops the server. */
 import { reasonOf } from '../../lib/text';
-import { isOllamaRunning, serverState } from './api';
+import { endPulls, isOllamaRunning, serverState } from './api';
 import { getVerifiedOllamaConfig, type OllamaConfig } from './discovery';
 import type { Machine, Report } from './machine';
+import { OwnServer } from './own-server';
 import { runProgram } from './programs';
 
 const whoseServer = {
@@ -12,12 +12,21 @@ const whoseServer = {
   restarts: 'Der Server startet von selbst neu.',
 };
 
-export class OllamaServer {
-  /** Only a process that lives is held. */
-  #held: ChildProcess | null = null;
-  #starting: Promise<boolean> | null = null;
+/** A download that ends together with its server may leave a file with which that model can never be loaded again. */
+const pullsEnd = 500;
 
-  constructor(private readonly machine: Machine) {}
+export class OllamaServer {
+  readonly #own: OwnServer;
+  #starting: Promise<boolean> | null = null;
+  readonly #adopted: Promise<void>;
+
+  constructor(
+    private readonly machine: Machine,
+    dataFolder: string,
+  ) {
+    this.#own = new OwnServer(machine, dataFolder);
+    this.#adopted = this.#own.adopt();
+  }
 
   /** Starts an installed server and waits until it answers. Rejects with a sentence for the author. */
   async start(): Promise<{ alreadyRunning?: true }> {
@@ -40,7 +49,8 @@ export class OllamaServer {
   /** Resolves only when no server answers any more. Rejects with what keeps it alive. */
   async stop() {
     const { machine } = this;
-    const wasHeld = !!this.#held;
+    await this.#adopted;
+    const wasHeld = this.#own.lives;
     const wasThere = (await serverState(machine)) !== 'absent';
     if (wasHeld) await this.#endHeld();
     else if (machine.platform === 'darwin') throw new Error(whoseServer.mac);
@@ -60,11 +70,23 @@ export class OllamaServer {
 
   /** Asks the studio's own server to end, without waiting. One that ran before is left alone. */
   quit() {
-    if (!this.#held) return;
-    // On Windows the model runs in a further process, which only this reaches.
-    if (this.machine.platform === 'win32')
-      spawnSync('taskkill', ['/PID', String(this.#held.pid), '/F', '/T'], { env: this.machine.env, windowsHide: true });
-    this.#held.kill();
+    this.#own.end();
+  }
+
+  /** The same once its downloads have ended; for a window that is gone. */
+  async leave() {
+    if (!this.#own.lives) return;
+    endPulls();
+    await this.machine.pause(pullsEnd);
+    this.#own.end();
+  }
+
+  /** Lets the author sign in to Ollama's service. */
+  async allowCloud() {
+    await this.#adopted;
+    if (!this.#own.allowCloud()) return;
+    await this.#endHeld();
+    await this.start();
   }
 
   /** Whether something becomes true within so many looks, a second apart. A look that takes seconds itself uses them up. */
@@ -80,34 +102,32 @@ export class OllamaServer {
 
   /** All who want the server share one start; a process that is only slow is waited for, since a second would die on its port. */
   #bringUp(binary: string, env: NodeJS.ProcessEnv, seconds: number): Promise<boolean> {
-    if (!this.#starting && !this.#held) this.#serve(binary, env);
-    return (this.#starting ??= this.#within(seconds, () => isOllamaRunning(this.machine)).finally(() => (this.#starting = null)));
+    if (!this.#starting && !this.#own.lives) this.#serve(binary, env);
+    const isDecided = async () => (await isOllamaRunning(this.machine)) || !this.#own.lives;
+    const isUp = this.#within(seconds, isDecided).then(() => isOllamaRunning(this.machine));
+    return (this.#starting ??= isUp.finally(() => (this.#starting = null)));
   }
 
   #serve(binary: string, env: NodeJS.ProcessEnv) {
     try {
-      const child = spawn(binary, ['serve'], { env, stdio: 'ignore', windowsHide: true });
-      child.on('error', error => console.warn('[Ollama] Server-Prozessfehler:', error));
-      child.once('exit', () => (this.#held = null));
-      if (child.pid) this.#held = child;
+      this.#own.start(binary, env);
     } catch (error) {
       throw new Error(`Ollama-Server konnte nicht gestartet werden: ${reasonOf(error)}`);
     }
   }
 
   async #endHeld() {
-    const hasEnded = async () => !this.#held;
-    this.quit();
+    const hasEnded = async () => !this.#own.lives;
+    await this.leave();
     if (await this.#within(5, hasEnded)) return;
-    this.#held?.kill('SIGKILL');
+    this.#own.end(true);
     await this.#within(5, hasEnded);
   }
 
   async #advice(): Promise<string> {
     if ((await serverState(this.machine)) === 'stuck')
       return 'Ein Server, der nicht mehr antwortet, belegt seinen Port. Klicke auf „Server stoppen“ und versuche es erneut, oder starte den Rechner neu.';
-    return this.#held
-      ? 'Er braucht vielleicht nur länger: Klicke in einer Minute auf „Status prüfen“.'
-      : 'Er hat sich gleich wieder beendet. Starte den Rechner neu und versuche es noch einmal.';
+    if (this.#own.lives) return 'Er braucht vielleicht nur länger: Klicke in einer Minute auf „Status prüfen“.';
+    return this.#own.whyEnded() || 'Er hat sich gleich wieder beendet. Starte den Rechner neu und versuche es noch einmal.';
   }
 }

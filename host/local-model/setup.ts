@@ -1,13 +1,14 @@
 /** From a machine without Ollama to a model that answers, in one go. */
 import { mkdir, writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import { DEFAULT_LOCAL_OLLAMA_MODEL, OLLAMA_FALLBACK_MODEL, pullAdvice, pullFailure } from '../../lib/ollama';
+import { DEFAULT_LOCAL_OLLAMA_MODEL, explainPull, isTooOld, OLLAMA_FALLBACK_MODEL } from '../../lib/ollama';
 import { reasonOf } from '../../lib/text';
 import type { Warning } from '../runtime/window';
 import { getInstalledOllamaModels, isOllamaRunning, pullOllamaModel } from './api';
 import { getVerifiedOllamaConfig, type OllamaConfig } from './discovery';
 import { installOllamaLinux, installOrRepairOllamaWindows } from './install';
 import type { Machine, Report } from './machine';
+import { newerThanOthers } from './places';
 import type { OllamaServer } from './server';
 
 export interface Setup {
@@ -18,6 +19,8 @@ export interface Setup {
   /** A native box; true for its `risky` button. */
   ask(box: Warning): Promise<boolean>;
   open(address: string): Promise<void>;
+  /** A model was refused because the present Ollama is too old. */
+  newest?: boolean;
 }
 
 const boxes = {
@@ -93,8 +96,37 @@ async function rememberSkipping(marker: string) {
   }
 }
 
+/** Puts the newest Ollama in the place of one that works but is too old for a model, and starts it. */
+async function renew(setup: Setup) {
+  const { machine, report, server } = setup;
+  setup.newest = false;
+  report.status('Dein Ollama ist für das gewünschte Modell zu alt. Die neueste Version wird installiert...');
+  if (machine.platform === 'darwin') {
+    await setup.open(new URL('/download/mac', machine.site).href).catch(() => {});
+    throw new Error('Dein Ollama ist zu alt. Installiere die neueste Version von der Webseite, die sich geöffnet hat.');
+  }
+  if (machine.platform === 'win32') await installOrRepairOllamaWindows(machine, report, []);
+  else {
+    await installOllamaLinux(machine, report);
+    await writeFile(newerThanOthers(machine), '');
+  }
+  await server.stop();
+  await startServer(setup);
+}
+
+/** Downloads a model; an Ollama that is too old for it is renewed first. */
+async function pull(setup: Setup, name: string) {
+  const load = () => pullOllamaModel(setup.machine, name, setup.report);
+  await load().catch(async error => {
+    if (!isTooOld(error)) throw error;
+    await renew(setup);
+    await load();
+  });
+}
+
 /** A failed download doesn't end the set-up; its sentence is the result. */
-async function offerDefaultModel({ machine, report, dataFolder, ask }: Setup, installed: string[]): Promise<string | undefined> {
+async function offerDefaultModel(setup: Setup, installed: string[]): Promise<string | undefined> {
+  const { machine, report, dataFolder, ask } = setup;
   const marker = path.join(dataFolder, 'qwen35-installation-uebersprungen.flag');
   if (installed.includes(DEFAULT_LOCAL_OLLAMA_MODEL)) return void report.status('Qwen 3.5 9B ist bereits installiert und bereit.');
   if (machine.exists(marker)) return;
@@ -104,26 +136,28 @@ async function offerDefaultModel({ machine, report, dataFolder, ask }: Setup, in
   }
   try {
     report.status('Lade Qwen 3.5 9B über Ollama herunter...');
-    await pullOllamaModel(machine, DEFAULT_LOCAL_OLLAMA_MODEL, report);
+    await pull(setup, DEFAULT_LOCAL_OLLAMA_MODEL);
     if (!(await getInstalledOllamaModels(machine)).includes(DEFAULT_LOCAL_OLLAMA_MODEL))
       throw new Error('Das heruntergeladene Modell wird von Ollama noch nicht in der Modellliste angezeigt.');
     report.status('Qwen 3.5 9B wurde erfolgreich installiert.');
   } catch (error) {
     console.warn('[Ollama] Qwen-Installation fehlgeschlagen:', error);
-    const reason = pullFailure(error).replace(/\.$/, '');
-    const failure = `Qwen 3.5 9B konnte nicht installiert werden: ${reason}. Du kannst es später in der KI-Zentrale installieren.`;
+    const { reason, advice } = explainPull(error);
+    const failure = `Qwen 3.5 9B konnte nicht installiert werden: ${reason} Du kannst es später in der KI-Zentrale installieren.`;
     report.status(failure);
-    return `${failure}\n${pullAdvice(reason)}`;
+    return `${failure}\n${advice}`;
   }
 }
 
-async function offerSecondModel({ machine, report, ask }: Setup, installed: string[]) {
+async function offerSecondModel(setup: Setup, installed: string[]) {
+  const { report, ask } = setup;
   // Not every name that begins so: "mistral-nemo" is another model.
   if (installed.includes(OLLAMA_FALLBACK_MODEL)) return report.status('Mistral ist bereits installiert.');
   if (!(await ask(boxes.secondModel))) return report.status('Mistral-Installation wurde übersprungen.');
   report.status('Installiere Mistral...');
-  await pullOllamaModel(machine, 'mistral', report).catch(error => {
-    throw new Error(`${pullFailure(error)}\n${pullAdvice(pullFailure(error))}`);
+  await pull(setup, 'mistral').catch(error => {
+    const { reason, advice } = explainPull(error);
+    throw new Error(`${reason}\n${advice}`);
   });
 }
 
@@ -143,7 +177,8 @@ export async function checkAndSetupOllama(setup: Setup): Promise<{ notice?: stri
     return { notice };
   } else await install(setup, config);
 
-  await startServer(setup);
+  if (setup.newest) await renew(setup);
+  else await startServer(setup);
   const installed = await getInstalledOllamaModels(machine).catch(error => {
     throw new Error(`${reasonOf(error)}\nKlicke auf „Server stoppen“ und dann erneut auf „Ollama installieren“.`);
   });

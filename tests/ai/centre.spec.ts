@@ -37,7 +37,7 @@ test('a model is installed only when the server says so, keeps its bar while it 
   for (const [fault, reason] of [
     [{ after: 10 }, 'nicht als erfolgreich bestätigt'],
     [{ after: 3, breaks: true }, 'abgerissen'],
-    [{ after: 3, error: 'write: no space left on device' }, 'no space left'],
+    [{ after: 3, error: 'write: no space left on device' }, 'kein Platz mehr'],
   ] as const) {
     models.pullFault = () => fault;
     await llama.getByRole('button', { name: 'Installieren' }).click();

@@ -41,6 +41,8 @@ export interface PullFault {
   error?: string;
   breaks?: true;
   until?: Promise<unknown>;
+  /** The line comes again and again, as from a server that hears nothing more from the network. */
+  repeats?: true;
 }
 
 export const busy: Answer = { status: 503, error: 'server busy, please try again.  maximum pending requests exceeded' };
@@ -206,6 +208,7 @@ export class ModelServer {
       if (index === fault?.after) {
         if (fault.error) await line(response, { error: fault.error });
         if (fault.breaks) await new Promise(resolve => response.write('', () => resolve(response.destroy())));
+        while (fault.repeats && !response.destroyed) await line(response, pullLines(name)[index - 1]);
         if (!fault.until) return;
         await fault.until;
       }
