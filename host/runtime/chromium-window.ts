@@ -39,6 +39,9 @@ export async function openChromiumWindow<Data>(options: WindowOptions<Data>): Pr
   }
 }
 
+/** Nobody has read a question before. A key that answers it sooner was meant for the text. */
+const readingTime = 1000;
+
 async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindow> {
   let target = '';
   let session = '';
@@ -279,9 +282,15 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
       return { canceled: !file, filePaths: file ? [file] : [] };
     },
     async warn(box) {
-      if (box.isOffer) await writingPause();
       const native = await findDialogs().catch(() => null);
-      return native ? native.warn(box, await x11Window('tintenkate')) : warnInBrowser(browser, box);
+      const ask = async () => (native ? native.warn(box, await x11Window('tintenkate')) : warnInBrowser(browser, box));
+      if (!box.isOffer) return ask();
+      for (let attempt = 1; ; attempt++) {
+        await writingPause();
+        const asked = Date.now();
+        const answer = await ask();
+        if (!exists || Date.now() - asked > readingTime || attempt === 3) return answer;
+      }
     },
     async tell(box) {
       await writingPause();

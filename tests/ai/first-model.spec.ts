@@ -34,12 +34,12 @@ test('one button leads from a machine without a server to a model that answers, 
     let goOn!: (value?: unknown) => void;
     models.pullFault = () => ({ after: 4, until: new Promise(resolve => (goOn = resolve)) });
     await page.click('#installOllamaBtn');
-    await desktop.press('Lokales Standardmodell einrichten', 'Return');
+    await desktop.answer('Lokales Standardmodell einrichten', 'Tab', 'Return');
     await expect(page.locator('#aiSetupModal')).toContainText(/Lade qwen3\.5:9b\.\.\.\s*50 %/);
     await page.getByRole('button', { name: 'Im Hintergrund fortsetzen' }).click();
     await expect(page.locator('#ollamaProgressText')).toHaveText('50%');
     goOn();
-    await desktop.press('Zweites lokales Modell', 'Escape');
+    await desktop.answer('Zweites lokales Modell', 'Escape');
     await expect(page.locator('#systemLog')).toContainText('nutzen jetzt qwen3.5:9b');
     await expect(page.locator('#aiSetupModal')).toBeHidden();
     await page.click('#btnTestSpecificModel');

@@ -43,14 +43,14 @@ test('a release updates itself and comes up with the sentence that was typed las
   await page.waitForFunction(() => window.TintenkateSession?.phase === 'live');
   const title = await page.title();
   await showsBox('Update verfügbar');
-  await desktop.press('Update verfügbar', 'Tab', 'Return');
+  await desktop.answer('Update verfügbar', 'Tab', 'Return');
   // The second question waits until she pauses.
   await page.locator('.page-editor').click();
   await page.keyboard.type('Der letzte Satz der alten Ausgabe.', { delay: 100 });
   expect(desktop.windows()).toHaveLength(1);
   await showsBox('Update bereit');
   await expect(page).toHaveTitle(title);
-  await desktop.press('Update bereit', 'Tab', 'Return');
+  await desktop.answer('Update bereit', 'Tab', 'Return');
 
   await logs('[Updater] Die installierte Version ist aktuell.');
   page = await desktop.page();
@@ -73,7 +73,7 @@ test('a changed feed is passed over in silence, a changed archive is refused alo
   writeFileSync(newest.archive, readFileSync(newest.archive).fill('x', 10, 12));
   await page.evaluate(() => void setTimeout(() => location.reload()));
   await showsBox('Update verfügbar');
-  await desktop.press('Update verfügbar', 'Tab', 'Return');
+  await desktop.answer('Update verfügbar', 'Tab', 'Return');
   await showsBox('Update fehlgeschlagen');
   expect(readdirSync(path.join(installation, 'versions'))).toEqual(['1.0.0']);
   // The box doesn't outlive the program.

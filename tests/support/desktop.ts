@@ -178,6 +178,13 @@ export class Desktop {
     await until(() => !this.run('xdotool', 'search', '--onlyvisible', '--name', title).trim());
   }
 
+  /** Reads a question that has come by itself, then presses keys in it. */
+  async answer(title: string, ...keys: string[]) {
+    await until(() => this.run('xdotool', 'search', '--onlyvisible', '--name', title).trim());
+    await new Promise(resolve => setTimeout(resolve, 1000));
+    await this.press(title, ...keys);
+  }
+
   async close() {
     await this.#browser?.close().catch(() => {});
     const browserRuns = this.browserProcess();
