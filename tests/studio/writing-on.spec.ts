@@ -27,6 +27,7 @@ test('who types on from the first moment finds every letter in the book, and no 
   await page.click('#codexNavBtn');
   await page.click('#node_denkbrettBoard_we_1');
   await page.click('#btnAiGenerateWorld');
+  await page.getByRole('button', { name: 'Meine Texte ersetzen' }).click();
   await page.keyboard.press('Escape');
   await sheet.click();
   await page.keyboard.press('Control+End');
