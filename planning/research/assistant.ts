@@ -33,7 +33,7 @@ function startResearch() {
   return researcher.run({
     wait: () => showResult('Recherchiere historische Fakten, Details und Hintergründe …'),
     ask: ask => ask('research', promptFor(topic)),
-    show: reply => showResult(reply.trim() || 'Keine Ergebnisse.', true),
+    show: reply => showResult(reply.trim() || 'Keine Ergebnisse.', !!reply.trim()),
     fail: message => showResult(`❌ Fehler: ${message}`),
     drop: () => showResult(''),
   });
