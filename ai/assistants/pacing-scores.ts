@@ -1,4 +1,5 @@
 /** How fast a chapter reads, from 1 to 10: estimated from its text, or as a model judges it. */
+import { unicodeWordCount } from '../../core/model/published';
 import { isObject } from '../../lib/store/work-record';
 import { readList, replyNumber, replyText, UnreadableReply } from '../reply/data';
 
@@ -54,7 +55,7 @@ function forSentenceLength(average: number): number {
 
 /** Scores a chapter by the length of its sentences, its exclamations and its signal words. */
 export function localRow({ number, title, text }: ChapterText): PacingRow {
-  const wordCount = count(text, /\S+/g);
+  const wordCount = unicodeWordCount(text);
   const sentences = text.split(/[.!?]+/).filter(piece => piece.trim()).length;
   const score = onScale(
     5 +
@@ -116,7 +117,7 @@ export function modelRows(reply: string, chapters: readonly ChapterText[]): Paci
       chapter: number,
       title: replyText(entry.title) || title,
       score,
-      wordCount: count(text, /\S+/g),
+      wordCount: unicodeWordCount(text),
       pacing: replyText(entry.pacing) || labels[bandOf(score)].pacing,
       emotion: replyText(entry.emotion) || '–',
       critique: replyText(entry.critique),

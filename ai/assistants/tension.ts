@@ -20,7 +20,7 @@ export function openTensionCurve() {
   if (!modal || !content) return;
   window.ManuscriptCore?.syncFromEditor();
   const pages = window.bookPageCount?.() ?? 1;
-  const words = window.fullText?.().match(/\S+/g)?.length ?? 0;
+  const words = window.countWords?.(window.fullText?.()) ?? 0;
   fill(
     content,
     el(

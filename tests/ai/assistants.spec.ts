@@ -239,7 +239,7 @@ test('twists and curves take messy answers as text, and a refusal leaves the pic
   await studio.locator('.twist-insert-btn').first().click();
   expect((await savedBlocks(studio))[2]).toBe('Verrat: Der <i>Mentor lügt');
   await studio.evaluate(() => window.openTensionCurve!());
-  await expect(studio.locator('#tensionContent')).toContainText(/\d Seiten? · 34 Wörter\).*nicht aus deinem Text berechnet/);
+  await expect(studio.locator('#tensionContent')).toContainText(/\d Seiten? · 29 Wörter\).*nicht aus deinem Text berechnet/);
   await studio.click('#closeTensionBtn');
 
   await openWork(studio, 'lang', `<h1>Erster Teil</h1>${longBook()}`);
