@@ -22,6 +22,12 @@ function guardPage(): Plugin {
   return { name: 'guard-page', apply: 'build', transformIndexHtml: page => page.replace(charset, `${charset}\n${policy}`) };
 }
 
+/** Shows nothing before the program listens: a sheet that looks ready takes what is typed. */
+function showWhenListening(): Plugin {
+  const handler = (page: string) => page.replace('<script type="module"', '$& blocking="render"');
+  return { name: 'show-when-listening', apply: 'build', transformIndexHtml: { order: 'post', handler } };
+}
+
 /** Empties `dist/`, except for the browser service's settings: they hold the author's keys. */
 function clearProgram(): Plugin {
   const clear = (folder: string, spared: string) => {
@@ -92,7 +98,7 @@ export default defineConfig({
   root: resolve(root, 'page'),
   cacheDir: resolve(root, '.cache/vite'),
   publicDir: false,
-  plugins: [joinMarkup(), guardPage(), clearProgram(), shipFiles(), hostPrograms()],
+  plugins: [joinMarkup(), guardPage(), showWhenListening(), clearProgram(), shipFiles(), hostPrograms()],
   css: { postcss: { plugins: [spellOutSelectors] } },
   build: {
     outDir: resolve(root, 'dist'),

@@ -14,7 +14,7 @@ import { starts as preview } from '../preview/start';
 import { starts as review } from '../review/start';
 import { starts as shell } from '../shell/start';
 import { starts as typesetting } from '../typesetting/start';
-import { starts as works } from '../works/start';
+import { keepEarlyKeys, starts as works } from '../works/start';
 import { becomeOnlyWindow } from './one-window';
 import { startAll, startOrder } from './start-order';
 
@@ -44,6 +44,7 @@ async function letGo(): Promise<boolean> {
 }
 
 async function boot() {
+  keepEarlyKeys();
   await becomeOnlyWindow(letGo);
   // Every room reads its settings while it starts, so what a crash has taken of them has to be back by then.
   // The journal goes on from where the second copy ends.

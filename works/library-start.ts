@@ -2,6 +2,7 @@ import { activeWorkId } from '../lib/store/key-value';
 import { byId, show } from '../lib/ui/dom';
 import { findWork, loadAllWorks, publishLibrary } from './library/library';
 import { watchOpenWork } from './library/open-entry';
+import { bookStands } from './opening/early-keys';
 import { publishSwitch } from './opening/open-work';
 import { initFirstWorkIfEmpty, mayRenew, renewWelcomeWork } from './opening/welcome-work';
 import { openCreateWorkModal } from './panel/actions';
@@ -11,11 +12,20 @@ import { beginBook } from './position/position';
 /** Decides what the author sees first. The only load of the start. */
 async function openFirst() {
   await window.TintenkateRepairReady;
-  const works = loadAllWorks();
-  if (!works.length) return initFirstWorkIfEmpty().then(beginBook);
-  const active = findWork(activeWorkId());
-  if (active && (await mayRenew(active)) && (await renewWelcomeWork())) return beginBook();
-  await window.openWorkById?.((active ?? works[0]!).id, true);
+  if (await openWelcome()) {
+    beginBook();
+    bookStands();
+  } else await window.openWorkById?.((findWork(activeWorkId()) ?? loadAllWorks()[0]!).id, true);
+}
+
+/** Opens the welcome work if it is the one to begin with. */
+async function openWelcome(): Promise<boolean> {
+  if (loadAllWorks().length) {
+    const active = findWork(activeWorkId());
+    return !!active && (await mayRenew(active)) && renewWelcomeWork();
+  }
+  await initFirstWorkIfEmpty();
+  return true;
 }
 
 let started = false;

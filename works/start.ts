@@ -9,6 +9,9 @@ import { installRecoveryJournal } from './recovery/recovery';
 import { installManualSave } from './saving/manual-save';
 import { installSaveQueue } from './saving/save';
 import { installSession } from './session';
+
+export { keepEarlyKeys } from './opening/early-keys';
+
 export const starts: Starts = {
   session: installSession,
   'chapter mode': installChapterMode,

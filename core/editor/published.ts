@@ -10,6 +10,7 @@ export type { ImageLayout } from '../model/published';
 export { installPlaceKeeping, keepingPlace, scrollWindowBy, sheetIsBack, showEndOf } from './in-view';
 export { asUndoStep, holdSheet, liveEditor } from './live-tools';
 export { isShownPassage, markAsShown } from './shown-passage';
+export { typeText } from './typing';
 
 declare global {
   interface Window {

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { addWork, typeAtEnd } from '../support/library';
+import { addWork, openWork, typeAtEnd } from '../support/library';
 import { expect, openStudio, test } from '../support/studio';
 
 const sheet = (page: Page) => page.locator('#pagesStack .page-editor');
@@ -103,4 +103,33 @@ test('when the active work has no entry the last changed one opens', async ({ st
   await studio.evaluate(() => window.setActiveWorkId!('fort'));
   await openStudio(studio);
   await expect(sheet(studio)).toHaveText('neuer');
+});
+
+test('what is typed while a book opens stands in it, where the author was last', async ({ studio }) => {
+  await openWork(studio, 'deich', '<h1>Am Deich</h1><p>Es war</p><p>Ende.</p>');
+  const text = () => studio.evaluate(() => window.EditorBridge!.getEditor()?.getText());
+  /** Waits until the caret's place is noted. */
+  const noted = (offset: number) =>
+    expect
+      .poll(() => studio.evaluate(() => localStorage.getItem('tintenkate.lastPosition.deich')))
+      .toContain(`"characterOffset":${offset},`);
+  await sheet(studio).locator('p').first().click();
+  await studio.keyboard.press('End');
+  await noted(14);
+  await openWork(studio, 'watt', '<h1>Im Watt</h1><p>Sie ging.</p>');
+
+  await studio.evaluate(() => void window.openWorkById!('deich'));
+  await studio.keyboard.type(' Nacht');
+  await expect.poll(text).toBe('Am Deich\n\nEs war Nacht\n\nEnde.');
+  await noted(20);
+  expect(await studio.evaluate(() => window.saveLocal!())).toBe(true);
+
+  await studio.goto('http://localhost/', { waitUntil: 'commit' });
+  await studio.waitForFunction(() => !!window.TintenkateSession);
+  await studio.keyboard.type(', sagte er: "Gutn');
+  await studio.keyboard.press('Backspace');
+  await studio.keyboard.type('en Morgen."');
+  await studio.keyboard.press('Enter');
+  await studio.keyboard.type('Dann');
+  await expect.poll(text).toBe('Am Deich\n\nEs war Nacht, sagte er: „Guten Morgen.“\n\nDann\n\nEnde.');
 });

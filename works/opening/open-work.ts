@@ -9,6 +9,7 @@ import { hasManuscript, legacyPagesKey, readOpenPages, writeLegacyPages, writeOp
 import type { SessionLock, WorkRecord } from '../published';
 import { saves } from '../saving/save';
 import { session } from '../session';
+import { bookStands, expectBook } from './early-keys';
 import { loads } from './load';
 import { dropUndecodable, findLoss, readFirstText } from './lost-manuscript';
 import { WorkSwitch } from './work-switch';
@@ -62,6 +63,7 @@ const workSwitch = new WorkSwitch({
     void window.renderResearchPanel?.();
     if (onOpened) onOpened();
     else for (const listener of openedListeners) listener(id);
+    bookStands();
   },
 });
 
@@ -98,6 +100,15 @@ async function rememberOpenBook(): Promise<() => Promise<void>> {
 }
 
 export function publishSwitch() {
-  window.openWorkById = (id, skipSave, onOpened) => workSwitch.open(id, skipSave, onOpened);
+  window.openWorkById = async (id, skipSave, onOpened) => {
+    expectBook();
+    let isOpen = false;
+    try {
+      isOpen = await workSwitch.open(id, skipSave, onOpened);
+    } finally {
+      if (!isOpen) bookStands();
+    }
+    return isOpen;
+  };
   window.TintenkateWerkwechselDiagnose = () => workSwitch.status();
 }

@@ -13,6 +13,9 @@ import { hadManuscript } from './lost-manuscript';
 import { readStartContent, type StartContent } from './start-content';
 
 const besideText = allWorkKeys.filter(line => line.project);
+const { checkpoint, dismissedCheckpoint, lastChanges, smallCopy } = workKeys;
+/** Text that was never saved. Left where it is, it would be offered as the newer state of the fresh work. */
+const unsavedText = [checkpoint, dismissedCheckpoint, lastChanges, smallCopy];
 
 /** The parts of a project that lie beside its text, and the names of their entries. */
 const areasOf = ({ work, data }: StartContent) =>
@@ -69,6 +72,9 @@ async function otherWorks(welcome: WorkRecord): Promise<WorkRecord[]> {
   return others;
 }
 
+/** Deleting a work removes its first text, which a library that was lost leaves behind. */
+const wasDeletedBefore = async (id: string) => !findWork(id) && (await readStrict(workKeys.firstText.key(id))) === null;
+
 /**
  * Opens the welcome work as it ships with the program. False when that failed; never rejects. What is left of a deleted work does
  * not come back with it.
@@ -79,11 +85,12 @@ async function openWelcomeWork(deletedId?: string): Promise<boolean> {
     const { pages } = content;
     // Format, goal, status and cover of an entry that is there already may be the author's choice.
     const work = { ...content.work, ...findWork(content.work.id), wordCount: undefined, pages };
+    const isDeleted = work.id === deletedId || (deletedId !== undefined && (await wasDeletedBefore(work.id)));
     // A library can be lost while the manuscripts are not; what the author wrote into this one stays.
-    const isOwn = work.id !== deletedId && !(await isUntouched(work));
+    const isOwn = !isDeleted && !(await isUntouched(work));
     storeWorks([work, ...(await otherWorks(work))]);
     await makeActive(work, pages);
-    if (work.id === deletedId) await removeRecords(work.id, besideText);
+    if (isDeleted) await removeRecords(work.id, [...besideText, ...unsavedText]);
     if (!isOwn) await renew(content);
     await loads.load({ pages });
     return true;
