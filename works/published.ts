@@ -173,10 +173,10 @@ export interface ChapterMode {
   /** Writes the mounted section into the manuscript. Throws when it can't be reached. */
   flush(): true;
   /**
-   * Saves, then mounts one section by its key or position, with the caret at its first line; without one the section with the caret,
-   * which stays where it is. False when the sheet stayed as it was.
+   * Saves, then mounts one section by its key, its position or its entry in a list that may be older than the latest edits, with the
+   * caret at its first line; without one the section with the caret, which stays where it is. False when the sheet stayed as it was.
    */
-  enter(keyOrIndex?: string | number, options?: { skipSave?: boolean; lock?: SessionLock }): Promise<boolean>;
+  enter(which?: string | number | ManuscriptSection, options?: { skipSave?: boolean; lock?: SessionLock }): Promise<boolean>;
   /** Saves, then mounts the whole book. True when chapter mode is off afterwards; false when the author or a failure kept it on. */
   leave(options?: { skipSave?: boolean; lock?: SessionLock }): Promise<boolean>;
   /** Brings menu, banner and the body's class up to date. */

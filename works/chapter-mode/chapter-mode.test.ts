@@ -187,3 +187,18 @@ test('only what the sheet shows can get into the mounted section', async () => {
   expect(() => mode.flush()).toThrow('nicht erreichbar');
   expect(text()).toMatch(/^Eins[\s\S]*Zwei/);
 });
+
+test('a part of a chapter is found also when the edit before has given its first paragraph a new id', async () => {
+  await open(chapter('Eins', 60_000) + chapter('Zwei', 60_000));
+  expect(await mode.leave()).toBe(true);
+  const offered = mode.chapters();
+  const part = offered[1]!;
+  // Its first paragraph is corrected and parted in two.
+  const [start] = /Eins 23\. .{20}/.exec(sheet.html)!;
+  sheet.html = sheet.html.replace(start, `Neu beginnt es.</p><p>Und ${start}`);
+  expect(await mode.enter(part.key)).toBe(true);
+  expect(sheet.html).toContain('Eins 30.');
+  expect(await mode.enter(offered[2])).toBe(true);
+  expect(await mode.enter(part)).toBe(true);
+  expect(sheet.html).toContain('Eins 30.');
+});

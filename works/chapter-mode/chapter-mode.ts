@@ -17,7 +17,7 @@ import { blockAt, type Place, recounted } from '../position/place';
 import { readPosition } from '../position/record';
 import type { ChapterMode, SessionLock, TintenkateSession } from '../published';
 import { buildChapterControls, refreshChapterControls } from './menu';
-import { isLongBook, longBook, sectionAt } from './sections';
+import { isLongBook, longBook, sectionAt, sectionLike } from './sections';
 
 const preferenceKey = workKeys.chapterMode.key;
 const wholeBookPreferred = 'off';
@@ -115,7 +115,9 @@ export class ChapterModeController implements ChapterMode {
     return true;
   }
 
-  enter(which?: string | number, options: Options = {}): Promise<boolean> {
+  enter(which?: string | number | ManuscriptSection, options: Options = {}): Promise<boolean> {
+    // The save that comes first may change the key.
+    const wanted = typeof which === 'string' ? (this.chapters().find(({ key }) => key === which) ?? which) : which;
     return this.#change(options, {
       name: 'Kapitelmodus',
       notSaved: this.isActive() ? 'Kapitel konnte nicht gespeichert werden' : 'Gesamtbuch konnte nicht gespeichert werden',
@@ -124,9 +126,11 @@ export class ChapterModeController implements ChapterMode {
         const { blocks } = model.getState()!;
         const sections = model.listEditingSections();
         const section =
-          typeof which === 'string'
-            ? sectionAt(sections, blocks, which)
-            : sections[which ?? sections.findLastIndex(({ start }) => start <= caretBlock)];
+          typeof wanted === 'string'
+            ? sectionAt(sections, blocks, wanted)
+            : typeof wanted === 'object'
+              ? sectionLike(sections, blocks, wanted)
+              : sections[wanted ?? sections.findLastIndex(({ start }) => start <= caretBlock)];
         if (!section) throw new Error('Kapitel nicht gefunden');
         const html = model.getEditingSectionHtml(section.index);
         if (html === null) throw new Error('Kapitelinhalt fehlt');

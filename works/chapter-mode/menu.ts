@@ -15,6 +15,9 @@ const ids = {
   navigator: 'tintenkateOpenChapterNavigator',
 };
 
+/** What the picker shows, in its order. */
+let offered: readonly ManuscriptSection[] = [];
+
 /** The section that is in the sheet; undefined for the whole book. */
 function current(mode: ChapterMode): ManuscriptSection | undefined {
   const key = mode.isActive() ? mode.activeKey() : null;
@@ -70,7 +73,7 @@ export function buildChapterControls(mode: ChapterMode) {
   }
 
   async function enterPicked() {
-    if (await mode.enter(picker.value)) close();
+    if (await mode.enter(offered[picker.selectedIndex])) close();
     else picker.value = current(mode)?.key ?? '';
   }
 
@@ -93,6 +96,7 @@ export function refreshChapterControls(mode: ChapterMode) {
   const modeButton = byId(ids.mode);
   if (!picker || !modeButton) return;
   const sections = mode.chapters();
+  offered = sections;
   const mounted = current(mode);
   const earlier = picker.value;
   fill(

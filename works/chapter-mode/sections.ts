@@ -23,6 +23,17 @@ export function sectionAt(
   return sections.find(section => section.start <= index && index < section.end);
 }
 
+/** The section that was in an earlier list. An edit gives a paragraph a new id, and with it the part of a chapter that it begins. */
+export function sectionLike(
+  sections: readonly ManuscriptSection[],
+  blocks: readonly ManuscriptBlock[],
+  earlier: ManuscriptSection,
+): ManuscriptSection | undefined {
+  const distance = ({ index }: ManuscriptSection) => Math.abs(index - earlier.index);
+  const namesakes = sections.filter(({ title }) => title === earlier.title).sort((one, other) => distance(one) - distance(other));
+  return sections.find(({ key }) => key === earlier.key) ?? namesakes[0] ?? sectionAt(sections, blocks, earlier.key);
+}
+
 /** Whether the text alone, without the gaps between its blocks, makes a long book. Counts no further than needed. */
 export function isLongBook(blocks: readonly ManuscriptBlock[]): boolean {
   let characters = 0;
