@@ -85,6 +85,32 @@ test('the chapter that was begun last evening stands on the sheet next morning, 
   await expect(sheet(studio).locator('p').last()).toHaveText(/ Abend\. Ende\.$/);
 });
 
+test('a deleted chapter heading is back in the sheet with the next save, which says why, and the caret stays', async ({ studio }) => {
+  const texts = () => sheet(studio).locator('> *').allInnerTexts();
+  const before = await texts();
+  await studio.evaluate(() => {
+    const { view } = window.EditorBridge!.getEditor()!;
+    view.dispatch(view.state.tr.delete(0, view.state.doc.firstChild!.nodeSize));
+  });
+  await typeAtEnd(studio, ' Da');
+  expect(await studio.evaluate(() => window.saveLocal!())).toBe(true);
+  await expect(studio.locator('#tintenkateChapterBanner')).toContainText('„Kapitel 1“ steht wieder da');
+  await studio.keyboard.type('nach.');
+  await studio.keyboard.press('Control+z');
+  await studio.keyboard.press('Control+y');
+  expect(await texts()).toEqual([...before.slice(0, -1), `${before.at(-1)} Danach.`]);
+
+  // What is written above it stands below it, there as in the book.
+  await sheet(studio).locator('h2').click();
+  await studio.keyboard.press('Home');
+  await studio.keyboard.press('Enter');
+  await studio.keyboard.press('ArrowUp');
+  await studio.evaluate(() => window.EditorBridge!.setBlock('paragraph'));
+  await studio.keyboard.type('Davor.');
+  expect(await studio.evaluate(() => window.saveLocal!())).toBe(true);
+  await expect.poll(async () => (await texts()).slice(0, 2)).toEqual(['Kapitel 1', 'Davor.']);
+});
+
 test('a chapter that is begun in the open section is counted once', async ({ studio }) => {
   const words = await studio.evaluate(async () => {
     const { words } = window.ManuscriptCore!.getMetrics();

@@ -96,6 +96,17 @@ export function refreshChapterBanner(isActive: boolean, mounted: ManuscriptSecti
   placeAsStored(banner);
 }
 
+/** Says something about the mounted section in the banner's place, until that is brought up to date the next time. */
+export function tellInBanner(message: string) {
+  const banner = byId(bannerId);
+  const text = banner?.querySelector<HTMLElement>('.chapter-banner-text');
+  if (!banner || !text) return;
+  text.textContent = message;
+  text.title = message;
+  show(banner);
+  placeAsStored(banner);
+}
+
 function placeAsStored(banner: HTMLElement) {
   const stored = readJson(placeKey, isPlace);
   if (stored.state === 'found') placeAt(banner, stored.value);

@@ -2,7 +2,9 @@ import { activeWorkId } from '../../lib/store/key-value';
 import { keepSmallCopy, writeOpenPages } from '../page-copies';
 import { saves } from '../saving/save';
 import { session } from '../session';
+import { tellInBanner } from './banner';
 import { ChapterModeController } from './chapter-mode';
+import { showKeptHeading } from './kept-heading';
 import { ChapterMirror } from './mirror';
 
 const chapterMode = new ChapterModeController(session);
@@ -18,6 +20,9 @@ const mirror = new ChapterMirror({
   },
 });
 
+const keptHeading = (title: string) =>
+  `${title ? `„${title}“` : 'Die Überschrift'} steht wieder da: Im Kapitelmodus behält jedes Kapitel seine Überschrift.`;
+
 let installed = false;
 
 export function installChapterMode() {
@@ -25,7 +30,10 @@ export function installChapterMode() {
   if (installed) return;
   installed = true;
   saves.onConfirmed((workId, wholeBook) => {
-    if (!wholeBook && chapterMode.isActive()) mirror.schedule(workId);
+    if (!chapterMode.isActive()) return;
+    const heading = showKeptHeading(chapterMode);
+    if (heading !== null) tellInBanner(keptHeading(heading));
+    if (!wholeBook) mirror.schedule(workId);
   });
 }
 
