@@ -1,4 +1,4 @@
-import type { EditorFacade } from '../core/editor/published';
+import { type EditorFacade, keepingPlace } from '../core/editor/published';
 import { runBooksetAuditV46 } from './audit';
 import { openLayoutAt } from './dialogs/install';
 import type { BooksetSettings } from './published';
@@ -20,7 +20,7 @@ export function installTypesettingRules() {
     },
     update(values) {
       const rules = changeBookset(values);
-      applyRules();
+      keepingPlace(applyRules);
       return rules;
     },
     get settings() {

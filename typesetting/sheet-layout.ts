@@ -1,3 +1,4 @@
+import { keepingPlace } from '../core/editor/published';
 import type { Orientation, PageFormat } from '../frame/published';
 import { byId, el } from '../lib/ui/dom';
 import { showFormatInRibbon } from './layout-ribbon';
@@ -39,7 +40,7 @@ function applySize() {
 }
 
 async function applyAndSave() {
-  applySize();
+  keepingPlace(applySize);
   // A save that fails shows its own notice; the pages follow the new format all the same.
   await window.saveLocal?.();
   await window.refreshPagePreviewAfterLayoutChange?.();

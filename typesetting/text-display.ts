@@ -1,3 +1,4 @@
+import { keepingPlace } from '../core/editor/published';
 import { byId } from '../lib/ui/dom';
 import { storeAdvancedLayout } from './advanced-layout';
 
@@ -12,7 +13,7 @@ export function showIndent(millimetres: number) {
 
 /** Whether words may be divided at the end of a line, now and after the next start. */
 export function setHyphens(on: boolean) {
-  showHyphens(on);
+  keepingPlace(() => showHyphens(on));
   storeAdvancedLayout({ hyphen: on });
 }
 

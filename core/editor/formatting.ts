@@ -4,6 +4,7 @@ import { AllSelection, type Command, type EditorState, type Selection } from 'pr
 import { Transform } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { FormatStep } from './format-step';
+import { keepingPlace } from './in-view';
 import type { BlockLayout } from './published';
 
 /** Runs a command on the sheet, which takes the focus when it applied. */
@@ -66,7 +67,7 @@ function isLaidOut(node: Node): boolean {
 /** Gives all paragraphs and headings these attributes. Declines unless everything is selected or `force` is set. */
 export function formatWholeDocumentBlocks(view: EditorView, attributes: Partial<BlockLayout>, force = false): boolean {
   if (!selectsEverything(view.state) && !force) return false;
-  layOut(view, { from: 0, to: view.state.doc.content.size }, attributes);
+  keepingPlace(() => layOut(view, { from: 0, to: view.state.doc.content.size }, attributes));
   return true;
 }
 

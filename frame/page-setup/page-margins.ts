@@ -1,3 +1,4 @@
+import { keepingPlace } from '../../core/editor/published';
 import { jsonOr, storeText } from '../../lib/store/key-value';
 import { byId } from '../../lib/ui/dom';
 import { closePopover, openPopover } from '../../lib/ui/popover';
@@ -46,10 +47,12 @@ export function applyPageMargins(margins: Partial<PageMargins>, save = true) {
     }
   }
   const inForce = getPageMargins();
-  for (const stack of [byId('pagesStack'), byId('pagePreviewStack')]) {
-    for (const side of sides) stack?.style.setProperty(`--page-margin-${side}`, `${inForce[side]}mm`);
-  }
-  window.updateContinuousWritingSheetLayout?.();
+  keepingPlace(() => {
+    for (const stack of [byId('pagesStack'), byId('pagePreviewStack')]) {
+      for (const side of sides) stack?.style.setProperty(`--page-margin-${side}`, `${inForce[side]}mm`);
+    }
+    window.updateContinuousWritingSheetLayout?.();
+  });
   window.updateContinuousPageGuides?.();
   for (const side of sides) {
     const input = byId<HTMLInputElement>(fields[side]);

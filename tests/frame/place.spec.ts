@@ -47,7 +47,7 @@ test('a search leaves the sheet its width and the author at the hit', async ({ s
   await expectCaretInView(studio);
 });
 
-test('the line that is written or read keeps its height through drawers, ribbon, zoom and window sizes', async ({ studio }) => {
+test('the line that is written or read keeps its height through drawers, ribbon, zoom, window sizes and layouts', async ({ studio }) => {
   await openWork(studio, 'kurz', shortBook);
   await clickInto(studio, 'b30x');
   // The hand needs a moment from the text to the window's edge.
@@ -60,6 +60,10 @@ test('the line that is written or read keeps its height through drawers, ribbon,
     'the ribbon': () => studio.click('[data-ribbon-tab=insert]'),
     'a wide window': () => studio.setViewportSize({ width: 1366, height: 768 }),
     'larger letters': () => studio.locator('#menuZoomIn').dispatchEvent('click'),
+    'other margins': () => studio.locator('[data-preset=book]').dispatchEvent('click'),
+    'narrow lines': () => studio.locator('#layoutLineHeight').selectOption('1', { force: true }),
+    'another format': () => studio.locator('#layoutPageSize').selectOption('reclam', { force: true }),
+    'no hyphens': () => studio.locator('#toggleHyphenBtn').dispatchEvent('click'),
   };
   for (const [name, change] of Object.entries(changes)) {
     await change();

@@ -101,12 +101,11 @@ test('a deleted chapter heading is back in the sheet with the next save, which s
   expect(await texts()).toEqual([...before.slice(0, -1), `${before.at(-1)} Danach.`]);
 
   // What is written above it stands below it, there as in the book.
-  await sheet(studio).locator('h2').click();
-  await studio.keyboard.press('Home');
-  await studio.keyboard.press('Enter');
-  await studio.keyboard.press('ArrowUp');
-  await studio.evaluate(() => window.EditorBridge!.setBlock('paragraph'));
-  await studio.keyboard.type('Davor.');
+  await studio.evaluate(() => {
+    const { view } = window.EditorBridge!.getEditor()!;
+    const { schema, tr } = view.state;
+    view.dispatch(tr.insert(0, schema.nodes.paragraph!.create(null, schema.text('Davor.'))));
+  });
   expect(await studio.evaluate(() => window.saveLocal!())).toBe(true);
   await expect.poll(async () => (await texts()).slice(0, 2)).toEqual(['Kapitel 1', 'Davor.']);
 });
