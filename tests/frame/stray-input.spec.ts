@@ -37,7 +37,7 @@ test('what is selected stays in the text when it is cut or dragged from elsewher
 
   await select(page, 'Nebel', 'Nebel');
   await page.evaluate(() => void window.customConfirm!('Frage', 'Wirklich?'));
-  await expect(page.locator('#uConfirmCancelBtn')).toBeFocused();
+  await expect(page.locator('#uConfirmBtn')).toBeFocused();
   for (let times = 0; times < 4; times++) await page.keyboard.down('Enter');
   await page.keyboard.up('Enter');
   await expect(page.locator('#pagesStack .page-editor')).toBeFocused();
