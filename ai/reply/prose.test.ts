@@ -7,6 +7,7 @@ test.each([
   '**Überarbeitete Fassung:**\nEs zog.\n\nLass mich wissen, ob es dir gefällt!',
   'Hier sind zwei weitere Absätze:\n---\nEs zog.\n---\nWenn du möchtest, schreibe ich weiter.',
   'Here is the continuation:\n\nEs zog.',
+  '"""\nEs zog.\n"""',
 ])('of %j only the prose is kept', reply => {
   expect(withoutCourtesies(reply)).toBe('Es zog.');
 });
@@ -27,6 +28,14 @@ test('a sentence that stands in the question goes, a word or a short reply does 
   expect(readNewText('Er ging langsam über die Brücke in die Stadt. Dort schlug es gerade neun. Ja.', question)).toBe(
     'Dort schlug es gerade neun. Ja.',
   );
+});
+
+test.each([
+  ['Sie öffnete die Tür und', 'Sie öffnete die Tür und trat hinaus.', 'trat hinaus.'],
+  ['Er schwieg. »Komm jetzt heim.«', '»Komm jetzt heim.« Sie ging.', 'Sie ging.'],
+  ['Er ging zu ihr', ', wie immer, ohne ein Wort.', ', wie immer, ohne ein Wort.'],
+])('what goes on from %j doesn’t say its last words again', (before, reply, rest) => {
+  expect(readNewText(reply, [`Führe fort:\n"""\nEs zog.\n\n${before}\n"""`])).toBe(rest);
 });
 
 test('a formula of the book may come again among new sentences', () => {

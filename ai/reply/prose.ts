@@ -42,6 +42,7 @@ const isOneOf = (patterns: readonly string[], line: string) => {
 export function withoutCourtesies(reply: string): string {
   const lines = withoutThoughts(reply)
     .replace(/\r\n?/g, '\n')
+    .replace(/^\s*"""|"""\s*$/g, '')
     .trim()
     .split('\n')
     .filter(line => !/^```\w*$/.test(line));
@@ -86,13 +87,32 @@ const leavingOut = (question: Question, passages: Question) =>
     passages.filter(({ length }) => length >= SHORTEST_PASSAGE).reduce((rest, passage) => rest.replaceAll(passage, ' '), part),
   );
 
+const quotedIn = (prompt = '') => [...prompt.matchAll(/"""\n?(.*?)\n?"""/gs)].map(([, passage]) => passage!);
+
+/** Fewer words at the seam may be the same by chance. */
+const SHORTEST_SEAM = 3;
+
+/** Where an answer begins with the last words of the text that it goes on from ("Sie öffnete die" – "Sie öffnete die Tür"), they go. */
+function withoutSeam(answer: string, before: string): string {
+  const words = (text: string) => [...text.matchAll(/[\p{L}\p{N}]+/gu)];
+  const [last, first] = [words(before.slice(-1000)), words(answer.slice(0, 1000))];
+  for (let length = Math.min(last.length, first.length); length >= SHORTEST_SEAM; length--) {
+    const isSame = last.slice(-length).every(([word], index) => word === first[index]![0]);
+    if (!isSame) continue;
+    const rest = answer.slice(first[length - 1]!.index + first[length - 1]![0].length);
+    const end = /[^\p{L}\p{N}]*$/u.exec(before)![0].trimEnd();
+    return (end && rest.startsWith(end) ? rest.slice(end.length) : rest).trim();
+  }
+  return answer;
+}
+
 /**
  * New text for the book, without the sentences of the question; `wishes` are the author's own words in it, which the model may take up.
  * Empty for an empty reply; throws when nothing new or no text came.
  */
 export function readNewText(reply: string, question: Question, wishes: Question = []): string {
   const text = proseOf(reply);
-  const fresh = new Sent(...leavingOut(question, wishes)).without(text);
+  const fresh = new Sent(...leavingOut(question, wishes)).without(withoutSeam(text, quotedIn(question[0]).at(-1) ?? ''));
   if (text && !fresh) throw new NothingNew(`Die KI hat nur wiederholt, was schon dasteht. ${ADVICE}`);
   return fresh;
 }
@@ -113,9 +133,8 @@ export function readRevision(reply: string, passage: string, question: Question,
 }
 
 /** What a model says about a text. It may quote or tighten it; throws when it has only repeated it. */
-export function readReport(reply: string, [prompt = '']: Question): string {
-  const passages = [...prompt.matchAll(/"""(.*?)"""/gs)].map(([, passage]) => passage!);
-  if (new Sent(...passages).holdsAll(reply))
+export function readReport(reply: string, [prompt]: Question): string {
+  if (new Sent(...quotedIn(prompt)).holdsAll(reply))
     throw new NothingNew(`Die KI hat nur deinen Text wiederholt und nichts dazu gesagt. ${ADVICE}`);
   return reply.trim();
 }
