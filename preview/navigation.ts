@@ -198,14 +198,18 @@ class NavigationBar implements PageNavigation {
   /** The page at the line where the eye rests. Only the pages that the search touches are measured. */
   #findActive() {
     if (!this.#pages.length || !isShown(this.#view)) return;
+    const topOf = (index: number) => this.#pages[index]!.getBoundingClientRect().top;
     const line = this.#view.getBoundingClientRect().top + Math.min(480, this.#view.clientHeight * 0.57);
     let low = 0;
     let high = this.#pages.length - 1;
     while (low < high) {
       const middle = Math.ceil((low + high) / 2);
-      if (this.#pages[middle]!.getBoundingClientRect().top <= line) low = middle;
+      if (topOf(middle) <= line) low = middle;
       else high = middle - 1;
     }
+    if (this.#active === low + 1) return;
+    // Of two facing pages the left one counts, unless the other was asked for.
+    if (low && topOf(low - 1) === topOf(low)) low--;
     if (this.#active === low + 1) return;
     this.#active = low + 1;
     this.#refresh();

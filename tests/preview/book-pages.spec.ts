@@ -109,6 +109,16 @@ test('pages can be turned while the book is still being laid out, and the place 
   await expect(studio.getByLabel('Zur Druckseite springen')).toHaveValue('199');
   await studio.getByLabel('Zum Kapitelanfang springen').selectOption({ index: 1 });
   expect((await state()).activePage).toBe(1);
+  // Side by side they are turned one by one, too.
+  await studio.evaluate(() => {
+    window.TintenkateBookLayout!.save({ mirrored: true });
+    return window.showTintenkatePagePreview!();
+  });
+  for (const number of ['2', '3', '4']) {
+    await studio.getByRole('button', { name: 'Nächste Druckseite' }).click();
+    await letTimePass(studio, 100);
+    await expect(studio.getByLabel('Zur Druckseite springen')).toHaveValue(number);
+  }
   await studio.keyboard.press('Escape');
   await expect(studio.locator('#pagesStack')).toBeVisible();
 });
