@@ -72,9 +72,11 @@ export async function jumpToCommentInManuscript(id: string, page: number) {
   const view = connectedEditor();
   const [first] = view ? piecesOf(view.state.doc, id) : [];
   if (view && first) return showPosition(view, first.from, { block: 'center' });
-  if (view && window.TintenkateChapterMode?.isActive()) {
+  if (view) {
     const place = placeInBook(id);
-    if (place && (await window.showPassage?.(place))) return;
+    // Anywhere else in the book the author would only lose her place.
+    if (!place) return nativeAlert('Diese Textstelle steht nicht mehr im Buch. Der Kommentar bleibt in der Liste, bis du ihn löschst.');
+    if (await window.showPassage?.(place)) return;
     return nativeAlert('Die markierte Textstelle liegt möglicherweise in einem anderen Kapitel. Bitte zunächst das Gesamtbuch öffnen.');
   }
   const papers = window.papers?.() ?? [];

@@ -108,13 +108,22 @@ test('tasks are counted, filtered and searched, each in its own work', async ({ 
   await expect(studio.locator('#commentsStatsSummary')).toHaveText('0 Offen · 0 Erledigt');
 });
 
-test('a comment names the page that the sheet shows beside its passage', async ({ studio }) => {
+test('a comment names the page that the sheet shows beside its passage, and leads nowhere when that is deleted', async ({ studio }) => {
+  const said = plainBoxes(studio);
   await openWork(studio, 'siel', `${'<p>Die Flut lief über das Watt.</p>'.repeat(120)}<p>Niemand kam.</p>`);
   const lastPage = studio.locator('.continuous-page-guide').last();
   await expect(lastPage).toBeAttached();
   await beginComment(studio, 'Niemand');
   await answerPrompt(studio, 'Wer?');
   await expect(cards(studio).locator('.finding-page')).toHaveText((await lastPage.getAttribute('data-page-label'))!);
+  await studio.evaluate(() => {
+    const { view, state } = window.EditorBridge!.getEditor()!;
+    view.dispatch(state.tr.delete(state.doc.content.size - state.doc.lastChild!.nodeSize, state.doc.content.size));
+    scrollTo({ top: 0, behavior: 'instant' });
+  });
+  await studio.click('.comment-snippet-quote');
+  await expect.poll(() => said.at(-1)).toContain('steht nicht mehr im Buch');
+  expect(await studio.evaluate(() => scrollY)).toBe(0);
 });
 
 test('an anchor that came back without its comment can be taken away, and its words stay', async ({ studio }) => {
