@@ -12,6 +12,8 @@ const FILLER_CHIPS_VISIBLE = 15;
 /** The author's choice outlasts an analysis. */
 let fillerShowAll = false;
 
+const sectionOnSheet = () => (window.TintenkateChapterMode?.isActive() ? window.TintenkateChapterMode.activeKey() : null);
+
 interface Visit extends FillerPlace {
   /** Its index in the text as it stands now, -1 when it is gone. */
   indexNow(): number;
@@ -23,6 +25,8 @@ interface Visit extends FillerPlace {
 export class FillerNavigator {
   readonly element = el('div', { class: 'fw-box' });
   #visit: Visit | null = null;
+  /** In chapter mode, where the words were counted. */
+  readonly #section = sectionOnSheet();
 
   constructor(
     private readonly stats: readonly FillerStat[],
@@ -32,9 +36,17 @@ export class FillerNavigator {
     this.#renderFillerOverview();
   }
 
+  /** Puts the section back on the sheet in which the words were counted. False when the sheet holds another text. */
+  async #openSection(): Promise<boolean> {
+    if (refusesOtherWork(this.workId)) return false;
+    const present = sectionOnSheet();
+    const isThere = !this.#section || !present || present === this.#section;
+    return isThere || !!(await window.TintenkateChapterMode?.enter(this.#section!));
+  }
+
   /** Shows an occurrence in the sheet and here. The index goes round at both ends; a word that is gone closes the navigator. */
-  openFillerWord({ word, index }: FillerPlace) {
-    if (refusesOtherWork(this.workId)) return;
+  async openFillerWord({ word, index }: FillerPlace) {
+    if (!(await this.#openSection())) return;
     clearStyleMarks();
     const occurrences = collectFillerOccurrences(word);
     const total = occurrences.length;
@@ -103,15 +115,17 @@ export class FillerNavigator {
   }
 
   /** Goes from the shown occurrence to another one. When the text has lost it, the next one has its index. */
-  #step({ word, index, indexNow }: Visit, by: number) {
+  async #step({ word, index, indexNow }: Visit, by: number) {
+    if (!(await this.#openSection())) return;
     const now = indexNow();
-    this.openFillerWord({ word, index: now < 0 ? index + Math.min(by, 0) : now + by });
+    await this.openFillerWord({ word, index: now < 0 ? index + Math.min(by, 0) : now + by });
   }
 
   /** Strikes the shown occurrence, never another one that has taken its number. */
   async #strike(visit: Visit) {
+    if (!(await this.#openSection())) return;
     const place = { word: visit.word, index: visit.indexNow() };
-    if (place.index < 0) this.#step(visit, 0);
+    if (place.index < 0) await this.#step(visit, 0);
     else if (await removeCurrentFillerOccurrence(place, this.workId)) await this.afterStrike(place);
   }
 
@@ -135,7 +149,7 @@ export class FillerNavigator {
     const { word, index, total, context } = visit;
     const { before, match, after, cutBefore, cutAfter, inDialogue } = context;
     const step = (by: number) => () => this.#step(visit, by);
-    const icon = (sign: string, title: string, act: () => void) =>
+    const icon = (sign: string, title: string, act: () => unknown) =>
       el('button', { ...this.#control(title, act), class: 'tk-icon tk-small', title }, sign);
     return el(
       'div',

@@ -76,13 +76,19 @@ export function collectFillerOccurrences(word: string): FillerOccurrence[] {
 }
 
 /** Holds an occurrence through changes of the text. The result gives its index as the text stands then, -1 when it is gone. */
-export function holdFillerOccurrence(word: string, index: number, { position }: FillerOccurrence): () => number {
-  const doc = connectedEditor()?.state.doc;
+export function holdFillerOccurrence(word: string, index: number, { position, context }: FillerOccurrence): () => number {
+  const view = connectedEditor();
+  const doc = view?.state.doc;
+  const surroundings = JSON.stringify(context());
   return () => {
-    const now = connectedEditor()?.state.doc;
+    const present = connectedEditor();
+    const now = present?.state.doc;
     if (!doc || !now || position === undefined || now === doc) return index;
+    // A section that was put back on the sheet has another editor, in which nothing is the same object.
+    const occurrences = collectFillerOccurrences(word);
+    if (present !== view) return occurrences.findIndex(({ context }) => JSON.stringify(context()) === surroundings);
     const place = followPlace(position, doc, now);
-    return collectFillerOccurrences(word).findIndex(occurrence => occurrence.position === place);
+    return occurrences.findIndex(occurrence => occurrence.position === place);
   };
 }
 

@@ -16,6 +16,12 @@ test('a filler word is struck one place at a time, exactly as the preview says',
   await expect(navigator).toContainText(/Fundstelle 2 von 2.*in wörtlicher Rede/);
   await studio.keyboard.press('Enter');
   await expect(navigator).toContainText(/Fundstelle 1 von 2.*im Erzähltext/);
+  // Its words were counted in this section, and it goes back there.
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(3));
+  await studio.getByTitle('Nächste Fundstelle').click();
+  await expect(navigator).toContainText(/Fundstelle 2 von 2/);
+  await studio.getByTitle('Nächste Fundstelle').click();
+  await expect(navigator).toContainText(/Fundstelle 1 von 2/);
 
   await studio.click('.fw-del');
   await expect(studio.locator('#uConfirmMessage')).toContainText('Nachher: Wollte er gehen.');
