@@ -16,6 +16,7 @@ import { starts as shell } from '../shell/start';
 import { starts as typesetting } from '../typesetting/start';
 import { keepEarlyKeys, starts as works } from '../works/start';
 import { becomeOnlyWindow } from './one-window';
+import { settleInBrowser, tellRefusal } from './ordinary-browser';
 import { startAll, startOrder } from './start-order';
 
 const rooms = {
@@ -43,9 +44,21 @@ async function letGo(): Promise<boolean> {
   return !window.TintenkateSession?.workId || (await window.saveLocal?.()) === true;
 }
 
+/** Throws where the browser forbids its stores. */
+function requireStores() {
+  void localStorage.length;
+}
+
 async function boot() {
   keepEarlyKeys();
-  await becomeOnlyWindow(letGo);
+  try {
+    requireStores();
+    await becomeOnlyWindow(letGo);
+  } catch (error) {
+    console.error('[Tintenkate] Der Browser verweigert seinen Speicher:', error);
+    await tellRefusal();
+  }
+  await settleInBrowser();
   // Every room reads its settings while it starts, so what a crash has taken of them has to be back by then.
   // The journal goes on from where the second copy ends.
   await openKeyJournal(await openSecondCopy());

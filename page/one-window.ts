@@ -12,7 +12,7 @@ const refused = 'Im anderen Fenster konnte der Text noch nicht gespeichert werde
 /**
  * Resolves when no other window works with the same stores: two of them would write over each other's books. While there is one,
  * the author is asked whether to go on here. `letGo` is called when another window wants to take over; it saves, and answers
- * whether nothing is left that could be lost.
+ * whether nothing is left that could be lost. Rejects when the browser forbids its stores.
  */
 export async function becomeOnlyWindow(letGo: () => Promise<boolean>): Promise<void> {
   // Only pages of this machine have them.
@@ -23,13 +23,14 @@ export async function becomeOnlyWindow(letGo: () => Promise<boolean>): Promise<v
     leaveQuestion = question(channel);
   }, 500);
   // The lock ends with the page, however that ends.
-  await new Promise<void>(resolve => {
-    void navigator.locks.request(name, () => {
-      resolve();
-      return new Promise(() => {});
-    });
-  });
-  clearTimeout(ask);
+  await new Promise<void>((resolve, reject) => {
+    navigator.locks
+      .request(name, () => {
+        resolve();
+        return new Promise(() => {});
+      })
+      .catch(reject);
+  }).finally(() => clearTimeout(ask));
   leaveQuestion();
   channel.onmessage = async ({ data }) => {
     if (data !== 'take over') return;

@@ -162,6 +162,7 @@ export const studioKeys = {
   pageSize: once('tintenkate.pageSize', 'key-value', 'Seitenformat'),
   orientation: once('tintenkate.orientation', 'key-value', 'Ausrichtung'),
   chapterBanner: once('tintenkate.chapterBannerPos', 'key-value', 'Platz des Kapitelhinweises'),
+  browserNotice: once('tintenkate.browserNotice', 'key-value', 'Hinweis auf den Speicherort'),
 
   // The stores' own.
   journal: once('tintenkate.journal', 'indexed', 'Absturzschutz der Einstellungen', { family }),

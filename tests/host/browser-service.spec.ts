@@ -42,8 +42,17 @@ test('the launcher spares a stranger on its port, replaces its own service, and 
     await failOnPageErrors(page.context());
     await leavePathOpen(page.context());
     await reachModelServer(page.context());
-    await page.goto(address);
-    await page.waitForFunction(() => window.TintenkateSession?.phase === 'live');
+    // Under both names the same library, and once the author is told where it lies.
+    await page.goto(address.replace('127.0.0.1', 'localhost'));
+    const notice = page.locator('#tintenkateBrowserNotice');
+    await expect(notice).toContainText('Deine Bücher liegen nur in diesem Browser.');
+    expect(page.url()).toBe(address);
+    await notice.locator('button').click();
+    const isOpen = () => page.waitForFunction(() => window.TintenkateSession?.phase === 'live');
+    await isOpen();
+    await page.reload();
+    await isOpen();
+    await expect(notice).toHaveCount(0);
     const answers = await page.evaluate(async () => {
       const saved = await fetch('/system/save-keys', { method: 'POST', body: JSON.stringify({ gemini: 'geheim' }) });
       const tried = await Promise.all(['/system/settings', '/system/status', '/local-service/settings.json'].map(name => fetch(name)));

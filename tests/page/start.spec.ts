@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
-import { expect, test } from '../support/studio';
+import { expect, serveProgram, test } from '../support/studio';
 
 const root = path.resolve(import.meta.dirname, '../..');
 
@@ -37,4 +37,17 @@ test('every room starts, and no door promises what is not there', async ({ studi
 
   await studio.click('#rechercheToggleBtn');
   await expect.poll(unpublished).not.toContain('renderResearchPanel');
+});
+
+test('a browser that refuses its stores says so instead of showing an empty sheet', async ({ context, page }) => {
+  await serveProgram(context);
+  await page.addInitScript(() => {
+    const refuse = () => {
+      throw new DOMException('The operation is insecure.', 'SecurityError');
+    };
+    Object.defineProperty(window, 'localStorage', { get: refuse });
+    window.BroadcastChannel = refuse as never;
+  });
+  await page.goto('http://localhost/');
+  await expect(page.getByRole('dialog')).toContainText('Dieser Browser lässt die Tintenkate nichts speichern');
 });

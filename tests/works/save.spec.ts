@@ -1,3 +1,4 @@
+import { breakStore } from '../support/broken-store';
 import { typeAtEnd } from '../support/library';
 import { expect, openStudio, test } from '../support/studio';
 
@@ -42,4 +43,26 @@ test('a new word goal is kept although nothing was written', async ({ studio }) 
     window.syncCurrentEditorToActiveWork!();
   });
   expect(await studio.evaluate(() => [localStorage.getItem('tintenkate.goal'), window.loadAllWorks!()[0]!.goal])).toEqual(['12345', 12345]);
+});
+
+test('a busy tab that is closed keeps the last words, and one whose save has failed asks first', async ({ studio, context }) => {
+  await typeAtEnd(studio, ' Noch ein Wort.');
+  await studio.evaluate(() => {
+    setTimeout(() => {
+      const end = performance.now() + 900;
+      while (performance.now() < end);
+    });
+  });
+  await Promise.all([studio.waitForEvent('close'), studio.close({ runBeforeUnload: true })]);
+  const page = await context.newPage();
+  await openStudio(page);
+  await expect(page.locator('#pagesStack .page-editor')).toContainText('Noch ein Wort.');
+
+  await typeAtEnd(page, ' Nie gespeichert.');
+  await breakStore(page, { writes: ['tintenkate.manuscriptModel.'] });
+  expect(await page.evaluate(() => window.saveLocal!())).toBe(false);
+  const [question] = await Promise.all([page.waitForEvent('dialog'), page.close({ runBeforeUnload: true })]);
+  expect(question.type()).toBe('beforeunload');
+  await question.dismiss();
+  await expect(page.locator('#pagesStack .page-editor')).toContainText('Nie gespeichert.');
 });

@@ -92,6 +92,11 @@ export class SaveQueue {
     return this.#outstanding === 0 && now.document !== null && same(now, this.#confirmed);
   }
 
+  /** Whether a save has not ended yet, or the last one has failed. */
+  isAtRisk(): boolean {
+    return this.#outstanding > 0 || this.#warned || this.stability.figures.lastError !== null;
+  }
+
   /** Whether the live sheet was changed after the last confirmed save had taken its text. */
   hasNewText(): boolean {
     return this.studio.document() !== this.#confirmed?.document;

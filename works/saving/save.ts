@@ -8,6 +8,7 @@ import { keepSmallCopy, writeOpenPages } from '../page-copies';
 import type { SaveOptions } from '../published';
 import { session } from '../session';
 import { clearSaveError, showSaveError } from './banner';
+import { keepInBrowser } from './ordinary-browser';
 import { type Capture, SaveQueue } from './queue';
 import { Stability } from './stability';
 
@@ -95,6 +96,7 @@ export function installSaveQueue() {
       showSaveError(`Figuren, Zeitleiste, Kommentare, geparkte Texte und Cover liegen noch nicht auf dem Datenträger. ${why}`, 'planning');
   });
   session.finishBeforeLock(() => saves.settled());
+  keepInBrowser(saves);
   stability.watch(
     () => document.visibilityState === 'visible',
     () => saves.outstanding,
