@@ -52,6 +52,8 @@ export interface JobRun {
   title: string;
   waiting: string;
   work(steps: JobSteps): Promise<JobResult>;
+  /** What the author can do meanwhile, where that isn't simply to write on. */
+  meanwhile?: string;
   /** The text for a failure; without it "Fehler: " and the message. */
   failure?(message: string): string;
 }
@@ -120,12 +122,12 @@ export class Job {
   }
 
   /** Begins a run and opens the dialog for it. Call it only when `reopen` says no. */
-  async start({ title, waiting, work, failure = message => `Fehler: ${message}` }: JobRun) {
+  async start({ title, waiting, work, meanwhile = GOES_ON, failure = message => `Fehler: ${message}` }: JobRun) {
     const running = new AbortController();
     const workId = activeWorkId();
     const notes: string[] = [];
     this.#running = running;
-    this.view = { title, content: [waiting], notes: [GOES_ON], state: 'waiting', workId };
+    this.view = { title, content: [waiting], notes: [meanwhile], state: 'waiting', workId };
     this.open();
     try {
       const result = await work(this.#steps(running.signal, notes));

@@ -56,13 +56,20 @@ async function analyseWithModel() {
   await tool.run({
     button,
     busyText: '⏳ Analysiere…',
-    async ask(ask) {
+    async ask(ask, isWanted) {
       const rows: PacingRow[] = [];
+      let failure: unknown;
       for (let start = 0; start < chapters.length; start += CHAPTERS_PER_REQUEST) {
         const some = chapters.slice(start, start + CHAPTERS_PER_REQUEST);
         say(`Die KI liest Kapitel ${start + 1} bis ${start + some.length} von ${chapters.length} …`);
-        rows.push(...modelRows(await ask('lektor', pacingPrompt(some), PACING_SYSTEM_PROMPT), some));
+        const read = async () => modelRows(await ask('lektor', pacingPrompt(some), PACING_SYSTEM_PROMPT), some);
+        // One bad answer doesn't cost the good ones; what is missing shows in the count.
+        const found = await read()
+          .catch(error => (isWanted() ? read() : Promise.reject(error)))
+          .catch(error => void (failure = error));
+        rows.push(...(found ?? []));
       }
+      if (!rows.length) throw failure;
       return rows;
     },
     show(rows) {

@@ -52,6 +52,7 @@ export async function requestSuggestions() {
   await job.start({
     title: TITLE,
     waiting: '✨ KI prüft Textauszug auf mögliche Fehler – keine Duden-Zertifizierung …',
+    meanwhile: 'Lass den Text so lange, wie er ist. Zu einem geänderten passen die Vorschläge nicht mehr.',
     async work({ ask }) {
       const reply = await ask(suggestionPrompt(excerpt, getKnownCharacterNames(workId)), SUGGESTION_ROLE);
       if (!isUnchanged(examination)) {

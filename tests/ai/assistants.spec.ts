@@ -248,7 +248,7 @@ test('twists and curves take messy answers as text, and a refusal leaves the pic
   await expect(studio.locator('.pacing-point')).toHaveCount(40);
   const local = await studio.locator('#pacingDiagnosisTitle').textContent();
   const rows = messy(Array.from({ length: 20 }, (_, index) => ({ chapter: index + 1, title: '<b>', score: index ? 12 : 'hoch' })));
-  models.answer(rows, refused, rows, rows);
+  models.answer(refused, refused, refused, refused, rows, refused, rows);
   await studio.click('#pacingAiAnalyzeBtn');
   await expect(studio.locator('#pacingAiStatus')).toContainText('nicht lesbar');
   await expect(studio.locator('#pacingDiagnosisTitle')).toHaveText(local!);

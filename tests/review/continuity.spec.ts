@@ -46,6 +46,9 @@ test('a report leads to its passages in any chapter, survives an unreadable repl
   await cards.first().getByText('Zum Text').click();
   await expect.poll(() => selectedText(studio)).toBe('Die Flut nahm Marit mit');
   await expect(sheet(studio).locator('em')).toBeInViewport();
+  // What the report has marked is no choice of the author's.
+  await studio.click('#checkContinuityBtn');
+  expect(await model.answer(report)).toContain('Es wurde Nacht. Die Flut nahm Marit mit.');
   await cards.last().getByText('Zum Text').click();
   await closeNotice(studio, 'nicht mehr eindeutig gefunden');
   await cards.getByText('Lösung').click();
