@@ -18,6 +18,8 @@ interface Opening {
   pointer?: Point;
   /** The room that it asks for to the right of its left edge. */
   width: number;
+  /** Called when it closes or shows something else. */
+  onEnd?(): void;
 }
 
 /** The two strips with their badges. */
@@ -29,6 +31,7 @@ const LINE = 30;
 let popoverEl: HTMLElement | null = null;
 let popoverDragPos: { left: number; top: number } | null = null;
 let leaveLayer = () => {};
+let endOpening = () => {};
 
 const between = (least: number, value: number, most: number) => Math.max(least, Math.min(value, most));
 const zoom = () => popoverEl?.currentCSSZoom || 1;
@@ -86,6 +89,8 @@ function cornerFor({ anchor, pointer, width }: Opening, height: number): [top: n
 
 /** Shows the one popover of both checks with a new content: under the word, above it when only there is room, or where it was dragged. */
 export function showPopover(opening: Opening) {
+  endOpening();
+  endOpening = () => opening.onEnd?.();
   const popover = createUnifiedPopover();
   const close = el('button', { type: 'button', class: 'btn-close-pop tk-icon tk-small', title: 'Schließen', onclick: hidePopover }, '✕');
   const head = el('div', { class: 'rep-pop-head' }, el('span', {}, opening.title), close);
@@ -112,6 +117,7 @@ export function hidePopover() {
   if (!isPopoverShown()) return;
   if (popoverEl?.contains(document.activeElement)) liveEditor()?.view.focus();
   leaveLayer();
+  endOpening();
   hide(popoverEl);
 }
 

@@ -1,4 +1,4 @@
-import { readWords } from '../ai/published';
+import { type Ask, readWords } from '../ai/published';
 import { INSTANT_SYNONYMS } from './word-lists';
 
 const MOST = 5;
@@ -19,11 +19,6 @@ export const readSynonyms = (reply: string, word: string): string[] =>
     .filter(each => each.toLowerCase() !== word.trim().toLowerCase())
     .slice(0, MOST);
 
-/** Up to five alternatives, from the table or else from one request to a model. Rejects when that fails. */
-export async function fetchSynonymsForWord(word: string): Promise<readonly string[]> {
-  if (!word.trim()) return [];
-  const known = instantSynonyms(word);
-  if (known) return known;
-  if (!window.callAiTask) throw new Error('Die KI-Anbindung ist nicht verfügbar.');
-  return readSynonyms(await window.callAiTask('lektor', promptFor(word), systemPrompt), word);
-}
+/** Up to five alternatives, from one request to a model. Rejects when that fails. */
+export const fetchSynonymsForWord = async (word: string, ask: Ask): Promise<string[]> =>
+  readSynonyms(await ask('lektor', promptFor(word), systemPrompt), word);

@@ -1,11 +1,14 @@
+import { AiTool } from '../ai/published';
 import type { DiagnosticKind } from '../core/editor/published';
-import { reasonOf } from '../lib/text';
 import { el, fill } from '../lib/ui/dom';
 import { anyMark, findInlineMarkAt, markSelectors, occurrencesOf, wordOf } from './marks';
 import { choiceButton, hidePopover, isPopoverShown, occurrenceRow, type Point, showPopover, strips } from './popover';
 import type { IgnoreScope } from './published';
 import { replacerFor } from './replace';
 import { fetchSynonymsForWord, instantSynonyms } from './synonyms';
+
+/** One for all words: a local model answers one question at a time, and only the newest is still wanted. */
+const tool = new AiTool();
 
 type IgnoreButton = readonly [scope: IgnoreScope, className: string, label: string];
 
@@ -46,15 +49,23 @@ export async function openRepetitionSynonymPopover(word: string, anchor?: HTMLEl
   }
   const occurrences = occurrencesOf('repetition', word);
   const places = occurrences.length > 0 && occurrenceRow('repetition', word, occurrences, anchor);
-  showPopover({ title: `Synonyme für „${word}“:`, content: [places, list, footer('repetition', word)], anchor, pointer, width: 240 });
+  showPopover({
+    title: `Synonyme für „${word}“:`,
+    content: [places, list, footer('repetition', word)],
+    anchor,
+    pointer,
+    width: 240,
+    onEnd: () => tool.cancel(),
+  });
   if (known) return;
-  try {
-    offer(await fetchSynonymsForWord(word));
-  } catch (error) {
-    console.warn('[Synonyme]', error);
-    list.removeAttribute('aria-busy');
-    fill(list, el('small', {}, `❌ ${reasonOf(error)}`));
-  }
+  await tool.run({
+    ask: ask => fetchSynonymsForWord(word, ask),
+    show: offer,
+    fail(message) {
+      list.removeAttribute('aria-busy');
+      fill(list, el('small', {}, `❌ ${message}`));
+    },
+  });
 }
 
 /** Offers the corrections of a spelling hint. */

@@ -26,6 +26,7 @@ interface Piece {
   state: 'new' | 'said' | 'copied';
 }
 
+/** The texts that went out with a question. */
 export class Sent {
   readonly #text: string;
   readonly #runs = new Set<string>();
