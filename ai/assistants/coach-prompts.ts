@@ -34,6 +34,8 @@ export interface CoachRequest {
   passage?: string;
   /** The prompt field's text, when it went into it. */
   wish?: string;
+  /** Whether the answer may be the passage in other words, also without a selection. */
+  isRevision?: boolean;
 }
 
 const selection = (label: string, selected: string): Pick<CoachRequest, 'context' | 'passage'> =>
@@ -41,9 +43,17 @@ const selection = (label: string, selected: string): Pick<CoachRequest, 'context
 
 const rewriting =
   (instruction: string) =>
-  (_: string, selected: string): CoachRequest => ({ instruction, mode: 'rewrite', ...selection('Markierter Text', selected) });
+  (_: string, selected: string): CoachRequest => ({
+    instruction,
+    mode: 'rewrite',
+    ...selection('Markierter Text', selected),
+    isRevision: true,
+  });
 
 const isQuestion = (text: string) => /\?$|^(wie|was|warum|weshalb|welche|kannst du)/i.test(text);
+
+const asksToRevise = (text: string) =>
+  /(verbesser|korrigier|überarbeit|lektorier|kürz|straff|glätt|formulier|änder|umschreib|ersetz|streich|schreib\w* .*\bum\b)/i.test(text);
 
 /** What each button makes of the prompt field's text and the selection; null asks nothing. */
 export const coachRequests: Record<CoachButton, (typed: string, selected: string) => CoachRequest | null> = {
@@ -66,7 +76,13 @@ export const coachRequests: Record<CoachButton, (typed: string, selected: string
   coachSendBtn(typed, selected) {
     if (!typed) return null;
     const mode = isQuestion(typed) ? 'chat' : selected ? 'rewrite' : 'continue';
-    return { instruction: typed, mode, ...selection('Bezugstext', selected), wish: typed };
+    return {
+      instruction: typed,
+      mode,
+      ...selection('Bezugstext', selected),
+      wish: typed,
+      isRevision: mode === 'rewrite' || asksToRevise(typed),
+    };
   },
 };
 

@@ -19,9 +19,9 @@ const box = new AnswerBox({
 });
 
 /** Reads the answer as what was asked for: new text, a revision, or something about the text. */
-function readAnswer(reply: string, { mode, passage = '', wish = '' }: CoachRequest, question: readonly string[]): string {
+function readAnswer(reply: string, { mode, isRevision, passage = '', wish = '' }: CoachRequest, question: readonly string[]): string {
   if (mode === 'chat') return readReport(reply, question);
-  const text = mode === 'rewrite' ? readRevision(reply, passage, question, [wish]) : readNewText(reply, question, [wish]);
+  const text = isRevision ? readRevision(reply, passage, question, [wish]) : readNewText(reply, question, [wish]);
   return withoutCourtesies(withoutChapterLine(text)) || text;
 }
 
