@@ -22,7 +22,7 @@ test('eight variants are kept for each work, and neither a failed read nor a wor
   await applyTemplate(studio, 'kids-bright');
   await breakStore(studio, { reads: [key] });
   await save.click();
-  await acknowledge(studio, 'IndexedDB-Speicher steht nicht zur Verfügung.');
+  await acknowledge(studio, 'Der Speicher des Fensters lässt sich gerade nicht lesen');
   await breakStore(studio, { writes: [key] });
   await save.click();
   await acknowledge(studio, 'Speichern nicht möglich (Speicherplatz prüfen).');
