@@ -42,7 +42,7 @@ test('a switch that fails half-way leaves the old work open, complete and writab
     await breakStore(studio, fault);
     expect(await studio.evaluate(() => window.openWorkById!('work_b'))).toBe(false);
     await breakStore(studio, {});
-    expect(alerts.pop()).toMatch(/^Werkwechsel abgebrochen: /);
+    await expect.poll(() => alerts.pop()).toMatch(/^Werkwechsel abgebrochen: /);
     await typeAtEnd(studio, ' Geht weiter.');
     expect(await studio.evaluate(() => window.saveLocal?.())).toBe(true);
     await expect(banner(studio)).toBeHidden();

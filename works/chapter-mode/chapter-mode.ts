@@ -240,7 +240,7 @@ function sectionOfCaret(
 ): ManuscriptSection | undefined {
   const position = readPosition(workId, mounted);
   if (!position || (mounted && position.sectionKey !== mounted)) return undefined;
-  const at = blockAt(blocks, position, position.sectionKey);
+  const at = blockAt(blocks, position, position.sectionKey, position.sectionEnd);
   return at < 0 ? undefined : sections.findLast(({ start }) => start <= at);
 }
 

@@ -17,6 +17,7 @@ test('every place is found again, also between paragraphs and in empty ones', ()
 test('a place that was counted from one section is the same one counted from a later section or the whole book', () => {
   const inSecond: Place = placeOf(lengths.slice(2), { index: 5, offset: 0 });
   expect(blockAt(blocks, inSecond, 'b2')).toBe(7);
+  expect(blockAt(blocks, { characters: 99, breaks: 0 }, 'b2', 'b6')).toBe(5);
   const fromNewChapter = recounted(blocks, inSecond, 'b2', 'b6')!;
   expect(spotOf(lengths.slice(6), fromNewChapter)).toEqual({ index: 1, offset: 0 });
   expect(spotOf(lengths, recounted(blocks, fromNewChapter, 'b6', null)!)).toEqual({ index: 7, offset: 0 });

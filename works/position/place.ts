@@ -35,10 +35,14 @@ export function spotOf(lengths: readonly number[], { characters, breaks }: Place
 
 const lengthOf = ({ runs }: ManuscriptBlock) => runsText(runs).length;
 
-/** Which block holds a place that is counted from the block `key`, or from the book's start; -1 when that block is gone. */
-export function blockAt(blocks: readonly ManuscriptBlock[], place: Place, key: string | null): number {
+/**
+ * Which block holds a place that is counted from the block `key`, or from the book's start; -1 when that block is gone. After a crash
+ * the text may be shorter than it was: the place then lies in the last block before `endKey`.
+ */
+export function blockAt(blocks: readonly ManuscriptBlock[], place: Place, key: string | null, endKey: string | null = null): number {
   const start = key === null ? 0 : blocks.findIndex(block => block.id === key);
-  return start < 0 ? -1 : start + spotOf(blocks.slice(start).map(lengthOf), place).index;
+  const end = endKey === null ? -1 : blocks.findIndex(block => block.id === endKey);
+  return start < 0 ? -1 : start + spotOf(blocks.slice(start, end > start ? end : undefined).map(lengthOf), place).index;
 }
 
 /** Counts a place from another block; null when it lies before that one or one of the two is gone. */

@@ -36,7 +36,11 @@ function savePosition(workId: string) {
   const place = caretPlace();
   if (place) {
     const { characters: characterOffset, breaks } = place;
-    return writePosition(workId, { pageIndex: 0, characterOffset, breaks, sectionKey: mountedSection() });
+    const sectionKey = mountedSection();
+    const blocks = window.ManuscriptCore?.getState()?.blocks ?? [];
+    const lastBlock = sectionKey === null ? undefined : window.TintenkateChapterMode?.mountedBlocks()?.at(-1);
+    const sectionEnd = lastBlock ? (blocks[blocks.indexOf(lastBlock) + 1]?.id ?? null) : null;
+    return writePosition(workId, { pageIndex: 0, characterOffset, breaks, sectionKey, sectionEnd });
   }
   const selection = getSelection();
   if (!selection?.rangeCount) return;

@@ -11,6 +11,8 @@ interface WritingPosition {
   breaks?: number;
   /** The first block of the section that the sheet held, null for the whole book. The characters count from there. */
   sectionKey?: string | null;
+  /** The first block behind that section, null where the book ends with it. */
+  sectionEnd?: string | null;
 }
 
 const positionKey = workKeys.lastPosition.key;
@@ -20,16 +22,17 @@ const isPosition = (value: unknown): value is WritingPosition => typeof value ==
 export function readPosition(
   workId: string,
   mounted: string | null = null,
-): (Place & { pageIndex: number; sectionKey: string | null }) | null {
+): (Place & { pageIndex: number; sectionKey: string | null; sectionEnd: string | null }) | null {
   const stored = readJson(positionKey(workId), isPosition);
   if (stored.state !== 'found') return null;
-  const { pageIndex, characterOffset, breaks, sectionKey } = stored.value;
+  const { pageIndex, characterOffset, breaks, sectionKey, sectionEnd = null } = stored.value;
   const count = (value: unknown) => Math.max(0, Math.trunc(Number(value)) || 0);
   return {
     pageIndex,
     characters: count(characterOffset),
     breaks: count(breaks),
     sectionKey: sectionKey === undefined ? mounted : sectionKey,
+    sectionEnd,
   };
 }
 
