@@ -1,3 +1,4 @@
+import { frontBlock } from '../core/model/published';
 import type { PageFormat, PageMargins } from '../frame/published';
 import { byId } from '../lib/ui/dom';
 import { bookTemplates, marginPresets } from './layout-presets';
@@ -24,6 +25,7 @@ export function installLayoutRibbon() {
     else if (button) useTemplate(button);
   });
   showFormatInRibbon();
+  window.addEventListener('tintenkate:work-changed', showLineHeight);
 }
 
 const formatSelect = () => byId<HTMLSelectElement>('layoutPageSize');
@@ -80,6 +82,14 @@ function setLineHeight(value: string) {
   }
   window.updateContinuousPageGuides?.();
   window.saveLocal?.();
+}
+
+/** Shows how the opened book is set, judged by its first paragraph. */
+function showLineHeight() {
+  const blocks = window.ManuscriptCore?.getState()?.blocks ?? [];
+  const first = blocks.find(block => block.type === 'paragraph' && frontBlock(block) === 'text');
+  const select = byId<HTMLSelectElement>('layoutLineHeight');
+  if (select) select.value = first?.lineHeight ?? '1.5';
 }
 
 async function useTemplate(button: HTMLElement) {

@@ -151,10 +151,9 @@ async function readBook(page: Page) {
   await page.evaluate(() => window.TintenkateBookset!.open());
   const dialog = await page.evaluate(() =>
     Object.fromEntries(
-      [...document.querySelectorAll<HTMLInputElement>('#layoutSettingsModal input')].map((field, index) => [
-        field.id || index,
-        field.type === 'checkbox' ? field.checked : field.value,
-      ]),
+      [
+        ...document.querySelectorAll<HTMLInputElement>('#layoutSettingsModal input, #marginMenu input, [data-ribbon-panel=layout] select'),
+      ].map((field, index) => [field.id || index, field.type === 'checkbox' ? field.checked : field.value]),
     ),
   );
   await page.keyboard.press('Escape');
