@@ -1,4 +1,5 @@
 import type { Starts } from '../lib/starts';
+import { installBookLinks } from './book-links';
 import { installDialogs } from './dialogs';
 import { installFileDrops } from './file-drops';
 import { installFontAtCaret } from './fonts/at-caret';
@@ -21,7 +22,10 @@ import { installTextInsertion } from './sheet/text-insertion';
 import { installWritingSheetHelpers } from './writing-sheet-helpers';
 
 export const starts: Starts = {
-  dialogs: installDialogs,
+  dialogs: () => {
+    installDialogs();
+    installBookLinks();
+  },
   'progress overlays': installProgressOverlays,
   'file drops': installFileDrops,
   ribbon: installRibbon,

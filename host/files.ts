@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { open, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { open, readFile, realpath, rm, stat, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { move } from '../lib/node/move';
 import type { DialogOptions } from './published';
 
 const mebibyte = 1024 * 1024;
@@ -53,7 +54,7 @@ export async function beginDraft(chosen: string): Promise<Draft> {
     async finish() {
       await file.sync();
       await file.close();
-      await rename(temporary, target);
+      await move(temporary, target);
     },
     async discard() {
       await file.close().catch(() => {});

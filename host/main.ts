@@ -6,6 +6,7 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 import { germanMessage } from './german-errors';
 import { claimInstance } from './instance';
 import { createMainWindow } from './main-window';
+import { ClosedEarly } from './runtime/chromium-window';
 import { nativeDialogs } from './runtime/dialogs/native-dialogs';
 
 const programFolder = path.dirname(fileURLToPath(import.meta.url));
@@ -54,6 +55,7 @@ async function tellFailure(error: unknown) {
 main().then(
   () => process.exit(),
   async error => {
+    if (error instanceof ClosedEarly) process.exit();
     await tellFailure(error);
     process.exit(1);
   },

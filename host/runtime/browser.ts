@@ -23,6 +23,12 @@ const switches = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',
+  // What the studio needs from outside goes through the host. Everything else that a browser asks for by itself finds nobody.
+  '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1',
+  '--no-proxy-server',
+  // A browser that started itself anew, as Edge and administrators' browsers do, would have lost our pipe.
+  '--edge-skip-compat-layer-relaunch',
+  '--do-not-de-elevate',
   '--disable-quic',
   '--unlimited-storage', // or the browser empties the stores when the disk runs short
   '--disable-pinch',

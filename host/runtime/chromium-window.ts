@@ -20,9 +20,15 @@ const origin = 'http://localhost';
 const isOwn = (url: string) => url.startsWith(`${origin}/`);
 const home = `${origin}/`;
 
+/** Title bar and edges, as large as any window manager makes them. */
+const frameHeight = 40;
+
 /** The small frame that reports a wish to close even while the page hangs. */
 const watchAddress = `${watchOrigin}/`;
 const watchPage = `<!doctype html><script>addEventListener('beforeunload', () => schliessen(''))</script>`;
+
+/** The author has closed the window before the studio stood in it. */
+export class ClosedEarly extends Error {}
 
 /**
  * Opens the studio in an installed Chromium. Rejects when the browser cannot show the page. A browser that a crashed host
@@ -33,7 +39,7 @@ export async function openChromiumWindow<Data>(options: WindowOptions<Data>): Pr
     try {
       return await openOnce(options);
     } catch (error) {
-      if (attempt === 3 || error instanceof ForeignProfile) throw error;
+      if (attempt === 3 || error instanceof ForeignProfile || error instanceof ClosedEarly) throw error;
       await new Promise(resolve => setTimeout(resolve, 1000));
     }
   }
@@ -50,6 +56,8 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
   let exists = true;
   let mayClose = false;
   let showsOwnPage = false;
+  let hasLoaded = false;
+  let isClosed = false;
   let lastCrash = 0;
 
   const page = (method: string, params?: unknown) => browser.send(method, params, session);
@@ -69,7 +77,13 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     throw error;
   });
   const others = watchOtherWindows({ browser, origin, studio: target });
-  session = (await browser.send('Target.attachToTarget', { targetId: target, flatten: true })).sessionId;
+  const explain = (error: unknown) => {
+    // Of a window that goes that soon the browser only says that it doesn't know it.
+    const wasClosed = isClosed || /given id/.test(error instanceof Error ? error.message : '');
+    if (wasClosed) browser.end();
+    return Promise.reject(wasClosed ? new ClosedEarly('Das Fenster wurde geschlossen.') : error);
+  };
+  session = (await browser.send('Target.attachToTarget', { targetId: target, flatten: true }).catch(explain)).sessionId;
   await Promise.all([
     browser.send('Target.setDiscoverTargets', { discover: true }),
     allow(['audioCapture', 'clipboardReadWrite', 'clipboardSanitizedWrite', 'loopbackNetwork', 'localNetworkAccess']),
@@ -86,9 +100,9 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     }),
     page('Runtime.addBinding', { name: channelBinding }),
     page('Page.addScriptToEvaluateOnNewDocument', { source: pageScript(options) }),
-  ]);
+  ]).catch(explain);
   ready = true;
-  await page('Page.navigate', { url: home });
+  await page('Page.navigate', { url: home }).catch(explain);
 
   async function firstTarget(): Promise<string> {
     for (;;) {
@@ -109,8 +123,9 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     const expression = '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]';
     const { result } = await page('Runtime.evaluate', { expression, returnByValue: true });
     const [left, top, wide, high] = result.value as [number, number, number, number];
-    const width = Math.min(options.size.width, wide);
-    const height = Math.min(options.size.height, high);
+    // The frame around the window needs room as well, and a title bar above the screen can't be reached.
+    const [width, height] = [Math.min(options.size.width, wide), Math.min(options.size.height, high - frameHeight)];
+    if (width === wide || height < options.size.height) return setBounds({ windowState: 'maximized' });
     await setBounds({ width, height, left: left + Math.round((wide - width) / 2), top: top + Math.round((high - height) / 2) });
   }
 
@@ -122,7 +137,10 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
   async function receive(event: BrowserEvent) {
     const { method, params, sessionId } = event;
     if (method === 'Target.targetCreated' || method === 'Target.targetInfoChanged') return others.look(params.targetInfo);
-    if (method === 'Target.targetDestroyed' && params.targetId === target) return browser.end();
+    if (method === 'Target.targetDestroyed' && params.targetId === target) {
+      isClosed = true;
+      return browser.end();
+    }
     if (method === 'Fetch.requestPaused') return serve(params, sessionId);
     if (method === 'Target.attachedToTarget' && sessionId === session) return attachFrame(params).catch(() => {});
     if (method === 'Target.attachedToTarget' && sessionId) return others.lookAtFrame(event);
@@ -134,9 +152,16 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     link.receive(event);
     const isMainFrame = (params.frameId ?? params.frame?.id) === target;
     if (isMainFrame) watchNavigation(method, params);
+    if (isMainFrame && method === 'Page.frameStartedNavigating' && !params.navigationType.startsWith('sameDocument')) hasLoaded = false;
+    // Escape has kept the page from coming.
+    if (isMainFrame && method === 'Page.frameStoppedLoading' && ready && !hasLoaded && !mayClose)
+      await page('Page.navigate', { url: home });
 
     if (method === 'Page.frameNavigated' && isMainFrame) await arrived(params.frame.url);
-    else if (method === 'Page.loadEventFired' && showsOwnPage) options.loaded();
+    else if (method === 'Page.loadEventFired' && showsOwnPage) {
+      hasLoaded = true;
+      options.loaded();
+    }
     // Without any gesture the browser would close the window without asking the page.
     else if (method === 'Page.domContentEventFired') await page('Runtime.evaluate', { expression: '0', userGesture: true });
     else if (method === 'Page.javascriptDialogOpening') await page('Page.handleJavaScriptDialog', { accept: answerBox(params) });
@@ -240,7 +265,9 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     },
 
     async focus() {
-      await setBounds({ windowState: 'normal' });
+      const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId: target });
+      const { bounds } = await browser.send('Browser.getWindowBounds', { windowId });
+      if (bounds.windowState === 'minimized') await setBounds({ windowState: 'normal' });
       await page('Page.bringToFront');
     },
 

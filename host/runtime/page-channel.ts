@@ -36,11 +36,14 @@ export function openChannel({ binding, receiver }: ChannelNames, wireMaker: type
   );
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   const listeners = new Map<string, ((payload: unknown) => void)[]>();
+  /** A wish to close the window that has come before the studio could hear it. */
+  let earlyWish: unknown = null;
   let count = 0;
 
   const receive = wire.reader(message => {
     const { id, value, error, event, payload } = message as Record<string, unknown>;
     if (typeof event === 'string') {
+      if (event === 'prepareClose' && !listeners.has(event)) earlyWish = payload;
       for (const listener of listeners.get(event) ?? []) Promise.resolve(payload).then(listener);
       return;
     }
@@ -79,6 +82,9 @@ export function openChannel({ binding, receiver }: ChannelNames, wireMaker: type
     },
     listen(event, listener) {
       listeners.set(event, [...(listeners.get(event) ?? []), listener]);
+      if (event !== 'prepareClose' || !earlyWish) return;
+      listener(earlyWish);
+      earlyWish = null;
     },
   };
 }

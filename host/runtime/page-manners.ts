@@ -4,11 +4,15 @@ import type { PageChannel } from './page-channel';
 export function pageManners(channel: PageChannel, { watchAddress }: { watchAddress: string }) {
   // Makes the browser ask before it leaves the page; the host gives the answer.
   addEventListener('beforeunload', event => event.preventDefault());
+  let isLoading = true;
+  // It would stop the loading, and half a page would stay.
+  addEventListener('keydown', event => event.key === 'Escape' && isLoading && event.preventDefault(), true);
   window.close = () => void channel.request('window.close');
 
   addEventListener('load', () => {
     const frame = document.createElement('iframe');
     frame.src = watchAddress;
+    frame.onload = () => (isLoading = false);
     frame.style.setProperty('display', 'none', 'important');
     document.documentElement.append(frame);
   });

@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto';
-import { mkdir, open, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
+import { mkdir, open, readdir, readFile, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { Queue } from '../../lib/async/queue';
+import { move } from '../../lib/node/move';
 import { type Catalogue, type CatalogueChange, type CopyKeeper, changed, pieceSize, piecesOf } from '../../lib/second-copy/catalogue';
 import { replaceFile } from '../files';
 
@@ -86,7 +87,7 @@ export function copyKeeper(folder: string): { [Member in keyof CopyKeeper]: (...
     // Without a catalogue nobody knows which pieces are needed, but they still hold the texts.
     if (!catalogue && read.includes('damaged')) {
       const aside = `${folder}-unlesbar-${Date.now()}`;
-      await rename(folder, aside);
+      await move(folder, aside);
       unreadable = aside;
     }
     if (catalogue) turns.add(removeOrphans).catch(tidyingFailed);
@@ -122,7 +123,7 @@ export function copyKeeper(folder: string): { [Member in keyof CopyKeeper]: (...
     if (!bytes) return null;
     if (digest(bytes) === name) return new Uint8Array(bytes);
     // Under its own name it would pass for the piece, and never be written again.
-    await rename(pieceFile(name), path.join(folder, `${name}.unlesbar`)).catch(tidyingFailed);
+    await move(pieceFile(name), path.join(folder, `${name}.unlesbar`)).catch(tidyingFailed);
     return null;
   }
 

@@ -1,7 +1,8 @@
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { copyFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { move } from '../../lib/node/move';
 import { germanMessage } from '../german-errors';
 
 const STAMP = 'installed';
@@ -48,7 +49,7 @@ async function install(source: string, folder: string, stamp: string) {
     for (const ballast of await forOtherMachines(path.join(draft, 'node_modules'))) await remove(ballast);
     await writeFile(path.join(draft, STAMP), stamp);
     await remove(folder);
-    await rename(draft, folder);
+    await move(draft, folder);
   } finally {
     await remove(draft).catch(() => {});
   }

@@ -3,9 +3,10 @@
  * gets its folder's name only when it is whole, and `current` changes by one rename, so a kill at any moment leaves a version that starts.
  */
 import { existsSync } from 'node:fs';
-import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { unzipSync } from 'fflate';
+import { move } from '../../lib/node/move';
 import { SERVICE_SETTINGS } from '../../lib/program-files';
 import { replaceFile } from '../files';
 import { isVersion } from './feed';
@@ -53,7 +54,7 @@ export function findInstallation(programFolder: string, env: NodeJS.ProcessEnv):
       const draft = `${target}.tmp`;
       try {
         await extract(archive, draft);
-        await rename(draft, target);
+        await move(draft, target);
       } finally {
         await remove(draft).catch(() => {});
       }

@@ -79,6 +79,20 @@ test('without native dialogs the question still comes, and the file dialog says 
   expect(await program.ended).toBe(0);
 });
 
+test('Escape keeps no page from coming, and a window that is closed in its first moment stays closed', async () => {
+  const program = desktop.startProgram();
+  await until(() => desktop.windows().length);
+  for (let press = 0; press < 40; press++) desktop.run('xdotool', 'key', 'Escape');
+  const page = await desktop.page();
+  expect(await page.evaluate('document.readyState')).toBe('complete');
+  expect(await desktop.closeProgram(program)).toBe(0);
+
+  const next = desktop.startProgram();
+  await until(() => desktop.windows().length);
+  expect(await desktop.closeProgram(next)).toBe(0);
+  expect(desktop.windows()).toEqual([]);
+});
+
 test('nothing leads away from the studio: no key, no link, no file dropped on the window', async () => {
   const opened = path.join(desktop.folder, 'opened');
   desktop.replaceProgram('xdg-open', `printf '%s' "$*" > '${opened}.part' && mv '${opened}.part' '${opened}'`);

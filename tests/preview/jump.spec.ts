@@ -114,3 +114,14 @@ test('a page that no longer matches the manuscript is refused, not guessed at', 
   await expect(studio.locator('#universalAlertModal')).toContainText('Diese Druckseite passt nicht mehr zum aktuellen Manuskript.');
   await expect(studio.locator('#pagePreviewView')).toBeVisible();
 });
+
+test('a link in a book leads out of the studio only into a tab of its own', async ({ studio, context }) => {
+  await openWork(studio, 'verlinkt', '<h1>Eins</h1><p><a href="kapitel2.html">weiter</a> <a href="https://fremd.example/">Web</a></p>');
+  await studio.evaluate(() => window.showTintenkatePagePreview!());
+  const links = studio.locator('#pagePreviewStack a');
+  const address = studio.url();
+  await links.first().click();
+  const [tab] = await Promise.all([context.waitForEvent('page'), links.last().click()]);
+  await tab.close();
+  expect([studio.url(), await studio.locator('#pagePreviewStack').isVisible()]).toEqual([address, true]);
+});
