@@ -1,14 +1,12 @@
-export { type ChatMessage, localChatBody, localChatFailure, localChatReply, OLLAMA_NATIVE_URL } from '../lib/ollama';
 export { AnswerBox } from './answer-box';
 export { insertAnswer } from './answers';
 export {
   countRuns,
   type PromptExcerpt,
-  truncateTextForPrompt,
   truncationNoteFor,
   wholeCharacterEnd,
 } from './excerpt';
-export { Job, type JobPart, type JobResult, type JobSteps, type JobView } from './job';
+export { Job, type JobResult, type JobSteps, type JobView } from './job';
 export { endOfText, manuscriptEnd, quoted } from './manuscript-text';
 export { askedPassage, openPassage, type Passage, passageOf, readNote, selectedPassage } from './passage';
 export { callAi } from './patience';

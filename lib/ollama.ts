@@ -47,7 +47,9 @@ export function withoutThoughts(text: string): string {
 export function localChatReply(answer: unknown, model: string): string {
   const { message, done, done_reason } = (answer ?? {}) as { message?: { content?: unknown }; done?: unknown; done_reason?: unknown };
   if (done_reason === 'length')
-    throw new Error('Die Antwort des lokalen Modells wurde zu lang und ist abgebrochen. Versuche es mit einem kürzeren Abschnitt.');
+    throw new Error(
+      'Die Antwort des lokalen Modells fand kein Ende und ist abgebrochen. Versuche es noch einmal oder wähle ein anderes Modell.',
+    );
   if (done === false)
     throw new Error(
       'Das lokale Modell hat seine Antwort abgebrochen. Versuche es noch einmal oder wähle unter „System“ ein anderes Modell.',

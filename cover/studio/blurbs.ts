@@ -1,4 +1,4 @@
-import { AiTool } from '../../ai/published';
+import { AiTool, readNote } from '../../ai/published';
 import { counted } from '../../lib/text';
 import { markDone } from '../../lib/ui/busy';
 import { el, fill, hide, show } from '../../lib/ui/dom';
@@ -32,20 +32,19 @@ function suggestionOf(text: string, index: number) {
   return el('div', { class: 'cover-blurb-suggestion' }, el('header', {}, el('b', {}, title), el('small', {}, tags[index])), field, button);
 }
 
-function renderBlurbSuggestions(texts: string[]) {
+function renderBlurbSuggestions(texts: string[], read: string) {
   fill(box, ...texts.map(suggestionOf));
   show(box);
   say(
     'success',
-    `✓ ${counted(texts.length, 'Vorschlag', 'Vorschläge')} erstellt. Du kannst jeden Text noch bearbeiten und dann direkt übernehmen.`,
+    `✓ ${counted(texts.length, 'Vorschlag', 'Vorschläge')} erstellt. Du kannst jeden Text noch bearbeiten und dann direkt übernehmen. ${read}`,
   );
 }
 
-/** Of the whole book, also while the sheet holds only one chapter. */
-const currentBookTextForBlurb = () => excerptOf(window.fullText?.() ?? '');
-
 async function suggest() {
-  const excerpt = currentBookTextForBlurb();
+  // The whole book, also while the sheet holds only one chapter.
+  const book = window.fullText?.() ?? '';
+  const excerpt = excerptOf(book);
   if (!excerpt) return say('error', 'Im aktuell geladenen Werk wurde noch kein Manuskripttext gefunden.');
   if (!window.callAiTask) return say('error', 'Die KI-Zentrale ist noch nicht bereit. Bitte prüfe unter System deine KI-Verbindung.');
   await tool.run({
@@ -61,7 +60,7 @@ async function suggest() {
       if (!texts.length) throw new Error('Die KI hat keine verwertbaren Vorschläge geliefert.');
       return texts;
     },
-    show: renderBlurbSuggestions,
+    show: texts => renderBlurbSuggestions(texts, readNote(Math.min(excerpt.length, book.length), book.length, '')),
     fail: message => say('error', `KI-Klappentext fehlgeschlagen: ${message}`),
     drop: () => hide(status),
   });

@@ -1,4 +1,4 @@
-import { Job } from '../../ai/published';
+import { Job, readNote } from '../../ai/published';
 import { readStrict } from '../../lib/store/indexed-store';
 import { activeWorkId } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
@@ -70,7 +70,11 @@ export async function startComparison(feedback: readonly FeedbackRecord[]) {
   await job.start({
     title: 'Testleser To-Do-Plan',
     waiting: 'Abgleich wird durchgeführt …',
-    work: async steps => ({ title: 'Testleser To-Do-Plan', content: [await compareWithBook(feedback, parts, steps)] }),
+    async work(steps) {
+      const length = parts.reduce((sum, { text }) => sum + text.length, 0);
+      const plan = await compareWithBook(feedback, parts, steps);
+      return { title: 'Testleser To-Do-Plan', content: [plan], notes: [readNote(length, length, '')] };
+    },
     failure: message => `❌ Fehler beim Buchabgleich: ${message}`,
   });
 }

@@ -27,6 +27,20 @@ test('the book stands where it stood after a visit to the AI centre, however tha
   }
 });
 
+test('a build without an online service finds the model that is there by itself, and names no other', async ({ studio, models }) => {
+  const relay = await RelayBridge.open(studio.context());
+  relay.domain = null;
+  await studio.evaluate(() => localStorage.removeItem('tintenkate.aiRouting'));
+  const badge = studio.locator('#activeCoachBadge');
+  models.models.clear();
+  await openStudio(studio);
+  await expect(badge).toHaveText('Noch kein Modell');
+  models.models.add('qwen3.5:9b');
+  await openStudio(studio);
+  await expect(badge).toHaveText('OLLAMA: qwen3.5:9b');
+  expect(await studio.evaluate(() => window.callAiTask!('novel', 'Frage'))).toBe('OK');
+});
+
 test('a model is installed only when the server says so, keeps its bar while it loads, and can be removed', async ({ studio, models }) => {
   models.models.add('gross:120b-cloud');
   await studio.click('#systemNavBtn');
