@@ -23,9 +23,11 @@ export function customAlert(title: string, message: string, icon = 'ℹ\uFE0F', 
     },
     buttons: { uAlertOkBtn: () => undefined },
     focus: 'uAlertOkBtn',
-    onKey({ key }) {
+    onKey(event) {
       // A click on its text has taken the focus from the button.
-      if (key === 'Enter' && document.activeElement === document.body) byId('uAlertOkBtn')?.click();
+      if (event.key !== 'Enter' || document.activeElement !== document.body) return;
+      event.preventDefault();
+      byId('uAlertOkBtn')?.click();
     },
   });
 }

@@ -112,7 +112,9 @@ function note(): Place | null {
 }
 
 /** To be called by a view that has just given the screen back to the sheet, before anything else scrolls. */
-export const sheetIsBack = () => void note();
+export function sheetIsBack() {
+  if (isAway) note();
+}
 
 /** Runs a change of the layout; afterwards the line that the author writes or reads stands at the same height in the window. */
 export function keepingPlace(change: () => void) {
