@@ -1,6 +1,6 @@
 import { followPlace, showPosition } from '../chapters/published';
 import { asUndoStep, type DiagnosticKind, type EditorView, holdSheet, liveEditor } from '../core/editor/published';
-import { drawMarks, isSameWord, markSelectors, marksOf, wordOf } from './marks';
+import { drawMarks, markSelectors, marksOf, wordOf } from './marks';
 
 /** The new word with its first letter in the case of the old word's. */
 export function inCaseOf(oldWord: string, newWord: string): string {
@@ -54,16 +54,15 @@ function markAt(view: EditorView, position: number, kind: DiagnosticKind, word: 
 
 /**
  * Finds a mark again later. The editor reuses its elements when it draws, so the same element may by then stand for another passage:
- * the position counts first. "changed" when the place is known and holds something else now, "lost" when it is not known.
+ * the position counts first. Null when the place holds something else now or is no longer known.
  */
-function holdMark(view: EditorView, mark: HTMLElement, kind: DiagnosticKind): () => HTMLElement | 'changed' | 'lost' {
+function holdMark(view: EditorView, mark: HTMLElement, kind: DiagnosticKind): () => HTMLElement | null {
   const { doc } = view.state;
   const position = view.posAtDOM(mark, 0);
   const word = wordOf(mark);
   return () => {
     const now = followPlace(position, doc, view.state.doc);
-    if (now !== null) return markAt(view, now, kind, word) ?? 'changed';
-    return mark.isConnected && isSameWord(wordOf(mark), word) ? mark : 'lost';
+    return now === null ? null : (markAt(view, now, kind, word) ?? null);
   };
 }
 
@@ -78,10 +77,10 @@ export function replacerFor(kind: DiagnosticKind, word: string, anchor?: HTMLEle
   const targetMark = view?.dom.contains(anchor ?? null) && anchor?.matches(markSelectors[kind]) ? holdMark(view, anchor, kind) : undefined;
   return text => {
     if (!isSameSheet() || window.TintenkateChapterMode?.activeKey() !== section) return;
-    const mark = targetMark?.() ?? 'lost';
-    if (mark === 'changed') return;
-    if (mark === 'lost') replaceWordInDocument(word, text);
-    else if (kind === 'repetition') replaceSpecificMark(mark, text);
+    if (!targetMark) return replaceWordInDocument(word, text);
+    const mark = targetMark();
+    if (!mark) return;
+    if (kind === 'repetition') replaceSpecificMark(mark, text);
     else replaceSpecificSpellMark(mark, text);
   };
 }
