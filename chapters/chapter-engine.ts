@@ -2,6 +2,7 @@ import { type EditorFacade, liveEditor, type SheetNode } from '../core/editor/pu
 import { isChapterHeading, type ManuscriptSection } from '../core/model/published';
 import { publish } from '../lib/publish';
 import { ChangeGuard } from './chapter-changes';
+import { type ChapterMark, findChapter } from './moved-marks';
 import { deletePlainChapter, describePlainChapter, duplicatePlainChapter, movePlainChapter, plainChapters } from './plain-chapters';
 import type { ChapterInfo } from './published';
 
@@ -53,30 +54,35 @@ export function extractChapters(): ChapterInfo[] {
   const sections = currentSections();
   const isWholeBook = !isInChapterMode();
   const blocks = window.ManuscriptCore?.getState()?.blocks ?? [];
-  const idOf = ({ start, key }: ManuscriptSection) => (isChapterHeading(blocks[start]!) ? key : '');
+  const idsOf = ({ start, end, key }: ManuscriptSection) => ({
+    id: isChapterHeading(blocks[start]!) ? key : '',
+    bodyId: start + 1 < end ? blocks[start + 1]!.id : '',
+  });
   if (isWholeBook && !liveEditor()) {
     const found = plainChapters();
     // Where the manuscript counts them differently, a position has to do.
-    const ids = sections.length === found.length ? sections.map(idOf) : found.map((_, index) => `#${index}`);
-    const chapters = found.map((chapter, index) => ({ ...describePlainChapter(chapter), id: ids[index]! }));
-    return chapters.length ? chapters : [chapterInfo('', 'Kapitel 1', 'h2', 0)];
+    const ids = sections.length === found.length ? sections.map(idsOf) : found.map((_, index) => ({ id: `#${index}`, bodyId: '' }));
+    const chapters = found.map((chapter, index) => ({ ...describePlainChapter(chapter), ...ids[index]! }));
+    return chapters.length ? chapters : [{ ...noIds, ...chapterInfo('Kapitel 1', 'h2', 0) }];
   }
   return sections.map(section => {
     const { title, headingTag, wordCount, index } = section;
     const shown = isWholeBook ? title.replace(/^[-\s#§]+|[-\s#§]+$/g, '') || `Kapitel ${index + 1}` : title;
-    return chapterInfo(idOf(section), shown, headingTag as ChapterInfo['headingTag'], wordCount);
+    return { ...idsOf(section), ...chapterInfo(shown, headingTag as ChapterInfo['headingTag'], wordCount) };
   });
 }
 
-function chapterInfo(id: string, title: string, headingTag: ChapterInfo['headingTag'], wordCount: number): ChapterInfo {
-  return { id, title, headingTag, htmlParts: [], pageIndex: 0, wordCount };
+const noIds = { id: '', bodyId: '' };
+
+function chapterInfo(title: string, headingTag: ChapterInfo['headingTag'], wordCount: number) {
+  return { title, headingTag, htmlParts: [], pageIndex: 0, wordCount };
 }
 
 /** Does something with the chapter of a list's row, wherever it stands by now. When it is gone, the lists are drawn anew instead. */
-export function withChapter(id: string, use: (index: number) => unknown) {
+export function withChapter(chapter: ChapterMark, use: (index: number) => unknown) {
   // While works are being switched, a list still shows the chapters of the one before.
   if (window.TintenkateSession?.mayCapture() === false) return;
-  const index = extractChapters().findIndex(chapter => chapter.id === id);
+  const index = findChapter(chapter, extractChapters());
   if (index >= 0) use(index);
   else drawLists();
 }
@@ -115,7 +121,7 @@ export async function deleteChapter(index: number): Promise<void> {
   );
   const editor = liveEditor();
   if (!confirmed || editor !== before || isInChapterMode()) return;
-  const place = extractChapters().findIndex(({ id }) => id === chapter.id);
+  const place = findChapter(chapter, extractChapters());
   if (place < 0) return;
   finish(editor ? window.EditorBridge!.deleteChapterByIndex(editor, place) : deletePlainChapter(place));
 }

@@ -62,8 +62,9 @@ function drawList() {
 function entries() {
   const chapters = extractChapters();
   const pages = pageNumbers(chapters);
-  return chapters.map(({ id, title, wordCount }, index) => ({
+  return chapters.map(({ id, bodyId, title, wordCount }, index) => ({
     id,
+    bodyId,
     title,
     meta: `${pages[index] ? `Seite ${pages[index]} · ` : ''}${inWords(wordCount)}`,
     locked: isInChapterMode(),
@@ -72,7 +73,8 @@ function entries() {
   }));
 }
 
-function rowOf({ id, title, meta, locked, isFirst, isLast }: ReturnType<typeof entries>[number]) {
+function rowOf(chapter: ReturnType<typeof entries>[number]) {
+  const { title, meta, locked, isFirst, isLast } = chapter;
   const action = (sign: string, name: string, use: (index: number) => unknown, disabled = false) =>
     el(
       'button',
@@ -81,7 +83,7 @@ function rowOf({ id, title, meta, locked, isFirst, isLast }: ReturnType<typeof e
         class: 'tk-icon tk-small btn-chap-action',
         title: locked ? 'Kapiteloperationen nur in der Gesamtansicht verfügbar' : name,
         disabled: locked || disabled,
-        onclick: () => withChapter(id, use),
+        onclick: () => withChapter(chapter, use),
       },
       sign,
     );
@@ -90,7 +92,7 @@ function rowOf({ id, title, meta, locked, isFirst, isLast }: ReturnType<typeof e
     { class: 'tk-row chapter-nav-item' },
     el(
       'button',
-      { type: 'button', class: 'chapter-nav-left', onclick: () => withChapter(id, goToChapter) },
+      { type: 'button', class: 'chapter-nav-left', onclick: () => withChapter(chapter, goToChapter) },
       el('span', { class: 'chapter-nav-title' }, `§ ${title}`),
       el('small', { class: 'chapter-nav-meta' }, meta),
     ),

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { moveMarks } from './moved-marks';
+import { findChapter, moveMarks } from './moved-marks';
 
-/** Chapters by id and title in one letter each; "aA" is the one with id "a" and title "A". */
-const book = (text: string) => text.split(' ').map(([id = '', title = '']) => ({ id, title }));
+/** Chapters by id, title and the id of their text in one letter each; "aAx" is the one with id "a", title "A" and text "x". */
+const book = (text: string) => text.split(' ').map(([id = '', title = '', bodyId = '']) => ({ id, bodyId, title }));
 const marks = { state: { 0: 'done', 2: 'idea' }, pov: { 2: 'Ilse' } };
 
 test.each([
@@ -22,4 +22,14 @@ test('marks return with a chapter that was cut and is pasted elsewhere, and neve
   expect(written.marks.state).toEqual({ 3: 'done', 1: 'idea' });
   expect(moveMarks(written.marks, written.chapters, book('bB cC nN xA')).marks.state).toEqual({ 3: 'done', 1: 'idea' });
   expect(moveMarks({ state: { 7: 'idea' } }, book('aA'), book('aA bB')).marks.state).toEqual({ 2: 'idea' });
+});
+
+test.each([
+  ['begun above it takes its id', 'aA1 bN9 xB2', 2],
+  ['begun above it takes its id while it is renamed', 'aA1 bN9 xC2', 2],
+  ['cuts it in two', 'aA1 bB9 xN2', 1],
+])('a chapter keeps its marks when another one %s', (_, now, place) => {
+  expect(moveMarks({ state: { 1: 'idea' } }, book('aA1 bB2'), book(now)).marks).toEqual({ state: { [place]: 'idea' } });
+  expect(findChapter(book('bB2')[0]!, book(now))).toBe(place);
+  expect(findChapter(book('fB7')[0]!, book(now))).toBe(-1);
 });

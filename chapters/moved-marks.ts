@@ -1,6 +1,9 @@
-/** How marks on chapters remember one: by the id of its heading's block, which is empty for text before the first heading. */
+/** What a chapter is known by, also when it has moved or was renamed. */
 export interface ChapterMark {
+  /** The id of its heading's block; empty for text before the first heading. */
   id: string;
+  /** The id of the block below, empty without one: a chapter that is begun above the open section's heading takes over that one's id. */
+  bodyId: string;
   title: string;
 }
 
@@ -8,13 +11,29 @@ export interface ChapterMark {
 type ByPosition<T> = Record<string, T>;
 
 /** Stands in for chapters that older records marked beyond the end of the book. */
-const nameless: ChapterMark = { id: '-', title: '' };
+const nameless: ChapterMark = { id: '-', bodyId: '', title: '' };
 
-/** Where each earlier chapter stands now. A heading that was cut and pasted, or brought back, has a new id and is known by its title. */
+type Comparison = (before: ChapterMark, now: ChapterMark) => boolean;
+
+/** The surest first. */
+const sameChapter: Comparison[] = [
+  (before, now) => before.id === now.id && (before.bodyId === now.bodyId || before.title === now.title),
+  (before, now) => !!before.bodyId && before.bodyId === now.bodyId,
+  (before, now) => before.id === now.id,
+];
+
+const sameTitle: Comparison = (before, now) => before.title === now.title;
+
+/** Where a chapter stands now, -1 when it is gone. */
+export function findChapter(chapter: ChapterMark, now: readonly ChapterMark[]): number {
+  return sameChapter.map(isSame => now.findIndex(each => isSame(chapter, each))).find(index => index >= 0) ?? -1;
+}
+
+/** Where each earlier chapter stands now. One that was cut and pasted, or brought back, has new ids and is known by its title. */
 function placesNow(earlier: readonly ChapterMark[], now: readonly ChapterMark[]): Map<number, number> {
   const places = new Map<number, number>();
   const free = new Set(now.keys());
-  const find = (isSame: (before: ChapterMark, after: ChapterMark) => boolean) => {
+  for (const isSame of [...sameChapter, sameTitle]) {
     for (const [position, chapter] of earlier.entries()) {
       if (places.has(position)) continue;
       const place = [...free].find(index => isSame(chapter, now[index]!));
@@ -22,9 +41,7 @@ function placesNow(earlier: readonly ChapterMark[], now: readonly ChapterMark[])
       places.set(position, place);
       free.delete(place);
     }
-  };
-  find((before, after) => before.id === after.id);
-  find((before, after) => before.title === after.title);
+  }
   return places;
 }
 
@@ -43,7 +60,7 @@ export function moveMarks<Marks extends Record<string, ByPosition<unknown>>>(
     (_, position) => earlier[position] ?? nameless,
   );
   const places = placesNow(known, now);
-  const chapters = now.map(({ id, title }) => ({ id, title }));
+  const chapters = now.map(({ id, bodyId, title }) => ({ id, bodyId, title }));
   for (const [position, chapter] of known.entries()) {
     if (places.has(position) || !marked.has(position)) continue;
     places.set(position, chapters.length);
@@ -56,6 +73,7 @@ export function moveMarks<Marks extends Record<string, ByPosition<unknown>>>(
 
 /** A stored list of chapters; null when it is none. */
 export function storedChapters(stored: unknown): ChapterMark[] | null {
-  const isChapter = (value: Partial<ChapterMark> | null) => typeof value?.id === 'string' && typeof value.title === 'string';
+  const isChapter = (value: Partial<ChapterMark> | null) =>
+    [value?.id, value?.bodyId, value?.title].every(text => typeof text === 'string');
   return Array.isArray(stored) && stored.every(isChapter) ? stored : null;
 }

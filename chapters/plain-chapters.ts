@@ -24,7 +24,7 @@ export function plainChapters(): PlainChapter[] {
   return chapters;
 }
 
-export function describePlainChapter({ title, headingTag, elements }: PlainChapter): Omit<ChapterInfo, 'id'> {
+export function describePlainChapter({ title, headingTag, elements }: PlainChapter): Omit<ChapterInfo, 'id' | 'bodyId'> {
   return {
     title,
     headingTag,

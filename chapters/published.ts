@@ -1,5 +1,7 @@
+import type { ChapterMark } from './moved-marks';
+
 export { followPlace } from './follow-place';
-export { type ChapterMark, moveMarks, storedChapters } from './moved-marks';
+export { type ChapterMark, findChapter, moveMarks, storedChapters } from './moved-marks';
 export { eachTextBlock, positionedText } from './search-text';
 export { measureSheetPages } from './sheet-pages';
 export { showPosition } from './show-position';
@@ -60,10 +62,8 @@ export interface PassageView {
   behavior?: ScrollBehavior;
 }
 
-export interface ChapterInfo {
-  /** The id of its heading's block; empty for text before the first heading. Lists name their chapters by it, never by a position. */
-  id: string;
-  title: string;
+/** Lists keep what `ChapterMark` names and find the chapter again by it, never by a position. */
+export interface ChapterInfo extends ChapterMark {
   headingTag: 'h1' | 'h2' | 'h3';
   /** The chapter's elements as HTML, heading first, but only on a sheet without editor. Whoever needs the text takes it from the manuscript. */
   htmlParts: string[];

@@ -4,7 +4,7 @@ import { povShares, withMarks } from './chapters';
 const shares = (words: number[], pov: Record<string, string>) =>
   povShares(
     withMarks(
-      words.map((wordCount, index) => ({ id: String(index), title: '', wordCount })),
+      words.map((wordCount, index) => ({ id: String(index), bodyId: '', title: '', wordCount })),
       { state: {}, pov },
     ),
   ).map(({ pov, share, titles }) => `${pov} ${share} ${titles}`);

@@ -1,4 +1,5 @@
 /** Chapters with their status and point of view: choosing among them and counting them. */
+import type { ChapterMark } from '../moved-marks';
 import type { ChapterInfo } from '../published';
 import type { ChapterMarks } from './marks';
 
@@ -10,12 +11,9 @@ export const statuses = [
   { value: 'idea', sign: '🔴', name: 'Idee', counter: 'countIdea' },
 ] as const;
 
-export interface MarkedChapter {
-  /** See `ChapterInfo`. */
-  id: string;
+export interface MarkedChapter extends ChapterMark {
   /** Its place in the whole book, whatever a filter leaves. */
   position: number;
-  title: string;
   wordCount: number;
   status: string;
   pov: string;
@@ -23,17 +21,20 @@ export interface MarkedChapter {
 
 /** At least one chapter. */
 export function withMarks(
-  chapters: readonly Pick<ChapterInfo, 'id' | 'title' | 'wordCount'>[],
+  chapters: readonly Pick<ChapterInfo, keyof ChapterMark | 'wordCount'>[],
   { state, pov }: ChapterMarks,
 ): MarkedChapter[] {
-  return (chapters.length ? chapters : [{ id: '', title: '', wordCount: 0 }]).map(({ id, title, wordCount }, position) => ({
-    id,
-    position,
-    title: title || `Kapitel ${position + 1}`,
-    wordCount,
-    status: state[position] || 'draft',
-    pov: pov[position]?.trim() ?? '',
-  }));
+  return (chapters.length ? chapters : [{ id: '', bodyId: '', title: '', wordCount: 0 }]).map(
+    ({ id, bodyId, title, wordCount }, position) => ({
+      id,
+      bodyId,
+      position,
+      title: title || `Kapitel ${position + 1}`,
+      wordCount,
+      status: state[position] || 'draft',
+      pov: pov[position]?.trim() ?? '',
+    }),
+  );
 }
 
 /** `term` is in lower case and may stand in the title or the point of view. */

@@ -22,7 +22,7 @@ function open(workId: string) {
 }
 
 /** Five chapters, or those with these letters. */
-const book = (letters = 'abcde') => [...letters].map(letter => ({ id: letter, title: letter.toUpperCase() }));
+const book = (letters = 'abcde') => [...letters].map(letter => ({ id: letter, bodyId: '', title: letter.toUpperCase() }));
 const mark = (workId: string, kind: MarkKind, position: number, value: string) => setMark(workId, kind, book(), position, value);
 
 const inKeys = () => Object.entries(entries).flatMap(([key, value]) => (/\.(state|pov)\./.test(key) ? `${key.slice(11)}=${value}` : []));

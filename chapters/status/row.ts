@@ -23,12 +23,12 @@ export interface ShownChapter extends MarkedChapter {
 const CUSTOM = '_custom';
 
 /** Stores a mark for the chapter, wherever it stands by now, and shows what is stored. */
-function mark({ id, workId, ...shown }: ShownChapter, select: HTMLSelectElement, kind: MarkKind, value: () => Promise<string> | string) {
-  withChapter(id, async position => {
+function mark(chapter: ShownChapter, select: HTMLSelectElement, kind: MarkKind, value: () => Promise<string> | string) {
+  withChapter(chapter, async position => {
     const chapters = extractChapters();
-    setMark(workId, kind, chapters, position, await value());
+    setMark(chapter.workId, kind, chapters, position, await value());
     // A row that needs no new drawing keeps its controls.
-    select.value = kind === 'pov' ? shown.pov : shown.status;
+    select.value = kind === 'pov' ? chapter.pov : chapter.status;
     window.scanChapters?.();
   });
 }
@@ -66,11 +66,11 @@ function statusSelect(chapter: ShownChapter) {
 
 /** One chapter of the status list. */
 export function chapterRow(chapter: ShownChapter): HTMLElement {
-  const { id, position, title, wordCount, workId, isLast, isLocked, canSnap, color } = chapter;
+  const { position, title, wordCount, workId, isLast, isLocked, canSnap, color } = chapter;
   const number = `Kapitel ${position + 1}`;
   const button = (text: string, use: (index: number) => unknown, attributes: Parameters<typeof el>[1]) => {
     // While a work is being switched, the list still shows the chapters of the one before.
-    const onclick = () => workId === activeWorkId() && withChapter(id, use);
+    const onclick = () => workId === activeWorkId() && withChapter(chapter, use);
     return el('button', { type: 'button', 'data-chapter-index': position, onclick, ...attributes }, text);
   };
   const change = (sign: string, name: string, use: (index: number) => unknown, isAtEdge = false) =>

@@ -37,7 +37,7 @@ function rowOf({ id, title, color }: Subplot, chapters: readonly ChapterMark[]):
       'data-chap': position,
       'data-sp': id,
       'aria-label': `${title}, Kapitel ${position + 1}`,
-      onclick: () => toggleStrand(chapter.id, id),
+      onclick: () => toggleStrand(chapter, id),
     });
     return el('td', {}, toggle);
   });

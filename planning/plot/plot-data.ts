@@ -1,4 +1,4 @@
-import { type ChapterMark, moveMarks, storedChapters } from '../../chapters/published';
+import { type ChapterMark, findChapter, moveMarks, storedChapters } from '../../chapters/published';
 import { readText, textKeys, textOr } from '../../lib/store/key-value';
 import { studioKeys, workKeys } from '../../lib/store/stored-keys';
 import { isObject, WorkRecordStore } from '../../lib/store/work-record';
@@ -91,15 +91,16 @@ export function strandMarksOf(workId: string, chapters: readonly ChapterMark[] |
   return now.marks;
 }
 
-/** Sets a strand's mark in the shown work's chapter with this heading, or takes it away. */
-export function toggleStrand(chapterId: string, strandId: string) {
+/** Sets a strand's mark in a chapter of the shown work, or takes it away. */
+export function toggleStrand(chapter: ChapterMark, strandId: string) {
   const workId = shownWork();
-  const position = chaptersOf(workId)?.findIndex(({ id }) => id === chapterId) ?? -1;
+  const present = chaptersOf(workId) ?? [];
+  const position = findChapter(chapter, present);
   if (position < 0) return;
-  strandMarksOf(workId);
-  const chapters = placed.of(workId).read()?.chapters ?? chaptersOf(workId)!;
+  strandMarksOf(workId, present);
+  const chapters = placed.of(workId).read()?.chapters ?? present.map(({ id, bodyId, title }) => ({ id, bodyId, title }));
   if (!strandMarks.change(map => toggleMark(map, position, strandId))) return;
-  placed.of(workId).write({ marks: strandMarks.read(workId), chapters: chapters.map(({ id, title }) => ({ id, title })) });
+  placed.of(workId).write({ marks: strandMarks.read(workId), chapters });
 }
 
 /** The ids of a chapter's strands. Only a chapter that the map does not know takes the one that old versions stored for its position. */

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { openWork } from '../support/library';
-import { openShortNovel } from '../support/short-novel';
+import { openShortNovel, savedBlocks } from '../support/short-novel';
 import { expect, openStudio, test } from '../support/studio';
 
 const rows = (page: Page) => page.locator('.chapter-row-modern');
@@ -72,6 +72,20 @@ test('status, point of view and strands go with their chapter when it moves, and
     ['', '', '', 'Auktorial'],
     ['', '', '', 'sp_b'],
   ]);
+});
+
+test('a chapter that is begun above the heading of the open section leaves that chapter its marks', async ({ studio }) => {
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(1));
+  await statusOf(studio, 1).selectOption('review');
+  await studio.locator('#pagesStack .page-editor').click();
+  await studio.keyboard.press('Control+Home');
+  await studio.keyboard.type('Vorspiel');
+  await studio.keyboard.press('Enter');
+  await expect(rows(studio).locator('.chapter-title-text')).toHaveText(['1. Kapitel 1', '2. Vorspiel', '3. Kapitel 2', '4. Kapitel 3']);
+  await expect(statusOf(studio, 2)).toHaveValue('review');
+  await expect(statusOf(studio, 1)).toHaveValue('draft');
+  await studio.keyboard.type('Der Morgen. ');
+  expect(await savedBlocks(studio)).toHaveLength(7);
 });
 
 test('one book has one count, in every list, by section or as a whole', async ({ studio }) => {
