@@ -4,6 +4,7 @@ import { fileURLToPath } from 'node:url';
 import { build, createLogger } from 'vite';
 import { defineConfig, type Plugin } from 'vitest/config';
 import { contentPolicy } from './lib/node/content-policy.ts';
+import { collectNotices, writeNotices } from './scripts/notices.mjs';
 import { spellOut } from './scripts/spell-out.mjs';
 
 const root = fileURLToPath(new URL('.', import.meta.url));
@@ -89,6 +90,7 @@ function hostPrograms(): Plugin {
     apply: 'build',
     async closeBundle() {
       await build({ configFile: resolve(root, 'vite.host.config.ts'), logLevel: 'warn' });
+      writeNotices(resolve(root, 'dist/LIZENZEN.txt'), root, ['pdfjs-dist']);
     },
   };
 }
@@ -98,7 +100,8 @@ export default defineConfig({
   root: resolve(root, 'page'),
   cacheDir: resolve(root, '.cache/vite'),
   publicDir: false,
-  plugins: [joinMarkup(), guardPage(), showWhenListening(), clearProgram(), shipFiles(), hostPrograms()],
+  plugins: [joinMarkup(), guardPage(), showWhenListening(), clearProgram(), shipFiles(), collectNotices(), hostPrograms()],
+  worker: { plugins: () => [collectNotices()] },
   css: { postcss: { plugins: [spellOutSelectors] } },
   build: {
     outDir: resolve(root, 'dist'),

@@ -1,6 +1,7 @@
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vite';
+import { collectNotices } from './scripts/notices.mjs';
 
 const root = fileURLToPath(new URL('.', import.meta.url));
 
@@ -9,6 +10,7 @@ export default defineConfig({
   root,
   cacheDir: resolve(root, '.cache/vite-host'),
   publicDir: false,
+  plugins: [collectNotices()],
   ssr: { noExternal: true },
   build: {
     ssr: true,

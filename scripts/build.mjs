@@ -9,6 +9,10 @@ const results = ['dist/index.html', 'dist/host.mjs', 'dist/local-service/server.
 const notSources = new Set(['node_modules', 'dist', 'release', 'tests', 'test-results', 'playwright-report']);
 
 export function build() {
+  if (/[#?]/.test(root)) {
+    console.error(`Die Tintenkate lässt sich in einem Ordner mit „#“ oder „?“ im Namen nicht bauen. Bitte benenne ihn um: ${root}`);
+    process.exit(1);
+  }
   const begun = new Date();
   run('node_modules/vite/bin/vite.js', ['build', '--logLevel', 'warn']);
   mkdirSync(path.dirname(stamp), { recursive: true });

@@ -24,7 +24,7 @@ const under = (folder, files) => Object.fromEntries(Object.entries(files).map(([
 
 async function zip(files) {
   const { zipSync } = await import('fflate'); // not there before `setup`
-  const unixFile = name => ({ os: 3, attrs: (name.endsWith('.sh') ? 0o100755 : 0o100644) * 0x10000 });
+  const unixFile = name => ({ os: 3, attrs: (/\.(sh|command)$/.test(name) ? 0o100755 : 0o100644) * 0x10000 });
   return zipSync(Object.fromEntries(Object.entries(files).map(([name, bytes]) => [name, [bytes, unixFile(name)]])));
 }
 

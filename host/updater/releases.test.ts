@@ -53,6 +53,7 @@ afterEach(async () => {
 
 test('a new version starts only after it was installed, whole, with the author’s keys and none of the maker’s', async () => {
   expect(readdirSync(inRoot('versions/1.9.0/local-service'))).toEqual(['settings.json']);
+  expect(readdirSync(root).filter(name => /^(Liesmich|Tintenkate)/.test(name))).toHaveLength(4);
   expect(JSON.parse(readFileSync(inRoot('versions/1.9.0/local-service/settings.json'), 'utf8')).keys).toEqual({});
   writeFiles(inRoot('versions'), {
     '1.9.0/local-service/settings.json': 'der Autorin',

@@ -9,13 +9,13 @@ fi
 # The browser keeps its library under the address, so only tests move the port.
 port=${TINTENKATE_PORT:-8787}
 address="http://127.0.0.1:$port/"
-log="${TMPDIR:-/tmp}/tintenkate-local.log"
+log=$(mktemp "${TMPDIR:-/tmp}/tintenkate.XXXXXX") || exit 1
+trap 'rm -f "$log"' EXIT
 
 # Only a service that this launcher has started has exactly this command line. Whatever else holds the port is left alone.
 set -- node local-service/server.mjs "--tintenkate-port=$port"
 pkill -x -f "$*" 2>/dev/null && sleep 0.5
 
-: >"$log"
 nohup "$@" >>"$log" 2>&1 &
 service=$!
 until grep -q 'Die Tintenkate läuft auf' "$log"; do

@@ -1,0 +1,3 @@
+#!/bin/sh
+# What macOS opens with a double click.
+exec "$(dirname "$0")/Tintenkate.sh"
