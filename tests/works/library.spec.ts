@@ -96,7 +96,11 @@ test('deleting the open work opens the next one, deleting the last one gives a f
   };
   // The metadata follow two seconds after the last key.
   await studio.clock.install();
+  const welcomeId = await studio.evaluate(() => window.getActiveWorkId!());
   await typeAtEnd(studio, ' Eigener Text.');
+  // A checkpoint holds it already, and belongs to the work that is deleted now.
+  await studio.clock.runFor(1700);
+  await expect.poll(() => studio.evaluate(id => window.dbGet!(`tintenkate.recovery.v2.${id}`), welcomeId)).not.toBeNull();
   await remove();
   await expect(sheet(studio)).toHaveText('Nebel');
   await studio.clock.runFor(2500);
