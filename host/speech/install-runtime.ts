@@ -20,6 +20,7 @@ export function speechRuntime(source: string, folder: string): SpeechRuntime {
   let provided: Promise<void> | null = null;
 
   async function installIfNeeded(installing?: () => void) {
+    if (process.platform === 'darwin' && process.arch === 'x64') throw new Error('Für Macs mit Intel-Prozessor gibt es sie nicht.');
     const lock = await readFile(path.join(source, 'package-lock.json'));
     const stamp = `${process.platform} ${process.arch} ${createHash('sha256').update(lock).digest('hex')}`;
     if ((await readFile(path.join(folder, STAMP), 'utf8').catch(() => null)) === stamp) return;

@@ -59,6 +59,14 @@ function loadRuntime(runtimeDir: string): Runtime {
   try {
     runtime = createRequire(path.join(runtimeDir, 'package.json'))('@huggingface/transformers');
   } catch (error) {
+    // Windows says so when it lacks what the engine's own files are built on.
+    if (
+      process.platform === 'win32' &&
+      /specified module could not be found|ERR_DLOPEN_FAILED/i.test(`${(error as NodeJS.ErrnoException).code} ${reasonOf(error)}`)
+    )
+      throw new Error(
+        'Der Sprachengine fehlt ein Baustein von Windows. Installiere „Microsoft Visual C++ Redistributable“ (x64) von der Webseite von Microsoft und starte die Tintenkate neu.',
+      );
     const advice = `Lösche den Ordner „${runtimeDir}“ und starte die Tintenkate neu; dann wird sie neu eingerichtet.`;
     throw new Error(
       `Die Sprachengine (@huggingface/transformers) konnte nicht geladen werden. ${advice} Technischer Fehler: ${reasonOf(error)}`,

@@ -93,6 +93,27 @@ test('Escape keeps no page from coming, and a window that is closed in its first
   expect(desktop.windows()).toEqual([]);
 });
 
+test('the browser under the window asks nobody outside', async () => {
+  const asked: string[] = [];
+  const proxy = createServer();
+  for (const event of ['request', 'connect'])
+    proxy.on(event, (request, answer) => {
+      asked.push(request.url!);
+      answer.end();
+    });
+  await new Promise<void>(resolve => proxy.listen(0, '127.0.0.1', resolve));
+  const address = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`;
+  Object.assign(desktop.variables, { http_proxy: address, https_proxy: address });
+  const program = desktop.startProgram();
+  const page = await desktop.page();
+  await expect(page.evaluate(`fetch('http://fremd.example/')`)).rejects.toThrow();
+  // A browser that is left to itself has asked several times by now.
+  await page.waitForTimeout(3000);
+  expect(await desktop.closeProgram(program)).toBe(0);
+  proxy.close();
+  expect(asked).toEqual([]);
+});
+
 test('nothing leads away from the studio: no key, no link, no file dropped on the window', async () => {
   const opened = path.join(desktop.folder, 'opened');
   desktop.replaceProgram('xdg-open', `printf '%s' "$*" > '${opened}.part' && mv '${opened}.part' '${opened}'`);
