@@ -17,6 +17,7 @@ test('a switch in the middle of a form, a drag, a question or a request carries 
   await page.click('#node_denkbrettBoard_we_1');
   await page.fill('#editWorldTitle', 'Sielhaus');
   await page.click('#btnAiGenerateWorld');
+  await page.click('#uConfirmBtn');
   await thereAndBack(async () => {
     await expect(page.locator('#worldEntityModal')).toBeHidden();
     await expect(page.locator('#denkbrettBoard')).not.toContainText('Sielhaus');
