@@ -42,8 +42,8 @@ async function main() {
 
 /** On the terminal, and in a box for everybody who has started the program with a click. */
 async function tellFailure(error: unknown) {
-  const { code } = error as NodeJS.ErrnoException;
-  const isFolder = /^E(ROFS|ACCES|PERM|NOSPC|DQUOT)$/.test(code ?? '');
+  const { code, path: place } = error as NodeJS.ErrnoException;
+  const isFolder = place === dataFolder() || /^E(ROFS|ACCES|PERM|NOSPC|DQUOT)$/.test(code ?? '');
   const reason = `${isFolder ? `In den Ordner für deine Bücher (${dataFolder()}) lässt sich nicht schreiben. ` : ''}${germanMessage(error)}`;
   console.error(`Die Tintenkate konnte nicht starten: ${reason}`);
   const box = { title: 'Die Tintenkate', message: 'Die Tintenkate konnte nicht starten.', detail: reason, safe: 'Schließen' };

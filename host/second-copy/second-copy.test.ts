@@ -276,6 +276,21 @@ test('a single value that is gone or beyond decoding comes back when it is read,
   expect(run.told).toHaveLength(2);
 });
 
+test('entries that reached the disk while the journal could not be written are kept', async () => {
+  let run = await startWithBook();
+  run = await start();
+  run.writeText('tintenkate.timeline.a', 'Ebbe');
+  await run.flush();
+  const open = vi.spyOn(indexedDB, 'open').mockImplementation(() => {
+    throw new DOMException('Encountered full disk while opening backing store for indexedDB.open.', 'QuotaExceededError');
+  });
+  run.writeText('tintenkate.timeline.a', 'Flut');
+  expect(await run.keysAreSafe()).toBe(false);
+  open.mockRestore();
+  await start();
+  expect(localStorage.getItem('tintenkate.timeline.a')).toBe('Flut');
+});
+
 test('a value that has changed by itself since it was copied is replaced before anybody works with it', async () => {
   let run = await startWithBook();
   const novel = (text: string) => ({ blocks: [{ text: text.repeat(50_000) }, { src: picture }], updatedAt: Date.now() });

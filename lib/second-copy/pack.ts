@@ -14,8 +14,6 @@ export interface PackJob {
   values: [key: string, known: Generation['parts']][];
   /** A value with more bytes in files than this is left for later. */
   mostFileBytes: number;
-  /** Packs only values that have no mark: they have to be what the copy has. */
-  isCheck?: boolean;
 }
 
 export interface Packed {
@@ -30,7 +28,7 @@ export interface Packed {
 const longestInline = 200;
 
 /** Makes pieces of entries. A value that has no mark, or whose store has lost its stamp, is passed over. */
-export async function pack({ texts, values, mostFileBytes, isCheck = false }: PackJob): Promise<Packed> {
+export async function pack({ texts, values, mostFileBytes }: PackJob): Promise<Packed> {
   const packed: Packed = { texts: [], values: [], pieces: new Map(), heavy: [], failed: [] };
   const cutText = (json: string) => cut(new Blob([json]), packed.pieces);
   for (const [key, text] of texts) {
@@ -39,12 +37,12 @@ export async function pack({ texts, values, mostFileBytes, isCheck = false }: Pa
   }
   for (const [key, known] of values) {
     try {
-      const { isStamped, mark, value, pictures } = await read(key, known);
-      if (!isStamped || isCheck === !!mark) continue;
-      const { at, isRemoval } = mark ?? { at: 0, isRemoval: false };
+      const { mark, value, pictures } = await read(key, known);
+      if (!mark) continue;
+      const { at } = mark;
       // Null is what the browser makes of a value that it can't decode.
       if (value === undefined || value === null) {
-        packed.values.push([key, at, isRemoval ? null : undefined]);
+        packed.values.push([key, at, mark.isRemoval ? null : undefined]);
         continue;
       }
       if ([...pictures.values()].some(picture => picture?.result === null)) throw new Error('Ein Bild im Speicher ist beschädigt.');
@@ -81,20 +79,29 @@ async function read(key: string, known: Generation['parts']) {
     };
     return store.get(key);
   });
-  return { isStamped: !!stamp.result, mark: mark.result, value, pictures };
+  return { mark: stamp.result ? mark.result : undefined, value, pictures };
 }
 
-/** The names of the pieces that a text of the key-value store would make. */
-export const piecesOfText = (text: string) => cut(new Blob([JSON.stringify(text)]));
+/** The names of the pieces that this JSON would make. */
+export async function piecesOfJson(json: string): Promise<string[]> {
+  const bytes = new TextEncoder().encode(json);
+  const names: string[] = [];
+  for (let start = 0; start < bytes.length; start += pieceSize) names.push(await nameOf(bytes.subarray(start, start + pieceSize)));
+  return names;
+}
 
-async function cut(whole: Blob, pieces?: Map<string, Blob>): Promise<string[]> {
+async function cut(whole: Blob, pieces: Map<string, Blob>): Promise<string[]> {
   const names: string[] = [];
   for (let start = 0; start < whole.size; start += pieceSize) {
     const piece = whole.slice(start, start + pieceSize);
-    const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', await piece.arrayBuffer()));
-    const name = Array.from(digest, byte => byte.toString(16).padStart(2, '0')).join('');
-    pieces?.set(name, piece);
+    const name = await nameOf(await piece.arrayBuffer());
+    pieces.set(name, piece);
     names.push(name);
   }
   return names;
+}
+
+async function nameOf(piece: BufferSource): Promise<string> {
+  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', piece));
+  return Array.from(digest, byte => byte.toString(16).padStart(2, '0')).join('');
 }

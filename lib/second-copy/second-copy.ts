@@ -16,9 +16,10 @@ import {
   textName,
   valueName,
 } from './catalogue';
-import type { Packed, PackJob } from './pack';
+import { type Packed, type PackJob, piecesOfJson } from './pack';
 import { begunKey, isCopied, markKey, putMark, type Stamp, stampKey } from './stamp';
 import { CopiedTexts, type TextsFound } from './texts';
+import { toJson } from './value-json';
 import { type Losses, lookAt, putBack, type Refilled, readMarks, reconcile, whileStamped } from './values';
 
 /** What the author has to be told after a loss. */
@@ -55,6 +56,12 @@ const mostFileBytes = 8 * 1024 * 1024;
 const keysPerJob = 25;
 
 const hasLosses = ({ older, lost, spoilt }: Losses) => !!(older?.length || lost.length || spoilt?.length);
+
+/** Whether the copy has this very value. Most are plain JSON, which is written far quicker. */
+async function isCopiedAs({ parts }: CopiedEntry, stored: unknown): Promise<boolean> {
+  const isSaid = async (json: string) => (await piecesOfJson(json)).join() === parts.value?.join();
+  return (await isSaid(JSON.stringify(stored))) || isSaid(toJson(stored).json);
+}
 
 /** Keeps the second copy of both stores up to date, and the stores whole. It sits below the store helpers; no room knows of it. */
 export class SecondCopy {
@@ -261,20 +268,20 @@ export class SecondCopy {
    * Compares a value with the copy, once for each of its generations. Nobody has changed it since, so a difference is damage, and the copy's
    * takes its place. True when it has.
    */
-  async #correct(key: string, value: unknown): Promise<boolean> {
+  async #correct(key: string, stored: unknown): Promise<boolean> {
     const entry = this.#catalogue.entries[valueName(key)];
     if (!entry || this.#compared.has(entry)) return false;
     this.#compared.add(entry);
     const isCurrent = () => this.#catalogue.entries[valueName(key)] === entry;
     try {
+      if (await isCopiedAs(entry, stored)) return false;
+      const { mark } = await lookAt(key);
+      if (mark || !isCurrent()) return false;
       // An earlier version of the program may have gone on writing without a mark. Then it is the copy that lacks something.
-      if ((value as { updatedAt?: number }).updatedAt! > entry.at) {
+      if ((stored as { updatedAt?: number }).updatedAt! > entry.at) {
         await whileStamped(store => putMark(store, key));
         return false;
       }
-      const packed = await this.world.pack({ texts: [], values: [[key, entry.parts]], mostFileBytes, isCheck: true });
-      const [found] = packed.values;
-      if (!found?.[2] || isSame(found[2], entry) || !isCurrent()) return false;
       const { before, ...present } = entry;
       const refilled: Refilled = { count: 0, lost: [] };
       await putBack(this.world.keeper, key, present, undefined, refilled, isCurrent);

@@ -2,7 +2,7 @@ import { hasFallenBack, isNoted, readNotes, stampAnew } from '../store/key-journ
 import { writeText } from '../store/key-value';
 import { studioKeys } from '../store/stored-keys';
 import { type Catalogue, type CopiedEntry, type CopyKeeper, entriesOf, textName } from './catalogue';
-import { piecesOfText } from './pack';
+import { piecesOfJson } from './pack';
 import { begunKey, notedKey, settledKey, stampKey } from './stamp';
 import { unpack } from './unpack';
 import { keepReplaced, type Losses, noteOlder, readMarks } from './values';
@@ -118,12 +118,13 @@ async function repair(catalogue: Catalogue, copied: ReadonlyMap<string, CopiedEn
   const copiedAt = Number(copied.get(journalKey)?.text) || 0;
   const storedAt = Number(localStorage.getItem(journalKey)) || 0;
   const isBehind = storedAt < copiedAt;
-  // Notes that went with the indexed store, or were set back with it, say nothing.
+  // Notes that went with the indexed store, or were set back with it, say nothing. On a full disk the latest may be missing.
   const { stamp } = await readMarks().catch(() => ({ stamp: undefined }));
-  const isJournalWhole = stamp?.id === catalogue.id && stamp.round >= catalogue.round && copied.has(notedKey);
-  if (storedAt > copiedAt && !isJournalWhole) return false;
+  const isJournalOwn = stamp?.id === catalogue.id && stamp.round >= catalogue.round && copied.has(notedKey);
+  const latest = isJournalOwn ? await readNotes() : [];
+  if (storedAt > copiedAt && storedAt > (latest.at(-1)?.stamp ?? 0)) return false;
 
-  const notes = new Map((isJournalWhole ? await readNotes() : []).map(note => [note.key, note]));
+  const notes = new Map(latest.map(note => [note.key, note]));
   const texts = new Map<string, string | null>();
   let isDamaged = false;
   for (const key of new Set([...copied.keys(), ...notes.keys()])) {
@@ -149,7 +150,7 @@ async function repair(catalogue: Catalogue, copied: ReadonlyMap<string, CopiedEn
 
 async function isText(text: string, entry: CopiedEntry): Promise<boolean> {
   if (entry.text !== undefined) return text === entry.text;
-  return (await piecesOfText(text)).join() === entry.parts.value?.join();
+  return (await piecesOfJson(JSON.stringify(text))).join() === entry.parts.value?.join();
 }
 
 /** The journal's stamp comes last: after a crash in between, all of it is done again. */

@@ -47,10 +47,10 @@ interface ValueGuard {
   /** Asked when a key is missing or can't be read; true when it has been put back. Rejects when it exists but can't be had now. */
   mend?(key: string, error?: unknown): false | Promise<boolean>;
   /**
-   * Asked for a large value that was read: the browser keeps such in files without a checksum. True when it was not what had been
-   * stored, and has been put right. Never rejects.
+   * Asked for a large value that was read, as it is stored: the browser keeps such in files without a checksum. True when it was not
+   * what had been written, and has been put right. Never rejects.
    */
-  correct?(key: string, value: unknown): Promise<boolean>;
+  correct?(key: string, stored: unknown): Promise<boolean>;
 }
 
 /** The browser stores larger values apart. */
@@ -142,20 +142,20 @@ export async function readStrict(key: string): Promise<unknown> {
     throw error;
   }
   if (read.value !== null && !read.isDamaged) {
-    const isCorrected = guard?.correct && isLarge(read.value) && (await guard.correct(key, read.value));
+    const isCorrected = guard?.correct && isLarge(read.stored) && (await guard.correct(key, read.stored));
     return isCorrected ? (await readWhole(key)).value : read.value;
   }
   const damage = read.isDamaged ? new DOMException('Der Eintrag ist beschädigt.', 'NotReadableError') : undefined;
   return (await guard?.mend?.(key, damage)) ? (await readWhole(key)).value : read.value;
 }
 
-async function readWhole(key: string): Promise<{ value: unknown; isDamaged: boolean }> {
+async function readWhole(key: string): Promise<{ value: unknown; stored: unknown; isDamaged: boolean }> {
   let asked!: ReturnType<typeof askFor>;
   await transact('readonly', 'IndexedDB read aborted', store => {
     asked = askFor(store, key);
     return asked.last;
   });
-  return { value: asked.whole(), isDamaged: asked.isDamaged() };
+  return { value: asked.whole(), stored: asked.last.result, isDamaged: asked.isDamaged() };
 }
 
 /** Asks for a value with its pictures. `whole` puts them together once the last request has been answered. */

@@ -51,7 +51,11 @@ export async function readNotes(): Promise<Note[]> {
 }
 
 /** Whether the key-value store has lost entries since they were written: it then shows an earlier stamp. */
-export const hasFallenBack = () => Number(localStorage.getItem(stampKey)) < lastStamp;
+export function hasFallenBack(): boolean {
+  const present = localStorage.getItem(stampKey);
+  // One that is gone was emptied on purpose, or is for the second copy to fill.
+  return present !== null && Number(present) < lastStamp;
+}
 
 /** Says in a store that was put back by hand how recent it is. */
 export const stampAnew = () => localStorage.setItem(stampKey, String(lastStamp));

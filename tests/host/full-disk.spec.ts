@@ -21,8 +21,8 @@ function fill(folder: string) {
 const journal = (page: Page) =>
   page.evaluate(async () => JSON.stringify(await window.dbGet!('tintenkate.journal.tintenkate.kofferraum.work_siel')));
 
-test('on a full disk nothing is called saved, no parked word leaves the book, and the window asks before it closes', async () => {
-  test.slow();
+/** The screen with a small disk of its own for the program's data; `release` ends both. Skips the test where that is not allowed. */
+async function openOnSmallDisk() {
   const desktop = await Desktop.open();
   const disk = path.dirname(desktop.data);
   mkdirSync(disk);
@@ -32,6 +32,33 @@ test('on a full disk nothing is called saved, no parked word leaves the book, an
     await desktop.close();
     test.skip(true, 'Nur wer das darf, kann einen kleinen Datenträger einhängen.');
   }
+  const release = async () => {
+    execFileSync('umount', ['-l', disk]);
+    await desktop.close();
+  };
+  return { desktop, disk, release };
+}
+
+test('a data folder that can’t be written to is named in German, also to an author without a terminal', async () => {
+  const { desktop, disk, release } = await openOnSmallDisk();
+  try {
+    mkdirSync(desktop.data);
+    execFileSync('mount', ['-o', 'remount,ro', disk]);
+    const box = path.join(desktop.folder, 'hinweis');
+    desktop.replaceProgram('zenity', `[ "$1" = --version ] || echo "$@" > '${box}'`);
+    const program = desktop.startProgram();
+    expect(await program.ended).toBe(1);
+    const reason = `(${desktop.data}) lässt sich nicht schreiben. Der Datenträger ist schreibgeschützt.`;
+    expect(program.output()).toContain(reason);
+    expect(readFileSync(box, 'utf8')).toContain(reason);
+  } finally {
+    await release();
+  }
+});
+
+test('on a full disk nothing is called saved, no parked word leaves the book, and the window asks before it closes', async () => {
+  test.slow();
+  const { desktop, disk, release } = await openOnSmallDisk();
   try {
     const program = desktop.startProgram();
     const page = await desktop.page();
@@ -59,7 +86,6 @@ test('on a full disk nothing is called saved, no parked word leaves the book, an
     await expect.poll(() => journal(page)).toContain('kam und ging');
     expect(await desktop.closeProgram(program)).toBe(0);
   } finally {
-    execFileSync('umount', ['-l', disk]);
-    await desktop.close();
+    await release();
   }
 });
