@@ -89,6 +89,8 @@ export function raiseHand({ works, round }: { works: string[]; round: number }) 
   new MutationObserver(noteCover).observe(coverStatus, { childList: true });
 
   const button = (panel: string, control: string) => async () => (await reach(panel, control)) && press(control);
+  /** Some questions to a model ask the author first. */
+  const agree = async () => (await reach('#uConfirmBtn:not(*)', '#uConfirmBtn')) && press('#uConfirmBtn');
   const tools: Record<string, { ask(): unknown; take?: string }> = {
     coach: { ask: button('#coachNavBtn', '#coachContinueBtn'), take: '#coachInsertBtn' },
     ghostwriter: { ask: button('#coachNavBtn', '#ghostwriterBtn'), take: '#ghostwriterInsertBtn' },
@@ -97,7 +99,13 @@ export function raiseHand({ works, round }: { works: string[]; round: number }) 
     chatNote: { ask: button('#aiAssistantToggleBtn:not(.active)', '[data-prompt]'), take: '.ai-msg-actions > :last-child' },
     twists: { ask: () => window.generatePlotTwists!(), take: '.twist-insert-btn' },
     lektor: { ask: button('#lektorNavBtn', '#styleTightenBtn'), take: '#insertDramaResultBtn' },
-    critique: { ask: button('#lektorNavBtn', '#requestCritiqueBtn'), take: '#insertDramaResultBtn' },
+    critique: {
+      async ask() {
+        await button('#lektorNavBtn', '#requestCritiqueBtn')();
+        await agree();
+      },
+      take: '#insertDramaResultBtn',
+    },
     logic: { ask: button('#dramaNavBtn', '#checkLogicGapsBtn'), take: '#insertDramaResultBtn' },
     timeline: { ask: button('#dramaNavBtn', '#scanTimelineAiBtn') },
     world: {
@@ -109,6 +117,7 @@ export function raiseHand({ works, round }: { works: string[]; round: number }) 
         if (!one('#editWorldTitle')?.checkVisibility()) return;
         write('#editWorldTitle', wordFor(active()));
         press('#btnAiGenerateWorld');
+        await agree();
       },
     },
     research: {
