@@ -59,9 +59,10 @@ declare global {
     /**
      * Appends text at the end of the manuscript in one undo step and saves. True exactly when it was inserted; false for blank text
      * and while a work is being switched, restored or imported. Markdown becomes formatting, unless `asHtml` is set and the text
-     * holds paragraphs: then the caller vouches for the markup.
+     * holds paragraphs: then the caller vouches for the markup. Text that comes late, by itself, leaves caret and view alone unless
+     * the author rests at the end of the text.
      */
-    insertTextIntoManuscript?: (text: string, asHtml?: boolean) => boolean;
+    insertTextIntoManuscript?: (text: string, asHtml?: boolean, isLate?: boolean) => boolean;
     /** Selects the whole sheet; false without one. */
     selectAllPages?: () => boolean;
     /** Whether the sheet holds 30000 characters or more. Remembered, so it may be asked at every keystroke. */

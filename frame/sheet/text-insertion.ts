@@ -6,25 +6,33 @@ import { editors } from './elements';
 import { textToBlocks } from './text-insertion-markup';
 
 /** `insertTextIntoManuscript` of the window. */
-export function insertText(text: string, asHtml = false): boolean {
+export function insertText(text: string, asHtml = false, isLate = false): boolean {
   const trimmed = String(text ?? '').trim();
   // An editor takes transactions on a read-only sheet too, so only the session keeps late answers out of the wrong work.
   if (!trimmed || !window.TintenkateSession?.mayCapture()) return false;
   const html = asHtml && trimmed.includes('<p>') ? trimmed : textToBlocks(trimmed);
-  const last = appendToEditor(html) ?? appendToPlainSheet(html);
+  const isFollowed = !isWriting() && (!isLate || restsAtEnd());
+  const last = appendToEditor(html, isFollowed) ?? appendToPlainSheet(html, isFollowed);
   if (!last) return false;
   window.stats?.();
   void window.saveLocal?.();
   window.captureHistorySnapshot?.();
   window.syncCurrentEditorToActiveWork?.();
   window.scanChapters?.();
-  // A dictated sentence may come while the author writes elsewhere.
-  if (!isWriting()) showEndOf(last);
+  if (isFollowed) showEndOf(last);
   return true;
 }
 
+/** Whether the caret stands behind the last word, and takes the keys. */
+function restsAtEnd(): boolean {
+  const view = window.EditorBridge?.getEditor()?.view;
+  if (!view) return editors().at(-1)?.contains(document.activeElement) ?? false;
+  const { selection, doc } = view.state;
+  return view.hasFocus() && selection.empty && !doc.textBetween(selection.to, doc.content.size).trim();
+}
+
 /** Appends to the live sheet; the answer is what the author should see then. */
-function appendToEditor(html: string): Element | null {
+function appendToEditor(html: string, isFollowed: boolean): Element | null {
   const editor = window.EditorBridge?.getEditor();
   if (!editor) return null;
   // What is typed just before or after it is undone by itself.
@@ -32,16 +40,18 @@ function appendToEditor(html: string): Element | null {
   editor.view.dispatch(newStep().insert(editor.state.doc.content.size, editor._parseHtml(html).content));
   editor.view.dispatch(newStep());
   window.TintenkateLargeBookStage2?.suspend();
-  if (!isWriting()) editor.commands.focus('end');
+  if (isFollowed) editor.commands.focus('end');
   return editor.view.dom.lastElementChild ?? editor.view.dom;
 }
 
-function appendToPlainSheet(html: string): Element | null {
+function appendToPlainSheet(html: string, isFollowed: boolean): Element | null {
   const target = editors().at(-1);
   if (!target) return null;
   target.append(...[...cleanHtml(html).childNodes].map(node => document.importNode(node, true)));
-  window.setActive?.(target);
-  setCaretEnd(target);
+  if (isFollowed) {
+    window.setActive?.(target);
+    setCaretEnd(target);
+  }
   return target.lastElementChild ?? target;
 }
 

@@ -1,6 +1,5 @@
-import { activeWorkId } from '../../lib/store/key-value';
 import { nativeAlert } from '../../lib/ui/native-box';
-import { showDictating, writeDictated } from './dictation-output';
+import { showDictating, spokenHere, writeDictated } from './dictation-output';
 
 /** What is used of the browser's speech recognition. */
 interface Recognition {
@@ -39,7 +38,7 @@ export function browserDictation(): () => void {
   }
 
   function start(recognition: Recognition) {
-    let workId = activeWorkId();
+    let place = spokenHere();
     // A recognition that was stopped reports its end when the next one may be running already.
     const ended = () => {
       if (running === recognition) setDictationUiState(null);
@@ -48,8 +47,8 @@ export function browserDictation(): () => void {
     recognition.continuous = true;
     recognition.interimResults = false;
     recognition.onresult = ({ results }) => {
-      void writeDictated(results[results.length - 1]?.[0]?.transcript ?? '', workId);
-      workId = activeWorkId();
+      void writeDictated(results[results.length - 1]?.[0]?.transcript ?? '', place);
+      place = spokenHere();
     };
     recognition.onerror = ({ error }) => {
       ended();

@@ -1,9 +1,10 @@
-import { activeWorkId } from '../../lib/store/key-value';
+import { endsWithWindow } from '../../lib/long-work';
 import { reasonOf } from '../../lib/text';
 import { nativeConfirm } from '../../lib/ui/native-box';
 import type { DesktopDictation } from '../published';
 import { buildPanelUi, storedModel } from './dictation-box';
-import { dictationNotice, writeDictated } from './dictation-output';
+import { dictationNotice, type SpokenAt, spokenHere, writeDictated } from './dictation-output';
+import { joinSentence } from './joined-sentence';
 import { openMicrophone } from './microphone';
 import { Segmenter } from './segments';
 
@@ -38,6 +39,7 @@ export function offlineDictation(host: DesktopDictation): OfflineDictation {
   let outstanding = 0;
   let failedBefore = false;
   let allAnswered = () => {};
+  let hasEnded = () => {};
 
   async function refreshCacheHint() {
     const status = await host.status(storedModel()).catch(() => null);
@@ -56,22 +58,36 @@ export function offlineDictation(host: DesktopDictation): OfflineDictation {
 
   /** When nothing is under way any more the status line says so, unless it holds an error that the author has yet to read. */
   async function whileOutstanding(work: () => Promise<void>) {
-    outstanding++;
+    if (!outstanding++) hasEnded = endsWithWindow(() => 'Die letzten diktierten Sätze werden noch erkannt.');
     await work();
     if (--outstanding) return;
+    hasEnded();
     allAnswered();
     if (box.showsError()) return;
     if (endRecording) box.say(LISTENING);
     else await refreshCacheHint();
   }
 
-  async function sendSegment(samples: Float32Array, workId: string) {
+  /** The beginning of a sentence that was cut; a promise, because a short segment may be recognised before a long one. */
+  let begun: Promise<string> = Promise.resolve('');
+
+  async function recognise(samples: Float32Array): Promise<string> {
+    const answer = await host.transcribe(samples, storedModel());
+    if (!answer.ok) throw new Error(answer.error || 'Unbekannter Fehler bei der Spracherkennung.');
+    return answer.text;
+  }
+
+  async function sendSegment(samples: Float32Array, goesOn: boolean, place: SpokenAt) {
     if (endRecording) box.say('✍️ Erkenne Sprache …');
+    const recognised = recognise(samples);
+    const before = begun;
+    const whole = Promise.all([before, recognised.catch(() => '')]).then(([start, end]) => joinSentence(start, end));
+    begun = goesOn ? whole : Promise.resolve('');
+    const written = goesOn ? null : writeDictated(whole, place);
     try {
-      const answer = await host.transcribe(samples, storedModel());
-      if (!answer.ok) throw new Error(answer.error || 'Unbekannter Fehler bei der Spracherkennung.');
+      await recognised;
       failedBefore = false;
-      await writeDictated(answer.text, workId);
+      await written;
     } catch (error) {
       console.error('[Diktat]', error);
       box.say(`❌ ${reasonOf(error)}`);
@@ -82,12 +98,12 @@ export function offlineDictation(host: DesktopDictation): OfflineDictation {
   }
 
   async function record(): Promise<() => Promise<void>> {
-    // Words belong to the work that was open when they began.
-    let workId = activeWorkId();
-    const segmenter = new Segmenter(samples => void whileOutstanding(() => sendSegment(samples, workId)));
+    // Words belong to the place that was open when they began.
+    let place = spokenHere();
+    const segmenter = new Segmenter((samples, goesOn) => void whileOutstanding(() => sendSegment(samples, goesOn, place)));
     const close = await openMicrophone({
       hear(block) {
-        if (!segmenter.inSpeech) workId = activeWorkId();
+        if (!segmenter.inSpeech) place = spokenHere();
         segmenter.hear(block);
       },
       lost() {
@@ -122,11 +138,12 @@ export function offlineDictation(host: DesktopDictation): OfflineDictation {
       console.error('[Diktat] Start fehlgeschlagen:', error);
       failure = microphoneFailures[(error as Error).name] ?? reasonOf(error);
     }
+    // Called off, and perhaps begun anew since.
+    if (starting !== attempt) return;
     starting = null;
     failedBefore = false;
     box.setUi(!!endRecording);
-    if (attempt.cancelled) box.say(CANCELLED);
-    else if (failure) fail(failure);
+    if (failure) fail(failure);
     else if (endRecording) box.say(LISTENING);
     else await refreshCacheHint();
   }
@@ -143,6 +160,7 @@ export function offlineDictation(host: DesktopDictation): OfflineDictation {
   /** A download that the host has begun goes on. */
   function cancel(attempt: { cancelled: boolean }) {
     attempt.cancelled = true;
+    starting = null;
     box.setUi(false);
     box.say(CANCELLED);
   }

@@ -1,5 +1,6 @@
 import { Queue } from '../../lib/async/queue';
 import { activeWorkId } from '../../lib/store/key-value';
+import { escapeXml } from '../../lib/text';
 import { byId, setText } from '../../lib/ui/dom';
 import { nativeAlert } from '../../lib/ui/native-box';
 
@@ -18,17 +19,61 @@ export function dictationNotice(message: string): Promise<void> {
   return window.customAlert?.('Diktat', message, '🎙️', 'AUDIO') ?? nativeAlert(`🎙️ ${message}`);
 }
 
+/** Where words belong: to the end of the section that was open when they were spoken. */
+export interface SpokenAt {
+  workId: string;
+  /** The section's last block; null while the sheet holds the whole book. */
+  lastBlock: string | null;
+}
+
+const sections = () => window.ManuscriptCore?.listEditingSections() ?? [];
+const blocks = () => window.ManuscriptCore?.getState()?.blocks ?? [];
+
+export function spokenHere(): SpokenAt {
+  const open = window.TintenkateChapterMode?.isActive() && sections().find(({ key }) => key === window.TintenkateChapterMode!.activeKey());
+  return { workId: activeWorkId(), lastBlock: open ? (blocks()[open.end - 1]?.id ?? null) : null };
+}
+
+/** A chapter's name alone becomes its heading. A sentence that begins like one is text. */
+const chapterName = /^(Kapitel \d+|Prolog|Epilog)[.!]?$/i;
+const headingOf = (text: string) => chapterName.exec(text)?.[1];
+
+/** Appends to a section that is not on the sheet. */
+function appendElsewhere(key: string, text: string, workId: string) {
+  const core = window.ManuscriptCore!;
+  const added = headingOf(text) ? `<h2>--- ${headingOf(text)} ---</h2>` : `<p>${escapeXml(text)}</p>`;
+  core.replaceEditingSectionHtml(key, `${core.getEditingSectionHtml(key) ?? ''}${added}`, workId);
+  window.TintenkateChapterMode?.refresh();
+}
+
+/** False when the words can't go where they belong. */
+function write(text: string, { workId, lastBlock }: SpokenAt): boolean {
+  const mode = window.TintenkateChapterMode;
+  if (lastBlock && mode?.isActive()) {
+    window.ManuscriptCore?.syncFromEditor();
+    const at = blocks().findIndex(({ id }) => id === lastBlock);
+    // The section may have grown into a second one since.
+    const section = sections().find(({ start, end }) => start <= at && at < end);
+    if (section && section.key !== mode.activeKey()) {
+      appendElsewhere(section.key, text, workId);
+      return true;
+    }
+  } else if (lastBlock && blocks().at(-1)?.id !== lastBlock) return false;
+  const heading = headingOf(text);
+  return window.insertTextIntoManuscript?.(heading ?? `<p>${escapeXml(text)}</p>`, !heading, true) ?? false;
+}
+
 const inOrder = new Queue();
 
-/** Appends what was recognised to the work that it was spoken for. What can't go there is shown, so that it is not lost. */
-export function writeDictated(recognised: string, workId: string): Promise<void> {
-  const text = recognised.trim();
+/** Writes down what was recognised, in the order in which it was spoken. What can't go to its place is shown, so that it is not lost. */
+export function writeDictated(recognising: Promise<string> | string, place: SpokenAt): Promise<void> {
   return inOrder.add(async () => {
+    const text = (await recognising).trim();
     if (!text) return;
     await window.TintenkateSession?.whenFree();
-    const isSameWork = activeWorkId() === workId;
-    if (isSameWork && window.insertTextIntoManuscript?.(` ${text} `)) return;
-    const reason = isSameWork ? 'Das Manuskript nimmt gerade keinen Text an.' : 'Inzwischen ist ein anderes Werk geöffnet.';
+    const isSameWork = activeWorkId() === place.workId;
+    if (isSameWork && write(text, place)) return;
+    const reason = isSameWork ? 'Ihr Kapitel ist gerade nicht zu beschreiben.' : 'Inzwischen ist ein anderes Werk geöffnet.';
     void dictationNotice(`${reason} Diese Worte wurden deshalb nicht eingefügt:\n\n${text}`);
   });
 }

@@ -34,13 +34,8 @@ async function openingDone() {
   });
 }
 
-/** What was spoken and is not recognised yet would end with the window. False when that takes too long. */
-function dictationDone(): Promise<boolean> {
-  return new Promise(resolve => {
-    setTimeout(resolve, longestWait, false);
-    void finishDictation().then(() => resolve(true));
-  });
-}
+/** What was spoken and is not recognised yet would end with the window. When that takes too long, the author is asked about it. */
+const dictationDone = () => Promise.race([finishDictation(), new Promise(resolve => setTimeout(resolve, longestWait))]);
 
 /**
  * Saves the open manuscript and answers true only when the saved text is the one that the author sees. Somebody may go
@@ -65,12 +60,11 @@ const unsafePlanning = 'Figuren, Zeitleiste, Kommentare, geparkte Texte und Cove
 
 /** The second copy is completed also after a failed save, and never keeps the window open. */
 export async function saveAndCopy(): Promise<boolean> {
-  const isDictated = await dictationDone();
+  await dictationDone();
   const isSaved = await saveBeforeClose();
   const saved = surface();
   window.syncCurrentEditorToActiveWork?.();
   await completeSecondCopy(longestCopy);
-  if (!isDictated) throw new Error('Die letzten diktierten Sätze werden noch erkannt.');
   const isSafe = isSaved && (surface().every((part, i) => part === saved[i]) || (await saveBeforeClose()));
   if (!isSafe && whyRefused()) throw new Error(whyRefused());
   if (!(await keysAreSafe())) throw new Error(`${unsafePlanning} ${journalTrouble()}`);

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { joinSentence } from './joined-sentence';
 import { Segmenter } from './segments';
 
 const loudness: Record<string, number> = { '.': 0.001, '~': 0.011, o: 0.02, '#': 0.2 };
@@ -18,6 +19,7 @@ test.each([
   ['a sentence keeps its first sound and survives a short pause', '.....##...#.......##....', ['.##...#....', '.##....']],
   ['a quiet voice counts in a quiet room', '..oo....', ['.oo....']],
   ['the same is noise in a loud one', `${'~'.repeat(60)}oo~~~~`, []],
+  ['where it is cut then, she was quietest', `${'#'.repeat(90)}o${'#'.repeat(20)}....`, [`${'#'.repeat(90)}o`, `${'#'.repeat(20)}....`]],
   ['talking without a pause is sent every 25 seconds', '#'.repeat(200), ['#'.repeat(98), '#'.repeat(98)]],
 ])('%s', (_, sound, segments) => {
   expect(segmentsOf(sound)).toEqual(segments);
@@ -26,4 +28,10 @@ test.each([
 test('stopping in the middle of a sentence sends what was said', () => {
   expect(segmentsOf('..##', true)).toEqual(['.##']);
   expect(segmentsOf('..', true)).toEqual([]);
+});
+
+test('a sentence that was cut becomes one again', () => {
+  expect(joinSentence('Er ging am Abend.', 'Und die Lampe brannte.')).toBe('Er ging am Abend und die Lampe brannte.');
+  expect(joinSentence('Sie sah den', 'Hafen.')).toBe('Sie sah den Hafen.');
+  expect(joinSentence('', 'Ja.')).toBe('Ja.');
 });

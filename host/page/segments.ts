@@ -5,6 +5,8 @@ const MIN_RMS = 0.012;
 const NOISE_FACTOR = 3;
 const END_SILENCE_MS = 900;
 const MAX_SEGMENT_S = 25;
+/** Who talks on for so long is cut where she is quietest in these last seconds. */
+const CUT_WITHIN_S = 4;
 /** Kept from before the speech, so that the first word is not cut. */
 const PREROLL_S = 0.3;
 
@@ -18,7 +20,8 @@ export class Segmenter {
   #silence = 0;
   #noiseFloor = 0.004;
 
-  constructor(private readonly send: (samples: Float32Array) => void) {}
+  /** `goesOn`: the next segment begins in the middle of the same sentence. */
+  constructor(private readonly send: (samples: Float32Array, goesOn: boolean) => void) {}
 
   get inSpeech(): boolean {
     return this.#segment.length > 0;
@@ -34,7 +37,8 @@ export class Segmenter {
       this.#noiseFloor = 0.95 * this.#noiseFloor + 0.05 * loudness;
       this.#hearSilence(block);
     }
-    if (this.#silence >= END_SILENCE_MS || lengthOf(this.#segment) >= MAX_SEGMENT_S * SAMPLE_RATE) this.flushSegment();
+    if (this.#silence >= END_SILENCE_MS) this.flushSegment();
+    else if (lengthOf(this.#segment) >= MAX_SEGMENT_S * SAMPLE_RATE) this.#cut();
   }
 
   #hearSilence(block: Float32Array) {
@@ -47,10 +51,21 @@ export class Segmenter {
     while (this.#preroll.length > 1 && lengthOf(this.#preroll) > PREROLL_S * SAMPLE_RATE) this.#preroll.shift();
   }
 
+  #cut() {
+    const last = Math.floor((CUT_WITHIN_S * SAMPLE_RATE) / (this.#segment[0]?.length || 1));
+    const from = Math.max(1, this.#segment.length - last);
+    const loudness = this.#segment.slice(from).map(loudnessOf);
+    const quietest = from + loudness.lastIndexOf(Math.min(...loudness));
+    this.#sendBlocks(this.#segment.splice(0, quietest + 1), true);
+  }
+
   /** Sends the open segment, if there is one. */
   flushSegment() {
-    const blocks = this.#segment.splice(0);
     this.#silence = 0;
+    this.#sendBlocks(this.#segment.splice(0), false);
+  }
+
+  #sendBlocks(blocks: readonly Float32Array[], goesOn: boolean) {
     if (!blocks.length) return;
     const samples = new Float32Array(lengthOf(blocks));
     let at = 0;
@@ -58,6 +73,6 @@ export class Segmenter {
       samples.set(block, at);
       at += block.length;
     }
-    this.send(samples);
+    this.send(samples, goesOn);
   }
 }

@@ -30,14 +30,50 @@ async function modelFor({ modelId, cacheDir }: DictationWorkerRequest): Promise<
   return listen;
 }
 
+/** Whisper's signs for "nobody speaks" and "German". */
+const [NO_SPEECH, GERMAN] = [50_362, 50_261];
+/** In its first step "nobody speaks" lies at least so far ahead for noise, and never for speech. */
+const NOISE_MARGIN = 4;
+
+class Noise extends Error {}
+
+/** Has the model say in its first step whether anybody speaks. */
+function heedNoise({ model }: Pipeline) {
+  if (!model) return;
+  const { forward } = model;
+  let isFirst = true;
+  model.forward = async inputs => {
+    const output = await forward.call(model, inputs);
+    const { data, dims } = output.logits ?? { data: [], dims: [] };
+    // A small network for trying things knows fewer signs.
+    if (isFirst && dims.at(-1)! > NO_SPEECH && data[NO_SPEECH]! - data[GERMAN]! > NOISE_MARGIN) throw new Noise();
+    isFirst = false;
+    return output;
+  };
+  return () => {
+    model.forward = forward;
+  };
+}
+
 async function recognise(listen: Pipeline, { buffer, byteOffset, byteLength }: ArrayBufferView): Promise<string> {
   // Bytes from the channel start at any offset, floats only at a multiple of four.
   const samples = new Float32Array(buffer.slice(byteOffset, byteOffset + byteLength - (byteLength % 4)));
-  const options = { language: 'german', task: 'transcribe', ...(samples.length > WINDOW && { chunk_length_s: 30 }) };
-  const { text } = await listen(samples, options).catch(error => {
+  const options = {
+    language: 'german',
+    task: 'transcribe',
+    // Nobody speaks faster; unclear speech would make it repeat itself for half a minute.
+    max_new_tokens: 10 + Math.ceil((8 * samples.length) / 16_000),
+    ...(samples.length > WINDOW && { chunk_length_s: 30 }),
+  };
+  const stopHeeding = heedNoise(listen);
+  try {
+    return String((await listen(samples, options)).text ?? '');
+  } catch (error) {
+    if (error instanceof Noise) return '';
     throw new Error(`Die Spracherkennung ist fehlgeschlagen. Technischer Fehler: ${reasonOf(error)}`);
-  });
-  return String(text ?? '');
+  } finally {
+    stopHeeding?.();
+  }
 }
 
 // The page inserts each sentence when its answer comes, so the answers keep the order of the requests.

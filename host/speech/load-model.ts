@@ -10,6 +10,8 @@ import type { SpeechModel } from './models';
 export interface Pipeline {
   (input: unknown, options?: object): Promise<Record<string, unknown>>;
   dispose(): Promise<void>;
+  /** The network itself, which answers one step at a time. */
+  model?: { forward(inputs: unknown): Promise<{ logits?: { data: ArrayLike<number>; dims: readonly number[] } }> };
 }
 
 interface Runtime {

@@ -5,7 +5,8 @@ import path from 'node:path';
 import type { Page } from '@playwright/test';
 import { service } from '../../local-service/service';
 import { openWork } from '../support/library';
-import { expect, failOnPageErrors, leavePathOpen, test } from '../support/studio';
+import { longBook } from '../support/long-book';
+import { expect, failOnPageErrors, leavePathOpen, letTimePass, test } from '../support/studio';
 
 const notice = (page: Page) => page.locator('#uAlertMessage:visible');
 
@@ -123,8 +124,9 @@ test.describe('offline dictation', () => {
   });
 
   /** Starts dictating and resolves in the middle of a sentence. */
-  async function speak(page: Page) {
+  async function speak(page: Page, book?: string) {
     const host = await openWithHost(page);
+    if (book) await openWork(page, 'diktat', book);
     const { answer, toggle } = host;
     const blocks = await page.evaluateHandle(() => {
       const heard = { count: 0 };
@@ -152,6 +154,34 @@ test.describe('offline dictation', () => {
     expect(await microphones()).toEqual([false]);
     const stored = await page.evaluate(() => window.dbGet!(`tintenkate.manuscriptModel.${window.TintenkateSession!.workId}`));
     expect(JSON.stringify(stored)).toContain('Der letzte Satz.');
+  });
+
+  const sheet = (page: Page) => page.locator('#pagesStack .page-editor');
+
+  test('a sentence that comes late leaves the author where she writes', async ({ page }) => {
+    const { answer, toggle } = await speak(page, '<h1>Eins</h1><p>Anfang</p><p>Ende.</p>');
+    await toggle();
+    await sheet(page).locator('p').first().click();
+    await page.keyboard.press('End');
+    await page.keyboard.type(' am');
+    await letTimePass(page, 2000); // she looks up
+    await answer({ ok: true, text: 'Kapitel 7 hatte sie nie gelesen.' });
+    await expect(sheet(page).locator('p').last()).toHaveText('Kapitel 7 hatte sie nie gelesen.');
+    await page.keyboard.type(' Meer');
+    await expect(sheet(page).locator('p').first()).toHaveText('Anfang am Meer');
+  });
+
+  test('the last sentence of a section stays in it when the author has opened the next one', async ({ page }) => {
+    const { answer, toggle } = await speak(page, longBook());
+    const sections = () => page.evaluate(() => window.TintenkateChapterMode!.chapters().map(({ key }) => key));
+    const [first, second] = await sections();
+    expect(await page.evaluate(() => window.TintenkateChapterMode!.activeKey())).toBe(first);
+    await toggle();
+    expect(await page.evaluate(key => window.TintenkateChapterMode!.enter(key!), second)).toBe(true);
+    await answer({ ok: true, text: 'Das Boot lag noch da.' });
+    const textOf = (key = '') => page.evaluate(key => window.ManuscriptCore!.getEditingSectionHtml(key), key);
+    await expect.poll(() => textOf(first)).toMatch(/<p[^>]*>Das Boot lag noch da\.<\/p>$/);
+    await expect(sheet(page)).not.toContainText('Das Boot lag noch da.');
   });
 
   test('the last sentence never lands in a book that was opened meanwhile', async ({ page }) => {
