@@ -49,9 +49,13 @@ function currentSections(): readonly ManuscriptSection[] {
   return core?.listChapters() ?? [];
 }
 
+/** The chapters as they were saved last, without a look at the sheet. None while it has no editor. */
+export const savedChapters = (): ChapterInfo[] => (liveEditor() ? describe(window.ManuscriptCore?.listChapters() ?? []) : []);
+
 /** The chapters of the whole book, as they are written at this moment. */
-export function extractChapters(): ChapterInfo[] {
-  const sections = currentSections();
+export const extractChapters = (): ChapterInfo[] => describe(currentSections());
+
+function describe(sections: readonly ManuscriptSection[]): ChapterInfo[] {
   const isWholeBook = !isInChapterMode();
   const blocks = window.ManuscriptCore?.getState()?.blocks ?? [];
   const idsOf = ({ start, end, key }: ManuscriptSection) => ({

@@ -1,3 +1,5 @@
+import { plainTitle } from '../lib/text';
+
 /** What a chapter is known by, also when it has moved or was renamed. */
 export interface ChapterMark {
   /** The id of its heading's block; empty for text before the first heading. */
@@ -17,12 +19,12 @@ type Comparison = (before: ChapterMark, now: ChapterMark) => boolean;
 
 /** The surest first. */
 const sameChapter: Comparison[] = [
-  (before, now) => before.id === now.id && (before.bodyId === now.bodyId || before.title === now.title),
+  (before, now) => before.id === now.id && (before.bodyId === now.bodyId || plainTitle(before.title) === plainTitle(now.title)),
   (before, now) => !!before.bodyId && before.bodyId === now.bodyId,
   (before, now) => before.id === now.id,
 ];
 
-const sameTitle: Comparison = (before, now) => before.title === now.title;
+const sameTitle: Comparison = (before, now) => plainTitle(before.title) === plainTitle(now.title);
 
 /** Where a chapter stands now, -1 when it is gone. */
 export function findChapter(chapter: ChapterMark, now: readonly ChapterMark[]): number {

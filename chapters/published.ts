@@ -1,5 +1,6 @@
 import type { ChapterMark } from './moved-marks';
 
+export { savedChapters } from './chapter-engine';
 export { followPlace } from './follow-place';
 export { type ChapterMark, findChapter, moveMarks, storedChapters } from './moved-marks';
 export { eachTextBlock, positionedText } from './search-text';

@@ -3,7 +3,7 @@ import { activeWorkId } from '../lib/store/key-value';
 import { codex, plantCodexSeed } from './codex/codex-data';
 import { buildWorldCodexContext } from './codex/world-context';
 import { ownCodex, storyFacts } from './examples';
-import { chapterStrands, strandMarks, strandMarksOf, subplots } from './plot/plot-data';
+import { chapterStrands, followSavedChapters, strandMarks, strandMarksOf, subplots } from './plot/plot-data';
 import { addResearchItems } from './research/research-list';
 import { followActiveWork } from './shown-work';
 
@@ -11,6 +11,7 @@ import { followActiveWork } from './shown-work';
 export function publishPlans() {
   followActiveWork();
   addEventListener('tintenkate:work-changed', plantCodexSeed);
+  addEventListener('tintenkate:saved', followSavedChapters);
   for (const plan of [subplots, strandMarks]) plan.onChange(() => window.scanChapters?.());
   publish({
     getCodex: () => codex.read(activeWorkId()),

@@ -98,6 +98,8 @@ declare global {
   interface WindowEventMap {
     /** Another work is active and loaded. Whoever keeps something about a work in memory reads it anew. */
     'tintenkate:work-changed': CustomEvent<{ workId: string }>;
+    /** The store has confirmed the open work's text. */
+    'tintenkate:saved': Event;
   }
 }
 

@@ -4,7 +4,7 @@ import { inWords, plainTitle } from '../../lib/text';
 import { byId, el, fill, setText } from '../../lib/ui/dom';
 import { drawRows } from '../../lib/ui/rows';
 import { filterPills } from '../../lib/ui/tabs';
-import { extractChapters, isInChapterMode, onChapterModeChange } from '../chapter-engine';
+import { extractChapters, isInChapterMode, onChapterModeChange, savedChapters } from '../chapter-engine';
 import { onTextPause } from '../text-pause';
 import { isWanted, type MarkedChapter, statuses, withMarks, wordsOf } from './chapters';
 import { openChapterManager } from './manager';
@@ -30,10 +30,12 @@ function drawTotals(chapters: readonly MarkedChapter[]) {
   setText('novelWordCountSummary', `📝 ${inWords(wordsOf(chapters))}`);
 }
 
+const isWorkInManuscript = () => window.ManuscriptCore?.getState()?.workId === activeWorkId();
+
 function scanChapters() {
   const list = byId('chapterListContainer');
   // Showing the panel or its tab asks again, and so does the load that ends a change of works.
-  if (!list || list.closest('[hidden]') || window.ManuscriptCore?.getState()?.workId !== activeWorkId()) return;
+  if (!list || list.closest('[hidden]') || !isWorkInManuscript()) return;
   const chapters = markedChapters();
   drawTotals(chapters);
   const names = window.getCodex?.().chars.map(({ name }) => name) ?? [];
@@ -63,6 +65,11 @@ export function installStatusList() {
   if (!filters || !search || window.scanChapters) return;
   publish({ scanChapters });
   addEventListener('tintenkate:work-changed', followActiveWork);
+  // In small steps: after days of rewriting, nothing would tell any more which chapter had been which.
+  addEventListener('tintenkate:saved', () => {
+    const chapters = isWorkInManuscript() ? savedChapters() : [];
+    if (chapters.length) readMarks(chapters);
+  });
   onChapterModeChange(scanChapters);
   onTextPause(() => isChoosing() || scanChapters());
   filterPills(filters, {

@@ -1,5 +1,5 @@
-import { type ChapterMark, findChapter, moveMarks, storedChapters } from '../../chapters/published';
-import { readText, textKeys, textOr } from '../../lib/store/key-value';
+import { type ChapterMark, findChapter, moveMarks, savedChapters, storedChapters } from '../../chapters/published';
+import { activeWorkId, readText, textKeys, textOr } from '../../lib/store/key-value';
 import { studioKeys, workKeys } from '../../lib/store/stored-keys';
 import { isObject, WorkRecordStore } from '../../lib/store/work-record';
 import { Plan, storedEntries, storedText } from '../plan';
@@ -89,6 +89,13 @@ export function strandMarksOf(workId: string, chapters: readonly ChapterMark[] |
   // In this order: marks whose chapters were not written belong to the present ones.
   if (isSame(now.marks, marks) || strandMarks.rewrite(workId, now.marks)) placed.of(workId).write(now);
   return now.marks;
+}
+
+/** After every save, in small steps: after days of rewriting, nothing would tell any more which chapter had been which. */
+export function followSavedChapters() {
+  const workId = activeWorkId();
+  const chapters = window.ManuscriptCore?.getState()?.workId === workId ? savedChapters() : [];
+  if (chapters.length) strandMarksOf(workId, chapters);
 }
 
 /** Sets a strand's mark in a chapter of the shown work, or takes it away. */

@@ -95,6 +95,7 @@ export function installSaveQueue() {
     else
       showSaveError(`Figuren, Zeitleiste, Kommentare, geparkte Texte und Cover liegen noch nicht auf dem Datenträger. ${why}`, 'planning');
   });
+  saves.onConfirmed(() => window.dispatchEvent(new Event('tintenkate:saved')));
   session.finishBeforeLock(() => saves.settled());
   keepInBrowser(saves);
   stability.watch(
