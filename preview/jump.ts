@@ -115,7 +115,7 @@ class PageJump implements PageEditJump {
     if (!block || this.#busy || !isPageViewOpen()) return;
     event.preventDefault();
     getSelection()?.removeAllRanges();
-    const point = document.caretPositionFromPoint(event.clientX, event.clientY);
+    const point = document.caretPositionFromPoint?.(event.clientX, event.clientY);
     if (!point || !block.contains(point.offsetNode)) return void this.jump(block);
     const { offsetNode, offset } = point;
     // The end of one item of a list and the start of the next have the same number of units before them.

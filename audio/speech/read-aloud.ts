@@ -88,8 +88,10 @@ async function playAudio() {
   if (reader.state !== 'idle') return reader.resume();
   const chunks = prepareChunks(getSelectedOrFullText());
   if (!chunks.length) return nativeAlert('Kein Text zum Vorlesen vorhanden.');
-  if (voices.length) note('');
-  reader.start(chunks);
+  loadVoices();
+  // Some browsers take the text all the same, and never say that nobody speaks it.
+  note(voices.length ? '' : NO_VOICE);
+  if (voices.length) reader.start(chunks);
 }
 
 /** The first box of the audio panel: reads the text aloud with the system's voices. */

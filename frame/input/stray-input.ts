@@ -45,7 +45,7 @@ function onInput(event: Event) {
 function onWheelPress(event: MouseEvent) {
   if (event.button !== 1 || isField(event.target)) return;
   const selection = getSelection();
-  const place = document.caretPositionFromPoint(event.clientX, event.clientY);
+  const place = document.caretPositionFromPoint?.(event.clientX, event.clientY);
   if (!isText(event.target) || !selection?.isCollapsed || !place) return event.preventDefault();
   selection.collapse(place.offsetNode, place.offset);
   window.EditorBridge?.syncSelectionFromDOM();

@@ -104,6 +104,8 @@ export function installMenuActions() {
   for (const option of document.querySelectorAll<HTMLButtonElement>('.type-sound-opt')) {
     option.addEventListener('click', () => window.setTypewriterSoundModel?.(option.dataset.sound as 'off'));
   }
+  // There the keys of the page view open a private window, and no page can prevent it.
+  if (navigator.userAgent.includes('Firefox/')) byId('menuViewPages')?.querySelector('.menu-shortcut')?.remove();
   beforeMenuOpens(updateEntries);
   document.addEventListener('keydown', onShortcut);
   window.addEventListener('beforeprint', () => {

@@ -122,6 +122,7 @@ async function fill(page: Page, recordOf: (kind: Kind) => unknown) {
 
 /** What stands in a place of the window, with everything that is chosen or pressed there. */
 const readPlace = (place: Element) => [
+  // biome-ignore lint/performance/useDomNodeTextContent: the author does not see what is hidden
   (place as HTMLElement).innerText,
   ...[...place.querySelectorAll('select')].map(({ value }) => value),
   ...[...place.querySelectorAll('[aria-pressed]')].map(({ ariaPressed }) => ariaPressed),

@@ -105,6 +105,6 @@ export function installRecoveryJournal() {
     check: (workId = activeWorkId(), model = window.ManuscriptCore?.getState() ?? null) => findCopy(workId, model),
     snapshot: () => journal.capture(activeWorkId()),
   };
-  // The same function again is no second listener.
-  window.addEventListener('pagehide', leaveEmergencyCopy, true);
+  // The same function again is no second listener. Firefox cancels now and then what runs while a tab goes: two moments are safer.
+  for (const end of ['beforeunload', 'pagehide']) window.addEventListener(end, leaveEmergencyCopy, true);
 }
