@@ -12,8 +12,13 @@ const notice = (page: Page) => page.locator('#uAlertMessage:visible');
 
 test('reading aloud reads the sheet once, also after a page view, or the selection; without voices it says so', async ({ studio }) => {
   const speech = await studio.evaluateHandle(() => {
-    const speech = { spoken: [] as SpeechSynthesisUtterance[] };
-    Object.assign(speechSynthesis, { getVoices: () => [], speak: (utterance: SpeechSynthesisUtterance) => speech.spoken.push(utterance) });
+    // A stand-in is no voice of the browser's own.
+    Object.defineProperty(SpeechSynthesisUtterance.prototype, 'voice', { writable: true, value: null });
+    const speech = { spoken: [] as SpeechSynthesisUtterance[], voices: [] as object[] };
+    Object.assign(speechSynthesis, {
+      getVoices: () => speech.voices,
+      speak: (utterance: SpeechSynthesisUtterance) => speech.spoken.push(utterance),
+    });
     return speech;
   });
   const hearAll = () =>
@@ -27,6 +32,9 @@ test('reading aloud reads the sheet once, also after a page view, or the selecti
   await studio.click('#audioNavBtn');
   await expect(studio.locator('#ttsNote')).toContainText('keine Stimme gefunden', { timeout: 25_000 });
 
+  await studio.click('#ttsPlayBtn');
+  await expect(studio.locator('#ttsPauseBtn')).toBeDisabled();
+  await speech.evaluate(({ voices }) => voices.push({ name: 'Ilse', lang: 'de-DE' }));
   await studio.click('#ttsPlayBtn');
   await studio.click('#ttsPauseBtn');
   await expect(studio.locator('.tts-controls button')).toHaveText(['▶ Fortsetzen', '⏸ Pausiert', '⏹ Stop']);
