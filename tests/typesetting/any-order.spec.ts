@@ -48,7 +48,8 @@ const deeds: Record<string, (page: Page, roll: Roll) => Promise<unknown>> = {
   template: (page, roll) => oneOf(page, roll, '[data-tpl]'),
   'margin menu': (page, roll) => oneOf(page, roll, '[data-margin-preset]'),
   switch: (page, roll) => oneOf(page, roll, '#toggleHyphenBtn, #toggleIndentBtn'),
-  reset: page => click(page, '#resetLayoutBtn'),
+  // The question waits for a pause in the author's typing.
+  reset: page => Promise.all([page.waitForEvent('dialog'), click(page, '#resetLayoutBtn')]),
   format: (page, roll) =>
     page.evaluate(turn => {
       const formats = document.querySelector<HTMLSelectElement>('#layoutPageSize')!;
