@@ -4,6 +4,7 @@ import { keysAreSafe } from '../../lib/store/key-journal';
 import { activeWorkId, readText, setAside, storeText } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
 import { isObject } from '../../lib/store/work-record';
+import { loadCoverFonts } from '../drawing/fonts';
 import { ruler } from '../drawing/lettering';
 import { arrangeTexts } from './arrange';
 import { isEmbedded } from './defaults';
@@ -81,7 +82,8 @@ export class LiveCover {
 
   async #read(workId: string) {
     if (workId !== activeWorkId()) return;
-    const stored = await readStrict(workKeys.coverPicture.key(workId));
+    // The texts are measured with the record.
+    const [stored] = await Promise.all([readStrict(workKeys.coverPicture.key(workId)), loadCoverFonts()]);
     if (workId !== activeWorkId()) return;
     const picture = typeof stored === 'string' && stored ? stored : null;
     const text = storedText(workId);

@@ -5,8 +5,9 @@ import { glyphOf, kindOf } from '../design/ornaments';
 import type { Cover } from '../design/record';
 import { drawBarcodeCanvas } from '../print/barcode';
 import type { CoverLayer, CoverOrnament } from '../published';
+import { loadCoverFonts } from './fonts';
 import { type Box, formatMetrics, pictureAlpha, placePicture, type Sheet, type Size, sheetOf } from './geometry';
-import { fontOf, type Lettering, lineHeight, ornamentFamily, setLayer, setOrnament } from './lettering';
+import { fontOf, type Lettering, lineHeight, setLayer, setOrnament } from './lettering';
 import { loadPicture } from './pictures';
 
 type Context = CanvasRenderingContext2D;
@@ -24,11 +25,6 @@ function newCanvas(size: Size): Context {
   const context = isPossible && el('canvas', { width, height }).getContext('2d');
   if (!context) throw tooLarge(size);
   return context;
-}
-
-/** A canvas doesn't wait for a font that hasn't been used yet. */
-export async function loadOrnamentFont(glyphs: string) {
-  if (glyphs) await document.fonts.load(fontOf({ weight: 400, size: 28, family: ornamentFamily }), glyphs).catch(() => {});
 }
 
 function pointOf({ zone, x, y }: CoverLayer | CoverOrnament, { zones }: Sheet): [number, number] {
@@ -72,7 +68,7 @@ export async function renderCoverCanvas(cover: Cover, mode: 'export' | 'thumbnai
   const sheet = sheetOf(formatMetrics(cover, mode === 'thumbnail' ? 72 : undefined));
   const context = newCanvas(sheet);
   const ornaments = cover.ornaments.filter(ornament => ornament.visible && kindOf(ornament));
-  const [picture] = await Promise.all([cover.image ? loadPicture(cover.image) : null, loadOrnamentFont(ornaments.map(glyphOf).join(''))]);
+  const [picture] = await Promise.all([cover.image ? loadPicture(cover.image) : null, loadCoverFonts(ornaments.map(glyphOf).join(''))]);
 
   const fold = sheet.zones.spine.x;
   context.fillStyle = cover.backColor;

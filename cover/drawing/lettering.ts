@@ -33,11 +33,14 @@ export const ornamentFamily = 'Georgia, "Tintenkate Zeichen", serif';
 /** The layers that wrap, and how many lines they may have. */
 const mostLines: Partial<Record<CoverLayerName, number>> = { blurb: 28, title: 6, subtitle: 6, backTagline: 6 };
 
+/** The program's own fonts, for a machine that lacks the chosen one: what else stands in there may be a third wider. */
+export const standIns: Readonly<Record<string, string>> = { serif: '"Tintenkate"', 'sans-serif': '"Source Sans 3"' };
+
 /** A list of fonts in a form that canvas and styles both take, whatever a file has put into it. */
 function familyOf(list: string): string {
   const names = list.split(',').map(name => name.replace(/["'\\\u0000-\u001f]/g, '').trim());
   const isGeneric = (name: string) => /^(serif|sans-serif|monospace|cursive|fantasy)$/.test(name);
-  return names.flatMap(name => (!name ? [] : isGeneric(name) ? name : `"${name}"`)).join(', ');
+  return names.flatMap(name => (!name ? [] : isGeneric(name) ? [standIns[name] ?? [], name].flat() : `"${name}"`)).join(', ');
 }
 
 /** A text whose line breaks are kept: its paragraphs stay apart, with an empty line where one was typed. */
@@ -68,7 +71,7 @@ export function setLayer(context: Measuring, cover: Cover, name: CoverLayerName,
   const type = {
     size: layer.zone === 'spine' ? Math.max(6, Math.min(wanted, 0.75 * zone.width)) : wanted,
     weight: name === 'title' || name === 'spineTitle' ? 700 : 400,
-    family: familyOf(layer.font) || familyOf(cover.font) || 'Georgia, serif',
+    family: familyOf(layer.font) || familyOf(cover.font) || familyOf('Georgia, serif'),
   };
   const width = ((layer.width || 70) / 100) * (layer.rotate ? zone.height : zone.width);
   const text = displayText(cover, name);

@@ -5,7 +5,7 @@ import { live } from '../active-cover';
 import { control, onClick, setPressed } from '../controls';
 import { ORNAMENTS, ornamentName } from '../design/ornaments';
 import type { Cover } from '../design/record';
-import { loadOrnamentFont } from '../drawing/canvas';
+import { loadCoverFonts } from '../drawing/fonts';
 import { clamp, formatMetrics, pictureOffset, type Sheet, sheetOf } from '../drawing/geometry';
 import { applyElementVisual, applyOrnamentVisual, applyPictureVisual, moveTo, updateFormatPreview } from '../drawing/preview';
 import type { CoverLayerName } from '../published';
@@ -87,7 +87,7 @@ export function installStage() {
   onClick('coverImageMoveBtn', () => setPressed('coverImageMoveBtn', mockup.classList.toggle('image-move-mode')));
   onClick('coverGuidesBtn', () => live.change(cover => (cover.guides = !cover.guides)));
   // Until their font is there, ornaments are measured in another.
-  void loadOrnamentFont(ORNAMENTS.map(({ glyph }) => glyph).join('')).then(() => {
+  void loadCoverFonts(ORNAMENTS.map(({ glyph }) => glyph).join('')).then(() => {
     if (ornamentElements.size) renderOrnaments(live.record, sheetOf(formatMetrics(live.record)));
   });
 }

@@ -17,6 +17,6 @@ export function storeTrouble(message: string): string | null {
   if (/exceeded the quota|QuotaExceeded/i.test(message))
     return 'Der Speicher des Fensters ist voll. Der Speicher-Doktor zeigt, was Platz braucht.';
   const isStore =
-    /IndexedDB(?!-Speicher)|backing store|IO error|Seek failure|Internal error (opening|creating|committing|retrieving|deleting|in|when)|Connection is closing|transaction (was )?aborted/i;
+    /IndexedDB|backing store|IO error|Seek failure|Internal error (opening|creating|committing|retrieving|deleting|in|when)|Connection is closing|transaction (was )?aborted/i;
   return isStore.test(message) ? 'Der Speicher des Fensters lässt sich gerade nicht lesen oder beschreiben.' : null;
 }
