@@ -20,7 +20,12 @@ export function notInserted(reason: keyof typeof reasons): false {
 
 /** Tells her that it went into a chapter that had to be opened for it. */
 export const sayInserted = (chapter: string) =>
-  void window.customAlert?.('Eingefügt', `Der Text steht am Ende von „${chapter}“, wofür er geschrieben wurde.`, '✓', 'KI');
+  void window.customAlert?.(
+    'Eingefügt',
+    `Der Text steht am Ende ${chapter ? `von „${chapter}“` : 'deines Buchs'}. Dafür wurde er geschrieben.`,
+    '✓',
+    'KI',
+  );
 
 /** Whether the work that an answer was asked for is the open one. */
 export const isAskedWork = (workId: string) => workId === activeWorkId() || notInserted('other work');

@@ -19,6 +19,10 @@ const endOf = (chapter?: { key: string; title: string }): ChapterEnd => ({
   title: plainTitle(chapter?.title ?? ''),
 });
 
+/** An edit can give the heading a new id; then its words find the chapter. */
+const chapterOf = ({ key, title }: ChapterEnd) =>
+  chapters().find(chapter => chapter.key === key) ?? chapters().find(chapter => plainTitle(chapter.title) === title);
+
 /** The end of the open chapter; before the first text of a book, as on its title page, that of the first chapter with text. */
 export function openChapterEnd(): ChapterEnd {
   if (!isByChapters()) return endOf();
@@ -40,18 +44,18 @@ export function bookEnd(): ChapterEnd {
 }
 
 /** The last sentences before it, up to this length. */
-export function textBefore({ key }: ChapterEnd, length: number): string {
-  if (key === null) return manuscriptEnd(length);
+export function textBefore(place: ChapterEnd, length: number): string {
+  if (place.key === null) return manuscriptEnd(length);
   const blocks = bookBlocks();
-  return blocksEnd(blocks.slice(0, chapters().find(chapter => chapter.key === key)?.end), length);
+  return blocksEnd(blocks.slice(0, chapterOf(place)?.end), length);
 }
 
 /** Has the sheet end there, in chapter mode by opening the chapter's last section. "open" when it did already. */
-async function open({ key }: ChapterEnd): Promise<'open' | 'opened' | null> {
+async function open(place: ChapterEnd): Promise<'open' | 'opened' | null> {
   const mode = window.TintenkateChapterMode;
   if (!mode?.isActive()) return 'open';
   bookBlocks();
-  const chapter = key === null ? chapters().at(-1) : chapters().find(chapter => chapter.key === key);
+  const chapter = place.key === null ? chapters().at(-1) : chapterOf(place);
   const section = chapter && mode.chapters().findLast(({ end }) => end === chapter.end);
   if (!section) return null;
   if (section.key === mode.activeKey()) return 'open';

@@ -21,11 +21,13 @@ const planBrief =
 /** The findings that the last request may carry, in characters, and how many of them are condensed in one request. */
 const mostFindings = 24_000;
 const groupSize = 8;
+/** Feedback and findings together leave a local model room for its answer. */
+const mostOfBoth = 36_000;
 
 const joined = (entries: readonly string[]) => entries.join('\n\n');
 
-async function condense(entries: readonly string[], steps: JobSteps): Promise<readonly string[]> {
-  if (joined(entries).length <= mostFindings) return entries;
+async function condense(entries: readonly string[], most: number, steps: JobSteps): Promise<readonly string[]> {
+  if (joined(entries).length <= most) return entries;
   const next: string[] = [];
   for (let start = 0; start < entries.length; start += groupSize) {
     const group = entries.slice(start, start + groupSize);
@@ -33,7 +35,7 @@ async function condense(entries: readonly string[], steps: JobSteps): Promise<re
     next.push(await steps.ask(`${condenseBrief}\n${joined(group)}`, systemPrompt));
   }
   if (next.length >= entries.length) throw new Error('Befunde konnten nicht weiter verdichtet werden.');
-  return condense(next, steps);
+  return condense(next, most, steps);
 }
 
 /** Holds every part of the book against the feedback, one request after the other, and resolves with the plan for the revision. */
@@ -47,7 +49,9 @@ export async function compareWithBook(feedback: readonly FeedbackRecord[], parts
     return { name, progress: `Prüfe Manuskript – Abschnitt ${index + 1} von ${parts.length} …`, prompt, systemPrompt };
   });
   const findings = (await steps.askAll(questions)).map(({ part, answer }) => `[${part.name}]\n${answer}`);
-  const condensed = joined(await condense(findings, steps));
+  const condensed = joined(
+    await condense(findings, Math.min(mostFindings, Math.max(groupSize * 1000, mostOfBoth - summary.length)), steps),
+  );
   steps.say('Erstelle den Überarbeitungsplan aus allen Kapitelbefunden …');
   const prompt = `${planBrief}\n\nFEEDBACK:\n${summary}\n\nBEFUNDE ALLER UNTERSUCHTEN ABSCHNITTE (${findings.length}):\n${condensed}`;
   return steps.ask(prompt, systemPrompt);
