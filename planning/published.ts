@@ -1,3 +1,4 @@
+export { standardStrands } from './plot/plot-data';
 export { plansInFile } from './project-records';
 
 /** What the author knows about the story beside its text: characters, world, plot, research and series. */

@@ -7,7 +7,8 @@ import type { ChapterSubplotMap, Storycard, Subplot } from '../published';
 import { shownWork } from '../shown-work';
 import { mainColour, phases, toggleMark } from './strands';
 
-const seedSubplots = (): Subplot[] => [
+/** The strands that every work begins with. */
+export const standardStrands = (): Subplot[] => [
   { id: 'sp_main', title: 'A-Plot (Hauptstrang)', color: mainColour, desc: 'Der zentrale Hauptkonflikt', phase: 'escalation' },
   { id: 'sp_b', title: 'B-Plot (Beziehung / Romanze)', color: '#b66d82', desc: 'Zwischenmenschliche Dynamik', phase: 'setup' },
   { id: 'sp_c', title: 'C-Plot (Geheimnis / Hinterhalt)', color: '#567b95', desc: 'Rätsel, Schatten und Gegenkräfte', phase: 'setup' },
@@ -24,7 +25,7 @@ export const subplots = new Plan<Subplot[]>({
       color: /^#[\da-f]{6}$/i.test(strand.color) ? strand.color : mainColour,
       phase: Object.hasOwn(phases, strand.phase) ? strand.phase : 'setup',
     })),
-  seed: seedSubplots,
+  seed: standardStrands,
 });
 
 /** The scene cards of a work, in the order of the board. */

@@ -44,6 +44,11 @@ test('a damaged record is named and does not lock in the manuscript; what is mis
   expect(data).toMatchObject({ pages: [], codex: {}, research: [], snapshots: [] });
 });
 
+test('the standard strands come back from a file of an earlier version, but not when the author has removed them all', async () => {
+  const strandsIn = async (data: object) => (await checkProject(project({}, { subplots: [], ...data }))).project.data.subplots.length;
+  expect([await strandsIn({}), await strandsIn({ strandChapters: null })]).toEqual([3, 0]);
+});
+
 test('made-up values that no room could show come out as if they were not there', async () => {
   const trap = JSON.parse('{"toString":1,"__proto__":{"x":1}}');
   const deep = JSON.parse(`${'['.repeat(99)}${']'.repeat(99)}`);
@@ -61,7 +66,7 @@ test('made-up values that no room could show come out as if they were not there'
   expect(lost).toEqual([]);
   expect(checked.work).toMatchObject({ title: 'Mein Roman', goal: 80000 });
   expect(checked.data).toMatchObject({ comments: [{ id: 'c', page: {} }], research: [{ name: '' }], cover: { author: {} } });
-  expect(JSON.stringify(checked.data).length).toBeLessThan(700);
+  expect(JSON.stringify(checked.data.bookMatter)).not.toContain('['.repeat(50));
 });
 
 test('nothing in a foreign project can act', async () => {

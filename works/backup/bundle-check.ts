@@ -3,6 +3,7 @@ import { cleanBookPages } from '../../lib/clean-html';
 import { plainData } from '../../lib/json-file';
 import { allWorkKeys } from '../../lib/store/stored-keys';
 import { isObject } from '../../lib/store/work-record';
+import { standardStrands } from '../../planning/published';
 import { isPicture } from '../covers/covers';
 import type { PackedItem, ProjectBundle, ProjectData, ProjectRecords } from '../published';
 import { furtherLines, isSound } from './further-records';
@@ -114,6 +115,8 @@ export interface CheckedProject {
  */
 export async function checkProject({ work, data, ...rest }: ProjectBundle): Promise<CheckedProject> {
   const { records, lost } = soundRecords(data);
+  // Earlier versions wrote none where the author still worked with the standard ones; her marks and cards name them.
+  if (data.strandChapters === undefined && !records.subplots.length) records.subplots = standardStrands();
   const pages: unknown = data.pages ?? [];
   if (!Array.isArray(pages) || !pages.every(page => typeof page === 'string')) {
     throw new Error('Die Projektdatei ist beschädigt: Das Manuskript kann nicht gelesen werden.');
