@@ -1,4 +1,4 @@
-import { germanNumber } from '../lib/text';
+import { germanNumber, reasonOf } from '../lib/text';
 import { byId, isShown } from '../lib/ui/dom';
 import { replacePlainHits } from './plain-hits';
 import { replacePlaces } from './replace-places';
@@ -26,7 +26,7 @@ async function exclusively(replace: () => Promise<void>) {
     await replace();
   } catch (error) {
     console.error('[Suchen & Ersetzen]', error);
-    await notice('⚠️', `Ersetzen nicht abgeschlossen: ${(error as Error).message}`);
+    await notice('⚠️', `Ersetzen nicht abgeschlossen: ${reasonOf(error)}`);
   } finally {
     isReplacing = false;
     for (const button of buttons()) if (button) button.disabled = false;

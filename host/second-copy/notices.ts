@@ -38,9 +38,7 @@ export function recoveryNotice({ at, older = [], olderAt, lost, spoilt = [], err
       '⚠️',
     ];
   const state = at === null ? 'bis zum letzten gespeicherten Wort' : `mit dem Stand vom ${moment(at)}`;
-  const happened = wasOlder
-    ? 'Im Speicher des Fensters lag ein älterer Stand deiner Bücher'
-    : 'Der Speicher des Fensters war geleert oder beschädigt';
+  const happened = wasOlder ? 'Im Speicher des Fensters lag ein älterer Stand' : 'Der Speicher des Fensters war geleert oder beschädigt';
   if (error) {
     const message =
       `${happened}, und noch nicht alles ließ sich aus der zweiten Kopie zurückholen: ${reasonOf(error)} ` +
@@ -48,7 +46,7 @@ export function recoveryNotice({ at, older = [], olderAt, lost, spoilt = [], err
     return ['Noch nicht alles ist zurück', message, '⚠️'];
   }
   const sentences = [`${happened}; die Tintenkate hat deine Bücher ${state} aus ihrer zweiten Kopie zurückgeholt.`];
-  if (wasOlder) sentences.push('Was dabei ersetzt wurde, bewahrt der Speicher-Doktor als Sicherung auf.');
+  if (wasOlder) sentences.push('Was dabei ersetzt wurde, bleibt als Sicherung im Speicher, bis du sie im Speicher-Doktor löschst.');
   const losses = [
     olderAt && older.length && `Auch die Kopie war beschädigt. Auf dem Stand vom ${moment(olderAt)} sind: ${listed(older.map(nameOf))}.`,
     spoilt.length && `Nicht mehr lesbar: ${listed(spoilt.map(({ key, what }) => `${what} (${nameOf(key)})`))}. Alles andere darin ist da.`,

@@ -327,15 +327,22 @@ test('no save waits for files on their way back, and they take the place of noth
   expect([await reading, await run.readStrict('recherche')]).toEqual([['neu'], ['neu']]);
 });
 
-test('works begun in a wiped store while the copy was out of reach join the old ones', async () => {
+test.each([
+  ['', () => {}],
+  [', also when only the journal has them', () => wipeTexts()],
+])('works begun in a wiped store while the copy was out of reach join the old ones%s', async (_, lose) => {
   await startWithBook();
   wipeBoth();
   let run = await start(() => ({ open: refuse }));
   run.writeText('tintenkate.works', library('b'));
   await run.writeStrict('notiz', 'Priel');
   await run.keysAreSafe();
+  lose();
   run = await start();
   expect([localStorage.getItem('tintenkate.works'), await run.readStrict('buch')]).toEqual([library('a', 'b'), book('eins')]);
+  lose();
+  await start();
+  expect(localStorage.getItem('tintenkate.works')).toBe(library('a', 'b'));
   for (const note of ['Siel', 'Deich', 'Koog']) await run.writeStrict('notiz', note).then(run.flush);
   expect(filesWith('Watt')).toHaveLength(1);
 });

@@ -17,10 +17,10 @@ import {
   valueName,
 } from './catalogue';
 import { type Packed, type PackJob, piecesOfJson } from './pack';
-import { begunKey, isCopied, markKey, putMark, type Stamp, stampKey } from './stamp';
+import { isCopied, markKey, outdatedKey, putMark, type Stamp, stampKey } from './stamp';
 import { CopiedTexts, type TextsFound } from './texts';
 import { toJson } from './value-json';
-import { type Losses, lookAt, putBack, type Refilled, readMarks, reconcile, whileStamped } from './values';
+import { type Losses, lookAt, noteBeginning, putBack, type Refilled, readMarks, reconcile, whileStamped } from './values';
 
 /** What the author has to be told after a loss. */
 export interface Recovery extends Losses {
@@ -110,7 +110,7 @@ export class SecondCopy {
       this.#catalogue = catalogue;
     } catch (error) {
       this.#fail(error);
-      if (isEmpty) localStorage.setItem(begunKey, '1');
+      if (isEmpty) await noteBeginning().catch(() => {});
       // The marks tell the next run what has changed in this one.
       guardValues({ mark: (store, key, value) => isCopied(key) && putMark(store, key, value === null) });
       return 0;
@@ -201,7 +201,7 @@ export class SecondCopy {
       const wasWiped = this.#textsWereWiped;
       this.#textsWereWiped = false;
       // Until the first round is through, changes of an earlier run may be neither in the files nor in memory.
-      const texts = { wasDamaged: wasWiped, wasWiped: false, isCopyNewer: false, lost: [] };
+      const texts = { wasDamaged: wasWiped, wasWiped: false, lost: [] };
       await this.#refill(this.#isChecked && this.#sentTexts ? null : this.#catalogue.at, texts);
       return this.#isChecked ? await readMarks() : null;
     } catch (error) {
@@ -210,13 +210,16 @@ export class SecondCopy {
     }
   }
 
-  async #refill(at: number | null, { wasDamaged, wasWiped, isCopyNewer, ...losses }: TextsFound) {
+  async #refill(at: number | null, { wasDamaged, wasWiped, ...losses }: TextsFound) {
+    const wasOlder = localStorage.getItem(outdatedKey) !== null;
     this.#refills++;
     const lostTexts = losses.lost.length;
     const refilled: Refilled = { count: 0, ...losses };
     try {
       const unsent = new Map([...this.#unsent].map(([key, { value }]) => [key, value]));
-      await reconcile(this.world.keeper, this.#catalogue, unsent, refilled, isCopyNewer);
+      await reconcile(this.world.keeper, this.#catalogue, unsent, refilled, wasOlder);
+      localStorage.removeItem(outdatedKey);
+      this.#texts.note(outdatedKey, null);
       this.#isChecked = true;
       await this.#giveUp(refilled.lost.slice(lostTexts));
     } catch (error) {
@@ -231,7 +234,7 @@ export class SecondCopy {
       this.world.recovered({
         at: outdated.length ? this.#catalogue.at : isOld ? at : null,
         ...rest,
-        ...(isCopyNewer && { wasOlder: true }),
+        ...(wasOlder && { wasOlder }),
       });
     this.#schedule(soon);
     void this.#fetchLater(later);

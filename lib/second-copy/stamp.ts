@@ -19,8 +19,11 @@ export const settledKey = `${own}.settled`;
  */
 export const notedKey = `${own}.noted`;
 
-/** In a key-value store that was begun while the copy could not be read: most of it is what every new store has. */
+/** In an indexed store that was begun while the copy could not be read: most of what lies beside it is what every new store has. */
 export const begunKey = `${own}.begun`;
+
+/** In the key-value store while the indexed one beside it is of an earlier day than the copy, and has not been brought up to it yet. */
+export const outdatedKey = `${own}.outdated`;
 
 /** The stamp of the indexed store; that of the key-value store is the id alone. */
 export interface Stamp {

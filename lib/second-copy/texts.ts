@@ -1,11 +1,11 @@
-import { hasFallenBack, isNoted, readNotes, stampAnew } from '../store/key-journal';
+import { hasFallenBack, isNoted, type Note, readNotes, rewriteNotes, stampAnew } from '../store/key-journal';
 import { writeText } from '../store/key-value';
 import { studioKeys } from '../store/stored-keys';
 import { type Catalogue, type CopiedEntry, type CopyKeeper, entriesOf, textName } from './catalogue';
 import { piecesOfJson } from './pack';
-import { begunKey, notedKey, settledKey, stampKey } from './stamp';
+import { notedKey, outdatedKey, settledKey, stampKey } from './stamp';
 import { unpack } from './unpack';
-import { keepReplaced, type Losses, noteOlder, readMarks } from './values';
+import { keepReplaced, type Losses, noteOlder, readMarks, wasBegun } from './values';
 
 /** The browser may keep the key-value store in memory for so long. */
 const longestDelay = 60_000;
@@ -18,8 +18,6 @@ export interface TextsFound extends Losses {
   /** Whether it had lost more than a crash takes, and has got it back. */
   wasDamaged: boolean;
   wasWiped: boolean;
-  /** The store has a past of its own, and the copy a later one. */
-  isCopyNewer: boolean;
 }
 
 type Read = (key: string, entry: CopiedEntry) => Promise<string | null>;
@@ -38,9 +36,9 @@ export class CopiedTexts {
   async open(keeper: CopyKeeper, catalogue: Catalogue): Promise<TextsFound> {
     const copied = entriesOf(catalogue, textName);
     const isWiped = localStorage.getItem(stampKey) !== catalogue.id;
-    const found: TextsFound = { wasDamaged: false, wasWiped: isWiped, isCopyNewer: false, lost: [] };
+    const found: TextsFound = { wasDamaged: false, wasWiped: isWiped, lost: [] };
     const read: Read = (key, entry) => readCopied(keeper, key, entry, found);
-    if (isWiped) await this.#fill(keeper, copied, read, found);
+    if (isWiped) await this.#fill(keeper, catalogue.id, copied, read, found);
     else found.wasDamaged = await repair(catalogue, copied, read);
     if (found.lost.length) await keeper.keepAside();
     localStorage.setItem(stampKey, catalogue.id);
@@ -51,27 +49,27 @@ export class CopiedTexts {
     return found;
   }
 
-  async #fill(keeper: CopyKeeper, copied: ReadonlyMap<string, CopiedEntry>, read: Read, found: TextsFound) {
-    const before = snapshot();
+  async #fill(keeper: CopyKeeper, id: string, copied: ReadonlyMap<string, CopiedEntry>, read: Read, found: TextsFound) {
+    const { before, notes, isBegun } = await foreignPast(id);
     const texts = new Map<string, string>();
     for (const [key, entry] of copied) {
       const text = await read(key, entry);
       if (text !== null) texts.set(key, text);
     }
     // The newer side wins, and what it replaces stays in the copy's files or in the indexed store.
-    found.isCopyNewer = before.size > 0 && lastChange(before) < lastChange(texts);
-    const [first, second] = found.isCopyNewer || before.has(begunKey) ? [texts, before] : [before, texts];
+    const isOutdated = before.size > 0 && lastChange(before) < lastChange(texts);
+    if (isOutdated) localStorage.setItem(outdatedKey, '1');
+    const [first, second] = isOutdated || isBegun ? [texts, before] : [before, texts];
     const replaced = [...second].filter(([key, text]) => first.has(key) && first.get(key) !== text);
     if (replaced.length && second === texts) await keeper.keepAside();
     if (replaced.length && second === before) await keepReplaced(worksKey, Object.fromEntries(replaced));
     const works = joinLibraries(first.get(worksKey), second.get(worksKey));
     const joined = new Map([...second, ...first]);
     if (joined.has(worksKey)) joined.set(worksKey, works);
-    // The journal goes on from the later of the two, or it would take its own notes for news.
+    // The notes of that past must not come back over it, at this start or after a crash.
     const stamp = Math.max(...[before, texts].map(each => Number(each.get(journalKey)) || 0));
     if (stamp) joined.set(journalKey, String(stamp));
-    joined.delete(begunKey);
-    localStorage.removeItem(begunKey);
+    await rewriteNotes(notes.map(({ key }) => ({ key, value: joined.get(key) ?? null, stamp })));
     putBack(joined);
     found.wasDamaged = copied.has(settledKey) && [...joined].some(([key, text]) => before.get(key) !== text);
   }
@@ -100,6 +98,22 @@ export class CopiedTexts {
     this.#held = new Map(texts);
     return texts;
   }
+}
+
+/** What lies in the stores if they are of another past than the copy, also what only the journal has of it yet. */
+async function foreignPast(id: string): Promise<{ before: Map<string, string>; notes: Note[]; isBegun: boolean }> {
+  const before = snapshot();
+  const { stamp } = await readMarks().catch(() => ({ stamp: undefined }));
+  if (stamp?.id === id) return { before, notes: [], isBegun: false };
+  const notes = await readNotes().catch(() => []);
+  const stored = Number(before.get(journalKey)) || 0;
+  for (const { key, value, stamp } of notes) {
+    if (stamp <= stored) continue;
+    if (value === null) before.delete(key);
+    else before.set(key, value);
+    before.set(journalKey, String(stamp));
+  }
+  return { before, notes, isBegun: await wasBegun().catch(() => false) };
 }
 
 async function readCopied(keeper: CopyKeeper, key: string, entry: CopiedEntry, found: TextsFound): Promise<string | null> {

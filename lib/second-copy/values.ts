@@ -2,7 +2,7 @@ import { askFor, putValue, transactUnguarded } from '../store/indexed-store';
 import { studioKeys } from '../store/stored-keys';
 import { isPictureKey, pictureKey, picturesOf } from '../store/stored-pictures';
 import { type Catalogue, type CopiedEntry, type CopyKeeper, entriesOf, valueName } from './catalogue';
-import { askForMarks, isCopied, type Mark, markKey, putMark, type Stamp, sampleKey, stampKey } from './stamp';
+import { askForMarks, begunKey, isCopied, type Mark, markKey, putMark, type Stamp, sampleKey, stampKey } from './stamp';
 import { unpack } from './unpack';
 
 // The indexed store's side of the copy: comparing the two, and putting back.
@@ -52,6 +52,12 @@ export async function readMarks(): Promise<{ stamp: Stamp | undefined; marks: Ma
   });
   return { stamp, marks: marks() };
 }
+
+/** Notes that the stores begin anew because the copy can't be read. */
+export const noteBeginning = () => transactUnguarded('readwrite', failed, store => store.put(true, begunKey));
+
+/** Whether the stores were begun so, and have not been joined with the copy since. */
+export const wasBegun = async () => (await transactUnguarded('readonly', failed, store => store.getKey(begunKey))) !== undefined;
 
 /** A key's mark, and whether the store has a value under it. */
 export async function lookAt(key: string): Promise<{ mark: Mark | undefined; isThere: boolean }> {
@@ -113,6 +119,7 @@ export async function reconcile(
   await transactUnguarded('readwrite', failed, store => {
     for (const key of news) putMark(store, key, !keys.has(key));
     store.put(new Blob([catalogue.id]), sampleKey);
+    store.delete(begunKey);
     // A store that was set back and is not whole yet has to be known as that at the next start.
     const round = isSetBack && refilled.error ? -1 : catalogue.round;
     return store.put({ id: catalogue.id, round, done: round } satisfies Stamp, stampKey);

@@ -50,6 +50,11 @@ export async function readNotes(): Promise<Note[]> {
   return notes.sort((a, b) => a.stamp - b.stamp);
 }
 
+/** Replaces notes by what their entries have become otherwise. */
+export async function rewriteNotes(notes: readonly Note[]): Promise<void> {
+  if (notes.length) await transactUnguarded('readwrite', failed, store => notes.map(note => store.put(note, prefix + note.key)).at(-1)!);
+}
+
 /** Whether the key-value store has lost entries since they were written: it then shows an earlier stamp. */
 export function hasFallenBack(): boolean {
   const present = localStorage.getItem(stampKey);

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Page } from '@playwright/test';
 import { Desktop, until } from '../support/desktop';
@@ -113,6 +113,41 @@ function flipBit(folder: string, text: string): boolean {
   }
   return false;
 }
+
+test('a profile begun while the copy could not be read, or put back from an earlier day, hides no newer book', async () => {
+  const copy = path.join(desktop.data, 'zweite-kopie');
+  const notice = (page: Page) => page.locator('#uAlertMessage');
+  let studio = await start();
+  await openWork(studio.page, 'work_alt', '<p>Der alte Roman.</p>');
+  await studio.close();
+  cpSync(profile(), path.join(desktop.folder, 'gestern'), { recursive: true, verbatimSymlinks: true });
+  studio = await start();
+  await openWork(studio.page, 'work_neu', '<p>Der neue Roman.</p>');
+  await studio.close();
+
+  rmSync(profile(), { recursive: true });
+  renameSync(copy, `${copy}-verstellt`);
+  writeFileSync(copy, '');
+  studio = await start();
+  await expect(notice(studio.page)).toContainText('kann gerade nicht nachgeführt werden');
+  await studio.close();
+  rmSync(copy);
+  renameSync(`${copy}-verstellt`, copy);
+  studio = await start();
+  await expect(notice(studio.page)).toContainText('mit dem Stand vom');
+  await expect(sheet(studio.page)).toContainText('Der neue Roman.');
+  await studio.close();
+
+  rmSync(profile(), { recursive: true });
+  cpSync(path.join(desktop.folder, 'gestern'), profile(), { recursive: true, verbatimSymlinks: true });
+  studio = await start();
+  await expect(notice(studio.page)).toContainText('mit dem Stand vom');
+  await expect(sheet(studio.page)).toContainText('Der neue Roman.');
+  expect(await studio.page.evaluate(() => window.loadAllWorks!().map(work => work.id))).toEqual(
+    expect.arrayContaining(['work_alt', 'work_neu']),
+  );
+  await studio.close();
+});
 
 test('flipped bits and a storage that breaks down in mid-run change no word and no title', async () => {
   let studio = await start();
