@@ -12,6 +12,8 @@ export interface Passage {
   excerpt(limit: number): PromptExcerpt;
   /** "Gelesen: 8.000 von 790.000 Zeichen, ab „Drittes Kapitel“." */
   readNote(excerpt: PromptExcerpt): string;
+  /** Whether that is the whole book, so that a verdict may speak of it. */
+  isBook(excerpt: PromptExcerpt): boolean;
 }
 
 const inCharacters = (length: number) => `${germanNumber(length)} Zeichen`;
@@ -26,6 +28,7 @@ export const passageOf = (text: string, total: number, where: string): Passage =
   text,
   excerpt: limit => truncateTextForPrompt(text, limit),
   readNote: ({ text: read }) => readNote(read.length, total, where),
+  isBook: ({ text: read }) => !where && read.length === total,
 });
 
 /** What the author has selected in the manuscript; null when that is nothing. */

@@ -90,7 +90,7 @@ export function renderContinuityReport(report: ContinuityReport, filter: string)
   const [critical, warnings] = [count('critical'), count('warning')];
   setText('countCrit', `🔴 ${critical} Kritisch`);
   setText('countWarn', `🟡 ${warnings} Warnungen`);
-  setText('countOk', `🟢 ${report.passed.length || (report.issues.length ? 0 : pillarLabels.size)} Bestanden`);
+  setText('countOk', `🟢 ${report.passed.length || (report.isWhole && !report.issues.length ? pillarLabels.size : 0)} Bestanden`);
   byId('countOk')?.addEventListener('click', openPassedChecks);
   show(byId('continuityStatusBadges'));
   show(byId('continuityFilterRow'));

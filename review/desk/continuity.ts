@@ -32,7 +32,7 @@ export async function scanContinuity() {
       const excerpt = passage.excerpt(LIMIT);
       const prompt = continuityPrompt(excerpt, storyFacts(workId));
       const found = readContinuityReply(await callAi('lektor', prompt, CONTINUITY_ROLE), prompt);
-      report = { workId, read: passage.readNote(excerpt), isWhole: !excerpt.truncated, ...found };
+      report = { workId, read: passage.readNote(excerpt), isWhole: passage.isBook(excerpt), ...found };
       draw();
     });
   } catch (error) {
