@@ -25,8 +25,10 @@ const closers = new WeakMap<HTMLElement, () => void>();
  * While the author is typing it stays invisible until she pauses. Returns the closer.
  */
 export function openModal(backdrop: HTMLElement, options: ModalOptions = {}): () => void {
+  // One that stands already may be what she writes in.
+  const isOpen = closers.has(backdrop) && backdrop.style.visibility !== 'hidden';
   closers.get(backdrop)?.();
-  if (!isWriting()) return showModal(backdrop, options);
+  if (isOpen || !isWriting()) return showModal(backdrop, options);
   // Laid out, because whoever opens it may go on to measure or scroll in it.
   show(backdrop, 'flex');
   backdrop.style.visibility = 'hidden';
