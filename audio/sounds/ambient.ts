@@ -9,8 +9,8 @@ interface Carpet {
   gain: number;
   /** Seconds. */
   rise: number;
-  /** The time constant of the fade in seconds, and the milliseconds after which the nodes are let go. */
-  fade: { constant: number; release: number };
+  /** Seconds, to silence: what still sounds when its nodes are let go ends with a click. */
+  fade: number;
 }
 
 interface Ambience {
@@ -78,7 +78,7 @@ const drone: Ambience = {
     filter: { type: 'lowpass', frequency: 450 },
     gain: 0.08,
     rise: 2.5,
-    fade: { constant: 0.8, release: 1000 },
+    fade: 1,
   },
 };
 
@@ -89,7 +89,7 @@ const rain: Ambience = {
     filter: { type: 'lowpass', frequency: 650 },
     gain: 0.12,
     rise: 1.5,
-    fade: { constant: 0.5, release: 600 },
+    fade: 0.6,
   },
   repeat: {
     period: () => between(280, 580),
@@ -105,7 +105,7 @@ const fire: Ambience = {
     filter: { type: 'bandpass', frequency: 220 },
     gain: 0.05,
     rise: 1,
-    fade: { constant: 0.5, release: 600 },
+    fade: 0.6,
   },
   repeat: {
     period: () => between(400, 1000),
@@ -128,8 +128,11 @@ function layCarpet({ sources, filter, gain, rise, fade }: Carpet): () => Promise
   return async () => {
     // A rise that is not over yet would win against the fade.
     const [now, reached] = [context.currentTime, master.gain.value];
-    master.gain.cancelScheduledValues(now).setValueAtTime(reached, now).setTargetAtTime(SILENT, now, fade.constant);
-    await new Promise(resolve => setTimeout(resolve, fade.release));
+    master.gain
+      .cancelScheduledValues(now)
+      .setValueAtTime(reached, now)
+      .exponentialRampToValueAtTime(SILENT, now + fade);
+    await new Promise(resolve => setTimeout(resolve, 1000 * fade + 50));
     for (const source of playing) source.stop();
     for (const node of [...playing, filtered, master]) node.disconnect();
   };

@@ -1,4 +1,5 @@
 import { Pace } from '../../lib/async/pause';
+import { endsWithWindow } from '../../lib/long-work';
 import { activeWorkId } from '../../lib/store/key-value';
 import { reasonOf } from '../../lib/text';
 import { setText } from '../../lib/ui/dom';
@@ -53,14 +54,7 @@ async function save(name: string, archive: Blob): Promise<boolean> {
   }
 }
 
-async function run(cancelling: AbortController) {
-  const host = window.desktopAudio;
-  if (!host?.synthesizeText)
-    throw new Error('Die Audio-Brücke der Desktop-App ist nicht verfügbar. Bitte starte die Tintenkate als Desktop-App.');
-  say('Lese vollständige Kapiteltexte …');
-  const name = archiveName();
-  const chapters = await spokenChapters();
-
+function record(chapters: readonly SpokenChapter[], cancelling: AbortController, began: (chapter: number) => void): Promise<Blob> {
   // A request can't be taken back, and the first one may wait minutes for a download: it is left to itself.
   let leaveRequest = (_reason: unknown) => {};
   async function askToCancel() {
@@ -71,14 +65,15 @@ async function run(cancelling: AbortController) {
   }
   window.showManuscriptLoadingOverlay?.('Prüfe lokales KI-Sprachmodell (beim ersten Export einmaliger Download) …', askToCancel);
 
-  const archive = await recordAudiobook(chapters, {
+  return recordAudiobook(chapters, {
     synthesize: text =>
       new Promise((resolve, reject) => {
         leaveRequest = reject;
-        host.synthesizeText(text).then(resolve, reject);
+        window.desktopAudio!.synthesizeText(text).then(resolve, reject);
       }),
     progress(now) {
       cancelling.signal.throwIfAborted();
+      began(now.chapter);
       showProgress(now, chapters.length);
     },
     breathe,
@@ -88,8 +83,23 @@ async function run(cancelling: AbortController) {
       say(`Verpacke ${chapters.length} WAV-Datei(en) …`);
     },
   });
-  cancelling.signal.throwIfAborted();
-  if (!(await save(name, archive))) return;
+}
+
+async function run(cancelling: AbortController) {
+  if (!window.desktopAudio?.synthesizeText)
+    throw new Error('Die Audio-Brücke der Desktop-App ist nicht verfügbar. Bitte starte die Tintenkate als Desktop-App.');
+  say('Lese vollständige Kapiteltexte …');
+  const name = archiveName();
+  const chapters = await spokenChapters();
+  let chapter = 1;
+  const hasEnded = endsWithWindow(() => `das Hörbuch (Kapitel ${chapter} von ${chapters.length})`);
+  try {
+    const archive = await record(chapters, cancelling, begun => (chapter = begun));
+    cancelling.signal.throwIfAborted();
+    if (!(await save(name, archive))) return;
+  } finally {
+    hasEnded();
+  }
   const message = `${chapters.length} WAV-Datei(en) wurden erstellt und in das ZIP-Archiv gelegt.`;
   await (window.customAlert?.('Hörbuch fertig', message, '🎧', 'AUDIO') ?? nativeAlert(message));
 }

@@ -4,6 +4,8 @@ import type { SpeechSynthesisResult } from '../../host/published';
 import { audiobookFileName, recordAudiobook } from './audiobook';
 
 const voiced = (audio: unknown, samplingRate = 16_000) => ({ ok: true, samplingRate, audio }) as SpeechSynthesisResult;
+/** Bytes of the 0.4 seconds behind a sentence. */
+const PAUSE = 2 * 6400;
 const twoChunks = `${'a'.repeat(149)}. ${'b'.repeat(149)}. …`;
 
 /** The host gives these answers in turn, and the last one from then on. */
@@ -32,17 +34,18 @@ test('a chapter is one stored WAV file of all its chunks, in whichever form they
   expect([...methods]).toEqual([0]);
   const [first, second] = Object.values(files).map(wav => Buffer.from(wav));
   expect(Object.keys(files)).toEqual(['01_Auftakt _ Prolog.wav', '02_Hoerbuch.wav']);
-  expect(first!.toString('hex', 0, 44)).toBe('524946462c00000057415645666d74201000000001000100803e0000007d0000020010006461746108000000');
-  expect([44, 46, 48, 50].map(at => first!.readInt16LE(at))).toEqual([32_767, -32_768, 16_384, -16_384]);
-  expect([second!.readUInt32LE(24), second!.readInt16LE(44), second!.readInt16LE(46)]).toEqual([8000, 16_384, -16_384]);
+  expect(first!.toString('hex', 0, 44)).toBe('524946462c64000057415645666d74201000000001000100803e0000007d0000020010006461746108640000');
+  expect([44, 46, 48, 48 + PAUSE, 50 + PAUSE].map(at => first!.readInt16LE(at))).toEqual([32_767, -32_768, 0, 16_384, -16_384]);
+  expect([second!.readUInt32LE(24), second!.readInt16LE(44), second!.readInt16LE(46 + PAUSE / 2)]).toEqual([8000, 16_384, -16_384]);
 });
 
 test('an archive of many parts loses no sample', async () => {
   const sound = Float32Array.from({ length: 700_001 }, (_, at) => (at % 1000) / 32_767);
   const { files } = await record([{ title: 'Lang', text: twoChunks.repeat(2) }], voiced(sound));
   const samples = new Int16Array(files['01_Lang.wav']!.slice(44).buffer);
-  expect(samples).toHaveLength(4 * sound.length);
-  expect(samples.every((sample, at) => sample === (at % sound.length) % 1000)).toBe(true);
+  const breath = sound.length + PAUSE / 2;
+  expect(samples).toHaveLength(4 * breath);
+  expect(samples.every((sample, at) => sample === (at % breath < sound.length ? (at % breath) % 1000 : 0))).toBe(true);
 });
 
 test.each([

@@ -8,12 +8,12 @@ import { audioBufferToFloat32, checkRate, encodeWAV, TOO_LARGE, toPcm } from './
 const PART_SIZE = 1024 * 1024;
 /** A ZIP archive without entries. */
 const EMPTY_ARCHIVE = 22;
-/** A WAV file ends at 4 GB, 37 hours; that is about so many characters. */
-const LONGEST_CHAPTER = 1_700_000;
+/** A WAV file ends at 4 GB, 37 hours; that is about so many characters with their pauses. */
+const LONGEST_CHAPTER = 1_500_000;
 
 export interface SpokenChapter {
   title: string;
-  /** Pronounceable, and not silent. */
+  /** Pronounceable, and not silent. Empty lines part its paragraphs. */
   text: string;
 }
 
@@ -47,12 +47,12 @@ export function audiobookFileName(text: string): string {
 /** One request at a time. */
 async function voiceChapter(text: string, chapter: number, { synthesize, progress, breathe }: Recording) {
   const failure = (message: string) => new Error(`Kapitel ${chapter}: ${message}`);
-  const chunks = splitTextForAudio(text).filter(isAudible);
+  const chunks = splitTextForAudio(text).filter(chunk => isAudible(chunk.text));
   const pcm: Uint8Array<ArrayBuffer>[] = [];
   let rate = 0;
   for (const [index, chunk] of chunks.entries()) {
     progress({ chapter, chunk: index + 1, chunks: chunks.length });
-    const answer = await synthesize(chunk);
+    const answer = await synthesize(chunk.text);
     if (!answer?.ok) throw failure(answer?.error || 'Der Hörbuchdienst konnte diesen Text nicht vertonen.');
     const samples = audioBufferToFloat32(answer.audio);
     if (!samples.length) throw failure('Die Sprachausgabe war leer.');
@@ -60,7 +60,7 @@ async function voiceChapter(text: string, chapter: number, { synthesize, progres
     if (rate && rate !== answer.samplingRate) throw failure('Der Sprachdienst hat unterschiedliche Abtastraten geliefert.');
     rate = answer.samplingRate;
     checkRate(rate);
-    pcm.push(toPcm(samples));
+    pcm.push(toPcm(samples), new Uint8Array(2 * Math.round(chunk.pause * rate)));
     await breathe();
   }
   return encodeWAV(pcm, rate);

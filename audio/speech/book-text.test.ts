@@ -6,7 +6,7 @@ import { htmlToSpokenText, splitHtmlIntoAudiobookChapters } from './book-text';
 test('labels and ornaments of the editor are not spoken, and no two lines grow together', () => {
   const marks = renderBlocks((['page-break', 'blank-page', 'scene-divider'] as const).map(type => ({ id: type, type, mark: 'Zier' })));
   const html = `<h2>Eins</h2><p><b>D</b>er&nbsp; Vers<br> bricht.</p>${marks}<pre>Brief</pre><ul><li>Ende</li></ul><script>nie</script>`;
-  expect(htmlToSpokenText(html)).toBe('Eins\n\nDer Vers\nbricht.\n\nBrief\n\nEnde');
+  expect(htmlToSpokenText(html)).toBe('Eins\n\nDer Vers\nbricht.\n\n*\n\nBrief\n\nEnde');
 });
 
 test('a sheet without a model is cut at its headings', () => {

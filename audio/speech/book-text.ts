@@ -8,8 +8,7 @@ export interface AudiobookChapter {
 }
 
 /** What these hold is a label or an ornament, no text of the book. */
-const unspoken =
-  'script, style, template, .scene-divider, .manual-page-break, [data-manual-page-break], .intentional-blank-page, [data-intentional-blank]';
+const unspoken = 'script, style, template, .manual-page-break, [data-manual-page-break], .intentional-blank-page, [data-intentional-blank]';
 
 /** Every chapter of the open work, also in chapter mode. Saves first, and rejects with a sentence for the author when that fails. */
 export async function getAudiobookChapters(): Promise<AudiobookChapter[]> {
@@ -38,10 +37,11 @@ export function splitHtmlIntoAudiobookChapters(html: string): AudiobookChapter[]
   return chapters;
 }
 
-/** The words of some markup, its blocks parted by empty lines. */
+/** The words of some markup, its blocks parted by empty lines. Of the ornament between two scenes one sign is left. */
 export function htmlToSpokenText(html: string): string {
   const body = parseInert(html.replace(/<br\s*\/?>/gi, '\n').replace(/<\/(p|div|h[1-6]|li|blockquote|pre|section|article)>/gi, '$&\n\n'));
   for (const element of body.querySelectorAll(unspoken)) element.remove();
+  for (const divider of body.querySelectorAll('.scene-divider')) divider.textContent = '*\n\n';
   return body.textContent
     .replace(/[ \t\u00a0]+/g, ' ')
     .replace(/\n /g, '\n')

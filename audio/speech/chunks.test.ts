@@ -14,11 +14,16 @@ test.each([
 });
 
 test.each([
-  ['short sentences', 'Eins. Zwei!\n\nDrei?', ['Eins. Zwei! Drei?']],
-  ['two that don’t fit together', `${a(100)}. ${a(100)}.`, [`${a(100)}.`, `${a(100)}.`]],
-  ['a long one with a late blank', `${a(75)} ${a(100)}`, [a(75), a(100)]],
-  ['a long one without', `${a(74)} ${a(125)}`, [`${a(74)} ${a(75)}`, a(50)]],
-  ['nothing', ' ', []],
-])('the audiobook’s voice never gets more than 150 characters: %s', (_, text, chunks) => {
-  expect(splitTextForAudio(text)).toEqual(chunks);
+  ['sentences', 'Eins. Zwei!', 'Eins.|0.4 Zwei!|0.8'],
+  ['a heading, and a scene that ends', 'Eins\n\nZwei.\n\n\n\nDrei.', 'Eins|1.5 Zwei.|1.5 Drei.|0.8'],
+  ['a long one with a comma', `${a(40)}, ${a(60)} ${a(80)}.`, `${a(40)},|0.15 ${a(60)}\u00a0${a(80)}.|0.8`],
+  ['a long one with a late blank', `${a(75)} ${a(100)}.`, `${a(75)}|0 ${a(100)}.|0.8`],
+  ['a long one without', `${a(74)} ${a(125)}.`, `${a(74)}\u00a0${a(75)}|0 ${a(50)}.|0.8`],
+  ['nothing', ' ', ''],
+])('the audiobook’s voice breathes where a reader would, and never gets more than 150 characters: %s', (_, text, breaths) => {
+  expect(
+    splitTextForAudio(text)
+      .map(({ text, pause }) => `${text.replace(' ', '\u00a0')}|${pause}`)
+      .join(' '),
+  ).toBe(breaths);
 });

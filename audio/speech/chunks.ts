@@ -25,21 +25,48 @@ export function prepareChunks(text: string, limit = 700): string[] {
     .flatMap(paragraph => (paragraph.length <= limit ? [paragraph] : pack(sentences(paragraph, endsAtClosingMark), limit)));
 }
 
-/** At the last blank in the second half of the limit, else inside a word. */
+/** Shorter pieces sound like a stammer. */
+const SHORTEST_PIECE = 30;
+
+/** At the last comma, else at the last blank in the second half of the limit, else inside a word. */
 function cutToLimit(sentence: string, limit: number): string[] {
   const pieces: string[] = [];
   let rest = sentence;
   while (rest.length > limit) {
+    const comma = rest.lastIndexOf(', ', limit - 1);
     const blank = rest.lastIndexOf(' ', limit);
-    const end = blank >= limit / 2 ? blank : limit;
+    const end = comma >= SHORTEST_PIECE ? comma + 1 : blank >= limit / 2 ? blank : limit;
     pieces.push(rest.slice(0, end).trim());
     rest = rest.slice(end).trim();
   }
   return [...pieces, rest];
 }
 
-/** For the audiobook's voice: as many whole sentences as fit, and never more than the limit. */
-export function splitTextForAudio(text: string, limit = 150): string[] {
-  const pieces = sentences(text.replace(/\s+/g, ' ').trim(), endsAtStop).flatMap(sentence => cutToLimit(sentence, limit));
-  return pack(pieces, limit);
+/** What the voice speaks in one breath, and the seconds of silence behind it. */
+export interface Breath {
+  text: string;
+  pause: number;
+}
+
+/** Seconds of silence. */
+const pauses = { comma: 0.15, sentence: 0.4, paragraph: 0.8, heading: 1.5 };
+
+function pauseBehind(piece: string): number {
+  if (/[.!?…]$/.test(piece)) return pauses.sentence;
+  return piece.endsWith(',') ? pauses.comma : 0;
+}
+
+/** A heading has no full stop, and behind a scene there is a paragraph without words. */
+const pauseBehindParagraph = (paragraph: string, next?: string) =>
+  next === '' || !/[.!?…:,;]$/.test(paragraph) ? pauses.heading : pauses.paragraph;
+
+/** For the audiobook's voice, which speaks over every stop: sentence by sentence, and never more than the limit at once. */
+export function splitTextForAudio(text: string, limit = 150): Breath[] {
+  const paragraphs = text.split('\n\n').map(paragraph => paragraph.replace(/\s+/g, ' ').trim());
+  return paragraphs.flatMap((paragraph, at) => {
+    const pieces = sentences(paragraph, endsAtStop).flatMap(sentence => cutToLimit(sentence, limit));
+    const breaths = pieces.map(piece => ({ text: piece, pause: pauseBehind(piece) }));
+    if (breaths.length) breaths.at(-1)!.pause = pauseBehindParagraph(paragraph, paragraphs[at + 1]);
+    return breaths;
+  });
 }

@@ -15,23 +15,76 @@ function cardinal(digits: string): string {
   return `${toCardinal(digits.slice(0, 2))}hundert${rest ? toCardinal(rest) : ''}`;
 }
 
-/** "am 3. Mai", "der 3. Mai", "3. Mai", "3. Kapitel": the word in front decides the ending, without one the noun does. */
+const neuter = /^(Kapitel|Buch|Jahrhundert|Jahr|Mal|Kind|Bild|Glas|Haus|Bier)/;
+
+/** "am 3. Mai", "der 3. Mai", "sein 3. Kind", "3. Kapitel": the word in front decides the ending, without one the noun does. */
 function ordinal(digits: string, before = '', noun = ''): string {
-  const bare = /^(Kapitel|Buch|Jahrhundert)/.test(noun) ? 's' : 'r';
-  return `${before}${toOrdinal(Number(digits))}${!before ? bare : /^d(er|ie|as) /i.test(before) ? '' : 'n'}`;
+  const word = before.trim();
+  const spelt = `${before}${toOrdinal(Number(digits))}`;
+  if (/^$|(?:ein|ihr|unser|euer)$/i.test(word)) return `${spelt}${neuter.test(noun) ? 's' : 'r'}`;
+  return /^(?:d(?:er|ie|as)|(?:dies|jed)e[rs]?|.*(?:ein|ihr|unse?r|eur)e)$/i.test(word) ? spelt : `${spelt}n`;
 }
 
-function roman(numeral: string): string {
+function romanValue(numeral: string): number {
   const values = [...numeral].map(digit => romanDigits[digit]!);
-  return toCardinal(values.reduce((sum, value, at) => sum + (value < (values[at + 1] ?? 0) ? -value : value), 0));
+  return values.reduce((sum, value, at) => sum + (value < (values[at + 1] ?? 0) ? -value : value), 0);
 }
 
-const article = '(?<!\\p{L})(?:[dD](?:er|ie|as|em|en|es)|[aAiI]m|[vV]om|[zZ]u[mr]|[bB]eim) ';
+/** "Wilhelm IV." is "Wilhelm der Vierte", and "Katharinas II." is "Katharinas der Zweiten". */
+function reigning(name: string, numeral: string): string {
+  const number = toOrdinal(romanValue(numeral)).replace(/^./, first => first.toUpperCase());
+  const isWoman = /(?:a|e|beth)s?$/.test(name) && !/(?:es|mas)$/.test(name);
+  const isGenitive = /s$/.test(name) && !/(?:us|es|mas|ens|is)$/.test(name);
+  if (isGenitive) return `${name} ${isWoman ? 'der' : 'des'} ${number}n`;
+  return `${name} ${isWoman ? 'die' : 'der'} ${number}`;
+}
+
+const abbreviations: Record<string, string> = {
+  'z.b.': 'zum Beispiel',
+  'd.h.': 'das heißt',
+  'u.a.': 'unter anderem',
+  'a.d.': 'außer Dienst',
+  'usw.': 'und so weiter',
+  'etc.': 'et zetera',
+  'bzw.': 'beziehungsweise',
+  'ca.': 'zirka',
+  'vgl.': 'vergleiche',
+  'dr.': 'Doktor',
+  'prof.': 'Professor',
+  'hr.': 'Herr',
+  'frl.': 'Fräulein',
+  'st.': 'Sankt',
+  'nr.': 'Nummer',
+};
+const fractions: Record<string, string> = { '¼': 'ein viertel', '¾': 'drei viertel', '⅓': 'ein drittel', '⅔': 'zwei drittel' };
+
+const possessive = '(?:[mMdDsSkK]?[eE]in|[iI]hr|[uU]nse?r|[eE]ur)(?:e[mnrs]?)?|[uU]nser|[eE]uer';
+const article = `(?<!\\p{L})(?:[dD](?:er|ie|as|em|en|es)|[aAiI]m|[vV]om|[zZ]u[mr]|[bB]eim|(?:[dD]ies|[jJ]ed)e[mnrs]?|${possessive}) `;
+const parts = 'Kapitel|Teil|Buch|Band|Akt|Szene';
 const counted = `(?:${months.join('|')}|Kapitel|Buch|Teil|Akt|Jahrhundert)`;
+const noKing = 'Herr|Frau|Fräulein|Graf|Gräfin|Baron';
+const feminine = /(?:e|ung|heit|keit|schaft|ion|Mark|Frau|Nacht|Person)$/;
 
 /** In this order: each leaves to the next what it doesn't recognise. */
 const rules: [RegExp, (...found: string[]) => string][] = [
-  [/(?<=^|^(?:Kapitel|Teil|Buch) )[IVXLC]+(?=\.?$)/gm, roman],
+  [
+    // "usw." and "etc." may end a sentence, whose full stop stays.
+    /(?<!\p{L})((?:[zZ]\. ?B|[dD]\. ?h|[uU]\. ?a|a\. ?D|usw|etc|bzw|ca|[vV]gl|Dr|Prof|Hr|Frl|St|Nr)\.)(?=( \p{Lu}|\P{L}?$)?)/gu,
+    (_, short, end) =>
+      `${abbreviations[short!.replace(' ', '').toLowerCase()]}${end !== undefined && /^(usw|etc)/.test(short!) ? '.' : ''}`,
+  ],
+  [/(?<=^|^(?:Kapitel|Teil|Buch) )[IVXLC]+(?=\.?$)/gm, numeral => toCardinal(romanValue(numeral))],
+  [new RegExp(`(?<=(?:${parts}) )[IVX]+(?!\\p{L})`, 'gu'), numeral => toCardinal(romanValue(numeral))],
+  [new RegExp(`(?<=${article})[IVX]+(?=\\. \\p{L})|(?<!\\p{L})[IVX]+(?=\\. ${counted})`, 'gu'), numeral => String(romanValue(numeral))],
+  [
+    new RegExp(`(?<!\\p{L})(?!${noKing})(\\p{Lu}\\p{Ll}+) ([IVX]{2,}(?!\\p{L})|[IVX](?=\\.))(?:\\.(?! ?\\P{L}?$))?`, 'gu'),
+    (_, name, numeral) => reigning(name!, numeral!),
+  ],
+  [/(?<!\p{L})(\p{Lu})\. ?(?=\p{Lu})/gu, (_, initial) => `${initial} `],
+  [/½ (?=\d)/g, () => 'halb '],
+  [/(\d*) ?½/g, (_, whole) => ` ${Number(whole) ? toCardinal(whole!) : ''}einhalb `],
+  [/(\d*) ?([¼¾⅓⅔])/g, (_, whole, part) => ` ${whole} ${fractions[part!]} `],
+  [/(?<![\p{L}\d])[-−](?=\d)/gu, () => 'minus '],
   [/\b([0-3]?\d)\. ?(0?[1-9]|1[0-2])\. ?(\d{4})\b/g, (_, day, month, year) => `${day}. ${months[Number(month) - 1]} ${year}`],
   [
     /\b([0-2]?\d)(?:[:.]([0-5]\d))? Uhr\b/g,
@@ -42,7 +95,11 @@ const rules: [RegExp, (...found: string[]) => string][] = [
     new RegExp(`(${article})?\\b(0?[1-9]\\d{0,2})\\. ?(?=(${counted}))`, 'gu'),
     (_, before, digits, noun) => `${ordinal(digits!, before, noun)} `,
   ],
-  [new RegExp(`(${article})([1-9]\\d{0,2})\\.(?= \\p{L})`, 'gu'), (_, before, digits) => ordinal(digits!, before)],
+  [new RegExp(`(${article})([1-9]\\d{0,2})\\.(?= (\\p{L}+))`, 'gu'), (_, before, digits, noun) => ordinal(digits!, before, noun)],
+  [
+    /(?<![\d.,:]|(?:Kapitel|Teil|Buch|Band|Akt|Szene|Seite|Nummer|Zimmer|Platz|Tag|Gleis|Linie) )1 ?(?=(\p{Lu}\p{Ll}+|[€$%°]))/gu,
+    (_, noun) => (feminine.test(noun!) ? 'eine ' : 'ein '),
+  ],
   [/(?<=\d),(\d+)/g, (_, decimals) => ` Komma ${[...decimals!].join(' ')}`],
   [/(?<=\d) ?– ?(?=\d)/g, () => ' bis '],
   [/(\d+)(?=er)/g, cardinal],
@@ -57,11 +114,7 @@ function foldAccents(text: string): string {
     .replace(/\.\.\./g, '…');
 }
 
-/**
- * The text as the voice needs it. It knows nothing but German letters and drops everything else without a trace, so a number
- * would be silent and two words around a dash would become one. Punctuation stays, for cutting into sentences.
- */
-export function pronounceable(text: string): string {
+function spokenParagraph(text: string): string {
   const plain = text.normalize('NFC').replace(/[\u00ad\u200b-\u200d\u2060]|(?<=\p{L})['’](?=\p{L})/gu, '');
   return foldAccents(rules.reduce((spelt, [pattern, spell]) => spelt.replace(pattern, spell), plain))
     .replace(/[^a-zäöüß.,;:!?…]+/gi, ' ')
@@ -69,6 +122,13 @@ export function pronounceable(text: string): string {
     .replace(/(?<=[.,;:!?…]) (?=[.,;:!?…])/g, '')
     .trim();
 }
+
+/**
+ * The text as the voice needs it. It knows nothing but German letters and drops everything else without a trace, so a number
+ * would be silent and two words around a dash would become one. Punctuation and paragraphs stay, for the pauses; of an ornament
+ * an empty paragraph is left.
+ */
+export const pronounceable = (text: string) => text.split('\n\n').map(spokenParagraph).join('\n\n');
 
 /** Whether the voice would make any sound of it. */
 export const isAudible = (text: string) => /[a-zäöüß]/i.test(text);

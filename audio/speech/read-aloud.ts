@@ -45,8 +45,11 @@ function updateAudioControls(state: ReadingState) {
   if (hadFocus) (state === 'playing' ? pause : play).focus({ preventScroll: true });
 }
 
+/** An online voice would send the manuscript away. */
+const localVoices = () => speechSynthesis.getVoices().filter(({ localService }) => localService);
+
 function loadVoices() {
-  const reported = speechSynthesis.getVoices();
+  const reported = localVoices();
   if (!reported.length) return;
   if (!voices.length) note('');
   voices = reported;

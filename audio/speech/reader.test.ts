@@ -3,20 +3,17 @@ import { TestClock } from '../../lib/async/test-clock';
 import { Reader } from './reader';
 import { voiceList } from './voices';
 
-/** A synthesis as browsers have it: a cancellation is an error of the utterance, and it does not end a pause. */
+/** A synthesis as browsers have it: a cancellation is an error of the utterance. */
 function reading(...chunks: string[]) {
   const clock = new TestClock();
   const begun: string[] = [];
   let current: SpeechSynthesisUtterance | null = null;
   const end = (error?: string) => (error ? current?.onerror?.({ error } as never) : current?.onend?.({} as never));
   const speech = {
-    paused: false,
     speak(utterance: SpeechSynthesisUtterance) {
       current = utterance;
-      if (!speech.paused) begun.push(utterance.text);
+      begun.push(utterance.text);
     },
-    pause: () => void (speech.paused = true),
-    resume: () => void (speech.paused = false),
     cancel: () => end('canceled'),
   };
   const stayedSilent = vi.fn();
@@ -26,13 +23,14 @@ function reading(...chunks: string[]) {
   return { reader, clock, begun, end, stayedSilent };
 }
 
-test('a chunk that fails is passed over, one that was interrupted is not', () => {
-  const { reader, begun, end, stayedSilent } = reading('a', 'b', 'c');
+test('a chunk that fails is passed over, one that was interrupted is not', async () => {
+  const { reader, clock, begun, end, stayedSilent } = reading('a', 'b', 'c');
   end('synthesis-failed');
   end('interrupted');
   expect(begun).toEqual(['a', 'b']);
   reader.pause();
   reader.resume();
+  await clock.pass(100);
   end();
   end();
   expect([begun, reader.state]).toEqual([['a', 'b', 'b', 'c'], 'idle']);
@@ -46,15 +44,14 @@ test('without a working voice the reading gives up and says so', () => {
   expect(stayedSilent).toHaveBeenCalledOnce();
 });
 
-test('a pause goes on in mid-sentence, unless the voice was changed meanwhile; after a stop there is sound again', () => {
-  const { reader, begun } = reading('a', 'b');
-  reader.pause();
-  reader.resume();
-  expect(begun).toEqual(['a']);
+test('a pause is silent, and going on begins the same piece again; after a stop there is sound again', async () => {
+  const { reader, clock, begun } = reading('a', 'b');
   reader.pause();
   reader.restartCurrentChunk();
-  expect(reader.state).toBe('paused');
+  await clock.pass(100);
+  expect([begun, reader.state]).toEqual([['a'], 'paused']);
   reader.resume();
+  await clock.pass(100);
   reader.pause();
   reader.stop();
   reader.start(['neu']);

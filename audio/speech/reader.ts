@@ -3,7 +3,7 @@ import { type Clock, Debounce, realClock } from '../../lib/async/clock';
 export type ReadingState = 'idle' | 'playing' | 'paused';
 
 interface World {
-  speech: Pick<SpeechSynthesis, 'speak' | 'pause' | 'resume' | 'cancel'>;
+  speech: Pick<SpeechSynthesis, 'speak' | 'cancel'>;
   /** An utterance in the voice and at the tempo that are chosen now. */
   utterance(text: string): SpeechSynthesisUtterance;
   changed(state: ReadingState): void;
@@ -16,7 +16,10 @@ const RESTART_DELAY = 30;
 /** So many failures from the start on mean that nothing will be heard at all. */
 const HOPELESS = 5;
 
-/** Speaks chunks one after the other, so that pause and a change of voice act on one short piece. */
+/**
+ * Speaks chunks one after the other, so that pause and a change of voice act on one short piece. A pause cancels, and the chunk is
+ * spoken anew: the speech service of some systems never comes back from a pause of its own, for no program.
+ */
 export class Reader {
   #state: ReadingState = 'idle';
   #chunks: readonly string[] = [];
@@ -48,20 +51,14 @@ export class Reader {
 
   pause() {
     if (this.#state !== 'playing') return;
-    this.#restart.cancel();
+    this.#discard();
     this.#enter('paused');
-    try {
-      this.world.speech.pause();
-    } catch (error) {
-      console.warn('[Audio] Pause nicht unterstützt:', error);
-    }
   }
 
   resume() {
     if (this.#state !== 'paused') return;
     this.#enter('playing');
-    this.world.speech.resume();
-    if (!this.#utterance) this.#speakNextChunk();
+    this.#restart.start(RESTART_DELAY);
   }
 
   stop() {
@@ -86,8 +83,6 @@ export class Reader {
     this.#restart.cancel();
     this.#utterance = null;
     this.world.speech.cancel();
-    // A cancelled synthesis stays paused, and would never speak again.
-    this.world.speech.resume();
   }
 
   #speakNextChunk() {

@@ -1,7 +1,7 @@
 import { textOr, writeText } from '../../lib/store/key-value';
 import { studioKeys } from '../../lib/store/stored-keys';
 import { byId, el, fill, isShown } from '../../lib/ui/dom';
-import { showDictating } from './dictation-output';
+import { sayOnSign, showDictating } from './dictation-output';
 
 const models = { small: 'Genau (small, ca. 250 MB)', base: 'Schnell (base, ca. 80 MB)' };
 
@@ -40,6 +40,7 @@ export function buildPanelUi(modelChosen: () => void) {
     },
     /** A text that begins with "❌" is an error; an empty one hides the line. */
     say(text: string) {
+      sayOnSign(text);
       line.textContent = text;
       line.hidden = !text;
       line.classList.toggle('is-bad', text.startsWith('❌'));

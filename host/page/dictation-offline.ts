@@ -19,7 +19,7 @@ const microphoneFailures: Record<string, string> = {
 };
 
 const downloadQuestion = (label: string) =>
-  `Für das Offline-Diktat wird einmalig ein Spracherkennungs-Modell geladen (${label}).\n\n` +
+  `Für das Offline-Diktat wird einmalig ein Spracherkennungs-Modell geladen (${label}), beim ersten Mal dazu die Sprachengine (ca. 170 MB).\n\n` +
   'Dafür wird jetzt Internet benötigt. Danach funktioniert das Diktat vollständig offline.\n\nJetzt herunterladen?';
 
 interface OfflineDictation {

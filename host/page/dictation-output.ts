@@ -1,11 +1,27 @@
 import { Queue } from '../../lib/async/queue';
 import { activeWorkId } from '../../lib/store/key-value';
 import { escapeXml } from '../../lib/text';
-import { byId, setText } from '../../lib/ui/dom';
+import { byId, el, setText } from '../../lib/ui/dom';
 import { nativeAlert } from '../../lib/ui/native-box';
 
-/** Shows at the menu entry and in the dictation box whether the microphone is on. `startLabel` is what the button says while it is not. */
+const SIGN = 'dictationSign';
+
+/** What goes on, in the corner of the window: the author may have closed the panel, and must see that the microphone is open. */
+export const sayOnSign = (text: string) => setText(SIGN, text);
+
+function showSign(on: boolean) {
+  if (on === !!byId(SIGN)) return;
+  if (!on) return byId(SIGN)!.remove();
+  const sign = el('button', { id: SIGN, type: 'button', title: 'Diktat beenden (Strg+D)' }, '🔴 Diktat läuft');
+  sign.addEventListener('click', () => window.toggleDictation?.());
+  // Whoever clicks it goes on writing where she was.
+  sign.addEventListener('mousedown', event => event.preventDefault());
+  document.body.append(sign);
+}
+
+/** Shows in the corner, at the menu entry and in the dictation box whether the microphone is on. `startLabel` is what the button says while it is not. */
 export function showDictating(on: boolean, startLabel: string) {
+  showSign(on);
   for (const id of ['dictateStatusPill', 'audioDictateStatusPill']) {
     setText(id, on ? 'An (🔴)' : 'Aus');
     byId(id)?.classList.toggle('active', on);

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { dictation } from './dictation';
 import { cleanDictationText } from './invented-phrases';
 import { voice } from './voice';
-import { dictationProcess } from './worker-link';
+import { speechProcess } from './worker-link';
 
 /** Says what it was sent. A model key tells it how to misbehave. */
 const standIn = `process.on('message', ({ id, type, model, modelId, audio }) => {
@@ -22,7 +22,7 @@ const progress = vi.fn();
 const settings = () => ({
   runtime: { folder, provide },
   cacheDir: folder,
-  startWorker: dictationProcess(path.join(folder, 'worker.cjs'), folder),
+  startWorker: speechProcess(path.join(folder, 'worker.cjs'), folder, { tag: '[Dictation]', name: 'Spracherkennungs' }),
   progress,
 });
 const bytes = (count: number) => new Float32Array(count / 4);

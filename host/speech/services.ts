@@ -2,7 +2,7 @@ import path from 'node:path';
 import { dictation } from './dictation';
 import { speechRuntime } from './install-runtime';
 import { voice } from './voice';
-import { dictationProcess, voiceThread } from './worker-link';
+import { speechProcess } from './worker-link';
 
 /** The host's requests for voice and dictation. Nothing is installed, started or loaded before the first of them needs it. */
 export function speechServices(programFolder: string, dataFolder: string, push: (event: string, payload: unknown) => Promise<void>) {
@@ -14,13 +14,19 @@ export function speechServices(programFolder: string, dataFolder: string, push: 
     desktopAudio: voice({
       runtime,
       cacheDir,
-      startWorker: voiceThread(path.join(programFolder, 'voice-worker.mjs'), runtime.folder),
+      startWorker: speechProcess(path.join(programFolder, 'voice-worker.mjs'), runtime.folder, {
+        tag: '[Audiobook TTS]',
+        name: 'Sprachausgabe',
+      }),
       progress: progressOf('desktopAudio'),
     }),
     desktopDictation: dictation({
       runtime,
       cacheDir,
-      startWorker: dictationProcess(path.join(programFolder, 'dictation-worker.mjs'), runtime.folder),
+      startWorker: speechProcess(path.join(programFolder, 'dictation-worker.mjs'), runtime.folder, {
+        tag: '[Dictation]',
+        name: 'Spracherkennungs',
+      }),
       progress: progressOf('desktopDictation'),
     }),
   };

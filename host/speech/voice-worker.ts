@@ -1,5 +1,4 @@
-// The thread in which the German voice computes.
-import { parentPort, workerData } from 'node:worker_threads';
+// The process in which the German voice computes. Its one argument is the runtime's folder.
 import { reasonOf } from '../../lib/text';
 import type { SpeechModelProgress } from '../published';
 import { loadModel, type Pipeline, surviveFailedWrites } from './load-model';
@@ -7,7 +6,7 @@ import { VOICE } from './models';
 import type { Voiced, VoiceRequest } from './voice';
 import type { WorkerReply } from './worker-link';
 
-const reply = (message: WorkerReply<Voiced, SpeechModelProgress>) => parentPort!.postMessage(message);
+const reply = (message: WorkerReply<Voiced, SpeechModelProgress>) => process.send!(message);
 const tell = (payload: SpeechModelProgress) => reply({ type: 'progress', payload });
 
 let loading: Promise<Pipeline> | null = null;
@@ -23,7 +22,7 @@ function getAudiobookTtsPipeline(cacheDir: string): Promise<Pipeline> {
 
 async function load(cacheDir: string) {
   tell({ status: 'engine', message: 'Lade lokale Sprachengine …' });
-  const speak = await loadModel(VOICE, { runtimeDir: workerData, cacheDir }, pct =>
+  const speak = await loadModel(VOICE, { runtimeDir: process.argv[2]!, cacheDir }, pct =>
     tell({ status: 'progress', pct, message: `Lade Sprachmodell: ${pct}%` }),
   );
   tell({ status: 'ready', pct: 100, message: 'Sprachmodell bereit.' });
@@ -31,7 +30,8 @@ async function load(cacheDir: string) {
 }
 
 surviveFailedWrites();
-parentPort!.on('message', async ({ id, text, cacheDir }: VoiceRequest & { id: number }) => {
+process.on('disconnect', () => process.exit());
+process.on('message', async ({ id, text, cacheDir }: VoiceRequest & { id: number }) => {
   try {
     const speak = await getAudiobookTtsPipeline(cacheDir);
     const output = await speak(text).catch(error => {

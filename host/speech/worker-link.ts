@@ -1,5 +1,4 @@
 import { fork } from 'node:child_process';
-import { Worker } from 'node:worker_threads';
 import type { Failed } from '../published';
 
 /** A message of a worker: news for the author, or the one answer to a request. */
@@ -51,44 +50,39 @@ export function linkWorker<Request extends object, Result, Progress>(start: Star
     });
 }
 
-/** The dictation worker: a process of its own, which ends with the host. */
-export function dictationProcess(script: string, runtimeDir: string): StartWorker {
+/** Where its lines are logged, and how an author calls it. */
+export interface SpeechProcess {
+  tag: string;
+  name: string;
+}
+
+/** A worker in a process of its own, which ends with the host: a thread that computes would bring the host down with it. */
+export function speechProcess(script: string, runtimeDir: string, { tag, name }: SpeechProcess): StartWorker {
   return ({ message, ended }) => {
     const child = fork(script, [runtimeDir], { stdio: ['ignore', 'pipe', 'pipe', 'ipc'], serialization: 'advanced', execArgv: [] });
     const end = () => child.kill('SIGKILL');
     process.once('exit', end);
     let errorTail = '';
-    child.stdout?.setEncoding('utf8').on('data', (text: string) => console.log('[Dictation]', text.trim()));
+    child.stdout?.setEncoding('utf8').on('data', (text: string) => console.log(tag, text.trim()));
     child.stderr?.setEncoding('utf8').on('data', (text: string) => {
       errorTail = (errorTail + text).slice(-1500);
-      console.error('[Dictation]', text.trim());
+      console.error(tag, text.trim());
     });
     const gone = (code: number | null, signal: string | null) => {
       process.off('exit', end);
-      console.log('[Dictation] Prozess beendet, Code:', code, 'Signal:', signal);
+      console.log(tag, 'Prozess beendet, Code:', code, 'Signal:', signal);
       const details = errorTail.trim().slice(-400);
       const how = `Code ${code}${signal ? `, Signal ${signal}` : ''}`;
-      ended(`Der Spracherkennungs-Prozess wurde unerwartet beendet (${how}).${details && ` Details: ${details}`}`);
+      ended(`Der ${name}-Prozess wurde unerwartet beendet (${how}).${details && ` Details: ${details}`}`);
     };
     child.on('message', message);
     // Unlike "exit", "close" comes after the last words on standard error.
     child.once('close', gone);
     child.on('error', error => {
-      console.error('[Dictation] Prozessfehler:', error);
+      console.error(tag, 'Prozessfehler:', error);
       end();
       gone(-1, error.message);
     });
     return request => void child.send(request);
-  };
-}
-
-/** The voice's worker: a thread of the host. */
-export function voiceThread(script: string, runtimeDir: string): StartWorker {
-  return ({ message, ended }) => {
-    const thread = new Worker(script, { workerData: runtimeDir });
-    thread.on('message', message);
-    thread.on('error', error => console.error('[Audiobook TTS]', error));
-    thread.once('exit', code => ended(`Die Sprachausgabe wurde unerwartet beendet (Code ${code}). Bitte versuche es noch einmal.`));
-    return request => thread.postMessage(request);
   };
 }

@@ -39,13 +39,22 @@ test('reading aloud reads the sheet once, also after a page view, or the selecti
   await studio.click('#ttsPauseBtn');
   await expect(studio.locator('.tts-controls button')).toHaveText(['▶ Fortsetzen', '⏸ Pausiert', '⏹ Stop']);
   await studio.click('#ttsPlayBtn');
-  expect(await hearAll()).toEqual(['Ebbe 1', 'Das Watt glänzt. 1']);
+  await expect.poll(() => speech.evaluate(({ spoken }) => spoken.length)).toBe(2);
+  expect(await hearAll()).toEqual(['Ebbe 1', 'Ebbe 1', 'Das Watt glänzt. 1']);
   await expect(studio.locator('#ttsStopBtn')).toBeDisabled();
 
   await studio.selectOption('#ttsSpeedSelect', '1.5');
   await studio.locator('#pagesStack h1').click({ clickCount: 3 });
   await studio.click('#ttsPlayBtn');
   expect(await hearAll()).toEqual(['Ebbe 1.5']);
+
+  // An online voice would send the manuscript away.
+  await studio.evaluate(() =>
+    Object.assign(speechSynthesis, { getVoices: () => [{ name: 'Online', lang: 'de-DE', localService: false }] }),
+  );
+  await studio.click('#ttsPlayBtn');
+  expect(await hearAll()).toEqual([]);
+  await expect(studio.locator('#ttsVoiceSelect')).not.toContainText('Online');
 });
 
 test('the browser’s recognition writes into the book, and the controls follow when it ends by itself', async ({ studio }) => {
@@ -125,9 +134,12 @@ test.describe('offline dictation', () => {
     await answer();
     await waiting();
     await expect(page.locator('#ktDictationModelSelect')).toBeDisabled();
-    await toggle();
+    await page.click('#worksNavBtn');
+    await expect(page.locator('#audioDictateBtn')).toBeHidden();
+    await page.click('#dictationSign');
     await answer();
     await expect.poll(microphones).toEqual([false]);
+    await expect(page.locator('#dictationSign')).toHaveCount(0);
     await expect(page.locator('#audioDictateBtn')).toHaveText('🎙️ Aufnahme starten · Offline');
   });
 

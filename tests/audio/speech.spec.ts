@@ -135,13 +135,14 @@ test('a book in chapter mode becomes an archive that sox can play, also after a 
 
   // The tiny voice hums 160 samples for every letter, and as many around each.
   const samplesOf = (spoken: string) => (2 * spoken.length + 1) * 160;
+  const silence = 16_000 * (1.5 + 0.8);
   const played = Object.entries(unzipSync(readFileSync(file))).map(([name, wav]) => {
     const raw = execFileSync('sox', ['-t', 'wav', '-', '-t', 's16', '-r', '16000', '-c', '1', '-'], { input: wav });
     return [name, raw.length / 2];
   });
   expect(played).toEqual([
-    ['01_Über 1913_.wav', samplesOf('über neunzehnhundertdreizehn er ging')],
-    ['02_Ende.wav', samplesOf('ende ja')],
+    ['01_Über 1913_.wav', samplesOf('über neunzehnhundertdreizehn') + samplesOf('er ging') + silence],
+    ['02_Ende.wav', samplesOf('ende') + samplesOf('ja') + silence],
   ]);
   expect(await desktop.closeProgram(program)).toBe(0);
 });

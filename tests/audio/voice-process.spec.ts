@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { voice } from '../../host/speech/voice';
-import { voiceThread } from '../../host/speech/worker-link';
+import { speechProcess } from '../../host/speech/worker-link';
 import { expect, test } from '../support/studio';
 
 /** Blocks its thread as inference does, until a file appears in the cache. A text may ask it to fail. */
@@ -15,7 +15,7 @@ exports.pipeline = async () => async text => {
   return { audio: Float64Array.of(9, 0.5, 9).subarray(1, 2) };
 };`;
 
-test('the host goes on while the voice computes, loads it once, and outlives its thread', async () => {
+test('the host goes on while the voice computes, loads it once, and outlives its process', async () => {
   const folder = test.info().outputPath();
   const [cacheDir, runtimePackage] = [path.join(folder, 'cache'), path.join(folder, 'node_modules/@huggingface/transformers')];
   mkdirSync(runtimePackage, { recursive: true });
@@ -24,7 +24,10 @@ test('the host goes on while the voice computes, loads it once, and outlives its
   const { synthesizeText } = voice({
     runtime: { folder, provide: async () => {} },
     cacheDir,
-    startWorker: voiceThread(path.resolve(import.meta.dirname, '../../dist/voice-worker.mjs'), folder),
+    startWorker: speechProcess(path.resolve(import.meta.dirname, '../../dist/voice-worker.mjs'), folder, {
+      tag: '[Audiobook TTS]',
+      name: 'Sprachausgabe',
+    }),
     progress: ({ status }) => stages.push(status),
   });
   const voiced = { ok: true, samplingRate: 16_000, audio: Float32Array.of(0.5) };
@@ -36,7 +39,10 @@ test('the host goes on while the voice computes, loads it once, and outlives its
   expect(stages).toEqual(['engine', 'ready']);
 
   expect(await synthesizeText('stumm')).toEqual({ ok: false, error: 'Das Sprachmodell hat keine Audiodaten zurückgegeben.' });
-  expect(await synthesizeText('sterben')).toEqual({ ok: false, error: expect.stringContaining('unerwartet beendet (Code 7)') });
+  expect(await synthesizeText('sterben')).toEqual({
+    ok: false,
+    error: expect.stringContaining('Sprachausgabe-Prozess wurde unerwartet beendet (Code 7)'),
+  });
   expect(await synthesizeText('Noch einmal')).toEqual(voiced);
   await synthesizeText('sterben');
 });
