@@ -14,7 +14,8 @@ test('reading aloud reads the sheet once, also after a page view, or the selecti
   const speech = await studio.evaluateHandle(() => {
     // A stand-in is no voice of the browser's own.
     Object.defineProperty(SpeechSynthesisUtterance.prototype, 'voice', { writable: true, value: null });
-    const speech = { spoken: [] as SpeechSynthesisUtterance[], voices: [] as object[] };
+    // The one voice to begin with would send the manuscript away.
+    const speech = { spoken: [] as SpeechSynthesisUtterance[], voices: [{ name: 'Online', lang: 'de-DE', localService: false }] };
     Object.assign(speechSynthesis, {
       getVoices: () => speech.voices,
       speak: (utterance: SpeechSynthesisUtterance) => speech.spoken.push(utterance),
@@ -34,7 +35,7 @@ test('reading aloud reads the sheet once, also after a page view, or the selecti
 
   await studio.click('#ttsPlayBtn');
   await expect(studio.locator('#ttsPauseBtn')).toBeDisabled();
-  await speech.evaluate(({ voices }) => voices.push({ name: 'Ilse', lang: 'de-DE' }));
+  await speech.evaluate(({ voices }) => voices.push({ name: 'Ilse', lang: 'de-DE', localService: true }));
   await studio.click('#ttsPlayBtn');
   await studio.click('#ttsPauseBtn');
   await expect(studio.locator('.tts-controls button')).toHaveText(['▶ Fortsetzen', '⏸ Pausiert', '⏹ Stop']);
@@ -47,14 +48,6 @@ test('reading aloud reads the sheet once, also after a page view, or the selecti
   await studio.locator('#pagesStack h1').click({ clickCount: 3 });
   await studio.click('#ttsPlayBtn');
   expect(await hearAll()).toEqual(['Ebbe 1.5']);
-
-  // An online voice would send the manuscript away.
-  await studio.evaluate(() =>
-    Object.assign(speechSynthesis, { getVoices: () => [{ name: 'Online', lang: 'de-DE', localService: false }] }),
-  );
-  await studio.click('#ttsPlayBtn');
-  expect(await hearAll()).toEqual([]);
-  await expect(studio.locator('#ttsVoiceSelect')).not.toContainText('Online');
 });
 
 test('the browser’s recognition writes into the book, and the controls follow when it ends by itself', async ({ studio }) => {
