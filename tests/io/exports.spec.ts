@@ -52,14 +52,20 @@ test('the book leaves the house as Word document, e-book, manuscript pages and a
   expect(Object.keys(archive)).toContain('Recherche.json');
 });
 
-test('scenes stay apart in the plain texts, of a short book and of one that is open by chapters', async ({ studio }) => {
-  const scenes = '<h1>Eins</h1><p>Abends<br>spät.</p><div class="scene-divider">* * *</div><p>Morgens.</p>';
+test('scenes stay apart in the plain texts and no remark comes along, of a short book and of one that is open by chapters', async ({
+  studio,
+}) => {
+  const scenes =
+    '<h1>Eins</h1><p>Abends<br>spät.</p><div class="scene-divider">* * *</div><p><mark data-comment-id="c">Morgens</mark>.</p>';
   for (const [id, html] of Object.entries({ work_kurz: scenes, work_lang: scenes + longBook() })) {
     await openWork(studio, id, html);
     expect(await studio.evaluate(() => window.TintenkateChapterMode!.isActive())).toBe(id === 'work_lang');
+    await expect(studio.locator('#pagesStack mark')).toHaveText('Morgens');
     const pages = (await exportBy(studio, 'menuExportNormseite')).content.toString();
     await closeNotice(studio);
-    const text = strFromU8(unzipSync((await exportBy(studio, 'menuExportZip')).content)['Manuskript.txt']!);
+    const archive = unzipSync((await exportBy(studio, 'menuExportZip')).content);
+    const text = strFromU8(archive['Manuskript.txt']!);
+    expect(strFromU8(archive['Manuskript.html']!)).toMatch(/^(?!.*<mark).*Morgens\./s);
     for (const file of [pages, text]) expect(file).toContain('Abends\nspät.\n\n* * *\n\nMorgens.');
   }
 });

@@ -4,8 +4,16 @@ import { expect, openStudio, test } from '../support/studio';
 
 test('what was typed and saved is there again after a restart', async ({ studio }) => {
   const sheet = studio.locator('#pagesStack .page-editor');
-  await typeAtEnd(studio, ' Draußen roch es nach Regen.');
-  expect(await studio.evaluate(() => window.saveLocal?.())).toBe(true);
+  const requests = await studio.evaluateHandle(() => {
+    const requests: string[] = [];
+    navigator.storage.persist = async () => !!requests.push('bitte behalten');
+    return requests;
+  });
+  for (const sentence of [' Draußen roch es nach Regen.', ' Es blieb dabei.']) {
+    await typeAtEnd(studio, sentence);
+    expect(await studio.evaluate(() => window.saveLocal?.())).toBe(true);
+  }
+  expect(await requests.jsonValue()).toHaveLength(1);
   const text = await sheet.innerText();
   await openStudio(studio);
   await expect(sheet).toContainText('Draußen roch es nach Regen.');
