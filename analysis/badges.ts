@@ -5,6 +5,7 @@ import { activeWorkId } from '../lib/store/key-value';
 import { type Child, el } from '../lib/ui/dom';
 import { occurrencesOf, scrollToMark } from './marks';
 import type { Point } from './popover';
+import { markAt } from './replace';
 import { wordLetters } from './word-count';
 
 interface Badge {
@@ -45,6 +46,13 @@ function select(range: Range) {
   window.scrollBy({ top: range.getBoundingClientRect().top - innerHeight / 2, behavior: 'smooth' });
 }
 
+/** Marks the word that was selected, so that a choice changes this one. */
+function markSelection(kind: DiagnosticKind, word: string): HTMLElement | null {
+  const view = liveEditor()?.view;
+  const $from = view?.state.selection.$from;
+  return (view && $from?.depth && markAt(view, $from.pos, kind, word)) || null;
+}
+
 /** Resolves when a smooth scroll has come to rest. There is no event for one that had nowhere to go. */
 async function scrollEnded() {
   await new Promise(resolve => setTimeout(resolve, 100));
@@ -66,7 +74,7 @@ async function goToWord({ kind, word, openPopover }: Badge, button: HTMLElement)
   await scrollEnded();
   if (!isNewest(activeWorkId())) return;
   const box = passage?.getBoundingClientRect();
-  if (box) openPopover(null, { x: box.left, y: box.bottom });
+  if (box) openPopover(markSelection(kind, word), { x: box.left, y: box.bottom });
   else openPopover(firstMark() ?? button);
 }
 

@@ -65,10 +65,10 @@ export function scrollToMark(mark: Element) {
   mark.scrollIntoView({ block: 'center', behavior: 'smooth' });
 }
 
-/** Scrolls to the nth marked occurrence of a word, from 1, and lets it flash. False when there is none. */
-export function showOccurrence(kind: DiagnosticKind, number: number, word: string): boolean {
+/** Scrolls to the nth marked occurrence of a word, from 1, lets it flash and answers its mark. Null when there is none. */
+export function showOccurrence(kind: DiagnosticKind, number: number, word: string): HTMLElement | null {
   const pieces = occurrencesOf(kind, word)[number - 1];
-  if (!pieces) return false;
+  if (!pieces) return null;
   scrollToMark(pieces[0]);
   // An animation, because the editor takes a changed `style` attribute for an edit and draws the element anew.
   const lit = { backgroundColor: FLASH_COLOUR, color: 'var(--tk-mark-ink)' };
@@ -77,5 +77,5 @@ export function showOccurrence(kind: DiagnosticKind, number: number, word: strin
       [0.2, 0.8].map(offset => ({ ...lit, offset })),
       1500,
     );
-  return true;
+  return pieces[0];
 }

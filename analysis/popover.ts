@@ -2,7 +2,8 @@ import { type DiagnosticKind, liveEditor } from '../core/editor/published';
 import { type Child, el, fill, hide, show } from '../lib/ui/dom';
 import { dragBy } from '../lib/ui/drag';
 import { openLayer } from '../lib/ui/layers';
-import { type Occurrence, pageNumbers, showOccurrence } from './marks';
+import { isForText } from '../lib/ui/writing-pause';
+import { isSameWord, type Occurrence, pageNumbers, showOccurrence } from './marks';
 
 /** Window coordinates. */
 export interface Point {
@@ -12,6 +13,11 @@ export interface Point {
 
 interface Opening {
   title: string;
+  /** What it is about. */
+  kind: DiagnosticKind;
+  word: string;
+  /** Another occurrence of the word is shown to the author, and is the one that she now decides on. */
+  onAim(mark: HTMLElement): void;
   content: Child[];
   anchor?: HTMLElement | null;
   /** Wins over the anchor. */
@@ -31,7 +37,7 @@ const LINE = 30;
 let popoverEl: HTMLElement | null = null;
 let popoverDragPos: { left: number; top: number } | null = null;
 let leaveLayer = () => {};
-let endOpening = () => {};
+let opening: Opening | null = null;
 
 const between = (least: number, value: number, most: number) => Math.max(least, Math.min(value, most));
 const zoom = () => popoverEl?.currentCSSZoom || 1;
@@ -88,25 +94,26 @@ function cornerFor({ anchor, pointer, width }: Opening, height: number): [top: n
 }
 
 /** Shows the one popover of both checks with a new content: under the word, above it when only there is room, or where it was dragged. */
-export function showPopover(opening: Opening) {
-  endOpening();
-  endOpening = () => opening.onEnd?.();
+export function showPopover(next: Opening) {
+  opening?.onEnd?.();
+  opening = next;
   const popover = createUnifiedPopover();
   const close = el('button', { type: 'button', class: 'btn-close-pop tk-icon tk-small', title: 'Schließen', onclick: hidePopover }, '✕');
-  const head = el('div', { class: 'rep-pop-head' }, el('span', {}, opening.title), close);
+  const head = el('div', { class: 'rep-pop-head' }, el('span', {}, next.title), close);
   makeDraggable(popover, head);
-  fill(popover, head, ...opening.content);
-  popover.ariaLabel = opening.title;
+  fill(popover, head, ...next.content);
+  popover.ariaLabel = next.title;
   show(popover);
-  placePopover(popover, ...cornerFor(opening, popover.getBoundingClientRect().height));
+  placePopover(popover, ...cornerFor(next, popover.getBoundingClientRect().height));
   // Who came by the keyboard goes on in the popover, which stands at the other end of the page.
   if (document.activeElement?.closest(strips)) popover.focus({ preventScroll: true });
   leaveLayer();
   leaveLayer = openLayer({
     element: popover,
     onKey(event) {
-      if (event.key !== 'Escape') return;
-      event.preventDefault();
+      if (event.key === 'Escape') event.preventDefault();
+      // Who writes on has no use for it, and it lies over the lines.
+      else if (!isForText(event)) return;
       hidePopover();
     },
   });
@@ -117,7 +124,8 @@ export function hidePopover() {
   if (!isPopoverShown()) return;
   if (popoverEl?.contains(document.activeElement)) liveEditor()?.view.focus();
   leaveLayer();
-  endOpening();
+  opening?.onEnd?.();
+  opening = null;
   hide(popoverEl);
 }
 
@@ -134,9 +142,11 @@ export function choiceButton(attributes: Record<string, string>, choose: () => v
   return el('button', { type: 'button', ...attributes, onclick }, ...face);
 }
 
-/** Shows the nth marked occurrence of a word, from 1, and makes its number in the popover the current one. */
+/** Shows the nth marked occurrence of a word, from 1. A popover about this word is then about this occurrence. */
 export function jumpToOccurrence(kind: DiagnosticKind, number: number, word: string) {
-  if (!showOccurrence(kind, number, word)) return;
+  const mark = showOccurrence(kind, number, word);
+  if (!mark || opening?.kind !== kind || !isSameWord(opening.word, word)) return;
+  opening.onAim(mark);
   for (const button of popoverEl?.querySelectorAll<HTMLElement>('[data-occ]') ?? []) {
     button.classList.toggle('active', button.dataset.occ === String(number));
   }

@@ -39,7 +39,8 @@ export function replaceWordInDocument(oldWord: string, newWord: string) {
   if (changed !== null) showPosition(view, changed, { block: 'center' });
 }
 
-function markAt(view: EditorView, position: number, kind: DiagnosticKind, word: string): HTMLElement | undefined {
+/** The mark of a word at a position of the sheet. It is drawn if need be. */
+export function markAt(view: EditorView, position: number, kind: DiagnosticKind, word: string): HTMLElement | undefined {
   const covers = (piece: HTMLElement) => {
     const from = view.posAtDOM(piece, 0);
     return from <= position && position < from + piece.textContent.length;
@@ -66,16 +67,26 @@ function holdMark(view: EditorView, mark: HTMLElement, kind: DiagnosticKind): ()
   };
 }
 
+export interface Replacer {
+  /** Makes another occurrence the one that will be replaced. */
+  aim(mark: HTMLElement): void;
+  replace(text: string): void;
+}
+
 /**
- * Call when a popover opens. The result replaces the occurrence that it was opened from, or without one the word's first; it does
- * nothing once that occurrence has been edited, or another work or section is on the sheet.
+ * Call when a popover opens. It replaces the occurrence that the popover was opened from or has led to, or without one the word's first;
+ * it does nothing once that occurrence has been edited, or another work or section is on the sheet.
  */
-export function replacerFor(kind: DiagnosticKind, word: string, anchor?: HTMLElement | null): (text: string) => void {
+export function replacerFor(kind: DiagnosticKind, word: string, anchor?: HTMLElement | null): Replacer {
   const view = liveEditor()?.view;
   const isSameSheet = holdSheet();
   const section = window.TintenkateChapterMode?.activeKey();
-  const targetMark = view?.dom.contains(anchor ?? null) && anchor?.matches(markSelectors[kind]) ? holdMark(view, anchor, kind) : undefined;
-  return text => {
+  let targetMark: ReturnType<typeof holdMark> | undefined;
+  const aim = (mark: HTMLElement) => {
+    if (view?.dom.contains(mark) && mark.matches(markSelectors[kind])) targetMark = holdMark(view, mark, kind);
+  };
+  if (anchor) aim(anchor);
+  const replace = (text: string) => {
     if (!isSameSheet() || window.TintenkateChapterMode?.activeKey() !== section) return;
     if (!targetMark) return replaceWordInDocument(word, text);
     const mark = targetMark();
@@ -83,4 +94,5 @@ export function replacerFor(kind: DiagnosticKind, word: string, anchor?: HTMLEle
     if (kind === 'repetition') replaceSpecificMark(mark, text);
     else replaceSpecificSpellMark(mark, text);
   };
+  return { aim, replace };
 }

@@ -69,7 +69,9 @@ interface SpellCheck {
 export function runAiDudenSpellCheck({ reportOnly, context }: SpellCheck = {}): SpellHint[] {
   if (flags.bookCheckRunning && !reportOnly) return [];
   const { roots, text } = context ?? getLiveAnalysisContext(18, 4000);
-  const hints = withoutIgnored(window.TintenkateLektorQuality?.localHints(text.trim()) ?? []);
+  // A word that ends a heading or a line and begins the next one is not doubled.
+  const lines = text.trim().replaceAll('\n', ' ¶ ');
+  const hints = withoutIgnored(window.TintenkateLektorQuality?.localHints(lines) ?? []);
   if (!reportOnly) applyFoundSpellErrors(hints.slice(0, MOST_HINTS), roots);
   return hints;
 }

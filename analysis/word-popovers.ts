@@ -1,7 +1,7 @@
 import { AiTool } from '../ai/published';
 import type { DiagnosticKind } from '../core/editor/published';
 import { el, fill } from '../lib/ui/dom';
-import { anyMark, findInlineMarkAt, markSelectors, occurrencesOf, wordOf } from './marks';
+import { anyMark, findInlineMarkAt, isSameWord, markSelectors, occurrencesOf, wordOf } from './marks';
 import { choiceButton, hidePopover, isPopoverShown, occurrenceRow, type Point, showPopover, strips } from './popover';
 import type { IgnoreScope } from './published';
 import { replacerFor } from './replace';
@@ -31,7 +31,7 @@ function footer(kind: DiagnosticKind, word: string): HTMLElement {
 
 /** Offers alternatives for a repeated word. Resolves when they are there; a model's answer may take a while. */
 export async function openRepetitionSynonymPopover(word: string, anchor?: HTMLElement | null, pointer?: Point) {
-  const replace = replacerFor('repetition', word, anchor);
+  const { aim, replace } = replacerFor('repetition', word, anchor);
   // Every opening has a list of its own, so an answer that comes late fills one that is no longer in the page.
   const list = el('div', { id: 'repSynListLive', class: 'rep-synonym-list', 'aria-live': 'polite' });
   const button = (to: string) =>
@@ -51,6 +51,9 @@ export async function openRepetitionSynonymPopover(word: string, anchor?: HTMLEl
   const places = occurrences.length > 0 && occurrenceRow('repetition', word, occurrences, anchor);
   showPopover({
     title: `Synonyme für „${word}“:`,
+    kind: 'repetition',
+    word,
+    onAim: aim,
     content: [places, list, footer('repetition', word)],
     anchor,
     pointer,
@@ -68,6 +71,12 @@ export async function openRepetitionSynonymPopover(word: string, anchor?: HTMLEl
   });
 }
 
+/** A hint stands for its words in every letter case, but a correction has the case of the very words that it replaces. */
+function correctionsOf(words: string, ofHint: readonly string[]): readonly string[] {
+  const hint = window.TintenkateLektorQuality?.localHints(words).find(({ wrong }) => isSameWord(wrong, words));
+  return hint ? hint.correct.split('|') : ofHint;
+}
+
 /** Offers the corrections of a spelling hint. */
 export function openSpellCorrectionPopover(
   wrong: string,
@@ -76,36 +85,48 @@ export function openSpellCorrectionPopover(
   anchor?: HTMLElement | null,
   pointer?: Point,
 ) {
-  const replace = replacerFor('spelling', wrong, anchor);
+  const { aim, replace } = replacerFor('spelling', wrong, anchor);
   const button = (choice: string) =>
     choiceButton(
       { class: 'btn-correct-choice', 'data-correct': choice },
       () => replace(choice),
       el('span', {}, '✓ Auf „', el('b', {}, choice), '“ korrigieren'),
     );
-  const choices = [corrections].flat().flatMap(choice => choice.trim() || []);
+  const struck = el('s', {});
+  const list = el('div', { class: 'rep-synonym-list' });
+  const offer = (words: string) => {
+    struck.textContent = words;
+    const choices = correctionsOf(words, [corrections].flat()).flatMap(choice => choice.trim() || []);
+    fill(list, ...choices.map(button));
+  };
+  offer(anchor?.matches(markSelectors.spelling) ? wordOf(anchor) : wrong);
   const occurrences = occurrencesOf('spelling', wrong);
   const content = [
     occurrences.length > 1 && occurrenceRow('spelling', wrong, occurrences, anchor),
-    el('p', { class: 'spell-finding' }, 'Prüfstelle: ', el('s', {}, wrong), el('small', {}, `Hinweis: ${reason || 'Lokale Heuristik'}`)),
-    el('div', { class: 'rep-synonym-list' }, ...choices.map(button)),
+    el('p', { class: 'spell-finding' }, 'Prüfstelle: ', struck, el('small', {}, `Hinweis: ${reason || 'Lokale Heuristik'}`)),
+    list,
     footer('spelling', wrong),
   ];
-  showPopover({ title: '🔎 Lokaler Prüfhinweis:', content, anchor, pointer, width: 260 });
+  const onAim = (mark: HTMLElement) => {
+    aim(mark);
+    offer(wordOf(mark));
+  };
+  showPopover({ title: '🔎 Lokaler Prüfhinweis:', kind: 'spelling', word: wrong, onAim, content, anchor, pointer, width: 260 });
 }
 
 /** Opens the popover for a click on a mark, which then goes no further. False for any other click. */
 function takeMarkClick(event: MouseEvent): boolean {
   if (!(event.target instanceof Element)) return false;
-  const repetition = event.target.closest<HTMLElement>(markSelectors.repetition);
-  const mark = repetition ?? event.target.closest<HTMLElement>(markSelectors.spelling);
+  // A misspelling that comes twice is marked by both checks, and to correct it comes first.
+  const misspelling = event.target.closest<HTMLElement>(markSelectors.spelling);
+  const mark = misspelling ?? event.target.closest<HTMLElement>(markSelectors.repetition);
   if (!mark) return false;
   event.preventDefault();
   event.stopImmediatePropagation();
   const word = wordOf(mark);
   const pointer = { x: event.clientX, y: event.clientY };
   const { spellCorrect, spellReason } = mark.dataset;
-  if (repetition) void openRepetitionSynonymPopover(word, mark, pointer);
+  if (!misspelling) void openRepetitionSynonymPopover(word, mark, pointer);
   else openSpellCorrectionPopover(word, (spellCorrect || word).split('|'), spellReason || 'Lokaler Prüfhinweis', mark, pointer);
   return true;
 }

@@ -47,6 +47,31 @@ test('a synonym changes exactly the clicked word, in its case, and one undo brin
   expect(await sheetText(studio)).toBe(text);
 });
 
+test('what the author was led to is what changes, in its own case, and writing on closes the popover', async ({ studio }) => {
+  await openChecked(studio, '<h2>Die Nacht</h2><p>Nacht war es. Die die Tür, das Haus und die die Lampe. Garnicht das Haus, garnicht.</p>');
+  const badge = (word: string) => studio.locator('.rep-word-badge b, .spell-error-badge b').filter({ hasText: word });
+  await expect(studio.locator('.spell-error-badge b')).toHaveText(['Die Die', 'Garnicht']);
+  await studio.locator('#ktProofRepetitionTrigger').click();
+  await badge('Haus').click();
+  await popover(studio).locator('[data-occ="2"]').click();
+  await choose(studio, 'Heim');
+  await studio.locator('#ktProofSpellingTrigger').click();
+  await badge('Die Die').click();
+  await expect(popover(studio)).toContainText('Auf „Die“ korrigieren');
+  await popover(studio).locator('[data-occ="2"]').click();
+  await choose(studio, 'Auf „die“ korrigieren');
+  await spellingMarks(studio).filter({ hasText: 'garnicht' }).last().click();
+  await choose(studio, 'Auf „gar nicht“ korrigieren');
+  const corrected = 'Nacht war es. Die die Tür, das Haus und die Lampe. Garnicht das Heim, gar nicht.';
+  await expect(studio.locator('.page-editor p')).toHaveText(corrected);
+
+  await typeAtEnd(studio, ' Es');
+  await spellingMarks(studio).first().click();
+  await expect(popover(studio)).toBeVisible();
+  await studio.keyboard.type('hr');
+  await expect(popover(studio)).toBeHidden();
+});
+
 for (const [what, edit, marked, text] of [
   ['text was put before it', { text: 'Haus, Licht. ', at: 1 }, ['Haus', 'Licht'], 'Haus, Licht. Licht, Haus, Licht, Heim.'],
   ['it is no longer marked', null, ['Licht'], 'Licht, Haus, Licht, Heim.'],
