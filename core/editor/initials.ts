@@ -73,13 +73,14 @@ function isSwitchedOn(): boolean {
   }
 }
 
-/** The top-level paragraphs that hold the caret or into which text has come. Mere formatting, of a whole book too, touches none. */
+/** The top-level paragraphs that hold the caret or into which text has come. Mere formatting, or a comment, touches none. */
 function touchedParagraphs(edits: readonly Transaction[], { doc, selection }: EditorState): Set<number> {
   const positions = new Set<number>();
   const { $from } = selection;
-  if ($from.depth === 1 && $from.parent.type.name === 'paragraph') positions.add($from.before(1));
-  for (const { from, to, hasNewText } of changedRanges(edits)) {
-    if (from === to || !hasNewText) continue;
+  const written = changedRanges(edits).filter(({ hasNewText }) => hasNewText);
+  if (written.length && $from.depth === 1 && $from.parent.type.name === 'paragraph') positions.add($from.before(1));
+  for (const { from, to } of written) {
+    if (from === to) continue;
     doc.nodesBetween(from, Math.min(to, doc.content.size), (node, position) => {
       if (node.type.name === 'paragraph') positions.add(position);
       return false;

@@ -376,6 +376,10 @@ test('the initial of a chapter follows its first letter, and undo takes back the
   expect(await first()).toBe('<p><span class="drop-cap">»N</span>ich</p>');
   await studio.keyboard.press('Control+z');
   expect(await first()).toBe('<p><span class="drop-cap">i</span>ch</p>');
+  await write(studio, '<h2>Eins</h2><p>|Ohne</p>');
+  await studio.keyboard.press('Shift+End');
+  await studio.keyboard.press('Control+b');
+  expect(await first()).toBe('<p><strong>Ohne</strong></p>');
 
   await studio.click('[data-ribbon-tab=insert]');
   await studio.click('#tkAutoChapterInitialsSwitch');
