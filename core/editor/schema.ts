@@ -151,6 +151,8 @@ const marks: Record<string, MarkSpec> = {
   commentLink: {
     attrs: { id: attribute(isText) },
     inclusive: false,
+    // Passages may overlap, and each keeps its comment.
+    excludes: '',
     parseDOM: [{ tag: 'mark[data-comment-id]', priority: 60, getAttrs: element => present('id', element.dataset.commentId) }],
     toDOM: mark => ['mark', { class: 'manuscript-comment-mark', 'data-comment-id': mark.attrs.id }, 0],
   },

@@ -1,7 +1,7 @@
 import { lineHeights } from './inline-css';
 import { keepUnchanged } from './keep-unchanged';
 import { blocksFromHtml, blocksFromHtmlSmart, uniqueIds } from './read-blocks';
-import type { ManuscriptBlock } from './records';
+import { commentsOn, type ManuscriptBlock } from './records';
 import { keepHeadingFirst } from './sections';
 
 /**
@@ -58,11 +58,13 @@ export function withLineHeight(blocks: readonly ManuscriptBlock[], lineHeight: s
 /** Takes a comment's anchors out of the text, which stays as it is. */
 export function withoutComment(blocks: readonly ManuscriptBlock[], commentId: string): ManuscriptBlock[] | null {
   return changeEach(blocks, block => {
-    if (!block.runs?.some(run => run.marks.commentId === commentId)) return block;
+    if (!block.runs?.some(run => commentsOn(run.marks).includes(commentId))) return block;
     const runs = block.runs.map(run => {
-      if (run.marks.commentId !== commentId) return run;
+      const all = commentsOn(run.marks);
+      if (!all.includes(commentId)) return run;
       const { commentId: _, ...marks } = run.marks;
-      return { ...run, marks };
+      const others = all.filter(id => id !== commentId).join(' ');
+      return { ...run, marks: others ? { ...marks, commentId: others } : marks };
     });
     return { ...block, runs };
   });

@@ -24,7 +24,7 @@ export type {
   Marks,
   TextRun,
 } from './records';
-export { isChapterHeading, plainMarks, runsText, uid } from './records';
+export { commentsOn, isChapterHeading, plainMarks, runsText, uid } from './records';
 export { rangeBetween } from './sections';
 export { imageStyle, renderBlocks, renderBlocksInSlices } from './write-block';
 

@@ -58,7 +58,7 @@ export function randomBlocks(seed: number, count: number): ManuscriptBlock[] {
     ...flag('sub', 0.03),
     ...flag('dropCap', isHeading ? 0 : 0.03),
     ...maybe(0.05, () => ({ href: 'https://example.org/?a=1&b="2"' })),
-    ...maybe(0.05, () => ({ commentId: `c${Math.floor(random() * 9)}` })),
+    ...maybe(0.05, () => ({ commentId: pick(['c1', 'c2', 'c2 c1', 'c3 c1 c2']) })),
     ...maybe(0.15, () => ({ style: pick(styles) })),
   });
   const runs = (isHeading: boolean): TextRun[] => {

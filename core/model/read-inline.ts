@@ -1,6 +1,6 @@
 import { safeHref } from '../../lib/text';
 import { inlineStyle } from './inline-css';
-import type { Marks, TextRun } from './records';
+import { commentsOn, type Marks, type TextRun } from './records';
 
 const markNames = ['bold', 'italic', 'underline', 'strike', 'sup', 'sub', 'href', 'commentId', 'dropCap', 'style'] as const;
 
@@ -59,7 +59,7 @@ export function marksInside(element: Element, around: Marks): Marks {
   const href = element.tagName === 'A' && safeHref(element.getAttribute('href') ?? '');
   if (href) marks.href = href;
   const comment = element.tagName === 'MARK' && element.getAttribute('data-comment-id');
-  if (comment) marks.commentId = comment;
+  if (comment) marks.commentId = [...new Set([...commentsOn(around), comment])].join(' ');
   if (element.classList.contains('drop-cap')) marks.dropCap = true;
   const style = inlineStyle(element.getAttribute('style'));
   if (style) marks.style = around.style ? `${around.style};${style}` : style;

@@ -78,6 +78,7 @@ export interface Marks {
   readonly sup?: true;
   readonly sub?: true;
   readonly href?: string;
+  /** Of the comment whose passage it lies in. Where passages overlap, all their ids with blanks between them: see `commentsOn`. */
   readonly commentId?: string;
   /** The decorative chapter initial. */
   readonly dropCap?: true;
@@ -126,6 +127,9 @@ export const plainMarks: Marks = Object.freeze({});
 
 /** Whether a chapter begins with this block. A heading inside a quotation or list is part of the text. */
 export const isChapterHeading = (block: ManuscriptBlock) => /^h[123]$/.test(block.type) && !block.within;
+
+/** The ids of the comments in whose passages text with these marks lies, the outermost first. */
+export const commentsOn = ({ commentId }: Marks): string[] => (commentId ? commentId.split(' ') : []);
 
 /** What a book without any text consists of. */
 export function emptyParagraph(): ManuscriptBlock {

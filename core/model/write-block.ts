@@ -3,7 +3,7 @@ import { safeHref } from '../../lib/text';
 import { inlineStyle } from './inline-css';
 import { layoutAttributes } from './layout';
 import { nestingAttributes } from './nesting';
-import { type ImageLayout, type ManuscriptBlock, type TextRun, uid } from './records';
+import { commentsOn, type ImageLayout, type ManuscriptBlock, type TextRun, uid } from './records';
 
 const signs: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
 
@@ -27,7 +27,9 @@ function renderRuns(runs: readonly TextRun[]): string {
     if (marks.bold) inner = `<strong>${inner}</strong>`;
     const style = marks.style && inlineStyle(marks.style);
     if (style) inner = `<span style="${esc(style)}">${inner}</span>`;
-    if (marks.commentId) inner = `<mark class="manuscript-comment-mark" data-comment-id="${esc(marks.commentId)}">${inner}</mark>`;
+    for (const id of commentsOn(marks).reverse()) {
+      inner = `<mark class="manuscript-comment-mark" data-comment-id="${esc(id)}">${inner}</mark>`;
+    }
     if (marks.dropCap) inner = `<span class="drop-cap">${inner}</span>`;
     html += inner;
   }

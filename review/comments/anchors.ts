@@ -1,6 +1,6 @@
 import { showPosition } from '../../chapters/published';
 import { asUndoStep, type EditorView, type Mark, type SheetNode } from '../../core/editor/published';
-import { runsText } from '../../core/model/published';
+import { commentsOn, runsText } from '../../core/model/published';
 import { reasonOf } from '../../lib/text';
 import { el } from '../../lib/ui/dom';
 import { nativeAlert } from '../../lib/ui/native-box';
@@ -17,7 +17,22 @@ function piecesOf(doc: SheetNode, id: string) {
   return pieces;
 }
 
+const anchor = '#pagesStack mark.manuscript-comment-mark[data-comment-id]';
 const marksOf = (id: string) => document.querySelectorAll(`#pagesStack mark[data-comment-id="${CSS.escape(id)}"]`);
+
+/** The comments in whose passages an element of the sheet lies, the shortest passage first: a longer one can be clicked beside it. */
+export function commentsAround(element: Element): string[] {
+  const lengths = new Map<string, number>();
+  let mark = element.closest<HTMLElement>(anchor);
+  for (; mark; mark = mark.parentElement!.closest<HTMLElement>(anchor)) {
+    const id = mark.dataset.commentId!;
+    lengths.set(
+      id,
+      [...marksOf(id)].reduce((length, piece) => length + piece.textContent!.length, 0),
+    );
+  }
+  return [...lengths.keys()].sort((a, b) => lengths.get(a)! - lengths.get(b)!);
+}
 
 /** Anchors a comment in the live sheet, as one undo step. Throws with a sentence for the author. */
 export function anchorInEditor(view: EditorView, from: number, to: number, id: string) {
@@ -61,7 +76,7 @@ export function removeCommentMarkFromManuscript(id: string) {
 
 function placeInBook(id: string) {
   for (const block of window.ManuscriptCore?.syncFromEditor()?.blocks ?? []) {
-    const index = block.runs?.findIndex(run => run.marks.commentId === id) ?? -1;
+    const index = block.runs?.findIndex(run => commentsOn(run.marks).includes(id)) ?? -1;
     if (index >= 0) return { blockId: block.id, from: runsText(block.runs!.slice(0, index)).length };
   }
   return null;

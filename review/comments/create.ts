@@ -68,7 +68,7 @@ export async function createCommentFromSelection(): Promise<boolean> {
     if (!text) return false;
     if (!list.isActive()) throw new Error('Das Werk wurde gewechselt. Bitte Text erneut markieren.');
     if (!passage.isUnchanged()) throw new Error('Die Textstelle hat sich seit dem Öffnen des Dialogs verändert. Bitte erneut markieren.');
-    // The list comes first: an anchor takes the place of any that it overlaps, and removing it would not bring those back.
+    // The list comes first: an anchor that had to be taken out again would come back with an undo.
     const id = `cm_${crypto.randomUUID()}`;
     if (!add(list, id, text, snippet)) return false;
     try {

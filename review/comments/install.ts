@@ -3,7 +3,7 @@ import { byId } from '../../lib/ui/dom';
 import { Drawer } from '../../lib/ui/drawer';
 import { nativeConfirm } from '../../lib/ui/native-box';
 import { filterPills } from '../../lib/ui/tabs';
-import { removeCommentMarkFromManuscript } from './anchors';
+import { commentsAround, removeCommentMarkFromManuscript } from './anchors';
 import { installBubble } from './bubble';
 import { createCommentFromSelection, createGeneralTask } from './create';
 import { type CommentFilter, cardOf, renderComments, shown } from './list';
@@ -59,15 +59,11 @@ export function installComments() {
   });
 
   byId('pagesStack')!.addEventListener('click', ({ target }) => {
-    const id = (target as Element).closest<HTMLElement>('mark.manuscript-comment-mark')?.dataset.commentId;
-    if (!id) return;
-    if (
-      !comments
-        .of()
-        .read()
-        .some(comment => comment.id === id)
-    )
-      return void offerToRemove(id);
+    const ids = commentsAround(target as Element);
+    if (!ids.length) return;
+    const all = comments.of().read();
+    const id = ids.find(id => all.some(comment => comment.id === id));
+    if (!id) return void offerToRemove(ids[0]!);
     drawer.open();
     setTimeout(() => pointAt(id), 200);
   });

@@ -60,6 +60,41 @@ test('a comment stays on its passage through a change of section, a restart and 
   await expect(anchors(studio)).toHaveCount(0);
 });
 
+test('comments keep their passages when others lie across, within or around them, also when one of those is deleted', async ({
+  studio,
+}) => {
+  plainBoxes(studio);
+  await openWork(studio, 'siel', novel({ 1: '<p>Ilse stellte die alte Lampe auf den Tisch.</p>' }));
+  const passages = { Innen: ['alte'], Quer: ['Lampe', 'Tisch'], Außen: ['stellte', 'Lampe'] };
+  for (const [note, [first, last]] of Object.entries(passages)) {
+    await beginComment(studio, first!, last);
+    await answerPrompt(studio, note);
+    await expect(cards(studio).first()).toContainText(note);
+  }
+  const anchored = async (note: string) => {
+    const id = await cards(studio).filter({ hasText: note }).getAttribute('data-comment-id');
+    return (await sheet(studio).locator(`mark[data-comment-id="${id}"]`).allTextContents()).join('');
+  };
+  const all = { Innen: 'alte', Quer: 'Lampe auf den Tisch', Außen: 'stellte die alte Lampe' };
+  const [{ Innen: _, ...others }, enter] = [all, (n: number) => studio.evaluate(n => window.TintenkateChapterMode!.enter(n), n)];
+  await enter(4);
+  await enter(0);
+  for (const [note, text] of Object.entries(all)) expect(await anchored(note)).toBe(text);
+  await anchors(studio).getByText('alte', { exact: true }).last().click();
+  await expect(cards(studio).filter({ hasText: 'Innen' })).toHaveClass(/is-found/);
+
+  // Out of the book, while its section is not in the sheet.
+  await enter(4);
+  await cards(studio).filter({ hasText: 'Innen' }).locator('.btn-del-comment').click();
+  await expect(cards(studio)).toHaveCount(2);
+  await enter(0);
+  for (const [note, text] of Object.entries(others)) expect(await anchored(note)).toBe(text);
+  await cards(studio).filter({ hasText: 'Außen' }).locator('.btn-del-comment').click();
+  await expect(cards(studio)).toHaveCount(1);
+  expect(await anchored('Quer')).toBe(all.Quer);
+  await expect(anchors(studio)).toHaveCount(1);
+});
+
 test('a changed text or a full store leaves neither an anchor without comment nor a comment without anchor', async ({ studio }) => {
   const said = plainBoxes(studio);
   await openWork(studio, 'siel', '<p>Ilse stellte die Lampe hin.</p>');
