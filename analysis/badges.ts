@@ -3,7 +3,7 @@ import { type DiagnosticKind, liveEditor } from '../core/editor/published';
 import { RequestGuard } from '../lib/async/request-guard';
 import { activeWorkId } from '../lib/store/key-value';
 import { type Child, el } from '../lib/ui/dom';
-import { occurrencesOf, scrollToMark } from './marks';
+import { occurrencesOf, scrollEnded, scrollToMark } from './marks';
 import type { Point } from './popover';
 import { markAt } from './replace';
 import { wordLetters } from './word-count';
@@ -51,15 +51,6 @@ function markSelection(kind: DiagnosticKind, word: string): HTMLElement | null {
   const view = liveEditor()?.view;
   const $from = view?.state.selection.$from;
   return (view && $from?.depth && markAt(view, $from.pos, kind, word)) || null;
-}
-
-/** Resolves when a smooth scroll has come to rest. There is no event for one that had nowhere to go. */
-async function scrollEnded() {
-  await new Promise(resolve => setTimeout(resolve, 100));
-  for (let stillFrames = 0, last = scrollY; stillFrames < 3; last = scrollY) {
-    await new Promise(requestAnimationFrame);
-    stillFrames = scrollY === last ? stillFrames + 1 : 0;
-  }
 }
 
 /** Leads to the word's first mark, else to its first place in the text, and opens the popover there; else under the badge. */

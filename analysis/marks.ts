@@ -65,6 +65,15 @@ export function scrollToMark(mark: Element) {
   mark.scrollIntoView({ block: 'center', behavior: 'smooth' });
 }
 
+/** Resolves when a smooth scroll has come to rest. There is no event for one that had nowhere to go. */
+export async function scrollEnded() {
+  await new Promise(resolve => setTimeout(resolve, 100));
+  for (let stillFrames = 0, last = scrollY; stillFrames < 3; last = scrollY) {
+    await new Promise(requestAnimationFrame);
+    stillFrames = scrollY === last ? stillFrames + 1 : 0;
+  }
+}
+
 /** Scrolls to the nth marked occurrence of a word, from 1, lets it flash and answers its mark. Null when there is none. */
 export function showOccurrence(kind: DiagnosticKind, number: number, word: string): HTMLElement | null {
   const pieces = occurrencesOf(kind, word)[number - 1];

@@ -3,7 +3,7 @@ import { type Child, el, fill, hide, show } from '../lib/ui/dom';
 import { dragBy } from '../lib/ui/drag';
 import { openLayer } from '../lib/ui/layers';
 import { isForText } from '../lib/ui/writing-pause';
-import { isSameWord, type Occurrence, pageNumbers, showOccurrence } from './marks';
+import { isSameWord, type Occurrence, pageNumbers, scrollEnded, showOccurrence } from './marks';
 
 /** Window coordinates. */
 export interface Point {
@@ -142,11 +142,23 @@ export function choiceButton(attributes: Record<string, string>, choose: () => v
   return el('button', { type: 'button', ...attributes, onclick }, ...face);
 }
 
+/** Moves the popover up or down from a mark that has come to lie under it. */
+async function uncover(mark: HTMLElement) {
+  const shown = opening;
+  await scrollEnded();
+  if (!popoverEl || !shown || opening !== shown) return;
+  const { left, right, top, bottom, height } = popoverEl.getBoundingClientRect();
+  const box = mark.getBoundingClientRect();
+  if (box.right < left || box.left > right || box.bottom < top || box.top > bottom) return;
+  placePopover(popoverEl, cornerFor({ ...shown, anchor: mark, pointer: undefined }, height)[0], left);
+}
+
 /** Shows the nth marked occurrence of a word, from 1. A popover about this word is then about this occurrence. */
 export function jumpToOccurrence(kind: DiagnosticKind, number: number, word: string) {
   const mark = showOccurrence(kind, number, word);
   if (!mark || opening?.kind !== kind || !isSameWord(opening.word, word)) return;
   opening.onAim(mark);
+  void uncover(mark);
   for (const button of popoverEl?.querySelectorAll<HTMLElement>('[data-occ]') ?? []) {
     button.classList.toggle('active', button.dataset.occ === String(number));
   }
