@@ -17,9 +17,9 @@ const seedWorldEntities = (): WorldEntity[] => [
     tags: 'Festung, Geheimnis',
     senses: {
       smell: 'Feuchtes Moos und Meersalz',
-      light: 'Fahlen Mondlicht durch Buntglas',
+      light: 'Fahles Mondlicht durch Buntglas',
       sound: 'Tosende Brandung und Wind',
-      touch: 'Eiskalter rauer Sandstein',
+      touch: 'Eiskalter, rauer Sandstein',
     },
     history: 'Erbaut im 14. Jahrhundert.',
     secrets: 'Verborgene Katakomben unter dem Nordflügel.',

@@ -13,7 +13,7 @@ test.each(['Das kann ich nicht.', '{"error": "voll"}', '{"desc": "Einzeiler-Zusa
 
 test.each([
   [{}, 'Sielhaus:'],
-  [{ smell: 'Teer.', touch: 'rau', sound: 'Die See' }, 'Sielhaus: \nDie Luft roch nach teer. Aus der Ferne klang die see.'],
+  [{ smell: 'feuchtes Moos und Teer', touch: 'rau', sound: 'Die See …' }, 'Sielhaus: \nFeuchtes Moos und Teer. Die See …'],
 ])('the atmosphere has a sentence for each sense that is heard, seen or smelled', (senses, text) => {
   expect(atmosphereOf({ name: 'Sielhaus', desc: '', senses } as WorldEntity)).toBe(text);
 });

@@ -70,7 +70,8 @@ export function profilePrompt(character: CodexCharacter, wishes: Wishes): string
 
 /** A few sentences about a world entry for the manuscript. */
 export function atmosphereOf(entry: WorldEntity): string {
-  const [smell, light, sound] = ['smell', 'light', 'sound'].map(sense => textAt(entry.senses, sense).replace(/(?<!\.)\.$/, ''));
-  const sentences = [smell && `Die Luft roch nach ${smell.toLowerCase()}`, light, sound && `Aus der Ferne klang ${sound.toLowerCase()}`];
-  return `${entry.name}: ${entry.desc}\n${sentences.map(sentence => sentence && `${sentence}. `).join('')}`.trim();
+  // In the author's own words: behind a preposition most of them would need another ending.
+  const senses = ['smell', 'light', 'sound'].map(sense => textAt(entry.senses, sense).trim()).filter(Boolean);
+  const sentences = senses.map(text => text.charAt(0).toUpperCase() + text.slice(1) + (/[.!?…]$/.test(text) ? '' : '.'));
+  return `${entry.name}: ${entry.desc}\n${sentences.join(' ')}`.trim();
 }

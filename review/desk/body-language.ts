@@ -9,7 +9,7 @@ const categories = ['👁 Gesicht & Blick', '🖐 Hände & Gestik', '🫀 Körpe
 const cues: Record<string, string[]> = {
   wut: [
     'Kieferknochen mahlen, verengte Pupillen, harter Tunnelblick',
-    'Fäuste ballen bis die Knöchel weiß werden, abruptes Zeigen mit dem Finger',
+    'Fäuste ballen, bis die Knöchel weiß werden, abruptes Zeigen mit dem Finger',
     'Hitzewelle im Nacken, flache stoßweise Atmung, angespannte Schultern',
     'Gepresstes, gefährlich leises Flüstern oder scharfer schneidender Ton',
   ],
@@ -22,7 +22,7 @@ const cues: Record<string, string[]> = {
   trauer: [
     'Schwerer gesenkter Blick, glasige Augen, zuckende Mundwinkel',
     'Kraftlose Hände, Umklammern der eigenen Arme',
-    'Bleierne Schwere in der Brust, Kloss im Hals, Atem stockt',
+    'Bleierne Schwere in der Brust, Kloß im Hals, Atem stockt',
     'Tonlos, leise, Satz bricht mitten im Wort ab',
   ],
   liebe: [
@@ -34,7 +34,7 @@ const cues: Record<string, string[]> = {
   scham: [
     'Blick weicht rasch aus, gerötete Wangen und Ohren',
     'Hand verdeckt den Mund oder reibt verlegen den Nacken',
-    'Brennendes Gesicht, Wunsch im Boden zu versinken',
+    'Brennendes Gesicht, Wunsch, im Boden zu versinken',
     'Verstummend, leise Ausflüchte, stockend',
   ],
   stolz: [
@@ -47,7 +47,7 @@ const cues: Record<string, string[]> = {
     'Häufiges Blinzeln, Blick wandert nervös im Raum umher',
     'Fuß wippt unruhig, Finger trommeln auf Tischplatte',
     'Trockener Mund, flaues Gefühl im Magen',
-    'Zu schnelles Sprechen, räuspern, Tonlage rutscht nach oben',
+    'Zu schnelles Sprechen, Räuspern, Tonlage rutscht nach oben',
   ],
 };
 

@@ -8,6 +8,14 @@ test.each([
   ['Er ging. „[Doch]\u00a0 über Nacht?“', 'Er ging. „Über Nacht?“'],
   ['Sie sagte [Ja] und ging.', 'Sie sagte und ging.'],
   ['[Ja]\nnein', '\nnein'],
+  ['»[Ja], das will ich«', '»Das will ich«'],
+  ['– [Ja], das will ich', '– Das will ich'],
+  ['«[Ja]. Das will ich.»', '«Das will ich.»'],
+  ['Er wollte, [ja], er musste.', 'Er wollte, er musste.'],
+  ['Und [ja], er kam.', 'Und er kam.'],
+  ['„Das will ich, [ja]“, sagte er.', '„Das will ich“, sagte er.'],
+  ['Er ging – [eben] – nach Haus.', 'Er ging – nach Haus.'],
+  ['So ist er [eben], wenn er will.', 'So ist er, wenn er will.'],
 ])('striking in %j leaves %j', (marked, result) => {
   const text = marked.replace(/[[\]]/g, '');
   const [start, end] = [marked.indexOf('['), marked.indexOf(']') - 1];

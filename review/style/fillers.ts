@@ -44,7 +44,7 @@ export function occContext(text: string, start: number, end: number): Occurrence
     cutBefore: start > CONTEXT,
     cutAfter: end + CONTEXT < text.length,
     inDialogue: isInQuoteAt(text, start),
-    sentenceStart: (start < 6 && !lead.trim()) || /[.!?:„»“…"]\s*$/.test(lead),
+    sentenceStart: (start < 6 && /^[\s–—]*$/.test(lead)) || /[.!?:„“»«›‹‚…"]\s*$/.test(lead),
   };
 }
 
@@ -56,10 +56,25 @@ export interface Strike {
   capital: string;
 }
 
-/** The word goes with the blanks after it, or else with those before it. A capital that began the sentence passes to the next word. */
+/** Signs that would be left over: where the word has this before it, it takes that after it along. */
+const leftOver = [
+  [/(?:^|[.!?:;,…–—(„“»«›‹‚"]|(?<!\p{L})(?:und|aber))[ \t\u00a0]*$/iu, /^,[ \t\u00a0]*/],
+  [/(?:^|[.!?…–—„“»«›‹‚"])[ \t\u00a0]*$/, /^[.!?…]+[ \t\u00a0]+/],
+  [/[–—][ \t\u00a0]*$/, /^[ \t\u00a0]*[–—][ \t\u00a0]*/],
+] as const;
+
+const endsClause = /^(?:$|[.!?:;…“”«»‹›‘’")])/;
+
+/**
+ * The word goes with the blanks after it, or else with those before it, and with a sign that only it needed. A capital that began the
+ * sentence passes to the next word.
+ */
 export function planStrike(text: string, start: number, end: number, sentenceStart: boolean): Strike {
-  const to = end + /^[ \t\u00a0]*/.exec(text.slice(end))![0].length;
-  const from = to > end ? start : text.slice(0, start).search(/[ \t\u00a0]*$/);
+  const before = text.slice(0, start);
+  const after = text.slice(end);
+  const sign = leftOver.find(([lead, rest]) => lead.test(before) && rest.test(after))?.[1];
+  const to = end + (sign ?? /^[ \t\u00a0]*/).exec(after)![0].length;
+  const from = to > end ? start : before.search(endsClause.test(after) ? /,?[ \t\u00a0]*$/ : /[ \t\u00a0]*$/);
   const passesCapital = sentenceStart && /^\p{Lu}/u.test(text.slice(start, end));
   const letter = (passesCapital && /^\p{Ll}/u.exec(text.slice(to))?.[0]) || '';
   return { from, to, letter, capital: letter.toLocaleUpperCase('de') };

@@ -39,7 +39,7 @@ test('a figure is made, described key by key, related and deleted, and the store
   await page.selectOption('#editWorldCategory', 'faction');
   await expect(page.locator('#worldEntitiesList')).toContainText('Keine Einträge gefunden.');
   await page.click('#insertWorldToTextBtn');
-  await expect(sheet(page)).toContainText('Die Luft roch nach feuchtes moos und meersalz. Fahlen Mondlicht');
+  await expect(sheet(page)).toContainText('Feuchtes Moos und Meersalz. Fahles Mondlicht');
 });
 
 test('a form never claims to be saved while the store refuses, and loses nothing of what was typed meanwhile', async ({ studio: page }) => {
