@@ -30,5 +30,10 @@ export function saveFacingSides({ left, right }: Partial<Sides>) {
 export function drawFacingPages() {
   const { mirrored } = readBookLayout();
   for (const id of ['pagesStack', 'pagePreviewStack']) byId(id)?.classList.toggle('facing-pages', mirrored);
-  window.applyPageMargins?.({}, false);
+  const { left, right } = window.getPageMargins?.() ?? {};
+  const drawn = byId('pagesStack')?.style;
+  const isDrawn =
+    drawn?.getPropertyValue('--page-margin-left') === `${left}mm` && drawn.getPropertyValue('--page-margin-right') === `${right}mm`;
+  // It measures the sheet, which takes its time in the moment in which a book opens.
+  if (!isDrawn) window.applyPageMargins?.({}, false);
 }

@@ -89,7 +89,8 @@ function showLineHeight() {
   const blocks = window.ManuscriptCore?.getState()?.blocks ?? [];
   const first = blocks.find(block => block.type === 'paragraph' && frontBlock(block) === 'text');
   const select = byId<HTMLSelectElement>('layoutLineHeight');
-  if (select) select.value = first?.lineHeight ?? '1.5';
+  const value = first?.lineHeight ?? '1.5';
+  if (select && select.value !== value) select.value = value;
 }
 
 async function useTemplate(button: HTMLElement) {
