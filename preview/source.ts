@@ -95,7 +95,9 @@ export async function buildSource({ parts, sheetBlocks }: Source): Promise<{ box
   window.applyBookMatterToSourceBoxV48?.(box);
   const blocks = blocksOf(box).flatMap<SourceBlock>(block => {
     const first = Number(block.dataset.tk2DocIndex);
-    return runOf(block)?.map((html, turn) => ({ index: first + turn, html })) ?? block;
+    const isFront = block.dataset.v48Matter === 'front';
+    const marked = (html: LaterParagraph) => () => `<p data-v48-matter="front"${html().slice('<p'.length)}`;
+    return runOf(block)?.map((html, turn) => ({ index: first + turn, html: isFront ? marked(html) : html })) ?? block;
   });
   return { box, blocks };
 }

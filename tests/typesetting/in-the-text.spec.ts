@@ -140,4 +140,17 @@ test('corrected title pages replace the first ones with all that they said, and 
   const texts = (await lines(studio)).filter(Boolean);
   expect(texts.slice(0, 6)).toEqual(['Das lange Buch', 'Das lange Buch', 'Roman', 'Ilse Harmsen', 'Selbstverlag', 'Impressum']);
   expect(texts.slice(10)).toEqual(['Inhaltsverzeichnis', 'Ebbe', 'Ebbe', 'Der Nebel kam.']);
+
+  // A blank page and a line of her own are front matter, too.
+  await select(studio, 'Selbstverlag');
+  await studio.keyboard.press('End');
+  await studio.keyboard.press('Enter');
+  await studio.keyboard.type('Husum');
+  await studio.locator('#pagesStack .page-editor > p').nth(1).click();
+  await studio.keyboard.press('Home');
+  await studio.click('#insertBlankPage');
+  await studio.evaluate(() => window.showTintenkatePagePreview!());
+  const pages = studio.locator('#pagePreviewStack > .preview-paper');
+  await expect(pages.nth(2)).toContainText('Husum');
+  await expect(studio.locator('.preview-paper[data-main-text-start]')).toHaveText('EbbeDer Nebel kam.1');
 });
