@@ -1,5 +1,6 @@
 import { Pace, yieldToBrowser } from '../../lib/async/pause';
 import { RequestGuard } from '../../lib/async/request-guard';
+import { runInWorker } from '../../lib/async/worker-job';
 import { activeWorkId } from '../../lib/store/key-value';
 import { inWords } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
@@ -8,11 +9,12 @@ import { focusHome } from '../../lib/ui/focus';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import { loadSnapshots, plainTextOf, removeVersion, type VersionEntry } from './archive';
+import type { Changes } from './changes';
 import { DiffView } from './diff-view';
 import { readWords } from './present';
 import { restoreVersion } from './restore';
 import { takeVersion } from './take';
-import { computeWordDiff, type DiffPiece } from './word-diff';
+import { type DiffPiece, diffPortions } from './word-diff';
 
 const dialog = byId('versionHistoryModal')!;
 const listBox = byId('snapshotsListContainer')!;
@@ -69,6 +71,8 @@ function choose(version: VersionEntry | undefined, remark: string) {
   diffView.say(remark);
 }
 
+const startComparison = () => new Worker(new URL('./changes-worker.ts', import.meta.url), { type: 'module' });
+
 const whenAndWords = (version: VersionEntry) => `Gesichert am ${version.dateStr ?? ''} · Damals ${wordsOf(version)} W.`;
 
 /** Compares a version with the book as it is now. */
@@ -82,7 +86,9 @@ async function selectSnapshot(id: string | undefined, withoutOne = chooseOne) {
     const [then, now] = await Promise.all([plainTextOf(workId, version), model ? readWords(model) : { fullText: '', wordCount: 0 }]);
     const portions: DiffPiece[][] = [];
     const pace = new Pace();
-    for (const portion of computeWordDiff(then, now.fullText)) {
+    const changes = await runInWorker<Changes>(startComparison, [then, now.fullText]);
+    if (!isCurrent()) return;
+    for (const portion of diffPortions(then, now.fullText, changes)) {
       portions.push(portion);
       await pace.next();
       if (!isCurrent()) return;

@@ -27,7 +27,7 @@ export async function measureVersions(): Promise<Measure[]> {
     await pause(3000);
     savingBlock = await longestBlock(save);
     const saving = await fastest(save);
-    // So many new words at the beginning that the comparison has to mark much of what follows.
+    // Moves every letter of the book.
     window.EditorBridge!.insertTextAtSelection('Ganz am Anfang steht nun ein neuer Satz. ', { position: 1 });
     times.push({ saving, comparing: await fastest(compare) });
   }
