@@ -27,6 +27,16 @@ test('the figures of a text that was counted by hand', async () => {
   );
 });
 
+test.each([
+  "„Geht's, wenn's sein muss, Ilse?“ Er schwieg, wie's kam.",
+  "»Geht's, wenn's sein muss, Ilse?« Er schwieg, wie's kam.",
+  "«Geht's, wenn's sein muss, Ilse?» Er schwieg, wie's kam.",
+  "“Geht's, wenn's sein muss, Ilse?” Er schwieg, wie's kam.",
+  "\"Geht's, wenn's sein muss, Ilse?\" Er schwieg, wie's kam.",
+])('an apostrophe is no speech: %s', async text => {
+  expect(await analyseStyle(text)).toMatchObject({ words: 9, dialogueWords: 5 });
+});
+
 test('filler words count as whole words in any case, and apart where they are spoken', async () => {
   const { fillers } = await analyseStyle('„Ja“, JA, Jawort, ja-Wort, halt_ »eben\neben "im\u00a0Grunde" höchstwahrscheinlich faſt gewiſs');
   expect(fillers.map(({ word, count, dialogue }) => `${word} ${count}/${dialogue}`)).toEqual([

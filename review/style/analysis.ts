@@ -1,6 +1,6 @@
 import { countWords } from '../../shell/published';
 import { germanSentences } from '../quality/sentences';
-import { buildDialogueMask } from './dialogue';
+import { buildDialogueMask, speechesOf } from './dialogue';
 import { FILLER_LIST, fillerPattern, fillerWordOf } from './fillers';
 import { hintsFor, type StyleIssue } from './hints';
 
@@ -56,8 +56,7 @@ function readSentences(stretch: string, offset: number, { sentences, issues }: S
 
 const anyFiller = fillerPattern(FILLER_LIST);
 
-function countFillers(stretch: string, stats: Map<string, FillerStat>) {
-  const mask = buildDialogueMask(stretch);
+function countFillers(stretch: string, mask: Uint8Array, stats: Map<string, FillerStat>) {
   for (const { 0: match, index } of stretch.matchAll(anyFiller)) {
     const word = fillerWordOf(match);
     const stat = stats.get(word) ?? { word, count: 0, dialogue: 0 };
@@ -77,12 +76,9 @@ export async function analyseStyle(text: string, pause: () => unknown = () => {}
     analysis.words += countWords(stretch);
     for (const word of stretch.match(/[\p{L}\p{N}]+/gu) ?? []) analysis.syllables += syllablesOf(word);
     readSentences(stretch, offset, analysis);
-    countFillers(stretch, fillers);
-  }
-  // Over the whole text, since a speech may run through several paragraphs.
-  for (const [speech] of text.matchAll(/[„»“«"'][^„»“«"']+[“»«"']/g)) {
-    analysis.dialogueWords += sentenceWords(speech);
-    await pause();
+    const mask = buildDialogueMask(stretch);
+    countFillers(stretch, mask, fillers);
+    for (const speech of speechesOf(stretch, mask)) analysis.dialogueWords += countWords(speech);
   }
   analysis.fillers = [...fillers.values()].sort((a, b) => b.count - a.count || a.word.localeCompare(b.word, 'de'));
   return analysis;
