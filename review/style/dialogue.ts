@@ -30,7 +30,7 @@ export function buildDialogueMask(text: string): Uint8Array {
 }
 
 /** Whether the character at this offset begins inside quoted speech. */
-export const isInQuoteAt = (text: string, offset: number) => buildDialogueMask(text.slice(0, offset)).at(-1) === 1;
+export const isInQuoteAt = (text: string, offset: number) => buildDialogueMask(text)[offset - 1] === 1;
 
 /** The speeches of a text, by its mask. */
 export function* speechesOf(text: string, mask: Uint8Array): Generator<string> {

@@ -26,4 +26,6 @@ test('a context says where it was cut and whether the word is spoken, also when 
   const text = `„${'x'.repeat(100)} doch ${'y'.repeat(79)}`;
   expect(occContext(text, 102, 106)).toMatchObject({ match: 'doch', cutBefore: true, cutAfter: false, inDialogue: true });
   expect(occContext('„Nein“ doch', 7, 11).inDialogue).toBe(false);
+  expect(occContext('«Doch» ja', 1, 5).inDialogue).toBe(true);
+  expect(occContext('«Doch» ja', 7, 9).inDialogue).toBe(false);
 });
