@@ -176,7 +176,8 @@ export interface ChapterMode {
   flush(): true;
   /**
    * Saves, then mounts one section by its key, its position or its entry in a list that may be older than the latest edits, with the
-   * caret at its first line; without one the section with the caret, which stays where it is. False when the sheet stayed as it was.
+   * caret at its first line; without one the section with the caret, which stays where it is. The mounted one keeps its undo history.
+   * False when it could not be shown.
    */
   enter(which?: string | number | ManuscriptSection, options?: { skipSave?: boolean; lock?: SessionLock }): Promise<boolean>;
   /** Saves, then mounts the whole book. True when chapter mode is off afterwards; false when the author or a failure kept it on. */

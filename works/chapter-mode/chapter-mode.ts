@@ -176,12 +176,14 @@ export class ChapterModeController implements ChapterMode {
       if (model?.getState()?.workId !== workId) throw new Error('Kein Manuskript geladen');
       if (confirm && !(await confirm(model))) return false;
       if (!mayGoOn()) return false;
-      if (!skipSave && this.session.mayCapture(lock)) this.#takeLastWords(model);
+      const isTaken = !skipSave && this.session.mayCapture(lock);
+      if (isTaken) this.#takeLastWords(model);
       const { blocks } = model.getState()!;
       const before = this.isActive() ? this.activeKey() : null;
       const caret = keepsCaret ? caretPlace() : null;
       const { html, mounted } = target(model, workId, caret ? blockAt(blocks, caret, before) : 0);
-      this.#exchange(html, mounted, workId);
+      // What is in the sheet already stays there, with its undo history.
+      if (!isTaken || !mounted || !this.#holds(mounted)) this.#exchange(html, mounted, workId);
       place = caret && recounted(blocks, caret, before, mounted?.key ?? null);
       if (!mounted) void writeOpenPages([html]);
     } catch (error) {
@@ -204,6 +206,10 @@ export class ChapterModeController implements ChapterMode {
     }
     focusHome();
     return true;
+  }
+
+  #holds({ key, endKey }: Mounted): boolean {
+    return this.isActive() && this.#mounted?.key === key && this.#mounted.endKey === endKey;
   }
 
   #takeLastWords(model: ManuscriptCore) {
