@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { whatEndsWithWindow } from '../lib/long-work';
 import { Job, type JobPart, type JobRun } from './job';
 import type { AiRequest } from './published';
 
@@ -53,10 +54,11 @@ it('whose dialog was closed goes on, stays closed, and has its result waiting wh
   // The line says so a moment before the model is asked.
   await vi.waitFor(() => expect(asked).toContain('b'), 10_000);
   expect(line()).toContain('Lese b …');
+  expect(whatEndsWithWindow()).toBe('• Gutachten (1 von 2 Teilen fertig)');
   dialog.isOpen = false;
   release('B');
   await run;
-  expect([dialog.isOpen, line()]).toEqual([false, expect.stringContaining('✓ Fertig: Gutachten')]);
+  expect([dialog.isOpen, line(), whatEndsWithWindow()]).toEqual([false, expect.stringContaining('✓ Fertig: Gutachten'), '']);
   // The next click doesn't throw away what nobody has read.
   expect([job.reopen(), dialog.text, job.reopen()]).toEqual([true, 'A+B', false]);
 });

@@ -3,6 +3,7 @@
  * ends nothing: the job goes on beside the sheet, and what there is to know of it waits in a line below the button that started it.
  */
 import { yieldToBrowser } from '../lib/async/pause';
+import { endsWithWindow } from '../lib/long-work';
 import { activeWorkId } from '../lib/store/key-value';
 import { reasonOf } from '../lib/text';
 import { byId, type Child, el } from '../lib/ui/dom';
@@ -189,19 +190,25 @@ export class Job {
     return {
       say,
       ask: (...question) => (this.#answers.size ? askTwice : askOnce)(...question),
-      async askAll(parts) {
+      askAll: async parts => {
         const answered: { part: (typeof parts)[number]; answer: string }[] = [];
         const missing: string[] = [];
         let inARow = 0;
-        for (const part of parts) {
-          say(part.progress);
-          try {
-            answered.push({ part, answer: await askTwice(part.prompt, part.systemPrompt) });
-            inARow = 0;
-          } catch (error) {
-            missing.push(part.name);
-            if (signal.aborted || ++inARow === MOST_MISSING || missing.length === parts.length) throw error;
+        const { title } = this.view!;
+        const hasEnded = endsWithWindow(() => `${title} (${answered.length} von ${parts.length} Teilen fertig)`);
+        try {
+          for (const part of parts) {
+            say(part.progress);
+            try {
+              answered.push({ part, answer: await askTwice(part.prompt, part.systemPrompt) });
+              inARow = 0;
+            } catch (error) {
+              missing.push(part.name);
+              if (signal.aborted || ++inARow === MOST_MISSING || missing.length === parts.length) throw error;
+            }
           }
+        } finally {
+          hasEnded();
         }
         if (missing.length) notes.push(`Ohne Antwort blieb trotz zweier Versuche: ${missing.join(', ')}.`);
         return answered;

@@ -1,7 +1,7 @@
 /** Work that takes minutes or hours and ends with the window. Closing names it first. */
 const running = new Set<() => string>();
 
-/** Registers such work by a short description ("das Hörbuch (Kapitel 3 von 20)"). Call the result once it has ended, however it did. */
+/** Registers such work by a short description ("Hörbuch (Kapitel 3 von 20)"). Call the result once it has ended, however it did. */
 export function endsWithWindow(describe: () => string): () => void {
   running.add(describe);
   return () => void running.delete(describe);

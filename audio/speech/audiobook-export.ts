@@ -92,7 +92,7 @@ async function run(cancelling: AbortController) {
   const name = archiveName();
   const chapters = await spokenChapters();
   let chapter = 1;
-  const hasEnded = endsWithWindow(() => `das Hörbuch (Kapitel ${chapter} von ${chapters.length})`);
+  const hasEnded = endsWithWindow(() => `Hörbuch (Kapitel ${chapter} von ${chapters.length})`);
   try {
     const archive = await record(chapters, cancelling, begun => (chapter = begun));
     cancelling.signal.throwIfAborted();
