@@ -1,7 +1,7 @@
 import type { Starts } from '../lib/starts';
-import { installDictionary } from './dictionary';
-import { installLiveAnalysis } from './live-analysis';
-import { installProofMenus } from './proof-menus';
+import { installLiveAnalysis } from './marking/live-analysis';
+import { installProofMenus } from './popover/proof-menus';
+import { installDictionary } from './words/dictionary';
 
 export const starts: Starts = {
   'live analysis': installLiveAnalysis,

@@ -1,9 +1,9 @@
 import { Debounce } from '../lib/async/clock';
 import { publish } from '../lib/publish';
 import { byId, isShown } from '../lib/ui/dom';
-import { buildLog, forgetPages, layOutBook } from './build';
-import { bookPageCount } from './page-count';
-import { drawHeads } from './pages';
+import { bookPageCount } from './navigation/page-count';
+import { buildLog, forgetPages, layOutBook } from './pages/build';
+import { drawHeads } from './pages/pages';
 import { preparePagesForExport, refreshOpenPages, showPageView } from './view';
 
 /** Closed pages wait a while for the next look at them, then give their memory back. */

@@ -1,5 +1,5 @@
 import { inventBook, type Measure, duration as time } from '../lib/measure';
-import { loadHyphenation } from './hyphens';
+import { loadHyphenation } from './pages/hyphens';
 
 /**
  * Lays a book of 300,000 words out in pages, opens the unchanged book again, and lets the window lay the same text out for print. The

@@ -1,8 +1,8 @@
 import type { Starts } from '../lib/starts';
 import { installBirdsEye } from './birds-eye/install';
 import { installPagePreview } from './install';
-import { installPageJump } from './jump';
-import { installPageNavigation } from './navigation';
+import { installPageJump } from './navigation/jump';
+import { installPageNavigation } from './navigation/navigation';
 
 export const starts: Starts = {
   'page preview': installPagePreview,

@@ -2,7 +2,7 @@ import { yieldToBrowser } from '../lib/async/pause';
 import { writeText } from '../lib/store/key-value';
 import { byId, el, hide, isShown, setText, show } from '../lib/ui/dom';
 import { isAnythingOpen } from '../lib/ui/layers';
-import { type BuildResult, forgetOutdatedPages, layOutBook } from './build';
+import { type BuildResult, forgetOutdatedPages, layOutBook } from './pages/build';
 
 const isOpen = () => document.body.classList.contains('page-preview-mode');
 

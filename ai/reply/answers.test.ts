@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readSynonyms } from '../../analysis/synonyms';
+import { readSynonyms } from '../../analysis/words/synonyms';
 import type { CoverMetadata } from '../../cover/published';
 import { blurbPrompt, parseBlurbSuggestions } from '../../cover/studio/blurb-request';
 import { readInventions, worldWishes } from '../../planning/codex/inventions';

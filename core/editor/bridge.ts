@@ -9,12 +9,12 @@ import {
   getChaptersCompat,
   moveChapterByIndex,
 } from './chapters';
-import { findChapterInitialRange, initialTarget, setInitial } from './initials';
-import { deleteSelectedText, insertHtmlAtSelection, insertTextAtSelection } from './insertion';
-import { closeSheet, liveSheet, openSheet } from './live-sheet';
-import * as plain from './plain-sheet';
+import { applyBlockFormatPm, ribbonCommand, setLineHeight } from './formatting/ribbon-commands';
+import { findChapterInitialRange, initialTarget, setInitial } from './initials/initials';
+import { deleteSelectedText, insertHtmlAtSelection, insertTextAtSelection } from './input/insertion';
 import type { EditorBridge, SheetOptions } from './published';
-import { applyBlockFormatPm, ribbonCommand, setLineHeight } from './ribbon-commands';
+import { closeSheet, liveSheet, openSheet } from './sheet/live-sheet';
+import * as plain from './sheet/plain-sheet';
 
 let schema: Schema | null = null;
 

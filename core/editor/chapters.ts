@@ -1,9 +1,9 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { Selection } from 'prosemirror-state';
 import { unicodeWordCount } from '../model/published';
-import { liveSheet } from './live-sheet';
-import * as plain from './plain-sheet';
 import type { ChapterEntry, ChapterRange, EditorLike } from './published';
+import { liveSheet } from './sheet/live-sheet';
+import * as plain from './sheet/plain-sheet';
 
 type Editor = EditorLike | null | undefined;
 

@@ -7,7 +7,7 @@ import { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../lib/clean-html';
 import { inventBook, type Measure, pause } from '../../lib/measure';
 import { el } from '../../lib/ui/dom';
-import { createPmEditor } from './sheet';
+import { createPmEditor } from './sheet/sheet';
 
 /** The framework with nothing of ours: what this machine can do at best. */
 const bareSchema = new Schema({

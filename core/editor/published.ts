@@ -7,10 +7,10 @@ export type { Mark, MarkType, Node as SheetNode, NodeType, Schema } from 'prosem
 export type { EditorState, Transaction } from 'prosemirror-state';
 export type { EditorView } from 'prosemirror-view';
 export type { ImageLayout } from '../model/published';
-export { installPlaceKeeping, keepingPlace, scrollWindowBy, sheetIsBack, showEndOf } from './in-view';
-export { asUndoStep, holdSheet, liveEditor } from './live-tools';
-export { isShownPassage, markAsShown } from './shown-passage';
-export { typeText } from './typing';
+export { typeText } from './input/typing';
+export { installPlaceKeeping, keepingPlace, scrollWindowBy, sheetIsBack, showEndOf } from './sheet/in-view';
+export { asUndoStep, holdSheet, liveEditor } from './sheet/live-tools';
+export { isShownPassage, markAsShown } from './sheet/shown-passage';
 
 declare global {
   interface Window {

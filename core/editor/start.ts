@@ -1,8 +1,8 @@
 import type { Starts } from '../../lib/starts';
 import { installBridge } from './bridge';
-import { installInitialSwitch } from './initial-switch';
-import { installKit } from './kit';
-import { installManualInitial } from './manual-initial';
+import { installInitialSwitch } from './initials/initial-switch';
+import { installManualInitial } from './initials/manual-initial';
+import { installKit } from './sheet/kit';
 
 export const starts: Starts = {
   'editor toolkit': installKit,

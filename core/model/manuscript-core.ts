@@ -1,18 +1,18 @@
 import { activeWorkId } from '../../lib/store/key-value';
-import { readFrontMatter, replaceRange, toLineHeight, withLineHeight, withoutComment } from './change-sections';
+import { keepUnchanged } from './blocks/keep-unchanged';
+import { blocksFromHtml, blocksFromHtmlSmart } from './blocks/read-blocks';
+import { renderBlocks } from './blocks/write-block';
 import { countsForBlock } from './count';
-import { frontBlock, replacedTitlePages } from './front-pages';
-import { keepUnchanged } from './keep-unchanged';
-import { loadForWork } from './load';
-import { Manuscript } from './manuscript';
-import { pageChunks } from './page-chunks';
+import { frontBlock, replacedTitlePages } from './pages/front-pages';
+import { pageChunks } from './pages/page-chunks';
+import { blocksFromHtmlAsync, blocksFromPages, blocksFromPagesAsync, joinPages } from './pages/read-pages';
 import type { ManuscriptCore } from './published';
-import { blocksFromHtml, blocksFromHtmlSmart } from './read-blocks';
-import { blocksFromHtmlAsync, blocksFromPages, blocksFromPagesAsync, joinPages } from './read-pages';
 import { type ManuscriptBlock, type ManuscriptModel, runsText } from './records';
-import { chaptersOf, editingSectionsOf, findSection, rangeBetween } from './sections';
-import { SheetMemory, type SheetPart } from './sheet-memory';
-import { renderBlocks } from './write-block';
+import { readFrontMatter, replaceRange, toLineHeight, withLineHeight, withoutComment } from './sections/change-sections';
+import { chaptersOf, editingSectionsOf, findSection, rangeBetween } from './sections/sections';
+import { SheetMemory, type SheetPart } from './sections/sheet-memory';
+import { loadForWork } from './storage/load';
+import { Manuscript } from './storage/manuscript';
 
 /** These replace the text by another one, so nothing of the earlier blocks is looked for in it. */
 const newText = /migration|import|restore|startup|full-rebuild|paste-large|load/i;

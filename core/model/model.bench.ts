@@ -1,9 +1,9 @@
 import { longestBlock, type Measure, typicalBlock } from '../../lib/measure';
 import { dbDelete } from '../../lib/store/indexed-store';
 import { workKeys } from '../../lib/store/stored-keys';
+import { renderBlocks } from './blocks/write-block';
 import { createManuscriptCore } from './manuscript-core';
 import type { ManuscriptBlock } from './records';
-import { renderBlocks } from './write-block';
 
 const sentence = 'Der Strom ging träge zwischen den Weiden hin, und sie sagte: „Nein, das glaube ich nicht – niemals.“ Er schwieg. ';
 

@@ -2,16 +2,16 @@ import type { dbDelete, dbGet, dbSet } from '../../lib/store/indexed-store';
 import type { DoctorCore } from './doctor/install';
 import type { ManuscriptBlock, ManuscriptModel, ManuscriptSection } from './records';
 
+export { declarations, lineHeights } from './blocks/inline-css';
+export { joinLists } from './blocks/join-lists';
+export { sameContent } from './blocks/keep-unchanged';
+export { readLayout } from './blocks/layout';
+export { BlockReader, readImageLayout, uniqueIds } from './blocks/read-blocks';
+export { imageStyle, renderBlocks, renderBlocksInSlices } from './blocks/write-block';
 export { countsForBlock, unicodeWordCount } from './count';
 export { identifyKey } from './doctor/keys';
-export { type FrontBlock, type FrontPage, frontBlock, frontElement, frontPages, replacedTitlePages } from './front-pages';
-export { declarations, lineHeights } from './inline-css';
-export { joinLists } from './join-lists';
-export { sameContent } from './keep-unchanged';
-export { hasLastChanges } from './last-changes';
-export { readLayout } from './layout';
-export { splitBlockByWords } from './page-chunks';
-export { BlockReader, readImageLayout, uniqueIds } from './read-blocks';
+export { type FrontBlock, type FrontPage, frontBlock, frontElement, frontPages, replacedTitlePages } from './pages/front-pages';
+export { splitBlockByWords } from './pages/page-chunks';
 export type {
   AtomType,
   BlockLayout,
@@ -25,8 +25,8 @@ export type {
   TextRun,
 } from './records';
 export { commentsOn, isChapterHeading, plainMarks, runsText, uid } from './records';
-export { rangeBetween } from './sections';
-export { imageStyle, renderBlocks, renderBlocksInSlices } from './write-block';
+export { rangeBetween } from './sections/sections';
+export { hasLastChanges } from './storage/last-changes';
 
 declare global {
   interface Window {

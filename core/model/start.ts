@@ -3,7 +3,7 @@ import type { Starts } from '../../lib/starts';
 import { dbDelete, dbGet, dbSet } from '../../lib/store/indexed-store';
 import { installStorageDoctor } from './doctor/install';
 import { createManuscriptCore } from './manuscript-core';
-import { installStartRepair } from './start-repair';
+import { installStartRepair } from './storage/start-repair';
 
 export const starts: Starts = {
   'storage repair': installStartRepair,

@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { EditorState, TextSelection } from 'prosemirror-state';
 import { expect, test } from 'vitest';
-import { readHtml } from '../../core/editor/read-html';
-import { buildSchema } from '../../core/editor/schema';
-import { writeHtml } from '../../core/editor/write-html';
+import { readHtml } from '../../core/editor/document/read-html';
+import { buildSchema } from '../../core/editor/document/schema';
+import { writeHtml } from '../../core/editor/document/write-html';
 import { breakSection, insertBlocks, joinSections, linkAddress, linkAt, removeLinks, setLink } from './insert-blocks';
 
 const schema = buildSchema();

@@ -1,7 +1,7 @@
 import { byId, isShown } from '../../lib/ui/dom';
 import { focusHome } from '../../lib/ui/focus';
 import { closeModal, openModal } from '../../lib/ui/modal';
-import { previewPages } from '../pages';
+import { previewPages } from '../pages/pages';
 import type { PreviewBuildProgress } from '../published';
 import { birdEyePerf, since } from './counters';
 import { group, Stage } from './stage';

@@ -1,6 +1,6 @@
 import { oncePerFrame } from '../../lib/async/once-per-frame';
 import { el, fill } from '../../lib/ui/dom';
-import { previewPages } from '../pages';
+import { previewPages } from '../pages/pages';
 import { clonePage, fitCopy } from './copies';
 import { birdEyePerf, since } from './counters';
 

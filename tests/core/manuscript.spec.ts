@@ -1,5 +1,5 @@
-import { randomBlocks } from '../../core/model/random-blocks';
-import { renderBlocks } from '../../core/model/write-block';
+import { randomBlocks } from '../../core/model/blocks/random-blocks';
+import { renderBlocks } from '../../core/model/blocks/write-block';
 import { expect, test } from '../support/studio';
 
 test('a book that was only looked at is the same book, whatever it holds', async ({ studio }) => {

@@ -1,6 +1,6 @@
 import type { Mark, Node, Schema } from 'prosemirror-model';
+import { randomBlocks } from '../../core/model/blocks/random-blocks';
 import { renderBlocks } from '../../core/model/published';
-import { randomBlocks } from '../../core/model/random-blocks';
 import { expect, test } from '../support/studio';
 
 test('what is written on the sheet comes back from its HTML unchanged, whatever the blocks and formats', async ({ studio }) => {

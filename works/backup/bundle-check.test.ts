@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
+import { randomBlocks } from '../../core/model/blocks/random-blocks';
+import { blocksFromHtml } from '../../core/model/blocks/read-blocks';
+import { renderBlocks } from '../../core/model/blocks/write-block';
 import { sameContent } from '../../core/model/published';
-import { randomBlocks } from '../../core/model/random-blocks';
-import { blocksFromHtml } from '../../core/model/read-blocks';
-import { renderBlocks } from '../../core/model/write-block';
 import type { ProjectBundle } from '../published';
 import { checkProject, isProject } from './bundle-check';
 

@@ -3,10 +3,10 @@ import { keysStrict, readStrict, writeTogether } from '../../../lib/store/indexe
 import { activeWorkId, readJson, readText, removeKey, writeJson } from '../../../lib/store/key-value';
 import { allWorkKeys, studioKeys, type WorkKey, workKeys } from '../../../lib/store/stored-keys';
 import { isObject } from '../../../lib/store/work-record';
+import { renderBlocksInSlices } from '../blocks/write-block';
 import { unicodeWordCount } from '../count';
-import { dropLastChanges } from '../last-changes';
 import type { ManuscriptBlock, ManuscriptModel } from '../records';
-import { renderBlocksInSlices } from '../write-block';
+import { dropLastChanges } from '../storage/last-changes';
 import { type Leftover, repairBackupKeys } from './analysis';
 import { blockText, type DuplicateAnalysis } from './duplicates';
 import { type LibraryEntry, type LoadedWorkBlocks, nicknameOf, readFirstText, readLibrary, type WorkEntry } from './stored-work';

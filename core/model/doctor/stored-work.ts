@@ -2,8 +2,8 @@ import { openExisting, readStrict } from '../../../lib/store/indexed-store';
 import { activeWorkId, readJson, readText, textKeys } from '../../../lib/store/key-value';
 import { studioKeys, workKeys } from '../../../lib/store/stored-keys';
 import { isObject } from '../../../lib/store/work-record';
-import { withLastChanges } from '../last-changes';
 import type { ManuscriptBlock, ManuscriptModel } from '../records';
+import { withLastChanges } from '../storage/last-changes';
 import { blockText } from './duplicates';
 
 export type LibraryEntry = ReturnType<NonNullable<Window['loadAllWorks']>>[number];

@@ -1,0 +1,181 @@
+import { type DiagnosticKind, liveEditor } from '../../core/editor/published';
+import { type Child, el, fill, hide, show } from '../../lib/ui/dom';
+import { dragBy } from '../../lib/ui/drag';
+import { openLayer } from '../../lib/ui/layers';
+import { isForText } from '../../lib/ui/writing-pause';
+import { isSameWord, type Occurrence, pageNumbers, scrollEnded, showOccurrence } from '../marking/marks';
+
+/** Window coordinates. */
+export interface Point {
+  x: number;
+  y: number;
+}
+
+interface Opening {
+  title: string;
+  /** What it is about. */
+  kind: DiagnosticKind;
+  word: string;
+  /** Another occurrence of the word is shown to the author, and is the one that she now decides on. */
+  onAim(mark: HTMLElement): void;
+  content: Child[];
+  anchor?: HTMLElement | null;
+  /** Wins over the anchor. */
+  pointer?: Point;
+  /** The room that it asks for to the right of its left edge. */
+  width: number;
+  /** Called when it closes or shows something else. */
+  onEnd?(): void;
+}
+
+/** The two strips with their badges. */
+export const strips = '.repetition-strip-wrap,.spell-strip-wrap';
+
+/** Room for the line that the author has clicked in, when the popover opens above it. */
+const LINE = 30;
+
+let popoverEl: HTMLElement | null = null;
+let popoverDragPos: { left: number; top: number } | null = null;
+let leaveLayer = () => {};
+let opening: Opening | null = null;
+
+const between = (least: number, value: number, most: number) => Math.max(least, Math.min(value, most));
+const zoom = () => popoverEl?.currentCSSZoom || 1;
+const isButton = (event: Event) => !!(event.target as Element).closest('button');
+
+/** For `mousedown` on something that floats over the sheet: the caret stays where the author was writing. */
+export const keepFocus = (event: Event) => event.preventDefault();
+
+function createUnifiedPopover(): HTMLElement {
+  popoverEl ??= document.body.appendChild(
+    el('div', { class: 'rep-synonym-popover', role: 'dialog', tabindex: -1, onmousedown: keepFocus }),
+  );
+  return popoverEl;
+}
+
+function moveTo(popover: HTMLElement, top: number, left: number) {
+  popover.style.top = `${top / zoom()}px`;
+  popover.style.left = `${left / zoom()}px`;
+}
+
+function placePopover(popover: HTMLElement, top: number, left: number) {
+  const wanted = popoverDragPos ?? { top, left };
+  moveTo(popover, between(8, wanted.top, innerHeight - 120 * zoom()), between(8, wanted.left, innerWidth - 250 * zoom()));
+}
+
+function makeDraggable(popover: HTMLElement, head: HTMLElement) {
+  let start: DOMRect;
+  dragBy(head, {
+    scale: () => 1,
+    onStart(event) {
+      if (isButton(event)) return false;
+      start = popover.getBoundingClientRect();
+      popover.classList.add('dragging');
+    },
+    onMove({ dx, dy }) {
+      popoverDragPos = {
+        left: between(4, start.left + dx, innerWidth - start.width - 4),
+        top: between(4, start.top + dy, innerHeight - 40),
+      };
+      moveTo(popover, popoverDragPos.top, popoverDragPos.left);
+    },
+    onEnd: () => popover.classList.remove('dragging'),
+  });
+  head.addEventListener('dblclick', event => {
+    if (!isButton(event)) popoverDragPos = null;
+  });
+}
+
+function cornerFor({ anchor, pointer, width }: Opening, height: number): [top: number, left: number] {
+  const box = anchor?.getBoundingClientRect();
+  const [top, left] = pointer ? [pointer.y + 10, pointer.x - 20] : box ? [box.bottom + 6, box.left] : [0, 0];
+  const fitsBelow = top + height <= innerHeight - 8;
+  return [fitsBelow ? top : top - LINE - height, pointer || box ? between(10, left, innerWidth - width * zoom()) : 0];
+}
+
+/** Shows the one popover of both checks with a new content: under the word, above it when only there is room, or where it was dragged. */
+export function showPopover(next: Opening) {
+  opening?.onEnd?.();
+  opening = next;
+  const popover = createUnifiedPopover();
+  const close = el('button', { type: 'button', class: 'btn-close-pop tk-icon tk-small', title: 'Schließen', onclick: hidePopover }, '✕');
+  const head = el('div', { class: 'rep-pop-head' }, el('span', {}, next.title), close);
+  makeDraggable(popover, head);
+  fill(popover, head, ...next.content);
+  popover.ariaLabel = next.title;
+  show(popover);
+  placePopover(popover, ...cornerFor(next, popover.getBoundingClientRect().height));
+  // Who came by the keyboard goes on in the popover, which stands at the other end of the page.
+  if (document.activeElement?.closest(strips)) popover.focus({ preventScroll: true });
+  leaveLayer();
+  leaveLayer = openLayer({
+    element: popover,
+    onKey(event) {
+      if (event.key === 'Escape') event.preventDefault();
+      // Who writes on has no use for it, and it lies over the lines.
+      else if (!isForText(event)) return;
+      hidePopover();
+    },
+  });
+}
+
+/** Closes the popover; a focus that was inside goes back to the sheet. */
+export function hidePopover() {
+  if (!isPopoverShown()) return;
+  if (popoverEl?.contains(document.activeElement)) liveEditor()?.view.focus();
+  leaveLayer();
+  opening?.onEnd?.();
+  opening = null;
+  hide(popoverEl);
+}
+
+/** While it is, the checks that wait for a pause are left out. */
+export const isPopoverShown = () => !!popoverEl && !popoverEl.hidden;
+
+/** A button that closes the popover and then does its work. */
+export function choiceButton(attributes: Record<string, string>, choose: () => void, ...face: Child[]): HTMLButtonElement {
+  const onclick = (event: Event) => {
+    event.stopPropagation();
+    hidePopover();
+    choose();
+  };
+  return el('button', { type: 'button', ...attributes, onclick }, ...face);
+}
+
+/** Moves the popover up or down from a mark that has come to lie under it. */
+async function uncover(mark: HTMLElement) {
+  const shown = opening;
+  await scrollEnded();
+  if (!popoverEl || !shown || opening !== shown) return;
+  const { left, right, top, bottom, height } = popoverEl.getBoundingClientRect();
+  const box = mark.getBoundingClientRect();
+  if (box.right < left || box.left > right || box.bottom < top || box.top > bottom) return;
+  placePopover(popoverEl, cornerFor({ ...shown, anchor: mark, pointer: undefined }, height)[0], left);
+}
+
+/** Shows the nth marked occurrence of a word, from 1. A popover about this word is then about this occurrence. */
+export function jumpToOccurrence(kind: DiagnosticKind, number: number, word: string) {
+  const mark = showOccurrence(kind, number, word);
+  if (!mark || opening?.kind !== kind || !isSameWord(opening.word, word)) return;
+  opening.onAim(mark);
+  void uncover(mark);
+  for (const button of popoverEl?.querySelectorAll<HTMLElement>('[data-occ]') ?? []) {
+    button.classList.toggle('active', button.dataset.occ === String(number));
+  }
+}
+
+/** The numbered buttons that lead to a word's marks. The one that the popover was opened from is the current one. */
+export function occurrenceRow(kind: DiagnosticKind, word: string, occurrences: Occurrence[], anchor?: HTMLElement | null): HTMLElement {
+  const pageOf = pageNumbers();
+  const buttons = occurrences.map((pieces, index) => {
+    const onclick = (event: Event) => {
+      event.stopPropagation();
+      jumpToOccurrence(kind, index + 1, word);
+    };
+    const button = el('button', { type: 'button', 'data-occ': index + 1, title: `Seite ${pageOf(pieces[0])}`, onclick }, index + 1);
+    button.className = kind === 'repetition' ? 'rep-occ-btn' : 'spell-occ-btn';
+    button.classList.toggle('active', !!anchor && pieces.includes(anchor));
+    return button;
+  });
+  return el('div', { class: 'rep-occurrences' }, `📍 Fundstellen (${occurrences.length}): `, ...buttons);
+}

@@ -1,0 +1,142 @@
+import { lift, toggleMark, wrapIn } from 'prosemirror-commands';
+import { Fragment, type MarkType, type Node, Slice } from 'prosemirror-model';
+import { AllSelection, type Command, type EditorState, type Selection } from 'prosemirror-state';
+import { Transform } from 'prosemirror-transform';
+import type { EditorView } from 'prosemirror-view';
+import type { BlockLayout } from '../published';
+import { keepingPlace } from '../sheet/in-view';
+import { FormatStep } from './format-step';
+
+/** Runs a command on the sheet, which takes the focus when it applied. */
+export function runCommand(view: EditorView, command: Command): boolean {
+  if (!command(view.state, view.dispatch, view)) return false;
+  view.focus();
+  return true;
+}
+
+function selectsEverything({ doc, selection }: EditorState): boolean {
+  return selection instanceof AllSelection || (!selection.empty && selection.from === 0 && selection.to === doc.content.size);
+}
+
+interface Range {
+  from: number;
+  to: number;
+}
+
+/**
+ * Has `change` format each top-level block of the range in a document of its own, and puts the results into the book as one
+ * step: in a long book each of its steps would copy all of it. What is not changed keeps its identity, so only the rest is
+ * drawn anew. False when there is nothing to change.
+ */
+function formatBlocks(view: EditorView, { from, to }: Range, change: (block: Transform, from: number, to: number) => void): boolean {
+  const { doc, tr } = view.state;
+  const blocks: Node[] = [];
+  let start = 0;
+  let end = 0;
+  let isChanged = false;
+  doc.forEach((block, offset) => {
+    if (offset + block.nodeSize <= from || offset >= to) return;
+    if (!blocks.length) start = offset;
+    end = offset + block.nodeSize;
+    const alone = new Transform(doc.copy(Fragment.from(block)));
+    change(alone, Math.max(0, from - offset), Math.min(end, to) - offset);
+    isChanged ||= alone.docChanged;
+    blocks.push(...(alone.docChanged ? alone.doc.children : [block]));
+  });
+  if (!isChanged) return false;
+  view.dispatch(tr.step(new FormatStep(start, end, new Slice(Fragment.from(blocks), 0, 0))));
+  return true;
+}
+
+/** Gives the paragraphs and headings of the range these attributes. */
+function layOut(view: EditorView, range: Range, attributes: Partial<BlockLayout>) {
+  formatBlocks(view, range, (block, from, to) => {
+    block.doc.nodesBetween(from, to, (node, position) => {
+      if (!isLaidOut(node)) return;
+      for (const [name, value] of Object.entries(attributes)) {
+        if (node.attrs[name] !== value) block.setNodeAttribute(position, name, value);
+      }
+    });
+  });
+}
+
+function isLaidOut(node: Node): boolean {
+  return node.type.name === 'paragraph' || node.type.name === 'heading';
+}
+
+/** Gives all paragraphs and headings these attributes. Declines unless everything is selected or `force` is set. */
+export function formatWholeDocumentBlocks(view: EditorView, attributes: Partial<BlockLayout>, force = false): boolean {
+  if (!selectsEverything(view.state) && !force) return false;
+  keepingPlace(() => layOut(view, { from: 0, to: view.state.doc.content.size }, attributes));
+  return true;
+}
+
+/** Gives every paragraph and heading that touches the selection these attributes; true also when all have them already. */
+export function setLayout(view: EditorView, attributes: Partial<BlockLayout>): boolean {
+  layOut(view, view.state.selection, attributes);
+  return true;
+}
+
+/** Switches a mark over the selection, or for the text typed next. */
+export function toggleTextMark(view: EditorView, type: MarkType): boolean {
+  const { selection, doc } = view.state;
+  if (selection.empty) return runCommand(view, toggleMark(type));
+  const isSet = doc.rangeHasMark(selection.from, selection.to, type);
+  const range = isSet ? selection : withoutOuterBlanks(selection);
+  formatBlocks(view, range, (block, from, to) => (isSet ? block.removeMark(from, to, type) : block.addMark(from, to, type.create())));
+  view.focus();
+  return true;
+}
+
+/** A double click also selects the blank behind the word. */
+function withoutOuterBlanks({ from, to, $from, $to }: Selection): Range {
+  const start = from + /^\s*/.exec($from.nodeAfter?.text ?? '')![0].length;
+  const end = to - /\s*$/.exec($to.nodeBefore?.text ?? '')![0].length;
+  return start < end ? { from: start, to: end } : { from, to };
+}
+
+/** Turns the selected text blocks into another type, with their text and marks but none of their layout. */
+export function setBlock(view: EditorView, name: 'paragraph' | 'heading', attributes?: { level: number }): boolean {
+  const type = view.state.schema.nodes[name]!;
+  const isChanged = formatBlocks(view, view.state.selection, (block, from, to) => block.setBlockType(from, to, type, attributes));
+  if (isChanged) view.focus();
+  return isChanged;
+}
+
+export function toggleHeading(view: EditorView, level: number): boolean {
+  const { parent } = view.state.selection.$from;
+  const already = parent.type.name === 'heading' && parent.attrs.level === level;
+  return already ? setBlock(view, 'paragraph') : setBlock(view, 'heading', { level });
+}
+
+/** Takes the selected blocks out of their quotation, or puts them into one. */
+export function toggleBlockquote({ state, dispatch }: EditorView): boolean {
+  const { blockquote } = state.schema.nodes;
+  const { $from } = state.selection;
+  for (let depth = $from.depth; depth > 0; depth--) if ($from.node(depth).type === blockquote) return lift(state, dispatch);
+  return wrapIn(blockquote!)(state, dispatch);
+}
+
+/**
+ * Sets or removes a mark that carries a value. With the caret in a heading a font goes over the whole heading; elsewhere
+ * it only waits for the text typed next, which changes no document.
+ */
+export function applyAttrMark(view: EditorView, type: MarkType | undefined, attributes: Record<string, unknown>, clear = false): boolean {
+  if (!type) {
+    console.warn('[Tintenkate] Diese Formatierung kennt das Schreibblatt nicht:', attributes);
+    return false;
+  }
+  const mark = clear ? null : type.create(attributes);
+  const { selection, tr } = view.state;
+  const { $from, empty } = selection;
+  const isInHeading = $from.parent.type.name === 'heading' && $from.parent.content.size > 0;
+  if (empty && !(isInHeading && /^font(Family|Size)$/.test(type.name))) {
+    tr.removeStoredMark(type);
+    view.dispatch(mark ? tr.addStoredMark(mark) : tr);
+    return true;
+  }
+  const range = empty ? { from: $from.start(), to: $from.end() } : selection;
+  formatBlocks(view, range, (block, from, to) => (mark ? block.addMark(from, to, mark) : block.removeMark(from, to, type)));
+  view.focus();
+  return true;
+}

@@ -1,0 +1,52 @@
+// @vitest-environment jsdom
+import { EditorState, TextSelection } from 'prosemirror-state';
+import { EditorView } from 'prosemirror-view';
+import { expect, test } from 'vitest';
+import { readHtml } from '../document/read-html';
+import { buildSchema } from '../document/schema';
+import { writeHtml } from '../document/write-html';
+import { sheetInputRules } from './input-rules';
+
+/** The sheet after these keys were typed where its text has a bar. */
+function typed(keys: string, html = '<p>|</p>'): string {
+  const schema = buildSchema();
+  const state = EditorState.create({ doc: readHtml(schema, html), plugins: [sheetInputRules(schema)] });
+  const view = new EditorView(document.createElement('div'), { state });
+  state.doc.descendants((node, position) => {
+    const bar = position + (node.text?.indexOf('|') ?? -1);
+    if (bar >= position) view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, bar, bar + 1)).deleteSelection());
+  });
+  for (const key of keys) {
+    const { from, to } = view.state.selection;
+    const plain = () => view.state.tr.insertText(key);
+    if (!view.someProp('handleTextInput', handle => handle(view, from, to, key, plain))) view.dispatch(plain());
+  }
+  return writeHtml(view.state.doc);
+}
+
+test.each([
+  ['"Ja", sagte sie ("leise").', '„Ja“, sagte sie („leise“).'],
+  [`"Er sagte 'nein'"`, '„Er sagte ‚nein‘“'],
+  [`"'Nein', sagte er."`, '„‚Nein‘, sagte er.“'],
+  [`'Wie geht's?' Hans' Hut`, '‚Wie geht’s?‘ Hans’ Hut'],
+  ['"Ich wollte--" "Nun..."', '„Ich wollte—“ „Nun…“'],
+  ['24. Dezember 1913', '24. Dezember 1913'],
+  ['11. Kapitel', '11. Kapitel'],
+  ['* * *', '* * *'],
+  ['- - - und weiter', '- - - und weiter'],
+])('typing %s gives %s', (keys, text) => {
+  expect(typed(keys)).toBe(`<p>${text}</p>`);
+});
+
+test('a quote takes its form from the whole paragraph and from the letter behind it', () => {
+  const long = 'und so fort '.repeat(60);
+  expect(typed("'", `<p>‚${long}Ende|</p>`)).toBe(`<p>‚${long}Ende‘</p>`);
+  expect(typed("'", '<p>‚Wie geht|s</p>')).toBe('<p>‚Wie geht’s</p>');
+  expect(typed('"', '<p>Zeile<br>|Ja</p>')).toBe('<p>Zeile<br>„Ja</p>');
+});
+
+test('lists still begin with "1. " and with a star, and a divider below a list is no item of it', () => {
+  expect(typed('1. eins')).toBe('<ol><li><p>eins</p></li></ol>');
+  expect(typed('* eins')).toBe('<ul><li><p>eins</p></li></ul>');
+  expect(typed('* * *', '<ul><li><p>eins</p></li></ul><p>|</p>')).toBe('<ul><li><p>eins</p></li></ul><p>* * *</p>');
+});

@@ -1,0 +1,70 @@
+import { Fragment, type Node, Slice } from 'prosemirror-model';
+import { NodeSelection, Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { parseInert } from '../../../lib/clean-html';
+import { readSlice } from '../document/read-html';
+import type { InsertOptions } from '../published';
+import { liveSheet } from '../sheet/live-sheet';
+
+/** Inserts HTML in one step. Declines blank markup and markup with decorative initials, which only the sheet itself sets. */
+export function insertHtmlAtSelection(html: string, options: InsertOptions = {}): boolean {
+  const view = liveSheet()?.view;
+  if (!view || !String(html ?? '').trim()) return false;
+  const container = parseInert(String(html));
+  if (container.querySelector('.drop-cap')) return false;
+  const slice = readSlice(view.state.schema, container);
+  return slice.size > 0 && insert(view, options, tr => writeBehind(tr.replaceSelection(slice), slice));
+}
+
+/** Inserts plain text in the formatting of its surroundings. */
+export function insertTextAtSelection(text: string, options: InsertOptions = {}): boolean {
+  const view = liveSheet()?.view;
+  return !!view && !!text && insert(view, options, tr => tr.insertText(String(text)));
+}
+
+function insert(view: EditorView, { position, focus }: InsertOptions, put: (tr: Transaction) => Transaction): boolean {
+  const { tr, doc } = view.state;
+  if (Number.isInteger(position)) {
+    tr.setSelection(Selection.near(doc.resolve(Math.max(0, Math.min(position!, doc.content.size)))));
+  }
+  view.dispatch(put(tr).scrollIntoView());
+  if (focus !== false) view.focus();
+  return true;
+}
+
+export function deleteSelectedText(): boolean {
+  const view = liveSheet()?.view;
+  if (!view || view.state.selection.empty) return false;
+  view.dispatch(view.state.tr.deleteSelection().scrollIntoView());
+  return true;
+}
+
+/**
+ * Lets the author go on behind what was put in, if need be in a new paragraph. A picture or break that stands there would be
+ * selected, and the next letter would take its place.
+ */
+function writeBehind(tr: Transaction, { content }: Slice): Transaction {
+  const { selection } = tr;
+  if (!(selection instanceof NodeSelection)) return tr;
+  let last = content.lastChild;
+  while (last?.lastChild) last = last.lastChild;
+  const behind = selection.node === last ? selection.to : selection.from;
+  tr.insert(behind, tr.doc.type.schema.nodes.paragraph!.create());
+  return tr.setSelection(TextSelection.create(tr.doc, behind + 1));
+}
+
+/** Pastes what ends with a picture or break; everything else the framework does right. */
+export function pasteBlocks(view: EditorView, _event: Event, slice: Slice): boolean {
+  const last = slice.content.lastChild;
+  if (!last?.isBlock || !last.isLeaf) return false;
+  const tr = writeBehind(view.state.tr.replaceSelection(slice), slice);
+  view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'));
+  return true;
+}
+
+/** Puts a divider or break in place of the selection. The author goes on writing behind it, if need be in a new paragraph. */
+export function insertBlock(view: EditorView, node: Node): boolean {
+  view.dispatch(writeBehind(view.state.tr.replaceSelectionWith(node, false), new Slice(Fragment.from(node), 0, 0)));
+  view.focus();
+  return true;
+}

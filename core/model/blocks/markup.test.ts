@@ -1,0 +1,24 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import { parseInert } from '../../../lib/clean-html';
+import { joinLists } from './join-lists';
+import { randomBlocks } from './random-blocks';
+import { blocksFromHtml, collectBlocks } from './read-blocks';
+import { renderBlocks } from './write-block';
+
+test('a book comes out of its HTML exactly as it went in, whatever it holds', () => {
+  for (let seed = 1; seed <= 12; seed++) {
+    const blocks = randomBlocks(seed, 60);
+    const html = renderBlocks(blocks);
+    expect(blocksFromHtml(html)).toEqual(blocks);
+  }
+});
+
+test('running lists and whole quotations read as the blocks they were made of', () => {
+  for (let seed = 1; seed <= 12; seed++) {
+    const blocks = randomBlocks(seed, 60);
+    const container = parseInert(renderBlocks(blocks));
+    joinLists(container);
+    expect(collectBlocks(container)).toEqual(blocks);
+  }
+});

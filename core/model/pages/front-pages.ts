@@ -1,0 +1,76 @@
+import { type ManuscriptBlock, runsText } from '../records';
+
+/** What a block says about the first pages of a book: a line of the inserted title pages or contents, the end of a page, or neither. */
+export type FrontBlock = 'title' | 'contents' | 'break' | 'heading' | 'blank' | 'text';
+
+/** The blocks from `from` up to, not including, `to`, with the break that ends the page. */
+export interface FrontPage {
+  /** `own` is a page that the author has put between the title pages. */
+  kind: 'title' | 'contents' | 'own';
+  from: number;
+  to: number;
+}
+
+/**
+ * The title pages and the contents that the studio has inserted at the beginning of a text, one after the other from its first block
+ * on. Behind the last one the main text begins. None when the text begins with words of the author.
+ */
+export function frontPages(blocks: readonly FrontBlock[]): FrontPage[] {
+  const pages: FrontPage[] = [];
+  for (let from = 0; from < blocks.length && blocks[from] !== 'heading'; from = pages.at(-1)!.to) pages.push(pageAt(blocks, from));
+  const hasWords = ({ from, to }: FrontPage) => blocks.slice(from, to).some(block => block !== 'blank' && block !== 'break');
+  if (pages.find(hasWords)?.kind === 'own') return [];
+  let count = pages.findLastIndex(({ kind }) => kind === 'title') + 1;
+  while (pages[count]?.kind === 'contents') count++;
+  return pages.slice(0, count);
+}
+
+function pageAt(blocks: readonly FrontBlock[], from: number): FrontPage {
+  const start = skipBlank(blocks, from);
+  if (blocks[start] === 'contents') {
+    let to = start;
+    while (blocks[to] === 'contents') to++;
+    const end = skipBlank(blocks, to);
+    return { kind: 'contents', from, to: blocks[end] === 'break' ? end + 1 : to };
+  }
+  let to = start;
+  while (to < blocks.length && !/^(break|heading|contents)$/.test(blocks[to]!)) to++;
+  const lastLine = blocks.slice(0, to).lastIndexOf('title');
+  const kind = lastLine >= from ? 'title' : 'own';
+  if (blocks[to] === 'break') return { kind, from, to: to + 1 };
+  // Without a break, what follows the last line may be the first chapter.
+  return { kind, from, to: kind === 'title' ? lastLine + 1 : Math.max(to, from + 1) };
+}
+
+function skipBlank(blocks: readonly FrontBlock[], from: number): number {
+  let index = from;
+  while (blocks[index] === 'blank') index++;
+  return index;
+}
+
+/** Which blocks go when new title pages come: the earlier ones, but nothing that the author has written between their lines. */
+export function replacedTitlePages(blocks: readonly FrontBlock[]): Set<number> {
+  const replaced = new Set<number>();
+  for (const { kind, from, to } of frontPages(blocks)) {
+    const staysPage = blocks.slice(from, to).includes('text');
+    for (let index = from; index < to && kind !== 'contents'; index++) if (blocks[index] === 'title' || !staysPage) replaced.add(index);
+  }
+  return replaced;
+}
+
+export function frontBlock({ type, runs, frontMatterGapMm, tocRole }: ManuscriptBlock): FrontBlock {
+  if (tocRole) return 'contents';
+  if (frontMatterGapMm !== undefined) return 'title';
+  if (type === 'page-break' || type === 'blank-page') return 'break';
+  if (/^h[123]$/.test(type)) return 'heading';
+  return type === 'paragraph' && !runsText(runs).trim() ? 'blank' : 'text';
+}
+
+/** The same for a top-level element of the manuscript's HTML. */
+export function frontElement(element: Element): FrontBlock {
+  if (element.hasAttribute('data-tk-toc-role')) return 'contents';
+  if (element.hasAttribute('data-tk-frontmatter-gap-mm')) return 'title';
+  if (element.matches('[data-manual-page-break], [data-intentional-blank]')) return 'break';
+  if (/^H[123]$/.test(element.tagName)) return 'heading';
+  return element.tagName === 'P' && !element.textContent?.trim() && !element.querySelector('img') ? 'blank' : 'text';
+}

@@ -1,0 +1,132 @@
+import { countsForBlock } from '../count';
+import { isChapterHeading, type ManuscriptBlock, type ManuscriptSection, runsText } from '../records';
+
+/** How many characters an editing section holds at most, unless a single block is longer. */
+const maxSectionChars = 24000;
+
+function countWords(blocks: readonly ManuscriptBlock[], start: number, end: number): number {
+  let words = 0;
+  for (let index = start; index < end; index++) words += countsForBlock(blocks[index]!).textWords;
+  return words;
+}
+
+/** Cuts a book into chapters at its headings of the first three levels. */
+export function chaptersOf(blocks: readonly ManuscriptBlock[]): ManuscriptSection[] {
+  const starts = blocks.flatMap((block, index) => (index === 0 || isChapterHeading(block) ? [index] : []));
+  return starts.map((start, index) => {
+    const first = blocks[start]!;
+    const end = starts[index + 1] ?? blocks.length;
+    const title = isChapterHeading(first) ? runsText(first.runs).trim() || `Kapitel ${index + 1}` : 'Auftakt / Prolog';
+    const headingTag = isChapterHeading(first) ? (first.type as 'h1' | 'h2' | 'h3') : 'h2';
+    return { index, start, end, key: first.id || '', title, headingTag, wordCount: countWords(blocks, start, end) };
+  });
+}
+
+/** Cuts chapters into parts that the sheet can hold one at a time. No block is divided. */
+export function editingSectionsOf(blocks: readonly ManuscriptBlock[], chapters: readonly ManuscriptSection[]): ManuscriptSection[] {
+  const sections: ManuscriptSection[] = [];
+  for (const chapter of chapters) {
+    const cuts = [chapter.start, ...cutsWithin(blocks, chapter), chapter.end];
+    cuts.slice(0, -1).forEach((start, part) => {
+      const end = cuts[part + 1]!;
+      sections.push({
+        index: sections.length,
+        start,
+        end,
+        key: blocks[start]!.id || '',
+        title: part ? `${chapter.title} · Teil ${part + 1}` : chapter.title,
+        headingTag: part ? 'p' : chapter.headingTag,
+        wordCount: countWords(blocks, start, end),
+        virtualPart: part > 0,
+      });
+    });
+  }
+  return sections;
+}
+
+function cutsWithin(blocks: readonly ManuscriptBlock[], chapter: ManuscriptSection): number[] {
+  const cuts: number[] = [];
+  let chars = 0;
+  for (let index = chapter.start; index < chapter.end; index++) {
+    const block = blocks[index]!;
+    const own = countsForBlock(block).chars;
+    // What lies in the same item or quotation as the block before it stays with that.
+    if (index > chapter.start && chars + own > maxSectionChars && !block.joins) {
+      cuts.push(index);
+      chars = 0;
+    }
+    chars += own;
+  }
+  return cuts;
+}
+
+/** The section at an index or with a key. */
+export function findSection(sections: readonly ManuscriptSection[], which: string | number): ManuscriptSection | undefined {
+  return typeof which === 'number' ? sections[which] : sections.find(section => section.key === which);
+}
+
+/**
+ * Where the mounted section lies now, found by the ids at its borders alone: while it is edited, its blocks may well count
+ * as part of the section before it. Undefined when a border is gone.
+ */
+export function rangeBetween(blocks: readonly ManuscriptBlock[], key: string, endKey: string | null): [number, number] | undefined {
+  const start = blocks.findIndex(block => block.id === key);
+  const end = endKey === null ? blocks.length : blocks.findIndex(block => block.id === endKey);
+  return start >= 0 && end > start ? [start, end] : undefined;
+}
+
+/** How many characters two texts have in common at their beginning and their end. */
+function sharedEnds(one: string, other: string): number {
+  const shortest = Math.min(one.length, other.length);
+  let start = 0;
+  while (start < shortest && one[start] === other[start]) start++;
+  let end = 0;
+  while (end < shortest - start && one.at(-1 - end) === other.at(-1 - end)) end++;
+  return start + end;
+}
+
+/** Further down, a paragraph that is this much longer than the title only mentions it. */
+const longestAddition = 80;
+
+/**
+ * Where the heading's own block stands now that it has another form, or -1. The sheet keeps no ids, so it is known by its text: "I"
+ * lives on in "Ix", but not in an "Ich ging fort." that was "Ich ging." before.
+ */
+function placeInOtherForm([heading, ...body]: readonly ManuscriptBlock[], blocks: readonly ManuscriptBlock[]): number {
+  const title = runsText(heading!.runs).trim();
+  const oldTexts = body.map(block => runsText(block.runs).trim());
+  const texts = blocks.map(block => runsText(block.runs).trim());
+  const count = (list: string[], text: string) => list.filter(each => each === text).length;
+  const gone = oldTexts.filter(text => !texts.includes(text));
+  const firstText = texts.findIndex(Boolean);
+  return texts.findIndex((text, index) => {
+    if (!text || count(texts, text) <= count(oldTexts, text)) return false;
+    const shared = text.includes(title) ? title.length : sharedEnds(title, text);
+    if (text !== title && gone.some(before => sharedEnds(before, text) > Math.max(shared, before.length / 2))) return false;
+    if (index === firstText && /^h\d$/.test(blocks[index]!.type)) return true;
+    return shared > 0 && shared * 2 >= title.length && (index === firstText || text.length <= title.length + longestAddition);
+  });
+}
+
+/**
+ * A chapter keeps its heading: one that slid down or went missing is put back in front. Never a later heading, which belongs to the
+ * text below it, and no copy while the heading's block is still there as ordinary text or on another level.
+ */
+export function keepHeadingFirst(old: readonly ManuscriptBlock[], blocks: readonly ManuscriptBlock[]): ManuscriptBlock[] {
+  const heading = old[0];
+  if (!heading || !isChapterHeading(heading) || (blocks[0] && isChapterHeading(blocks[0]))) return [...blocks];
+  const toFront = (place: number) => [blocks[place]!, ...blocks.filter((_, index) => index !== place)];
+  const isSame = (block: ManuscriptBlock) => block.type === heading.type && runsText(block.runs) === runsText(heading.runs);
+  const other = placeInOtherForm(old, blocks);
+  if (other === 0 && !blocks.some(isSame)) return [...blocks];
+  const later = new Set(
+    old
+      .slice(1)
+      .filter(isChapterHeading)
+      .map(block => runsText(block.runs)),
+  );
+  const moved = blocks.findIndex(block => block.type === heading.type && !later.has(runsText(block.runs)));
+  if (moved >= 0) return toFront(moved);
+  if (other < 0) return [{ ...heading }, ...blocks];
+  return isChapterHeading(blocks[other]!) ? toFront(other) : [...blocks];
+}

@@ -1,0 +1,94 @@
+import { type ManuscriptBlock, runsText } from '../../core/model/published';
+import type { PageMargins } from '../../frame/published';
+import { byId } from '../../lib/ui/dom';
+import { areWordsDivided, booksetDefaults, pageSize } from '../../typesetting/published';
+import { currentPageCount } from '../pages/build';
+import type { PlannedPage } from '../published';
+
+const PIXELS_PER_MM = 96 / 25.4;
+
+/** A page, measured in the lines and characters of the book's own type. */
+interface PageRoom {
+  lines: number;
+  charactersPerLine: number;
+  /** The line height of the type, as a factor. Paragraphs may have another. */
+  lineHeight: number;
+  /** What the gap after a paragraph and the space above a chapter take. */
+  gapLines: number;
+  chapterTopLines: number;
+  chapterNewPage: boolean;
+  chapterRightPage: boolean;
+}
+
+function estimatePages(blocks: readonly ManuscriptBlock[], room: PageRoom): number {
+  let pages = 0;
+  let lines = 0;
+  const endPage = () => {
+    pages += Math.ceil(lines / room.lines);
+    lines = 0;
+  };
+  for (const { type, runs, pageBreakBefore, lineHeight } of blocks) {
+    const isChapter = type === 'h1' || type === 'h2' || type === 'h3';
+    if (pageBreakBefore || type === 'page-break' || type === 'blank-page' || (isChapter && room.chapterNewPage)) endPage();
+    if (isChapter && room.chapterNewPage && room.chapterRightPage) pages += pages % 2;
+    if (type === 'blank-page') pages++;
+    else if (type === 'image') lines += room.lines / 2;
+    else if (isChapter) lines += room.chapterTopLines + 2;
+    else if (type !== 'page-break') {
+      lines += room.gapLines;
+      const height = (Number(lineHeight) || room.lineHeight) / room.lineHeight;
+      for (const line of runsText(runs).split('\n')) lines += height * Math.max(1, Math.ceil(line.length / room.charactersPerLine));
+    }
+  }
+  endPage();
+  return Math.max(1, pages);
+}
+
+const sample = 'Am anderen Morgen, als die Sonne schon über dem See stand, ging sie noch einmal hinunter und sah sich nach ihm um. ';
+
+function pageRoom(
+  sheet: HTMLElement,
+  { width, height }: { width: number; height: number },
+  margins: PageMargins,
+  isHyphenated: boolean,
+): PageRoom {
+  const sides = margins.left + margins.right;
+  const rules = window.TintenkateBookset?.settings ?? booksetDefaults;
+  const { fontSize, fontFamily, lineHeight } = getComputedStyle(sheet);
+  const line = Number.parseFloat(lineHeight) || 1.3 * Number.parseFloat(fontSize);
+  const paragraph = sheet.querySelector(':scope > p:not([data-tk-frontmatter-gap-mm])');
+  const { marginTop = '', marginBottom = '' } = paragraph ? getComputedStyle(paragraph) : {};
+  const gap = Math.max(Number.parseFloat(marginTop) || 0, Number.parseFloat(marginBottom) || 0);
+  const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;
+  canvas.font = `${fontSize} ${fontFamily}`;
+  const character = canvas.measureText(sample).width / sample.length;
+  // A line ends before the word that does not fit any more, a page before a lone line.
+  const unused = isHyphenated ? 1 : 2.5;
+  return {
+    lines: Math.max(1, (Math.max(30, height - margins.top - margins.bottom) * PIXELS_PER_MM) / line - 0.6),
+    charactersPerLine: Math.max(1, (Math.max(30, width - sides) * PIXELS_PER_MM) / character - unused),
+    lineHeight: line / Number.parseFloat(fontSize),
+    gapLines: gap / line,
+    chapterTopLines: (rules.chapterTopSpaceMm * PIXELS_PER_MM) / line,
+    chapterNewPage: rules.chapterNewPage,
+    chapterRightPage: rules.chapterRightPage,
+  };
+}
+
+/**
+ * The pages of the page view while they are current, else an estimate from the whole manuscript, also in chapter mode. With a planned
+ * page: about how many of those it would be.
+ */
+export function bookPageCount(planned?: PlannedPage): number {
+  const laidOut = currentPageCount();
+  if (laidOut && !planned) return laidOut;
+  const sheet = window.EditorBridge?.getElement();
+  const blocks = window.ManuscriptCore?.getState()?.blocks;
+  if (!sheet || !blocks) return laidOut || 1;
+  const choice = (id: string) => byId<HTMLSelectElement>(id)?.value;
+  const size = pageSize(choice('pageSize'), choice('orientation'));
+  const margins = window.getPageMargins?.() ?? { top: 18, right: 16, bottom: 18, left: 18 };
+  const now = estimatePages(blocks, pageRoom(sheet, size, margins, areWordsDivided()));
+  const then = planned ? estimatePages(blocks, pageRoom(sheet, pageSize(planned.format, 'portrait'), planned.margins, true)) : now;
+  return laidOut ? Math.ceil((laidOut * then) / now) : then;
+}

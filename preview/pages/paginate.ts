@@ -1,0 +1,79 @@
+import type { PageFacts } from '../../typesetting/published';
+import type { PreviewPage } from '../published';
+import { isBlankPage, isChapter, isPageBreak, matterOf, needsRightPage, type PageRules } from './page-start';
+import { pageMaker } from './pages';
+import type { Piece, Typesetter } from './typesetter';
+
+/** Where a page begins and which block its beginning depended on last, by their place in the manuscript. */
+export interface PageOrigin {
+  block: number;
+  last: number;
+}
+
+export interface PagesSoFar {
+  count: number;
+  matter: PageFacts['matter'];
+  chapterTitle: string;
+  mainTextStarted: boolean;
+}
+
+export interface MadePage {
+  page: PreviewPage;
+  /** What has yet to be put on it. */
+  content: readonly Piece[];
+  origin: PageOrigin | null;
+}
+
+/** Makes one page after another, with the blank ones that bring a chapter or the main text to the right-hand side. */
+export function* paginate(
+  typesetter: Typesetter,
+  rules: PageRules,
+  typography: string,
+  { count, matter, chapterTitle, mainTextStarted }: PagesSoFar,
+): Generator<MadePage> {
+  let lastSeen: HTMLElement | undefined;
+  const makePage = pageMaker(typography);
+  const page = (facts: Partial<PageFacts>) =>
+    makePage(++count, { matter, chapterTitle, chapterStart: false, mainTextStart: false, intentionalBlank: false, ...facts });
+
+  for (let block = typesetter.first; block || !count; block = typesetter.first) {
+    if (block && isPageBreak(block)) {
+      typesetter.skip();
+      continue;
+    }
+    if (block && isBlankPage(block)) {
+      typesetter.skip();
+      const blank = page({ intentionalBlank: true });
+      blank.classList.add('intentional-blank-paper');
+      yield { page: blank, content: [], origin: null };
+      continue;
+    }
+    const isRest = typesetter.isRest;
+    const mainTextStart = !mainTextStarted && !!block && matterOf(block) === 'main';
+    if (block && !isRest && count % 2 && needsRightPage(block, mainTextStart, rules)) {
+      yield { page: page({ intentionalBlank: true }), content: [], origin: null };
+    }
+
+    const origin = isRest ? null : originOf(block, lastSeen);
+    const { content, seen } = typesetter.takePage();
+    lastSeen = seen;
+    const chapter = content.findLast(
+      (piece, index): piece is HTMLElement => piece instanceof HTMLElement && isChapter(piece) && !(isRest && index === 0),
+    );
+    if (chapter) chapterTitle = chapter.textContent?.trim() ?? '';
+    if (block) matter = matterOf(block);
+    // The last chapter must not be named over the acknowledgements.
+    if (matter === 'back') chapterTitle = '';
+    mainTextStarted ||= mainTextStart;
+    const made = page({ chapterStart: !!chapter, mainTextStart });
+    const part = block?.dataset.v48Kind;
+    if (part) made.dataset.bookPart = part;
+    yield { page: made, content, origin };
+  }
+}
+
+function originOf(block: HTMLElement | undefined, last: HTMLElement | undefined): PageOrigin | null {
+  const index = block?.dataset.tk2DocIndex;
+  const lastIndex = last ? last.dataset.tk2DocIndex : index;
+  return index && lastIndex ? { block: Number(index), last: Number(lastIndex) } : null;
+}

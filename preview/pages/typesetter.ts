@@ -1,0 +1,191 @@
+import { el } from '../../lib/ui/dom';
+import { cutBlock } from './cut';
+import { linesOf, startOfLine } from './lines';
+import { stayingBlocks, stayingLines } from './page-end';
+import { controlsLines, isChapter, linesToFollow, type PageRules, startsPage } from './page-start';
+import { emptyPage } from './pages';
+import type { BlockSupply } from './source';
+
+/** Text that is laid out ahead, in characters: first a few pages, which are to stand at once, then more, since every turn has its price. */
+const laidOutAhead = { first: 16_000, most: 64_000 };
+const tolerance = 0.5;
+
+/** A whole block, or the deed that cuts the next piece off one. */
+export type Piece = HTMLElement | (() => HTMLElement);
+
+/**
+ * Lays the coming text out on a bench that is as wide as a page's text, and measures there what fits on one page after another.
+ * Nothing is moved or cut meanwhile, so every paragraph is laid out once, however the pages fall.
+ */
+export class Typesetter {
+  readonly #bench: HTMLElement;
+  readonly #column: HTMLElement;
+  readonly #room: number;
+  /** The blocks on the bench that no page has taken yet. */
+  readonly #coming: HTMLElement[] = [];
+  /** The upper edge of the first line that no page has taken, when the lines above it in its block are taken. */
+  #restTop: number | null = null;
+  #mustClear = false;
+  #ahead = laidOutAhead.first;
+  #lastTaken = 0;
+
+  constructor(
+    stack: HTMLElement,
+    typography: string,
+    private readonly supply: BlockSupply,
+    private readonly rules: PageRules,
+  ) {
+    // Left and right pages differ in their margins, but not in the width of their text.
+    const page = emptyPage(1, typography);
+    this.#column = page.firstElementChild as HTMLElement;
+    this.#bench = el('div', { class: 'preview-bench', style: stack.getAttribute('style'), inert: true, 'aria-hidden': 'true' }, page);
+    this.#bench.style.zoom = '1';
+    stack.after(this.#bench);
+    this.#room = this.#column.getBoundingClientRect().height;
+    this.#bench.classList.add('ready');
+  }
+
+  /** The block that comes next, whole or the rest of one; undefined at the end of the book. */
+  get first(): HTMLElement | undefined {
+    return this.#at(0);
+  }
+
+  /** Whether the first lines of that block stand on an earlier page. */
+  get isRest(): boolean {
+    return this.#restTop !== null || Number(this.first?.dataset.tk2UnitStart) > 0;
+  }
+
+  /** How many blocks of the book have been looked at so far. */
+  get position(): number {
+    return this.supply.position - this.#coming.length;
+  }
+
+  /** Whether what was taken has to leave the bench before the next page can be measured. */
+  get mustClear(): boolean {
+    return this.#mustClear;
+  }
+
+  /** Whether the bench will be filled up soon. Clearing it is cheapest then: what stays on it is styled anew, and looked at by each frame. */
+  get isRunningOut(): boolean {
+    return this.#coming.length <= 2 * this.#lastTaken + 2;
+  }
+
+  /** To be told when everything that was taken has left the bench. */
+  cleared() {
+    // A book that has the bench cleared every few pages is better off with little on it.
+    if (this.#mustClear) this.#ahead = Math.max(laidOutAhead.first, this.#ahead / 2);
+    this.#mustClear = false;
+    this.#restTop = null;
+  }
+
+  skip() {
+    if (this.first) this.#coming.shift()!.remove();
+  }
+
+  /** What stands on the next page, and the last block that its end depended on; none at the end of the book. */
+  takePage(): { content: Piece[]; seen: HTMLElement | undefined } {
+    const page = this.#measurePage();
+    this.#lastTaken = page.content.length;
+    // Where a picture beside the text stands depends on the margins above it, which end with the page.
+    this.#mustClear ||= this.first?.tagName === 'IMG';
+    return page;
+  }
+
+  #measurePage(): { content: Piece[]; seen: HTMLElement | undefined } {
+    const first = this.first;
+    if (!first) return { content: [], seen: undefined };
+    const top = this.#restTop ?? topOfPage(first);
+    const limit = top + this.#room + tolerance;
+    let count = 0;
+    for (let block: HTMLElement | undefined = first; block; block = this.#at(++count)) {
+      if (count && startsPage(block, this.#coming[count - 1]!, this.rules)) break;
+      if (bottomOf(block) > limit) return { content: this.#endPage(count, limit), seen: block };
+      if (block.tagName === 'IMG') keepMarginOnPage(block, limit);
+    }
+    return { content: this.#take(count), seen: this.#coming[0] };
+  }
+
+  #take(count: number): HTMLElement[] {
+    const taken = this.#coming.splice(0, count);
+    this.#restTop = null;
+    // The next page's text must not flow around what stands on this one, nor be set as if it followed its last heading.
+    const last = taken.at(-1);
+    const isFollowed = !!last && (isChapter(last) || last.classList.contains('scene-divider'));
+    this.#mustClear ||= isFollowed || taken.some(block => block.tagName === 'IMG' || initialOf(block));
+    return taken;
+  }
+
+  /** Takes the whole blocks before the one that does not fit, and as much of it as may stay. */
+  #endPage(whole: number, limit: number): Piece[] {
+    const block = this.#coming[whole]!;
+    const taken = whole ? null : this.#restTop;
+    const lines = linesOf(block).filter(line => taken === null || line.center > taken);
+    const control = (paragraph: unknown) => controlsLines(paragraph as Element | null, this.rules);
+    const firstBelow = lines.findIndex(line => line.bottom > limit);
+    const initial = initialOf(block);
+    const fitting = firstBelow < 0 || (initial && initial.getBoundingClientRect().bottom > limit) ? 0 : firstBelow;
+    const isHeading = /^H[1-6]$/.test(block.tagName);
+    const paragraphs = lines.map(line => line.paragraph);
+    let staying = isHeading ? 0 : stayingLines(paragraphs, fitting, control);
+    const follow = this.#coming.slice(0, whole).map(before => linesToFollow(before, this.rules));
+    const kept = stayingBlocks(follow, staying, Math.max(1, lines.length));
+    if (kept < whole) return this.#take(kept);
+
+    // At the top of a page there is no better place to go to.
+    if (!whole) staying ||= fitting;
+    if (staying) {
+      const line = lines[staying]!;
+      const isJustified = getComputedStyle(line.text.parentElement!).textAlign === 'justify';
+      const { offset, isMoved } = startOfLine(line, lines[staying - 1]!, isJustified);
+      // Counted from its end, a place in the text stays the same when earlier pieces have been cut off.
+      const fromEnd = line.text.length - offset;
+      const content: Piece[] = this.#take(whole);
+      content.push(() => cutBlock(block, line.text, line.text.length - fromEnd, isJustified));
+      this.#restTop = line.top;
+      this.#mustClear ||= isMoved || !!initial;
+      return content;
+    }
+    if (whole) return this.#take(whole);
+    block.classList.add('oversized-page-content');
+    return this.#take(1);
+  }
+
+  /** A block on the bench, which is filled up when it has run out. */
+  #at(index: number): HTMLElement | undefined {
+    if (index >= this.#coming.length && this.supply.position < this.supply.total) {
+      this.#coming.push(...this.supply.appendTo(this.#column, this.#ahead));
+      this.#ahead = Math.min(2 * this.#ahead, laidOutAhead.most);
+    }
+    return this.#coming[index];
+  }
+
+  close() {
+    this.#bench.remove();
+  }
+}
+
+/** Where a page would begin for this to be its first block: above its margin, and that of its own first block. */
+function topOfPage(first: HTMLElement): number {
+  let margin = 0;
+  for (let block: Element | null = first; block; block = block.firstElementChild) {
+    const { display, marginTop, paddingTop } = getComputedStyle(block);
+    if (display.startsWith('inline')) break;
+    margin = Math.max(margin, Number.parseFloat(marginTop));
+    if (paddingTop !== '0px') break;
+  }
+  return first.getBoundingClientRect().top - margin;
+}
+
+/** The space below a picture beside the text may reach over the edge of the page, where it has no use. */
+function keepMarginOnPage(picture: HTMLElement, limit: number) {
+  const margin = Number.parseFloat(getComputedStyle(picture).marginBottom);
+  if (picture.getBoundingClientRect().bottom + margin > limit) picture.style.marginBottom = '0';
+}
+
+const initialOf = (block: HTMLElement) => (block.firstElementChild?.classList.contains('drop-cap') ? block.firstElementChild : null);
+
+/** The lower edge of a block; an initial may reach further down than the lines beside it. */
+function bottomOf(block: HTMLElement): number {
+  const { bottom } = block.getBoundingClientRect();
+  return Math.max(bottom, initialOf(block)?.getBoundingClientRect().bottom ?? bottom);
+}
