@@ -1,9 +1,9 @@
-import { measureSheetPages } from '../../chapters/published';
 import { holdSheet } from '../../core/editor/published';
 import { reasonOf } from '../../lib/text';
 import { nativeAlert } from '../../lib/ui/native-box';
 import { connectedEditor } from '../desk/sheet-text';
 import { anchorInEditor, anchorInPlainSheet } from './anchors';
+import { activePage } from './place';
 import { type CommentList, comments, saveComments, without } from './store';
 
 /** A note that could not be kept is offered again, so that nobody has to type it twice. */
@@ -13,15 +13,6 @@ async function askNote({ workId }: CommentList, title: string, message: string, 
   const text = (await window.customPrompt?.(title, message, unsaved?.workId === workId ? unsaved.text : 'TODO: ', kicker))?.trim();
   unsaved = text ? { workId, text } : null;
   return text;
-}
-
-/** The page on which the selection begins, as the sheet numbers it. */
-function activePage(): number {
-  const view = connectedEditor();
-  const pageAt = measureSheetPages();
-  if (view && pageAt) return pageAt(view.coordsAtPos(view.state.selection.from).top);
-  const paper = document.querySelector<HTMLElement>('.paper.active-page') ?? document.querySelector<HTMLElement>('.paper');
-  return Number.parseInt(paper?.dataset.page ?? '', 10) || 1;
 }
 
 function add(list: CommentList, id: string, text: string, snippet: string): boolean {

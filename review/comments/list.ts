@@ -2,6 +2,7 @@ import { byId, el, fill, setText } from '../../lib/ui/dom';
 import { nativeConfirm } from '../../lib/ui/native-box';
 import type { CommentRecord } from '../published';
 import { jumpToCommentInManuscript, removeCommentMarkFromManuscript } from './anchors';
+import { chaptersOfComments } from './place';
 import { type CommentList, comments, saveComments, without } from './store';
 
 export type CommentFilter = 'all' | 'open' | 'done';
@@ -25,7 +26,7 @@ async function deleteComment(list: CommentList, id: string) {
   renderComments();
 }
 
-function card(list: CommentList, { id, text, snippet, page: storedPage, resolved }: CommentRecord) {
+function card(list: CommentList, { id, text, snippet, page: storedPage, resolved }: CommentRecord, chapter: string | undefined) {
   const page = Number(storedPage) || 1;
   const onchange = () => setResolved(list, id, !resolved);
   const jump = () => jumpToCommentInManuscript(id, page);
@@ -41,7 +42,7 @@ function card(list: CommentList, { id, text, snippet, page: storedPage, resolved
         el('input', { type: 'checkbox', class: 'comment-toggle-check', checked: !!resolved, onchange }),
         resolved ? '🟢 Erledigt' : '🟡 Offen',
       ),
-      el('span', { class: 'finding-page' }, `Seite ${page}`),
+      el('span', { class: 'finding-page', title: chapter }, chapter ?? `Seite ${page}`),
       el(
         'button',
         { type: 'button', class: 'btn-del-comment tk-icon tk-small', title: 'Löschen', onclick: () => deleteComment(list, id) },
@@ -75,6 +76,8 @@ export function renderComments() {
   const open = all.filter(({ resolved }) => !resolved).length;
   setText('commentsCountBadge', String(open));
   setText('commentsStatsSummary', `${open} Offen · ${all.length - open} Erledigt`);
-  const cards = all.filter(isShown).map(comment => card(list, comment));
+  // A section in the sheet has no page numbers of the book to look for.
+  const chapters = window.TintenkateChapterMode?.isActive() && all.some(({ snippet }) => snippet) ? chaptersOfComments() : null;
+  const cards = all.filter(isShown).map(comment => card(list, comment, chapters?.get(comment.id)));
   fill(byId('commentsListContainer')!, ...(cards.length ? cards : [el('div', { class: 'comments-empty-hint' }, emptyHint())]));
 }

@@ -78,6 +78,10 @@ test('comments keep their passages when others lie across, within or around them
   const all = { Innen: 'alte', Quer: 'Lampe auf den Tisch', Außen: 'stellte die alte Lampe' };
   const [{ Innen: _, ...others }, enter] = [all, (n: number) => studio.evaluate(n => window.TintenkateChapterMode!.enter(n), n)];
   await enter(4);
+  await beginComment(studio, 'Nummer 5-1-0');
+  await answerPrompt(studio, 'Anderswo');
+  await expect(cards(studio).locator('.finding-page')).toHaveText(['Kapitel 5', 'Kapitel 1', 'Kapitel 1', 'Kapitel 1']);
+  await cards(studio).first().locator('.btn-del-comment').click();
   await enter(0);
   for (const [note, text] of Object.entries(all)) expect(await anchored(note)).toBe(text);
   await anchors(studio).getByText('alte', { exact: true }).last().click();
