@@ -92,6 +92,11 @@ export class Job {
 
   constructor(private readonly options: JobOptions) {}
 
+  /** The kind of question, which says who has asked. */
+  get task(): AiTask {
+    return this.options.task;
+  }
+
   get isRunning(): boolean {
     return !!this.#running;
   }

@@ -1,4 +1,4 @@
-import { germanNumber, reasonOf } from '../lib/text';
+import { counted, germanNumber, reasonOf } from '../lib/text';
 import { byId, isShown } from '../lib/ui/dom';
 import { replacePlainHits } from './plain-hits';
 import { replacePlaces } from './replace-places';
@@ -74,7 +74,7 @@ async function replaceAll() {
   if (!count) return notice('🔎', `„${term}“ wurde im ${found.plans?.length ? 'Manuskript' : 'Werk'} nicht gefunden.`);
   const confirmed = await window.customConfirm?.(
     'Projektweit ersetzen',
-    `Wirklich ${germanNumber(count)} Fundstellen von „${term}“ durch „${replacement}“ ersetzen?`,
+    `Wirklich ${counted(count, 'Fundstelle', 'Fundstellen')} von „${term}“ durch „${replacement}“ ersetzen?`,
     'Alle ersetzen',
     'Abbrechen',
     true,
@@ -92,6 +92,6 @@ async function replaceAll() {
   window.captureHistorySnapshot?.();
   window.scanChapters?.();
   window.syncCurrentEditorToActiveWork?.();
-  await notice('✓', `✓ ${count} ${count === 1 ? 'Fundstelle wurde' : 'Fundstellen wurden'} im gesamten Werk ersetzt.`);
+  await notice('✓', `✓ ${counted(count, 'Fundstelle wurde', 'Fundstellen wurden')} im gesamten Werk ersetzt.`);
   await runSearch();
 }

@@ -1,7 +1,7 @@
 import type { EditorView, SheetNode } from '../core/editor/published';
 import { Debounce } from '../lib/async/clock';
 import { RequestGuard } from '../lib/async/request-guard';
-import { germanNumber } from '../lib/text';
+import { counted, germanNumber } from '../lib/text';
 import { byId, el, fill, setText } from '../lib/ui/dom';
 import { Drawer } from '../lib/ui/drawer';
 import { askToFill } from '../lib/ui/missing';
@@ -202,7 +202,9 @@ function drawResults(found: Search, term: string) {
   const total = germanNumber(places.length);
   const inManuscript = truncated
     ? `Mindestens ${total} Treffer – bitte Suchbegriff eingrenzen`
-    : `${total} Treffer in ${chapters} ${chapters === 1 ? 'Kapitel' : 'Kapiteln'}`;
+    : !places.length
+      ? '0 Treffer im Manuskript'
+      : `${total} Treffer in ${counted(chapters, 'Kapitel', 'Kapiteln')}`;
   const count = searchesManuscript() ? inManuscript : countOf(plans ?? []);
   if (!places.length && plans?.length === 0) return show(count, `Keine Treffer für „${term}“ gefunden.`);
   setText('findCountLabel', count);

@@ -98,7 +98,7 @@ test('the font library lists and reads plain TrueType files of its two folders a
   ]);
   expect(await fonts.read('eigene', 'Zeder.ttf')).toBe(Buffer.from('eigene').toString('base64'));
   for (const name of ['leer.ttf', 'riesig.ttf', 'link.ttf'])
-    await expect(fonts.read('projekt', name)).rejects.toThrow('nicht zulaessig oder zu gross');
+    await expect(fonts.read('projekt', name)).rejects.toThrow('nicht zulässig oder zu groß');
   for (const [source, name] of [
     ['programm', 'Zeder.ttf'],
     ['projekt', '../eigene/Zeder.ttf'],
@@ -106,5 +106,5 @@ test('the font library lists and reads plain TrueType files of its two folders a
     ['projekt', `${'x'.repeat(181)}.ttf`],
     ['__proto__', 'Zeder.ttf'],
   ])
-    await expect(fonts.read(source, name)).rejects.toThrow('Ungueltiger Schriftdatei-Name oder Herkunft.');
+    await expect(fonts.read(source, name)).rejects.toThrow('Ungültiger Name oder Ort der Schriftdatei.');
 });

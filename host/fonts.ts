@@ -10,7 +10,7 @@ export function fontLibrary(tintenkateFontDirs: Record<FontSource, string>, open
   function tintenkateFontFile(source: unknown, filename: unknown): string {
     const known = source === 'projekt' || source === 'eigene';
     if (!known || typeof filename !== 'string' || !TINTENKATE_TTF.test(filename) || path.win32.basename(filename) !== filename)
-      throw new Error('Ungueltiger Schriftdatei-Name oder Herkunft.');
+      throw new Error('Ungültiger Name oder Ort der Schriftdatei.');
     return path.join(tintenkateFontDirs[source], filename);
   }
 
@@ -34,9 +34,9 @@ export function fontLibrary(tintenkateFontDirs: Record<FontSource, string>, open
       const file = tintenkateFontFile(source, filename);
       const stat = await lstat(file);
       if (!stat.isFile() || stat.size === 0 || stat.size > TINTENKATE_MAX_TTF_BYTES)
-        throw new Error('Die Schriftdatei ist nicht zulaessig oder zu gross (max. 15 MB).');
+        throw new Error('Die Schriftdatei ist nicht zulässig oder zu groß (max. 15 MB).');
       const bytes = await readFile(file);
-      if (bytes.length > TINTENKATE_MAX_TTF_BYTES) throw new Error('Schriftdatei zu gross.');
+      if (bytes.length > TINTENKATE_MAX_TTF_BYTES) throw new Error('Die Schriftdatei ist zu groß.');
       return bytes.toString('base64');
     },
 

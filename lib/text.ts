@@ -13,6 +13,10 @@ export function germanNumber(value: number): string {
   return Math.round(value).toLocaleString('de-DE');
 }
 
+/** A number with its fraction as German readers write it: 1.524,2. */
+export const germanDecimal = (value: number, digits = 1) =>
+  value.toLocaleString('de-DE', { minimumFractionDigits: digits, maximumFractionDigits: digits });
+
 /** A number with its noun: „1 Seite“, „1.204 Seiten“. */
 export const counted = (count: number, one: string, many: string) => `${germanNumber(count)} ${Math.abs(count) === 1 ? one : many}`;
 export const inWords = (count: number) => counted(count, 'Wort', 'Wörter');

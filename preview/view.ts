@@ -1,5 +1,6 @@
 import { yieldToBrowser } from '../lib/async/pause';
 import { writeText } from '../lib/store/key-value';
+import { inPages } from '../lib/text';
 import { byId, el, hide, isShown, setText, show } from '../lib/ui/dom';
 import { isAnythingOpen } from '../lib/ui/layers';
 import { type BuildResult, forgetOutdatedPages, layOutBook } from './pages/build';
@@ -31,7 +32,7 @@ export async function showPageView({ signal }: { signal?: AbortSignal } = {}) {
 async function layOutView() {
   try {
     const { pages, complete } = await layOutBook();
-    if (complete) setText('pagePreviewInfo', pages === 1 ? '1 Seite' : `${pages} Seiten`);
+    if (complete) setText('pagePreviewInfo', inPages(pages));
   } catch (error) {
     showFailure(error);
   }

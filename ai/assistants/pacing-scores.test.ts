@@ -25,8 +25,8 @@ test.each([
 
 test('the diagnosis names only the first calm pair', () => {
   const rows = (...scores: number[]) => scores.map((score, index) => ({ ...localRow(chapter('a', index + 1)), score }));
-  expect(diagnose(rows(6, 2, 3, 2))).toEqual({ average: '3.3', calmPair: [2, 3] });
-  expect(diagnose(rows(3, 7, 2))).toEqual({ average: '4.0' });
+  expect(diagnose(rows(6, 2, 3, 2))).toEqual({ average: '3,3', calmPair: [2, 3] });
+  expect(diagnose(rows(3, 7, 2))).toEqual({ average: '4,0' });
 });
 
 test('rows of a model stay on the scale and with their chapters, and a refusal is no result', () => {

@@ -1,6 +1,8 @@
 /** How fast a chapter reads, from 1 to 10: estimated from its text, or as a model judges it. */
+
 import { unicodeWordCount } from '../../core/model/published';
 import { isObject } from '../../lib/store/work-record';
+import { germanDecimal } from '../../lib/text';
 import { readList, replyNumber, replyText, UnreadableReply } from '../reply/data';
 
 export interface ChapterText {
@@ -69,7 +71,7 @@ export function localRow({ number, title, text }: ChapterText): PacingRow {
 
 /** The average with one decimal, and the first two calm chapters in a row. */
 export function diagnose(rows: readonly PacingRow[]): { average: string; calmPair?: readonly [number, number] } {
-  const average = (Math.round((rows.reduce((sum, { score }) => sum + score, 0) * 10) / rows.length) / 10).toFixed(1);
+  const average = germanDecimal(rows.reduce((sum, { score }) => sum + score, 0) / rows.length);
   const isCalmAfter = ({ chapter }: PacingRow, next?: PacingRow) => next?.chapter === chapter + 1 && next.score <= 3;
   const first = rows.findIndex((row, index) => row.score <= 3 && isCalmAfter(row, rows[index + 1]));
   return first < 0 ? { average } : { average, calmPair: [rows[first]!.chapter, rows[first + 1]!.chapter] };

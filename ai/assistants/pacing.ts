@@ -1,7 +1,7 @@
 import { runsText } from '../../core/model/published';
 import { Pace } from '../../lib/async/pause';
 import { activeWorkId } from '../../lib/store/key-value';
-import { plainTitle } from '../../lib/text';
+import { counted, plainTitle } from '../../lib/text';
 import { byId } from '../../lib/ui/dom';
 import { openModal } from '../../lib/ui/modal';
 import { bookBlocks } from '../manuscript-text';
@@ -46,7 +46,7 @@ export async function openPacingCurve() {
     return window.customAlert?.('Kein Text', 'Bitte schreibe zuerst Text in dein Buch, um eine Pacing-Kurve zu berechnen.', '📈', 'PACING');
   }
   if (!button?.disabled) say('');
-  openModal(byId('pacingHeatmapModal')!, { insists: true, focus: byId('closePacingModalBtn') });
+  openModal(byId('pacingHeatmapModal')!, { focus: byId('closePacingModalBtn') });
   drawPacing(rows);
 }
 
@@ -74,7 +74,7 @@ async function analyseWithModel() {
     },
     show(rows) {
       drawPacing(rows);
-      say(`Einschätzung der KI für ${rows.length} von ${chapters.length} Kapiteln, jeweils nach ihrem Anfang.`);
+      say(`Einschätzung der KI für ${rows.length} von ${counted(chapters.length, 'Kapitel', 'Kapiteln')}, jeweils nach ihrem Anfang.`);
     },
     fail(message, error) {
       console.warn('KI Pacing Fallback:', error);

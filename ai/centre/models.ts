@@ -43,13 +43,13 @@ async function download(name: string, card: ModelCard): Promise<string | null> {
   const hasEnded = endsWithWindow(() => `Download des Modells ${name} (${percent} %)`);
   card.showProgress('⬇ Download wird gestartet …', 4);
   log(`Starte Download für Modell: ${name} (Das kann je nach Internetleitung einige Minuten dauern)...`);
-  showLogProgress(5, '0%');
+  showLogProgress(5, '0 %');
   try {
     await pullModel(name, {
       progress(shown, layer) {
         percent = layer;
-        showLogProgress(shown, `Layer ${layer}%`);
-        card.showProgress(`⬇ Download · Layer ${layer}%`, shown);
+        showLogProgress(shown, `Teil des Modells: ${layer} %`);
+        card.showProgress(`⬇ Download · Teil des Modells: ${layer} %`, shown);
       },
       status(status) {
         log(`Ollama: ${status}`);

@@ -43,7 +43,7 @@ export function followSetup() {
     log(msg);
     void checkOllamaStatus();
   });
-  setup?.onProgress(({ pct }) => showLogProgress(pct, `${pct}%`));
+  setup?.onProgress(({ pct }) => showLogProgress(pct, `${pct} %`));
   setup?.onFinished(endLogProgress);
   setup?.onError(endLogProgress);
 }

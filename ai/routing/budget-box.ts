@@ -38,7 +38,7 @@ export async function refreshGeminiBudget(notify = false) {
   if (!byId('tkGeminiBudget')) return;
   const isNewest = refreshes.begin();
   const relay = window.tintenkateGemini;
-  if (!relay?.budget) return clearBudget('Verbrauchsschnittstelle fehlt. Den Verbrauch zeigt nur die aktuelle Desktop-App.');
+  if (!relay?.budget) return clearBudget('Den Verbrauch zeigt nur die aktuelle Desktop-App.');
   setText('tkBudgetStatus', 'Verbrauch wird aktualisiert …');
   try {
     const budget = await relay.budget();

@@ -1,5 +1,7 @@
 /** The relay's monthly budget in the author's words. */
+
 import type { RelayBudget } from '../../host/published';
+import { counted } from '../../lib/text';
 
 const euro = (micros: number) => (micros / 1_000_000).toLocaleString('de-DE', { style: 'currency', currency: 'EUR' });
 
@@ -19,7 +21,7 @@ export function describeBudget(budget: RelayBudget) {
   const level = [90, 75].find(threshold => percent >= threshold) ?? 0;
   const renewal = new Date(budget.resetAt).toLocaleDateString('de-DE', { timeZone: 'Europe/Berlin' });
   const details = [
-    `${Math.floor(percent)} % verbraucht/reserviert · ${budget.requests} Anfragen · Erneuerung: ${renewal}`,
+    `${Math.floor(percent)} % verbraucht/reserviert · ${counted(budget.requests, 'Anfrage', 'Anfragen')} · Erneuerung: ${renewal}`,
     budget.legacyMicros > 0 ? ' · Altverbrauch geschätzt' : '',
     budget.reservedMicros > 0 ? ' · laufende oder unklare Anfragen' : '',
   ].join('');

@@ -12,7 +12,7 @@ import { loadRoutingConfig, syncGeminiOptions } from './selects';
 
 const NO_RELAY = 'Diese Fassung der Tintenkate hat keinen Online-Dienst; richte unter „System“ ein lokales Modell ein.';
 const NO_BRIDGE =
-  'Gemini-Desktop-Bridge fehlt. Online-Modelle erreicht nur die aktuelle Desktop-App. Öffne oder aktualisiere sie, oder wähle unter „System“ ein lokales Modell.';
+  'Online-Modelle erreicht nur die aktuelle Desktop-App. Öffne oder aktualisiere sie, oder wähle unter „System“ ein lokales Modell.';
 
 /** Whether this window can reach a relay at all: it has a host, and the build has an address. */
 export const hasRelay = async () => !!(await window.tintenkateGemini?.domain());
@@ -70,7 +70,7 @@ function dropWithdrawnRoutes() {
 
 async function loadCatalogue(): Promise<string> {
   const relay = window.tintenkateGemini;
-  if (!relay?.models) throw new Error('Desktop-Bridge fehlt.');
+  if (!relay?.models) throw new Error('Online-Modelle erreicht nur die Desktop-App.');
   if (!(await hasRelay())) {
     noteMissingRelay();
     announceChange();

@@ -1,4 +1,5 @@
 import type { EditorState, SheetNode } from '../../core/editor/published';
+import { germanNumber } from '../../lib/text';
 
 const LONGEST_TITLE = 55;
 
@@ -38,7 +39,7 @@ export function caretStatus(opening = 'Auftakt / Prolog'): (state: EditorState, 
       `Absatz: ${index + 1}`,
       `Zeile: ${lines.length}`,
       `Spalte: ${lines.at(-1)!.length + 1}`,
-      ...(to > from ? [`Auswahl: ${to - from} Zeichen`] : []),
+      ...(to > from ? [`Auswahl: ${germanNumber(to - from)} Zeichen`] : []),
     ].join(' · ');
   };
 }

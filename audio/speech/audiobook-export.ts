@@ -1,7 +1,7 @@
 import { Pace } from '../../lib/async/pause';
 import { endsWithWindow } from '../../lib/long-work';
 import { activeWorkId } from '../../lib/store/key-value';
-import { reasonOf } from '../../lib/text';
+import { counted, reasonOf } from '../../lib/text';
 import { setText } from '../../lib/ui/dom';
 import { downloadFile } from '../../lib/ui/download';
 import { nativeAlert } from '../../lib/ui/native-box';
@@ -80,14 +80,14 @@ function record(chapters: readonly SpokenChapter[], cancelling: AbortController,
     packing() {
       window.showManuscriptLoadingOverlay?.('Verpacke WAV-Dateien …');
       window.updateManuscriptLoadingOverlay?.(undefined, 99);
-      say(`Verpacke ${chapters.length} WAV-Datei(en) …`);
+      say(`Verpacke ${counted(chapters.length, 'WAV-Datei', 'WAV-Dateien')} …`);
     },
   });
 }
 
 async function run(cancelling: AbortController) {
   if (!window.desktopAudio?.synthesizeText)
-    throw new Error('Die Audio-Brücke der Desktop-App ist nicht verfügbar. Bitte starte die Tintenkate als Desktop-App.');
+    throw new Error('Hörbücher entstehen nur in der Desktop-App. Bitte starte die Tintenkate als Desktop-App.');
   say('Lese vollständige Kapiteltexte …');
   const name = archiveName();
   const chapters = await spokenChapters();
@@ -100,7 +100,7 @@ async function run(cancelling: AbortController) {
   } finally {
     hasEnded();
   }
-  const message = `${chapters.length} WAV-Datei(en) wurden erstellt und in das ZIP-Archiv gelegt.`;
+  const message = `${counted(chapters.length, 'WAV-Datei wurde', 'WAV-Dateien wurden')} erstellt und in das ZIP-Archiv gelegt.`;
   await (window.customAlert?.('Hörbuch fertig', message, '🎧', 'AUDIO') ?? nativeAlert(message));
 }
 

@@ -102,7 +102,7 @@ test('no work is left before its text is safe, and a failed migration leaves eve
   expect(core.getState()).toBe(unsaved);
   await core.persistNow();
   failingPuts();
-  await expect(core.loadForWork('b', ['<p>B</p>'])).rejects.toThrow('Manuskript-Migration');
+  await expect(core.loadForWork('b', ['<p>B</p>'])).rejects.toThrow('aktualisierte Manuskript');
   expect(core.getState()).toBe(unsaved);
 });
 

@@ -30,7 +30,7 @@ export const STANDARD_TEMPLATE = {
   id: STANDARD_ID,
   genre: 'Tintenkate',
   name: 'Tintenkate · Standardcover',
-  desc: 'Kompletter Umschlag aus images/cover.png – ohne zusätzliche Textebenen',
+  desc: 'Kompletter Umschlag mit Text im Bild – ohne zusätzliche Textebenen',
   image: DEFAULT_COVER_IMAGE,
   standard: true,
 } as const;

@@ -4,7 +4,7 @@ import { WorkListStore } from '../../lib/store/work-list';
 /** A list in IndexedDB whose failures are sentences for the author. A list that can't be read is never written. */
 export function keptList<T>(key: (workId: string) => string, isItem: (value: unknown) => value is T) {
   const store = new WorkListStore({ key, isItem });
-  const unreadable = (cause: unknown) => new Error('IndexedDB-Speicher steht nicht zur Verfügung.', { cause });
+  const unreadable = (cause: unknown) => new Error('Der Speicher steht nicht zur Verfügung.', { cause });
   return {
     async read(workId = activeWorkId()): Promise<T[]> {
       try {

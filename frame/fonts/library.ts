@@ -1,8 +1,11 @@
 import type { FontFileEntry, TintenkateFonts } from '../../host/published';
 import { RequestGuard } from '../../lib/async/request-guard';
+import { counted } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId, el } from '../../lib/ui/dom';
 import { fontMeta } from './names';
+
+const onlyOnDesktop = 'Eigene Schriften gibt es nur im Desktop-Programm. Hier gelten die Schriften der Liste.';
 
 const registered = new Set<string>();
 const requests = new RequestGuard();
@@ -50,7 +53,7 @@ function tell(message: string) {
 
 async function openFolder() {
   const fonts = window.tintenkateFonts;
-  if (!fonts) return tell('Eigene Schriften gibt es im Desktop-Programm. Einzelheiten nennt TintenkateSchriftenDiagnose() in der Konsole.');
+  if (!fonts) return tell(onlyOnDesktop);
   try {
     await fonts.openFolder();
   } catch (error) {
@@ -64,11 +67,11 @@ async function refresh(interactive: boolean) {
   lastError = '';
   try {
     const fonts = window.tintenkateFonts;
-    if (!fonts) throw new Error('Die Schriften-Schnittstelle des Desktop-Programms fehlt. Im Browser gelten die Schriften der Liste.');
+    if (!fonts) throw new Error(onlyOnDesktop);
     await busy(interactive ? refreshButton : null, '…', async () => {
       const entries = await fonts.list();
       if (!current()) return;
-      if (!Array.isArray(entries)) throw new Error('Die Schriftliste hat ein ungueltiges Format.');
+      if (!Array.isArray(entries)) throw new Error('Die Schriftliste hat ein ungültiges Format.');
       listFamilies(entries);
       let unreadable = 0;
       for (const entry of [...families.values()].flat()) {
@@ -80,7 +83,12 @@ async function refresh(interactive: boolean) {
           console.warn('[Tintenkate Schriften] Nicht ladbar:', entry.filename, error);
         }
       }
-      status = `${families.size} Schriftfamilien gefunden, ${unreadable} Dateien nicht lesbar`;
+      status = [
+        `${counted(families.size, 'eigene Schrift', 'eigene Schriften')} gefunden`,
+        unreadable && `${counted(unreadable, 'Datei', 'Dateien')} nicht lesbar`,
+      ]
+        .filter(Boolean)
+        .join(', ');
       refreshButton.title = status;
     });
   } catch (error) {

@@ -56,10 +56,10 @@ function refresh(): boolean {
 }
 
 function status(editor: EditorFacade | null) {
-  if (!enabled) return { pill: 'Aus', title: 'Pilotfunktion einschalten' };
-  if (active()) return { pill: 'Aktiv', title: 'Zeichenarbeit außerhalb des sichtbaren Bereichs reduziert; alle Absätze bleiben im Buch' };
-  if (hasFailed) return { pill: 'Pausiert', title: 'Für dieses Dokument ist die Pilotfunktion nicht geeignet' };
-  const title = 'Eingeschaltet; wird bei großen Gesamtbüchern ab 120.000 Dokumentzeichen aktiv';
+  if (!enabled) return { pill: 'Aus', title: 'Einschalten, damit sehr lange Bücher beim Lesen leichter scrollen' };
+  if (active()) return { pill: 'Aktiv', title: 'Das Blatt scrollt jetzt leichter; alle Absätze bleiben im Buch' };
+  if (hasFailed) return { pill: 'Pausiert', title: 'Für dieses Buch ist die Ansicht nicht geeignet' };
+  const title = 'Eingeschaltet; wirkt beim Lesen im Gesamtbuch ab 120.000 Zeichen, nicht beim Schreiben';
   return { pill: hasFocus(editor) ? 'Schreiben' : 'Bereit', title };
 }
 

@@ -38,9 +38,9 @@ function show(next: ReadingWindow | null) {
 }
 
 function status() {
-  if (mode === 'pilot') return { pill: 'Stufe 1', title: 'Stufe 2 einschalten (zunächst optional; Stufe 1 bleibt verfügbar).' };
-  if (!shown) return { pill: 'Bereit', title: 'Stufe 2 gewählt; nur beim Lesen/Scrollen großer Gesamtbücher aktiv.' };
-  const title = 'Nur Absätze im Lesefenster werden dargestellt. Für Textaktionen wird die volle Ansicht wiederhergestellt.';
+  if (mode === 'pilot') return { pill: 'Stufe 1', title: 'Einschalten, damit beim Scrollen nur die Absätze in der Nähe gezeichnet werden' };
+  if (!shown) return { pill: 'Bereit', title: 'Eingeschaltet; wirkt nur beim Scrollen in sehr langen Gesamtbüchern' };
+  const title = 'Gezeichnet werden nur die Absätze in der Nähe. Sobald du schreibst oder markierst, ist wieder alles da.';
   return { pill: 'Aktiv', title };
 }
 

@@ -49,7 +49,7 @@ export function setRibbonOpen(open: boolean) {
 function updateRibbonFoldButton() {
   const button = byId('ribbonFoldBtn');
   if (!button) return;
-  const title = isOpen() ? 'Ribbon einklappen' : 'Ribbon aufklappen';
+  const title = isOpen() ? 'Menüband einklappen' : 'Menüband aufklappen';
   button.textContent = isOpen() ? '⌃' : '⌄';
   button.title = title;
   button.setAttribute('aria-label', title);

@@ -1,7 +1,7 @@
 import { readStrict } from '../../lib/store/indexed-store';
 import { activeWorkId, readText } from '../../lib/store/key-value';
 import { allWorkKeys } from '../../lib/store/stored-keys';
-import { escapeXml, fileName } from '../../lib/text';
+import { counted, escapeXml, fileName } from '../../lib/text';
 import { downloadFile } from '../../lib/ui/download';
 import { nativeAlert } from '../../lib/ui/native-box';
 import { type PackedItem, projectFile } from '../../works/published';
@@ -18,7 +18,7 @@ export async function writeNormseiten() {
   if (!(await downloadFile(exportName(title, 'Manuskript', '_Normseite_30x60.txt'), text, 'text/plain;charset=utf-8'))) return;
   await window.customAlert?.(
     'Normseiten exportiert',
-    `${pages} ${pages === 1 ? 'Normseite' : 'Normseiten'} erstellt.\n\nJede Seite enthält exakt 30 Zeilen; jede Zeile maximal 60 Anschläge.`,
+    `${counted(pages, 'Normseite', 'Normseiten')} erstellt.\n\nJede Seite enthält exakt 30 Zeilen; jede Zeile maximal 60 Anschläge.`,
     '📜',
     '30 × 60',
   );

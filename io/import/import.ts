@@ -187,7 +187,7 @@ async function openProject(text: string, progress: Progress) {
   try {
     project = JSON.parse(text.replace(/^\ufeff/, ''));
   } catch {
-    throw new Error('Die Datei enthält kein gültiges JSON/Tintenkate-Projekt.');
+    throw new Error('Die Datei enthält kein gültiges Tintenkate-Projekt.');
   }
   if (project?.work && typeof project.work === 'object' && isPages(project.data?.pages)) {
     progress(80, 'Stelle vollständiges Projekt wieder her …');

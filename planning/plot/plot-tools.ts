@@ -74,7 +74,7 @@ Beides zeigt dir „Verbindung testen“ unter „System“.`;
 function forgeSequel(job: Job) {
   const passage = book1Text ? passageOf(book1Text, book1Text.length, ' aus Band 1') : openPassage();
   if (!passage.text) {
-    return tellOfSequel('Kein Text', 'Lade zuerst Band 1 hoch (Button „Band 1 laden“) oder schreibe Text ins aktuelle Manuskript.', '⚠️');
+    return tellOfSequel('Kein Text', 'Lade zuerst Band 1 mit „📁 Band 1 laden“ oder schreibe Text ins aktuelle Manuskript.', '⚠️');
   }
   const excerpt = passage.excerpt(12_000);
   return report(job, {

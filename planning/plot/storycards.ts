@@ -10,7 +10,7 @@ import { installCardDialog, openStorycardModal } from './card-dialog';
 import { initStorycardDragAndDrop } from './card-drag';
 import { moveStorycard } from './card-order';
 import { storycards, subplots } from './plot-data';
-import { strandOf } from './strands';
+import { shortTitles, strandOf } from './strands';
 
 type ShownCard = Storycard & { strand: Pick<Subplot, 'title' | 'color'>; isFirst: boolean; isLast: boolean };
 
@@ -23,7 +23,8 @@ const filterFor = (strands: readonly Subplot[]) => (strands.some(({ id }) => id 
 export function renderStorycardFilters() {
   const strands = subplots.read();
   const activeFilter = filterFor(strands);
-  const named = strands.map(({ id, title, color }) => ({ id, label: title.split(' ')[0], title, color }));
+  const labels = shortTitles(strands.map(({ title }) => title));
+  const named = strands.map(({ id, title, color }, index) => ({ id, label: labels[index], title, color }));
   const pills = [{ id: 'all', label: 'Alle Stränge', title: undefined, color: '' }, ...named].map(pill => ({
     ...pill,
     isActive: pill.id === activeFilter,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Subplot } from '../published';
 import { dropStorycard, moveStorycard } from './card-order';
-import { findGaps } from './strands';
+import { findGaps, shortTitles } from './strands';
 
 test.each([
   ['two chapters are no gap', 'setup', [['s'], [], []], []],
@@ -25,4 +25,15 @@ test.each<[string, (cards: { id: string }[]) => void]>([
   const cards = [...'ABC'].map(id => ({ id }));
   move(cards);
   expect(cards.map(({ id }) => id).join('')).toBe(order);
+});
+
+test('the filters name each strand so that it can be told from the others', () => {
+  expect(shortTitles(['A-Plot (Hauptstrang)', 'Die Flucht', 'Die Liebe der Melusine', 'Das Erbe', 'Die Liebe des Woldemar'])).toEqual([
+    'A-Plot',
+    'Die Flucht',
+    'Die Liebe der',
+    'Das Erbe',
+    'Die Liebe des',
+  ]);
+  expect(shortTitles(['Rache', 'Rache', 'Die', ''])).toEqual(['Rache', 'Rache', 'Die', '']);
 });

@@ -16,6 +16,19 @@ export function strandOf(subplotId: string, strands: readonly Subplot[]): Pick<S
   return strands.find(({ id }) => id === subplotId) ?? strands[0] ?? { title: 'Hauptplot', color: mainColour };
 }
 
+const article = /^(der|die|das|ein|eine|the)$/i;
+
+/** For each title its fewest first words that tell it from the others and are more than an article. Equal titles stay whole. */
+export function shortTitles(titles: readonly string[]): string[] {
+  return titles.map((title, index) => {
+    const words = title.split(' ');
+    const isClear = (start: string) =>
+      !article.test(start) && titles.every((other, at) => at === index || !`${other} `.startsWith(`${start} `));
+    const count = words.findIndex((_, last) => isClear(words.slice(0, last + 1).join(' ')));
+    return count < 0 ? title : words.slice(0, count + 1).join(' ');
+  });
+}
+
 /** In how many of so many chapters a strand is marked. Behind the last one the map keeps the marks of chapters that are gone. */
 export const timesMarked = (map: ChapterSubplotMap, id: string, chapters: number) =>
   Object.entries(map).filter(([position, ids]) => Number(position) < chapters && ids.includes(id)).length;

@@ -1,3 +1,4 @@
+import { counted } from '../../lib/text';
 import { el, fill } from '../../lib/ui/dom';
 import { drawRows } from '../../lib/ui/rows';
 import {
@@ -26,7 +27,7 @@ function detectSubplotGaps(strands: readonly Subplot[], map: ChapterSubplotMap, 
     el(
       'div',
       { class: 'subplot-gap-alert' },
-      ...['⚠️ ', el('b', {}, title), ' pausiert seit ', el('b', {}, `${gap} Kapiteln`), ` (zuletzt in Kap. ${last})!`],
+      ...['⚠️ ', el('b', {}, title), ' pausiert seit ', el('b', {}, counted(gap, 'Kapitel', 'Kapiteln')), ` (zuletzt in Kap. ${last})!`],
     ),
   );
   fill(part('subplotGapAlertsContainer'), ...alerts);
@@ -63,7 +64,7 @@ function rowOf({ id, title, desc, color, phase, chapters }: Subplot & { chapters
     el('span', { class: 'data-dot' }),
     el('b', { title: desc || title }, title),
     el('span', { class: `phase-pill phase-${phase}`, 'aria-hidden': 'true' }, `${phases[phase].sign} ${phases[phase].name}`),
-    el('small', {}, `In ${chapters} Kapiteln aktiv`),
+    el('small', {}, `In ${counted(chapters, 'Kapitel', 'Kapiteln')} aktiv`),
     choice,
     signButton('✕', 'Strang löschen', { class: 'btn-card-micro btn-del-sp', onclick: () => deleteSubplot(id, title) }),
   );

@@ -1,5 +1,5 @@
 import { RequestGuard } from '../../lib/async/request-guard';
-import { germanNumber, reasonOf } from '../../lib/text';
+import { counted, germanNumber, reasonOf } from '../../lib/text';
 import { byId, el, fill, setText } from '../../lib/ui/dom';
 import { closeModal } from '../../lib/ui/modal';
 import { field, part, typed } from '../controls';
@@ -59,11 +59,14 @@ export async function search(force = false) {
   }
   const sentences = query
     ? [
-        `${germanNumber(count)} Treffer in ${works.length} Werken.`,
+        `${germanNumber(count)} Treffer in ${counted(works.length, 'Werk', 'Werken')}.`,
         count > mostHits && `Die ersten ${mostHits} werden angezeigt; bitte Suche eingrenzen.`,
-        missing && `${missing} Werke ohne gespeicherten Text – bitte erneut importieren.`,
+        missing && `${counted(missing, 'Werk', 'Werke')} ohne gespeicherten Text – bitte erneut importieren.`,
       ]
-    : [`Index für ${works.length - missing} Werke erneuert.`, missing && `${missing} Werke ohne gespeicherten Text.`];
+    : [
+        `Index für ${counted(works.length - missing, 'Werk', 'Werke')} erneuert.`,
+        missing && `${counted(missing, 'Werk', 'Werke')} ohne gespeicherten Text.`,
+      ];
   showStatus(sentences.filter(Boolean).join(' '));
   fill(part('uv-results'), ...hits.map((hit, index) => hitButton(hit, index, placeOf(hit, data))));
 }

@@ -8,7 +8,7 @@ import { group, Stage } from './stage';
 
 const computing = 'Seiten werden berechnet …';
 const failure =
-  'Die Druckseiten konnten nicht in Originalgroesse berechnet werden. Bitte zuerst eine normale Seitenansicht oeffnen und die Konsole pruefen.';
+  'Die Druckseiten konnten nicht in Originalgröße berechnet werden. Bitte öffne zuerst die Buch-Seitenansicht und versuche es dann noch einmal.';
 
 const stage = new Stage();
 

@@ -1,3 +1,4 @@
+import { counted } from '../../lib/text';
 import { byId, type Child, el, fill, setText, show } from '../../lib/ui/dom';
 import { nativeConfirm } from '../../lib/ui/native-box';
 import type { ContinuityFindings, ContinuityIssue, ContinuityPassed } from './continuity-request';
@@ -59,7 +60,14 @@ function passedChecks(passed: readonly ContinuityPassed[], open: boolean) {
       el('small', {}, summary || 'Keine Unstimmigkeiten festgestellt.'),
     );
   const arrow = el('span', { 'aria-hidden': 'true' }, '▼');
-  const summary = el('summary', {}, '🟢 ', el('b', {}, `${passed.length} bestandene Prüfungen`), ' einsehen ', arrow);
+  const summary = el(
+    'summary',
+    {},
+    '🟢 ',
+    el('b', {}, counted(passed.length, 'bestandene Prüfung', 'bestandene Prüfungen')),
+    ' einsehen ',
+    arrow,
+  );
   return el('details', { class: 'continuity-passed', open }, summary, ...passed.map(entry));
 }
 
@@ -89,7 +97,7 @@ export function renderContinuityReport(report: ContinuityReport, filter: string)
   const count = (severity: string) => report.issues.filter(issue => issue.severity === severity).length;
   const [critical, warnings] = [count('critical'), count('warning')];
   setText('countCrit', `🔴 ${critical} Kritisch`);
-  setText('countWarn', `🟡 ${warnings} Warnungen`);
+  setText('countWarn', `🟡 ${counted(warnings, 'Warnung', 'Warnungen')}`);
   setText('countOk', `🟢 ${report.passed.length || (report.isWhole && !report.issues.length ? pillarLabels.size : 0)} Bestanden`);
   byId('countOk')?.addEventListener('click', openPassedChecks);
   show(byId('continuityStatusBadges'));

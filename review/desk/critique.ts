@@ -1,7 +1,7 @@
 import { countRuns, type JobSteps, readNote, selectedPassage } from '../../ai/published';
 import { yieldToBrowser } from '../../lib/async/pause';
 import { activeWorkId } from '../../lib/store/key-value';
-import { inWords } from '../../lib/text';
+import { counted, inWords } from '../../lib/text';
 import { condenseCritiqueNotes, splitManuscriptForCritique } from './critique-pieces';
 import { condensingRequest, finalRequest, pieceRequest } from './critique-prompts';
 import { deskJob } from './desk-jobs';
@@ -63,7 +63,7 @@ export async function requestCritique() {
   });
   const scopeOf = (read: number) => {
     if (isSelection && read === total) return `Ausgewählter Textabschnitt (${words}; vollständig analysiert)`;
-    const extent = read < total ? `${read} von ${total} Teilen` : `in ${total} ${total === 1 ? 'Teil' : 'Teilen'} vollständig`;
+    const extent = read < total ? `${read} von ${total} Teilen` : `in ${counted(total, 'Teil', 'Teilen')} vollständig`;
     return `${isSelection ? 'Ausgewählter Textabschnitt' : 'Gesamter vorliegender Manuskripttext'} (${words}; ${extent} analysiert)`;
   };
   await job.start({

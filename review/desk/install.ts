@@ -15,8 +15,7 @@ function openHelp(event: Event) {
   event.stopPropagation();
   const help = byId('lektorHelpModal');
   if (!help) return;
-  const ignoreEscape = (key: KeyboardEvent) => key.key === 'Escape' && key.preventDefault();
-  openModal(help, { focus: byId('closeLektorHelpFooterBtn'), onKey: ignoreEscape });
+  openModal(help, { focus: byId('closeLektorHelpFooterBtn') });
 }
 
 function wirePanel(panel: HTMLElement) {

@@ -29,8 +29,8 @@ test.each([
 
 test('corrections are read out of chatter, and a reply without them says what is wrong with it', () => {
   expect(proposedChanges('Bitte [sehr]:\n```json\n{"changes":[1]}\n``` Fertig.')).toEqual([1]);
-  expect(() => proposedChanges('Alles gut.')).toThrow('keine gültige JSON-Antwort');
-  expect(() => proposedChanges('{"changes":[{"original":"ab"},{"orig')).toThrow('ungültiges JSON');
+  expect(() => proposedChanges('Alles gut.')).toThrow('Es wurde nichts geändert');
+  expect(() => proposedChanges('{"changes":[{"original":"ab"},{"orig')).toThrow('starte die Prüfung noch einmal');
 });
 
 test.each([

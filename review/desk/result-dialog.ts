@@ -12,6 +12,8 @@ const ORIGIN_OF_ANSWER =
 const ORIGIN_OF_STATUS = '✨ KI-Anfrage / Status · Modell nach System-Einstellung (ggf. Cloud)';
 const OTHER_WORK = 'Diese Antwort gehört zu einem anderen Werk als dem geöffneten.';
 
+const DRAMA = 'DRAMATURGIE & PLOT';
+
 const dialog = () => byId('dramaResultModal');
 const contentBox = () => byId('dramaModalContent');
 
@@ -21,19 +23,19 @@ const shownActions: HTMLElement[] = [];
 /** The work for which the shown text was made. */
 let resultWorkId = '';
 
-function setDudenModalMode(isActive: boolean) {
+function setDudenModalMode(isActive: boolean, source: string) {
   const backdrop = dialog();
   backdrop?.classList.toggle('suggestion-mode', isActive);
   const kicker = backdrop?.querySelector('.char-modal-kicker');
-  if (kicker) kicker.textContent = isActive ? 'KI-VORSCHLÄGE · NICHT VERIFIZIERT' : 'DRAMATURGIE & PLOT';
+  if (kicker) kicker.textContent = isActive ? 'KI-VORSCHLÄGE · NICHT VERIFIZIERT' : source;
   (isActive ? hide : show)(byId('insertDramaResultBtn'));
 }
 
-function present({ title, content, notes, state, workId, actions }: JobView) {
+function present({ title, content, notes, state, workId, actions }: JobView, source: string) {
   const box = contentBox();
   if (!box) return;
   resultWorkId = workId;
-  setDudenModalMode(!!actions);
+  setDudenModalMode(!!actions, source);
   setText('dramaModalTitle', title);
   setText('lektorAiOriginBanner', state === 'ready' ? ORIGIN_OF_ANSWER : ORIGIN_OF_STATUS);
   fill(box, ...content);
@@ -62,7 +64,7 @@ export function showJob(job: Job, isAsked: boolean): boolean {
   }
   const isAnother = !isShown || contentBox()?.dataset.ready !== '1';
   shownJob = job;
-  present(job.view);
+  present(job.view, job.task === 'lektor' ? 'LEKTORAT' : DRAMA);
   const ender = byId('endJobBtn')!;
   ender.hidden = !job.isRunning;
   ender.onclick = () => job.end();
@@ -74,7 +76,7 @@ export function showJob(job: Job, isAsked: boolean): boolean {
 /** Shows a plain text that is no job's. One that comes while the author types waits for a pause. */
 export async function showDramaResult(title: string, content: string, state: ResultState = false, workId = activeWorkId()) {
   shownJob = null;
-  present({ title, content: [content], notes: [], state: state === true ? 'ready' : state || 'failed', workId });
+  present({ title, content: [content], notes: [], state: state === true ? 'ready' : state || 'failed', workId }, DRAMA);
   contentBox()?.classList.toggle('is-bad', state === 'failed');
   hide(byId('endJobBtn'));
   await writingPause();

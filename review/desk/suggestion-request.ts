@@ -49,10 +49,10 @@ Antworte NUR mit einem gültigen JSON-Objekt, ohne Begleittext und ohne Codebloc
 
 /** What a reply holds under "changes", still unvetted. Throws when it holds no object. */
 export function proposedChanges(reply: string): unknown {
-  if (!/\{.*\}/s.test(reply)) throw new Error('Die KI lieferte keine gültige JSON-Antwort. Keine Änderungen übernommen.');
+  if (!/\{.*\}/s.test(reply)) throw new Error('Die Antwort der KI war nicht lesbar. Es wurde nichts geändert.');
   try {
     return readObject(reply, fields => fields).changes;
   } catch {
-    throw new Error('Die KI lieferte ungültiges JSON. Bitte Prüfung erneut starten.');
+    throw new Error('Die Antwort der KI war nicht lesbar. Bitte starte die Prüfung noch einmal.');
   }
 }

@@ -1,6 +1,7 @@
 import { askedPassage, type JobResult } from '../../ai/published';
 import { asUndoStep, type EditorView, type SheetNode } from '../../core/editor/published';
 import { activeWorkId } from '../../lib/store/key-value';
+import { counted, germanNumber } from '../../lib/text';
 import { el } from '../../lib/ui/dom';
 import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import type { ChangePlan, ChangeSuggestion } from '../published';
@@ -46,8 +47,8 @@ export async function requestSuggestions() {
 
   const excerpt = passage.excerpt(LIMIT);
   const scope = excerpt.truncated
-    ? `Nur Auszug analysiert: ${excerpt.text.length} von ${text.length} Zeichen.`
-    : `Analysierter Text: ${text.length} Zeichen.`;
+    ? `Nur Auszug analysiert: ${germanNumber(excerpt.text.length)} von ${germanNumber(text.length)} Zeichen.`
+    : `Analysierter Text: ${germanNumber(text.length)} Zeichen.`;
   const examination: Examination = { workId, doc, scope, changes: [], selected: new Set() };
   await job.start({
     title: TITLE,
@@ -108,8 +109,11 @@ async function applySelectedDudenChanges(examination: Examination) {
       'Keine Textstelle konnte eindeutig zugeordnet werden. Bei mehrfach vorkommenden oder formatierten Textstellen bitte manuell korrigieren.',
     );
   }
+  const leftOut = skipped.length
+    ? `${counted(skipped.length, 'mehrdeutige oder nicht auffindbare Stelle wird', 'mehrdeutige oder nicht auffindbare Stellen werden')} ausgelassen. `
+    : '';
   const agreed = await nativeConfirm(
-    `${accepted.length} KI-Vorschlag/Vorschläge tatsächlich ins Manuskript übernehmen?\n\n${skipped.length} mehrdeutige oder nicht auffindbare Stellen werden ausgelassen. Du kannst die Übernahme im Editor rückgängig machen.`,
+    `${counted(accepted.length, 'KI-Vorschlag', 'KI-Vorschläge')} tatsächlich ins Manuskript übernehmen?\n\n${leftOut}Du kannst die Übernahme mit Strg+Z rückgängig machen.`,
   );
   if (!agreed) return;
   obstacle = obstacleTo(examination);
@@ -124,8 +128,7 @@ async function applySelectedDudenChanges(examination: Examination) {
   deskJob(BUTTON).replace({ title: TITLE, content: [done], actions: [] });
   const isSaved = (await window.saveLocal?.()) === true;
   window.stats?.();
+  const passedOver = skipped.length ? ` ${counted(skipped.length, 'unsicherer Vorschlag', 'unsichere Vorschläge')} ausgelassen.` : '';
   const warning = isSaved ? '' : '\n⚠️ Die Speicherung konnte nicht bestätigt werden. Bitte manuell sichern.';
-  await nativeAlert(
-    `${accepted.length} KI-Vorschläge über den Editor übernommen. ${skipped.length} unsichere Vorschläge ausgelassen.${warning}`,
-  );
+  await nativeAlert(`${counted(accepted.length, 'KI-Vorschlag', 'KI-Vorschläge')} übernommen.${passedOver}${warning}`);
 }

@@ -23,7 +23,7 @@ test('the figures of a text that was counted by hand', async () => {
   const analysis = await analyseStyle(text);
   expect(analysis).toMatchObject({ words: 22, syllables: 35, dialogueWords: 2 });
   expect(Object.values(styleFigures(analysis)).join(' | ')).toBe(
-    '80 | Sehr leicht | 9 % | Beschreibend | 1x | 1 Sätze | 13.6 % | 3 Prüfstellen | 67% | 33% | 0% | Ø 7 W. / Satz',
+    '80 | Sehr leicht | 9 % | Beschreibend | 1x | 1 Satz | 13,6 % | 3 Prüfstellen | 67% | 33% | 0% | Ø 7 W. / Satz',
   );
 });
 

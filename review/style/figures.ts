@@ -1,3 +1,4 @@
+import { counted, germanDecimal } from '../../lib/text';
 import type { FillerStat, StyleAnalysis } from './analysis';
 
 /** How many filler words there are in all. */
@@ -23,9 +24,9 @@ export function styleFigures({ words, syllables, dialogueWords, sentences, issue
     metricDialog: `${dialogue} %`,
     metricDialogText: dialogueInWords(dialogue),
     metricPassive: `${passives}x`,
-    metricPassiveText: passives ? `${passives} Sätze` : 'Sehr aktiv',
-    metricFillers: `${((fillerTotal(fillers) / words) * 100).toFixed(1)} %`,
-    metricFillersText: `${fillerTotal(fillers)} Prüfstellen`,
+    metricPassiveText: passives ? counted(passives, 'Satz', 'Sätze') : 'Sehr aktiv',
+    metricFillers: `${germanDecimal((fillerTotal(fillers) / words) * 100)} %`,
+    metricFillersText: counted(fillerTotal(fillers), 'Prüfstelle', 'Prüfstellen'),
     pctShort: `${short}%`,
     pctMed: `${medium}%`,
     pctLong: `${Math.max(0, 100 - short - medium)}%`,

@@ -1,3 +1,4 @@
+import { counted } from '../../lib/text';
 import { el } from '../../lib/ui/dom';
 import { findingAction, findingActions } from '../desk/findings';
 import { jumpToLektorQuote } from '../desk/quote-jump';
@@ -30,7 +31,7 @@ export function hintCards(issues: readonly StyleIssue[], workId: string): HTMLEl
   const cards = issues.slice(0, PORTION).map(issue => card(issue, workId));
   const rest = issues.slice(PORTION);
   if (!rest.length) return cards;
-  const more = findingAction(`＋ ${rest.length} weitere Hinweise`, () => {
+  const more = findingAction(`＋ ${counted(rest.length, 'weiterer Hinweis', 'weitere Hinweise')}`, () => {
     const next = hintCards(rest, workId);
     more.replaceWith(...next);
     next[0]?.querySelector('button')?.focus({ preventScroll: true });

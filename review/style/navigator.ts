@@ -1,3 +1,4 @@
+import { counted } from '../../lib/text';
 import { el, fill } from '../../lib/ui/dom';
 import { findingAction, findingActions } from '../desk/findings';
 import { refusesOtherWork } from '../desk/notices';
@@ -86,14 +87,14 @@ export class FillerNavigator {
       fillerShowAll = !fillerShowAll;
       this.#renderFillerOverview();
     });
-    const more = fillerShowAll ? '▲ weniger anzeigen' : `＋ ${hidden} weitere Begriffe`;
+    const more = fillerShowAll ? '▲ weniger anzeigen' : `＋ ${counted(hidden, 'weiterer Begriff', 'weitere Begriffe')}`;
     fill(
       this.element,
       el(
         'header',
         { class: 'fw-head' },
         el('b', {}, '🟣 Füllwort-Übersicht'),
-        el('small', {}, `${fillerTotal(stats)} Stellen · ${stats.length} Begriffe`),
+        el('small', {}, `${counted(fillerTotal(stats), 'Stelle', 'Stellen')} · ${counted(stats.length, 'Begriff', 'Begriffe')}`),
       ),
       el(
         'p',

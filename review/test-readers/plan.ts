@@ -80,10 +80,10 @@ export async function startComparison(feedback: readonly FeedbackRecord[]) {
 }
 
 async function storeNote(text: string, workId: string) {
-  if (!window.addResearchNote) throw new Error('Recherche-Datenbank ist nicht verfügbar.');
+  if (!window.addResearchNote) throw new Error('Die Recherche ist gerade nicht verfügbar.');
   const id = `note_todo_${Date.now()}`;
   const isStored = await window.addResearchNote({ id, type: 'note', title: 'Testleser To-Do-Plan', text }, workId);
-  if (!isStored) throw new Error('Datenbank hat das Speichern abgelehnt.');
+  if (!isStored) throw new Error('Der Speicher hat die Notiz nicht angenommen.');
   const stored = await readStrict(workKeys.research.key(workId)).catch(() => null);
   const isThere = Array.isArray(stored) && stored.some(item => item?.id === id);
   if (!isThere) throw new Error('Notiz konnte nach dem Speichern nicht bestätigt werden.');

@@ -1,4 +1,4 @@
-import { germanNumber } from '../../lib/text';
+import { counted, germanDecimal, germanNumber } from '../../lib/text';
 import { byId, el, fill } from '../../lib/ui/dom';
 import { openModal } from '../../lib/ui/modal';
 import { dailyTarget, pace, percent, setDailyTarget, streak } from './daily-goal';
@@ -37,19 +37,19 @@ function draw() {
   const bookGoal = Number(byId<HTMLInputElement>('goal')?.value) || USUAL_BOOK;
   const days = streak(readDailyStats() ?? {}, Date.now());
   const targetField = el('input', { type: 'number', id: 'editDailyTargetInput', step: 100, value: target });
-  const minutes = (wordsPerMinute: number) => `ca. ${Math.ceil(words / wordsPerMinute)} Min.`;
+  const minutes = (wordsPerMinute: number) => `ca. ${germanNumber(Math.ceil(words / wordsPerMinute))} Min.`;
   fill(
     content,
     el(
       'div',
       { class: 'tk-card tk-current stats-routine' },
-      el('div', {}, kicker('🔥 SCHREIB-ROUTINE'), el('b', {}, `${days} ${days === 1 ? 'Tag' : 'Tage'} in Folge geschrieben!`)),
-      el('div', {}, kicker('⚡ TEMPO'), el('b', {}, `Ø ${pace(today, seconds)} W. / Std.`)),
+      el('div', {}, kicker('🔥 SCHREIB-ROUTINE'), el('b', {}, `${counted(days, 'Tag', 'Tage')} in Folge geschrieben!`)),
+      el('div', {}, kicker('⚡ TEMPO'), el('b', {}, `Ø ${germanNumber(pace(today, seconds))} W. / Std.`)),
     ),
     el(
       'div',
       { class: 'tk-card' },
-      ...goal(`🎯 Tagesziel heute: +${today} / ${germanNumber(target)} Wörter`, percent(today, target)),
+      ...goal(`🎯 Tagesziel heute: +${germanNumber(today)} / ${germanNumber(target)} Wörter`, percent(today, target)),
       el(
         'div',
         { class: 'stats-target' },
@@ -63,7 +63,7 @@ function draw() {
       { class: 'tk-figures' },
       figure(germanNumber(words), 'Gesamtwörter'),
       pagesFigure(window.bookPageCount?.() ?? 1),
-      figure((chars / MANUSCRIPT_PAGE).toFixed(1), 'Normseiten (1.500 Z.)'),
+      figure(germanDecimal(chars / MANUSCRIPT_PAGE), 'Normseiten (1.500 Z.)'),
       figure(formatTimer(seconds), 'Schreibzeit heute'),
     ),
     el(

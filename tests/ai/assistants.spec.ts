@@ -253,7 +253,7 @@ test('twists and curves take messy answers as text, and a refusal leaves the pic
   await expect(studio.locator('#pacingAiStatus')).toContainText('nicht lesbar');
   await expect(studio.locator('#pacingDiagnosisTitle')).toHaveText(local!);
   await studio.click('#pacingAiAnalyzeBtn');
-  await expect(studio.locator('#pacingDiagnosisTitle')).toHaveText('📊 Gesamt-Pacing: Ø 10.0 / 10');
+  await expect(studio.locator('#pacingDiagnosisTitle')).toHaveText('📊 Gesamt-Pacing: Ø 10,0 / 10');
   await expect(studio.locator('.pacing-chap-head b')).toHaveText(Array(38).fill('§ <b>'));
 });
 

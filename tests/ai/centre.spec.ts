@@ -64,11 +64,11 @@ test('a model is installed only when the server says so, keeps its bar while it 
   await llama.getByRole('button', { name: 'Installieren' }).click();
   // The second layer has begun at nothing; the bar stays where the first has left it.
   await expect(llama.locator('.ollama-card-progress-bar')).toHaveAttribute('style', 'width: 87%;');
-  await expect(llama).toContainText('⬇ Download · Layer 0%');
+  await expect(llama).toContainText('⬇ Download · Teil des Modells: 0 %');
   await studio.click('.delete-model-btn[data-model="mistral:latest"]');
   await studio.getByRole('button', { name: '🗑️ Löschen' }).click();
   await expect(card(studio, 'Mistral 7B').getByRole('button')).toHaveText('⬇ Installieren');
-  await expect(llama).toContainText('⬇ Download · Layer 0%');
+  await expect(llama).toContainText('⬇ Download · Teil des Modells: 0 %');
   await expect(llama.getByRole('button')).toBeDisabled();
   goOn();
   await closeNotice(studio, 'llama3.1:8b wurde erfolgreich heruntergeladen');

@@ -30,14 +30,14 @@ test('one button leads from a machine without a server to a model that answers, 
     expect(await ask()).toMatch(/keinen Online-Dienst.*„System“/);
 
     await page.click('#systemNavBtn');
-    await expect(page.locator('#ramTotalText')).toHaveText(/^\d+\.\d GB$/);
+    await expect(page.locator('#ramTotalText')).toHaveText(/^\d+,\d GB$/);
     let goOn!: (value?: unknown) => void;
     models.pullFault = () => ({ after: 4, until: new Promise(resolve => (goOn = resolve)) });
     await page.click('#installOllamaBtn');
     await desktop.answer('Lokales Standardmodell einrichten', 'Tab', 'Return');
     await expect(page.locator('#aiSetupModal')).toContainText(/Lade qwen3\.5:9b\.\.\.\s*50 %/);
     await page.getByRole('button', { name: 'Im Hintergrund fortsetzen' }).click();
-    await expect(page.locator('#ollamaProgressText')).toHaveText('50%');
+    await expect(page.locator('#ollamaProgressText')).toHaveText('50 %');
     goOn();
     await desktop.answer('Zweites lokales Modell', 'Escape');
     await expect(page.locator('#systemLog')).toContainText('nutzen jetzt qwen3.5:9b');

@@ -249,6 +249,6 @@ test('an audiobook of five hours does not outgrow what the browser holds for a p
   await studio.click('#audioNavBtn');
   await studio.click('#exportOfflineAudiobookBtn');
   await notice(studio).waitFor();
-  await expect(notice(studio)).toContainText('9 WAV-Datei(en)');
+  await expect(notice(studio)).toContainText('9 WAV-Dateien');
   expect(await archive.evaluate(({ size }) => size)).toBeGreaterThan(5 * 3600 * 32_000);
 });

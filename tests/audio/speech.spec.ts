@@ -129,7 +129,7 @@ test('a book in chapter mode becomes an archive that sox can play, also after a 
   await page.click('#uConfirmCancelBtn');
   await expect(page.locator('#uAlertTitle:visible')).toHaveText('Hörbuch fertig', { timeout: 30_000 });
   await expect(page.locator('#manuscriptLoadingOverlayV56')).toBeVisible();
-  await closeNotice(page, '2 WAV-Datei(en) wurden erstellt');
+  await closeNotice(page, '2 WAV-Dateien wurden erstellt');
   await expect(page.locator('#manuscriptLoadingOverlayV56')).toBeHidden();
   expect(readdirSync(path.join(model, 'onnx'))).toEqual(['model.onnx']);
 

@@ -58,7 +58,7 @@ async function act(page: Page, action: string, answers: boolean[], lastLine: str
 test('repetitions go only after the unchanged work is in a file', async ({ studio }) => {
   await storeTripled(studio);
   await openDoctor(studio);
-  await expect(studio.locator('#ktdBody .warn')).toContainText('Buch: <i>2/3Dubletten: 202 von 304 Wörtern (66 %) in 1 Abschnitt(en)');
+  await expect(studio.locator('#ktdBody .warn')).toContainText('Buch: <i>2/3Dubletten: 202 von 304 Wörtern (66 %) in 1 Abschnitt');
   await expect(studio.locator('.ktd-box:has-text("gerade geöffnet") button:enabled')).toHaveText(['💾 Sichern (Datei)']);
 
   await act(studio, 'clean', [true, false], '❌ Sicherung nicht bestätigt');
@@ -73,7 +73,7 @@ test('repetitions go only after the unchanged work is in a file', async ({ studi
 
   await studio.keyboard.press('Escape');
   await openDoctor(studio);
-  const [file] = await act(studio, 'clean', [true, true], '✓ Bereinigt: 42 Blöcke / 202 Wörter entfernt.');
+  const [file] = await act(studio, 'clean', [true, true], '✓ Bereinigt: 42 Absätze / 202 Wörter entfernt.');
   expect(file!.name).toBe('Buch_ _i_2_3_ORIGINAL_vor_Bereinigung.tintenkate');
   expect(file!.text.match(/Absatz 7 <em>/g)).toHaveLength(3);
   await expect(studio.locator('#ktdReload')).toBeVisible();

@@ -30,7 +30,7 @@ test('a strand that the matrix shows pausing is warned of until it is resolved, 
   expect(await page.evaluate(() => window.getChapterStrands!(2).map(({ color }) => color))).toEqual(['#c5a45c', '#b66d82']);
   await page.locator('.btn-change-phase').last().selectOption('resolved');
   await expect(page.locator('#subplotGapAlertsContainer')).toBeHidden();
-  await expect(page.locator('.subplot-item-row').last()).toContainText('⚪ AufgelöstIn 1 Kapiteln aktiv');
+  await expect(page.locator('.subplot-item-row').last()).toContainText('⚪ AufgelöstIn 1 Kapitel aktiv');
 });
 
 /** Drags a card by its head to a height within another element, 0 being its top and 1 its foot. */

@@ -22,7 +22,7 @@ test('a search finds stored, unopened and unsaved text, and a hit is selected al
   await field('lang', 'position').fill('2');
   await page.locator('#uv-query').pressSequentially('quitte');
   await page.keyboard.press('Enter');
-  await expect(page.locator('#uv-status')).toHaveText('4 Treffer in 4 Werken. 1 Werke ohne gespeicherten Text – bitte erneut importieren.');
+  await expect(page.locator('#uv-status')).toHaveText('4 Treffer in 4 Werken. 1 Werk ohne gespeicherten Text – bitte erneut importieren.');
   await expect(page.locator('.uv-hit b').last()).toHaveText('Das lange Buch · Marsch 2');
 
   await page.locator('.uv-hit').last().click();

@@ -37,7 +37,7 @@ test('a report leads to its passages in any chapter, survives an unreadable repl
   await expect(studio.locator('#continuityReportContainer')).toHaveText(
     /^Gelesen: 7\.\d+ von 115\.\d+ Zeichen, ab „Kapitel 1“\.Keine Meldungen in dieser Säule\.$/,
   );
-  await expect(studio.locator('#continuityStatusBadges > *')).toHaveText(['🔴 1 Kritisch', '🟡 1 Warnungen', '🟢 1 Bestanden']);
+  await expect(studio.locator('#continuityStatusBadges > *')).toHaveText(['🔴 1 Kritisch', '🟡 1 Warnung', '🟢 1 Bestanden']);
   await studio.click('[data-pillar=all]');
   await studio.click('#countOk');
   await expect(studio.getByText('Keine Unstimmigkeiten festgestellt.')).toBeVisible();

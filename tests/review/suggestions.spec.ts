@@ -38,7 +38,7 @@ test('only ticked, unambiguous corrections are applied, saved, and undone togeth
   await studio.getByText('Stil-Vorschläge (1)').click();
   await expect(studio.locator('.duden-change input')).not.toBeChecked();
   await studio.click('#applyDudenSelectedBtn');
-  await expect.poll(() => said.at(-1)).toBe('2 KI-Vorschläge über den Editor übernommen. 1 unsichere Vorschläge ausgelassen.');
+  await expect.poll(() => said.at(-1)).toBe('2 KI-Vorschläge übernommen. 1 unsicherer Vorschlag ausgelassen.');
   await expect(studio.locator('#applyDudenSelectedBtn')).toBeHidden();
   const first = sheet(studio).locator('p').first();
   await expect(first.locator('strong')).toHaveText('Am frühen Morgen');

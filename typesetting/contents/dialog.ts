@@ -1,4 +1,5 @@
 import type { SheetNode } from '../../core/editor/published';
+import { counted } from '../../lib/text';
 import { openCard } from '../../lib/ui/card';
 import { byId, el, fill } from '../../lib/ui/dom';
 import { closeModal } from '../../lib/ui/modal';
@@ -16,7 +17,8 @@ const mostLines = 60;
 
 function statusOf(book: SheetNode | null, headings: number, hasTable: boolean): string {
   if (!book) return 'Bitte zuerst das vollständige Schreibblatt öffnen. Im Kapitelmodus ist nur ein Ausschnitt des Buchs geladen.';
-  if (headings) return `${headings} Überschriften gefunden${hasTable ? ' · Ein Inhaltsverzeichnis ist bereits eingefügt' : ''}.`;
+  if (headings)
+    return `${counted(headings, 'Überschrift', 'Überschriften')} gefunden${hasTable ? ' · Ein Inhaltsverzeichnis ist bereits eingefügt' : ''}.`;
   return 'Keine Kapitelüberschriften gefunden. Formatiere die Kapiteltitel unter Start → Textformatierung als Überschrift 1, 2 oder 3.';
 }
 

@@ -1,7 +1,7 @@
 import { showPosition } from '../../chapters/published';
 import { liveEditor } from '../../core/editor/published';
 import { runsText } from '../../core/model/published';
-import { reasonOf } from '../../lib/text';
+import { counted, reasonOf } from '../../lib/text';
 import { el, fill } from '../../lib/ui/dom';
 import { runBooksetAuditV46 } from '../audit';
 
@@ -25,7 +25,7 @@ export function showAudit(area: HTMLElement, prefix: 'audit' | 'v47-audit', leav
       area,
       ...rows,
       !findings.length && note('✓ Keine offensichtlichen Buchsatzprobleme gefunden.'),
-      findings.length > mostRows && note(`+ ${findings.length - mostRows} weitere Hinweise`),
+      findings.length > mostRows && note(`+ ${counted(findings.length - mostRows, 'weiterer Hinweis', 'weitere Hinweise')}`),
     );
   } catch (error) {
     console.error('[Buchsatz V51] Prüfung fehlgeschlagen:', error);

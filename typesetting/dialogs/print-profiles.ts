@@ -1,5 +1,5 @@
 import type { PageFormat } from '../../frame/published';
-import { reasonOf } from '../../lib/text';
+import { inPages, reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId, el, fill, setText } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
@@ -71,7 +71,7 @@ function calculate() {
 
 function updatePodCalculation() {
   const { name, pages, gutter, outside, top } = calculate();
-  const count = `${pages} ${pages === 1 ? 'Seite' : 'Seiten'}`;
+  const count = inPages(pages);
   const length = (millimetres: number) => el('b', {}, `${millimetres} mm`);
   setText('podCalcPagesBadge', count);
   fill(

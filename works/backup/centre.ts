@@ -98,7 +98,7 @@ async function keepNow() {
   try {
     const missing = await keepInVault();
     await renderAutoVaultList();
-    await nativeAlert(missing || '✓ Notfall-Schnappsicherung im Tresor abgelegt!');
+    await nativeAlert(missing || '✓ Sicherung im Tresor abgelegt!');
   } catch (error) {
     await nativeAlert(`Die Sicherung wurde nicht abgelegt: ${reasonOf(error)}`);
   }

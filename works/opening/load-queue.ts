@@ -25,7 +25,7 @@ export interface LoadSurroundings {
 }
 
 const notLoaded =
-  'Manuskript konnte nicht sicher geladen werden. Bitte nicht weiterschreiben oder das Programm schliessen; Backup pruefen.';
+  'Manuskript konnte nicht sicher geladen werden. Bitte schreib nicht weiter und schließe das Programm nicht; prüfe dein Backup.';
 
 /**
  * Loads the active work into the sheet, one load at a time. Nothing is mounted before the manuscript is safely there, and a load

@@ -130,7 +130,7 @@ export class WorkSwitch {
     // The copies of the work that is active already may be the only text it has.
     const isActive = studio.activeWork() === id;
     if (!isActive && !(await studio.writePages(pages))) {
-      return this.#stop('Die Seiten konnten nicht sicher gespeichert werden. Das bisherige Buch bleibt geoeffnet.');
+      return this.#stop('Die Seiten konnten nicht sicher gespeichert werden. Das bisherige Buch bleibt geöffnet.');
     }
     try {
       if (isActive && !loss) await studio.reload(work, pages);
@@ -142,9 +142,7 @@ export class WorkSwitch {
       console.error('[Tintenkate] Werkwechsel: Manuskript konnte nicht geladen werden:', error);
       await putBack();
       if (await studio.dropUndecodable(id)) return this.#change(work);
-      return this.#stop(
-        'Das Zielmanuskript konnte nicht geladen werden. Bitte die Anwendung nicht schliessen und die Datensicherung pruefen.',
-      );
+      return this.#stop('Das Zielmanuskript konnte nicht geladen werden. Bitte schließe die Tintenkate nicht und prüfe dein Backup.');
     }
     studio.touchEntry(id);
     if (loss) studio.alarm(loss.message);

@@ -74,7 +74,7 @@ async function restore({ workId, pages }: RecoveryCheckpoint, before: Manuscript
   }
   window.ManuscriptCore!.updateFromPages(pages, 'crash-recovery-restore');
   if (!(await window.ManuscriptCore!.persistNow())) {
-    throw new Error('Notfallstand konnte nicht in IndexedDB gespeichert werden.');
+    throw new Error('Notfallstand konnte nicht gespeichert werden.');
   }
   if (!(await writeOpenPages(pages))) throw new Error('Notfallstand: Seitenspiegel konnte nicht gespeichert werden.');
 }

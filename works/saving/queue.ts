@@ -48,7 +48,7 @@ const same = (one: Identity | null, other: Identity | null) =>
   !!one && !!other && one.document === other.document && one.workId === other.workId && one.revision === other.revision;
 
 const retryAfter = 10000;
-const mismatch = 'Aktives Werk und Manuskriptmodell stimmen nicht ueberein.';
+const mismatch = 'Aktives Werk und Manuskriptmodell stimmen nicht überein.';
 const incomplete = 'Manuskript konnte nicht vollständig gespeichert werden.';
 
 /**

@@ -1,5 +1,5 @@
 import { activeWorkId } from '../../../lib/store/key-value';
-import { germanNumber } from '../../../lib/text';
+import { counted, germanNumber, inWords } from '../../../lib/text';
 import { nativeConfirm } from '../../../lib/ui/native-box';
 import type { ManuscriptBlock } from '../records';
 import { findLeftovers } from './analysis';
@@ -91,16 +91,19 @@ async function doClean(id: string, log: Log): Promise<Outcome> {
   await refuseNewerCopy(id, loaded);
   const found = findDuplicateRuns(loaded.blocks);
   if (!found.runs.length) return { message: 'Keine Dubletten gefunden.' };
-  const [words, runs, kept] = [found.removedWords, found.runs.length, found.keptWords].map(germanNumber);
+  const doubled = counted(found.removedWords, 'doppeltes Wort', 'doppelte Wörter');
   const isSure = await ask(
     `„${entryOf(id).title}“`,
-    `Entfernen: ${words} doppelte Wörter (${runs} Abschnitte)\nBleibt: ca. ${kept} Wörter`,
+    `Entfernen: ${doubled} (${counted(found.runs.length, 'Abschnitt', 'Abschnitte')})\nBleibt: ca. ${inWords(found.keptWords)}`,
     'Zuerst wird eine Sicherung des UNVERÄNDERTEN Werks als Datei gespeichert. Fortfahren?',
   );
   if (!isSure) return cancelled;
   await writeBundle(id, loaded, '_ORIGINAL_vor_Bereinigung', log);
   await applyClean(id, loaded, found);
-  return { message: `✓ Bereinigt: ${germanNumber(found.removedBlocks)} Blöcke / ${words} Wörter entfernt.`, hasChanged: true };
+  return {
+    message: `✓ Bereinigt: ${counted(found.removedBlocks, 'Absatz', 'Absätze')} / ${inWords(found.removedWords)} entfernt.`,
+    hasChanged: true,
+  };
 }
 
 async function doArchive(id: string, log: Log): Promise<Outcome> {
@@ -114,7 +117,7 @@ async function doArchive(id: string, log: Log): Promise<Outcome> {
   const isSure = await ask(
     `„${title}“ wird in eine Datei gesichert und danach aus dem Speicher der Tintenkate entfernt.`,
     repeats &&
-      `Es werden zwei Dateien geschrieben: das unveränderte Original und eine bereinigte Fassung (ohne ${germanNumber(found.removedWords)} doppelte Wörter).`,
+      `Es werden zwei Dateien geschrieben: das unveränderte Original und eine bereinigte Fassung (ohne ${counted(found.removedWords, 'doppeltes Wort', 'doppelte Wörter')}).`,
     'Wiederherstellen kannst du das Werk später über „Backup einspielen“. Cover-Bild und Tresor sind nicht in der Datei und bleiben im Speicher.',
     'Fortfahren?',
   );
@@ -143,7 +146,9 @@ async function doSnaps(id: string, log: Log): Promise<Outcome> {
 async function doRepairBackups(): Promise<Outcome> {
   const question =
     'Die internen Reparatur-Sicherungen aus früheren Reparaturen werden gelöscht. Sicherst du deine Werke vorher als Datei, ist das unbedenklich. Fortfahren?';
-  return (await ask(question)) ? { message: `✓ ${await removeRepairBackups()} Reparatur-Sicherung(en) gelöscht.` } : cancelled;
+  return (await ask(question))
+    ? { message: `✓ ${counted(await removeRepairBackups(), 'Reparatur-Sicherung', 'Reparatur-Sicherungen')} gelöscht.` }
+    : cancelled;
 }
 
 async function doReturn(id: string): Promise<Outcome> {

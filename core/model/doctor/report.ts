@@ -1,12 +1,12 @@
 import { textOr } from '../../../lib/store/key-value';
-import { germanNumber } from '../../../lib/text';
+import { counted, germanDecimal, germanNumber, inWords } from '../../../lib/text';
 import { type Child, el } from '../../../lib/ui/dom';
 import type { ActionName } from './actions';
 import type { Leftover, StorageReport, StoredWorkRow } from './analysis';
 import type { DuplicateRun } from './duplicates';
 
 const mega = 1024 * 1024;
-const inMegabytes = (chars: number) => `${(chars / mega).toFixed(1)} MB`;
+const inMegabytes = (chars: number) => `${germanDecimal(chars / mega)} MB`;
 const sizeOf = (chars: number) => (chars < 100_000 ? `${Math.round(chars / 1024)} KB` : inMegabytes(chars));
 
 export const box = (isWarning: boolean, ...content: Child[]) =>
@@ -30,7 +30,11 @@ export function reportBoxes({ rows, repairBackups, keyValueStore, leftovers }: S
       box(
         false,
         el('h3', {}, 'Alte Reparatur-Sicherungen'),
-        el('p', {}, `${repairBackups} interne Sicherung(en) aus früheren Reparaturen belegen Platz in der Datenbank.`),
+        el(
+          'p',
+          {},
+          `${counted(repairBackups, 'Sicherung aus einer früheren Reparatur belegt', 'Sicherungen aus früheren Reparaturen belegen')} Platz.`,
+        ),
         buttons(button('repairBackups', '🗑️ Reparatur-Sicherungen löschen')),
       ),
   ];
@@ -40,7 +44,7 @@ function keyValueBox({ totalChars, top }: StorageReport['keyValueStore']) {
   const isTight = totalChars > 4 * mega;
   return box(
     false,
-    el('h3', {}, 'Zwischenspeicher (localStorage)'),
+    el('h3', {}, 'Zwischenspeicher'),
     el(
       'p',
       {},
@@ -92,13 +96,11 @@ function workBox(row: StoredWorkRow) {
 function finding(dup: StoredWorkRow['dup']): Child[] {
   if (!dup) return ['Kein Manuskript lesbar.'];
   const { removedWords, totalWords, runs } = dup;
-  const [removed, total, count, kept] = [removedWords, totalWords, runs.length, totalWords - removedWords].map(germanNumber);
-  if (!runs.length) return [el('span', { class: 'ktd-ok' }, 'Keine Dubletten gefunden'), ` (${total} Wörter)`];
+  if (!runs.length) return [el('span', { class: 'ktd-ok' }, 'Keine Dubletten gefunden'), ` (${inWords(totalWords)})`];
   const percent = totalWords ? Math.round((removedWords / totalWords) * 100) : 0;
-  return [
-    el('span', { class: 'ktd-bad' }, `Dubletten: ${removed} von ${total} Wörtern (${percent} %) in ${count} Abschnitt(en)`),
-    ` → nach Bereinigung ca. ${kept} Wörter`,
-  ];
+  const places = counted(runs.length, 'Abschnitt', 'Abschnitten');
+  const share = `Dubletten: ${germanNumber(removedWords)} von ${counted(totalWords, 'Wort', 'Wörtern')} (${percent} %) in ${places}`;
+  return [el('span', { class: 'ktd-bad' }, share), ` → nach Bereinigung ca. ${inWords(totalWords - removedWords)}`];
 }
 
 const mostListed = 12;
@@ -111,8 +113,8 @@ function disclosure(summary: string, lines: readonly string[]) {
 
 function runList(runs: readonly DuplicateRun[]) {
   const lines = runs.map(({ start, length, words, matchStart, preview }) => {
-    const [first, last, count, earlier] = [start + 1, start + length, words, matchStart + 1].map(germanNumber);
-    return `Block ${first}–${last} · ${count} Wörter, schon ab Block ${earlier} vorhanden: „${preview}“`;
+    const [first, last, earlier] = [start + 1, start + length, matchStart + 1].map(germanNumber);
+    return `Absatz ${first}–${last} · ${inWords(words)}, schon ab Absatz ${earlier} vorhanden: „${preview}“`;
   });
   return disclosure('Gefundene Wiederholungen ansehen', lines);
 }

@@ -67,7 +67,7 @@ async function migrate(manuscript: Manuscript, workId: string, pages: readonly s
   const state = manuscript.revise(blocks, 'migration-from-pages');
   if (!(await manuscript.persistNow())) {
     Object.assign(manuscript, { state: before, workId: idBefore, revision });
-    throw new Error('Manuskript-Migration konnte nicht sicher in IndexedDB gespeichert werden.');
+    throw new Error('Das aktualisierte Manuskript konnte nicht sicher gespeichert werden.');
   }
   return { migrated: true, state };
 }

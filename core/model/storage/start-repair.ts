@@ -2,7 +2,7 @@ import { askFor, markChanged, openExisting, storeName } from '../../../lib/store
 import { activeWorkId, readText, removeKey, storeText, writeText } from '../../../lib/store/key-value';
 import { workKeys } from '../../../lib/store/stored-keys';
 import { isPictureKey } from '../../../lib/store/stored-pictures';
-import { reasonOf } from '../../../lib/text';
+import { counted, reasonOf } from '../../../lib/text';
 import { nativeAlert, nativeConfirm } from '../../../lib/ui/native-box';
 import { renderBlocks } from '../blocks/write-block';
 import type { ManuscriptModel } from '../records';
@@ -63,7 +63,9 @@ async function scanStore(database: IDBDatabase) {
   }
   if (!declined) writeText(doneKey, '1');
   if (repaired)
-    await nativeAlert(`${repaired} Werk(e) repariert. Die Sicherungen liegen im Manuskriptspeicher unter tintenkate.repairBackup.`);
+    await nativeAlert(
+      `${counted(repaired, 'Werk', 'Werke')} repariert. Der vorherige Stand bleibt als Sicherung im Speicher, bis du ihn im Speicher-Doktor löschst.`,
+    );
 }
 
 function proposal(title: string, factor: number, before: number, after: number): string {
