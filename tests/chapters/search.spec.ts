@@ -51,7 +51,7 @@ test('the planning is searched too, a hit opens its entry, and replacing leaves 
   await studio.check('#searchWholeWord');
   await studio.fill('#replaceInput', 'Tor');
   await studio.click('#btnReplaceAll');
-  await expect(studio.locator('#uConfirmMessage')).toContainText('Wirklich 1 Fundstellen');
+  await expect(studio.locator('#uConfirmMessage')).toContainText('Wirklich 1 Fundstelle von');
   await studio.click('#uConfirmBtn');
   await expect(studio.locator('#uAlertMessage')).toContainText('1 Fundstelle wurde');
   await studio.keyboard.press('Enter');
@@ -136,7 +136,7 @@ test('a book of 300,000 words: searching lets the author type, replacing is one 
   await studio.click('#btnReplaceAll');
   await expect(studio.locator('#uConfirmMessage')).toHaveText('Wirklich 8.000 Fundstellen von „Marsch“ durch „Heide“ ersetzen?', patient);
   await studio.click('#uConfirmBtn');
-  await expect(studio.locator('#uAlertMessage')).toHaveText('✓ 8000 Fundstellen wurden im gesamten Werk ersetzt.', patient);
+  await expect(studio.locator('#uAlertMessage')).toHaveText('✓ 8.000 Fundstellen wurden im gesamten Werk ersetzt.', patient);
   await studio.keyboard.press('Enter');
   expect(await text(studio)).toBe(smaller.replaceAll('Marsch', 'Heide'));
   await studio.evaluate(() => window.EditorBridge!.getEditor()!.commands.undo());
