@@ -5,6 +5,7 @@ import { isDrag, within } from '../dock';
 import type { CodexData, CodexRelation } from '../published';
 import { categories, categoryOf } from './categories';
 import type { CodexObject } from './codex-data';
+import { labelPlaces } from './label-places';
 
 /** What a card shows. `kind` is "char" or a world entry's category. */
 export interface Card {
@@ -44,6 +45,9 @@ export class Board {
   #relations: CodexRelation[] = [];
   /** From a card's corner to its centre; all cards have one size. */
   #half: Point = { x: 0, y: 0 };
+  #labelPlaces: (Point | null)[] = [];
+  /** The lines and cards for which the labels were placed. */
+  #labelled = '';
 
   constructor(
     readonly surface: HTMLElement,
@@ -70,6 +74,7 @@ export class Board {
   clear() {
     this.#cards.replaceChildren();
     this.#lines.replaceChildren();
+    this.#labelled = '';
   }
 
   #createNode(card: Card): HTMLElement {
@@ -91,10 +96,10 @@ export class Board {
     let isDragged = false;
     let room: Point;
     let reached: Point;
-    const moveTo = (point: Point) => {
+    const moveTo = (point: Point, movedId?: string) => {
       place(node, point);
       this.#places.set(card.id, point);
-      this.#drawRelations();
+      this.#drawRelations(movedId);
     };
     dragBy(node, {
       onStart: () => {
@@ -105,7 +110,7 @@ export class Board {
       onMove: way => {
         isDragged ||= isDrag(way);
         reached = { x: Math.round(within(0, card.x + way.dx, room.x)), y: Math.round(within(0, card.y + way.dy, room.y)) };
-        moveTo(reached);
+        moveTo(reached, card.id);
       },
       onEnd: () => {
         // The card goes back, and is drawn anew where the codex has it then.
@@ -121,35 +126,44 @@ export class Board {
     });
   }
 
-  /** On the middle of its line; below the two cards where they stand so close that they would cover it. */
-  #labelPlace(start: Point, end: Point, label: string): Point {
-    const half = this.#half;
-    const [width, height] = [label.length * 6, 12];
-    const isCovered = Math.abs(end.x - start.x) < 2 * half.x + width && Math.abs(end.y - start.y) < 2 * half.y + height;
-    return { x: (start.x + end.x) / 2, y: isCovered ? Math.max(start.y, end.y) + half.y + height : (start.y + end.y) / 2 - 3 };
-  }
-
-  #drawRelations() {
+  /** While a card is being moved its labels stay on the middle of their lines, and the others where they are. */
+  #drawRelations(movedId?: string) {
     const centre = (id: string) => {
       const { x, y } = this.#places.get(id)!;
       return { x: x + this.#half.x, y: y + this.#half.y };
     };
     const lines = this.#relations
       .filter(({ from, to }) => this.#places.has(from) && this.#places.has(to))
-      .map(relation => ({ id: relation.from, relation, start: centre(relation.from), end: centre(relation.to) }));
-    drawRows(this.#lines, lines, ({ relation, start, end }) => {
+      .map(relation => ({ id: relation.from, relation, start: centre(relation.from), end: centre(relation.to), label: relation.label }));
+    if (!movedId) this.#placeLabels(lines);
+    const rows = lines.map(({ label, ...line }, index) => {
+      const isMoved = movedId === line.relation.from || movedId === line.relation.to;
+      const middle = { x: (line.start.x + line.end.x) / 2, y: (line.start.y + line.end.y) / 2 - 3 };
+      return { ...line, labelAt: isMoved ? middle : this.#labelPlaces[index]! };
+    });
+    drawRows(this.#lines, rows, ({ relation, start, end, labelAt }) => {
       const ends = { x1: start.x, y1: start.y, x2: end.x, y2: end.y };
       const group = svg('g', { class: 'relation-group' });
       group.append(svg('line', { ...ends, stroke: 'transparent', 'stroke-width': 14 }), svg('line', { ...ends, class: 'relation-line' }));
-      if (relation.label) {
-        group.append(svg('text', { class: 'relation-label', ...this.#labelPlace(start, end, relation.label) }, relation.label));
-      }
+      if (labelAt) group.append(svg('text', { class: 'relation-label', ...labelAt }, relation.label));
+      else group.append(svg('title', {}, relation.label));
       group.addEventListener('click', event => {
         event.stopPropagation();
         this.actions.clickLine(relation);
       });
       return group;
     });
+  }
+
+  /** Writing in a card's form draws the board with each key, but moves nothing on it. */
+  #placeLabels(lines: Parameters<typeof labelPlaces>[0]) {
+    const cards = [...this.#places.values()];
+    const drawn = JSON.stringify([lines, cards]);
+    if (drawn === this.#labelled) return;
+    this.#labelled = drawn;
+    const card = { width: 2 * this.#half.x, height: 2 * this.#half.y };
+    const width = Math.max(this.surface.clientWidth, ...cards.map(({ x }) => x + card.width));
+    this.#labelPlaces = labelPlaces(lines, cards, card, width);
   }
 }
 

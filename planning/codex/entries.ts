@@ -53,7 +53,8 @@ function showSaveState() {
 function nearCorner(least: number, spread: number) {
   const scatter = () => least + Math.floor(Math.random() * spread);
   const { chars, worldEntities } = codex.read();
-  return freePlace({ x: scatter(), y: scatter() }, [...chars, ...worldEntities]);
+  const width = Math.max(part('denkbrettBoard').clientWidth, part('pinnedDenkbrettBoard').clientWidth);
+  return freePlace({ x: scatter(), y: scatter() }, [...chars, ...worldEntities], width);
 }
 
 async function addNewChar() {

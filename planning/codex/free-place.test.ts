@@ -1,12 +1,17 @@
 import { expect, test } from 'vitest';
 import { freePlace } from './free-place';
 
-test('no new card covers another, however many are made at the same corner', () => {
-  const cards = [{ x: 160, y: 40 }];
-  for (let made = 0; made < 20; made++) cards.push(freePlace({ x: 30, y: 35 }, cards));
-  expect(cards[1]).toEqual({ x: 30, y: 35 });
-  const covered = cards.filter(one =>
-    cards.some(other => other !== one && Math.abs(other.x - one.x) < 86 && Math.abs(other.y - one.y) < 36),
-  );
-  expect(covered).toEqual([]);
+test('new cards take the width of the board and leave room between them, however many are made at one corner', () => {
+  for (const [width, right] of [
+    [280, 194],
+    [900, 814],
+  ] as const) {
+    const cards = [{ x: 160, y: 140 }];
+    for (let made = 0; made < 35; made++) cards.push(freePlace({ x: 30, y: 35 }, cards, width));
+    expect(cards[1]).toEqual({ x: 30, y: 35 });
+    const isClose = (one: (typeof cards)[0], other: typeof one) => Math.abs(other.x - one.x) < 160 && Math.abs(other.y - one.y) < 60;
+    expect(cards.filter(one => cards.some(other => other !== one && isClose(one, other)))).toEqual([]);
+    expect(cards.every(({ x }) => x <= right)).toBe(true);
+    expect(cards.some(({ x }) => x > right - 172)).toBe(true);
+  }
 });

@@ -3,13 +3,16 @@ interface Point {
   y: number;
 }
 
-/** The room that a card of the board takes, with a gap; three of them fit the panel's width. */
-const card = { width: 92, height: 44 };
-const columns = 3;
+/** The room that a card of the board takes, with a gap for the lines to its neighbours and what is written on them. */
+const card = { width: 172, height: 66 };
 const edge = 6;
 
-/** The wished place for a new card, or the first free one of the board when it would cover another card there. */
-export function freePlace(wished: Point, others: readonly Point[]): Point {
+/**
+ * The wished place for a new card, or the first free one of a board of this width when it would lie on another card there, or too close
+ * to one. A narrow board has two cards beside each other.
+ */
+export function freePlace(wished: Point, others: readonly Point[], width: number): Point {
+  const columns = Math.max(2, Math.floor((width - edge + 80) / card.width));
   const isFree = ({ x, y }: Point) => others.every(other => Math.abs(other.x - x) >= card.width || Math.abs(other.y - y) >= card.height);
   let place = wished;
   for (let cell = 0; !isFree(place); cell++) {
