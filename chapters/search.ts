@@ -90,13 +90,14 @@ async function openFindReplace() {
   schedule(30);
 }
 
-/** The caret stays behind the last hit, so that the next key replaces nothing. */
+/** The caret stays behind the last hit, so that the next key replaces nothing. What the author has selected herself stays selected. */
 function endSearch() {
   guard.cancel();
   searchSoon.cancel();
   CSS.highlights?.delete('search-hit');
   const view = sheetView();
-  if (view && !view.state.selection.empty) {
+  const hit = search?.visited[current];
+  if (view && hit && view.state.selection.from === hit.from && view.state.selection.to === hit.to) {
     const { doc, selection, tr } = view.state;
     view.dispatch(tr.setSelection(window.EditorKit!.TextSelection.near(doc.resolve(selection.to), -1)));
   }

@@ -2,6 +2,7 @@ import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { Selection } from 'prosemirror-state';
 import { unicodeWordCount } from '../model/published';
 import type { ChapterEntry, ChapterRange, EditorLike } from './published';
+import { scrollWindowBy } from './sheet/in-view';
 import { liveSheet } from './sheet/live-sheet';
 import * as plain from './sheet/plain-sheet';
 
@@ -99,10 +100,11 @@ export function duplicateChapterByIndex(editor: Editor, index: number): boolean 
     blocks[0] = heading.type.create(heading.attrs, view.state.schema.text(title), heading.marks);
   }
   view.dispatch(view.state.tr.insert(range.to, blocks));
+  view.focus();
   return true;
 }
 
-/** Swaps two neighbouring chapters in one step. */
+/** Swaps two neighbouring chapters in one step. The caret stays in its sentence, and the sentence in its place in the window. */
 export function moveChapterByIndex(editor: Editor, index: number, direction?: number): boolean {
   const view = (editor ?? liveSheet())?.view;
   const ranges = findChapterRanges(editor);
@@ -111,10 +113,17 @@ export function moveChapterByIndex(editor: Editor, index: number, direction?: nu
   const lower = ranges[Math.min(from, to)];
   const higher = ranges[Math.max(from, to)];
   if (!view || !lower || !higher) return false;
-  const { doc, tr } = view.state;
+  const { doc, selection, tr } = view.state;
   const blocks = (range: ChapterRange) => doc.slice(range.from, range.to).content;
-  view.dispatch(tr.replace(lower.from, higher.to, new Slice(blocks(higher).append(blocks(lower)), 0, 0)));
+  // Only the chapter without the caret is taken out and put in again: what points into the other one goes on pointing there.
+  const isInHigher = selection.head >= higher.from && selection.head < higher.to;
+  if (isInHigher) tr.insert(higher.to, blocks(lower)).delete(lower.from, lower.to);
+  else tr.delete(higher.from, higher.to).insert(lower.from, blocks(higher));
+  const caretTop = () => view.coordsAtPos(view.state.selection.head).top;
+  const before = caretTop();
+  view.dispatch(tr);
   view.focus();
+  scrollWindowBy(caretTop() - before, 'instant');
   return true;
 }
 

@@ -32,6 +32,22 @@ test('chapters are moved, copied once by a double click and deleted after a ques
   expect(await titles(studio)).toHaveLength(4);
 });
 
+test('moving the chapter that the author writes in moves neither her caret nor her view', async ({ studio }) => {
+  const sentence = studio.locator('#pagesStack p', { hasText: 'Text von Drei' }).first();
+  const height = async () => (await sentence.boundingBox())!.y;
+  await sentence.click();
+  const before = await height();
+  for (const [row, way] of [
+    [2, 'oben'],
+    [1, 'unten'],
+  ] as const) {
+    await press(studio, row, `Kapitel nach ${way} verschieben`);
+    await studio.keyboard.type('x');
+    expect(Math.abs((await height()) - before)).toBeLessThan(2);
+  }
+  await expect(sentence).toContainText('xx');
+});
+
 test('a new chapter gets the typed title; the list leads to a chapter and can be narrowed', async ({ studio }) => {
   await studio.click('#navAddNewChapterBtn');
   await expect(studio.locator('#uPromptInput')).toHaveValue('Kapitel 4');

@@ -33,7 +33,18 @@ test('a half-bold word is found, and Enter shows hit after hit without touching 
   await expect(studio.locator('.search-highlight')).toHaveText('Marsch');
   await studio.click('.search-result-item');
   await expect(studio.locator('#findReplaceModal')).toBeHidden();
-  expect(await studio.evaluate(() => getSelection()!.toString())).toBe('Marsch');
+  const selection = () => studio.evaluate(() => getSelection()!.toString());
+  expect(await selection()).toBe('Marsch');
+
+  // Another drawer takes the place of the search: a hit is let go, what the author has selected herself is not.
+  await studio.keyboard.press('Control+f');
+  await studio.keyboard.press('Enter');
+  await studio.locator('#pagesStack p').first().click();
+  await studio.keyboard.press('Home');
+  await studio.keyboard.press('Shift+End');
+  await studio.click('#kofferraumToggleBtn');
+  await expect(studio.locator('#findReplaceModal')).toBeHidden();
+  expect(await selection()).toBe('Die Marsch, Marschen.');
 });
 
 test('the planning is searched too, a hit opens its entry, and replacing leaves it alone', async ({ studio }) => {

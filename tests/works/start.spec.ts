@@ -115,7 +115,7 @@ test('what is typed while a book opens stands in it, where the author was last',
       .toContain(`"characterOffset":${offset},`);
   await sheet(studio).locator('p').first().click();
   await studio.keyboard.press('End');
-  await noted(14);
+  // At once, before any timer has noted the place.
   await openWork(studio, 'watt', '<h1>Im Watt</h1><p>Sie ging.</p>');
 
   await studio.evaluate(() => void window.openWorkById!('deich'));

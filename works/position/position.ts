@@ -21,6 +21,13 @@ const soon = new Debounce(() => {
   if (movedIn !== null && session.workId === movedIn && session.mayCapture()) savePosition(movedIn);
 });
 
+/** A switch begins: the work that it leaves is still in the sheet, but no longer when the timer ends. */
+function saveBeforeSwitch() {
+  if (!soon.waiting) return;
+  soon.cancel();
+  if (movedIn !== null && session.workId === movedIn && activeWorkId() === movedIn) savePosition(movedIn);
+}
+
 function onMoved() {
   movedIn = session.workId;
   soon.start(350);
@@ -153,6 +160,7 @@ export function installWritingPosition() {
   });
   session.onChange(({ phase }) => {
     if (phase === 'loading') isBegun = false;
+    if (session.lockedBy) saveBeforeSwitch();
   });
   for (const deed of ['pointerdown', 'keydown', 'beforeinput']) {
     document.addEventListener(

@@ -7,7 +7,9 @@ import type { EditorView } from 'prosemirror-view';
  */
 export class ChangeNotice {
   #timer: ReturnType<typeof setTimeout> | undefined;
-  #typed = false;
+  /** Whether an input event belongs to the latest change. One from before a quick undo doesn't speak of the undo. */
+  #isTold = false;
+  #hasInput = false;
 
   constructor(
     private readonly long: boolean,
@@ -19,14 +21,18 @@ export class ChangeNotice {
     props: {
       handleDOMEvents: {
         input: () => {
-          this.#typed = true;
+          this.#isTold = this.#hasInput = true;
+          // The change that it tells of is read in this same turn.
+          queueMicrotask(() => (this.#hasInput = false));
           return false;
         },
       },
     },
     view: () => ({
       update: (view, before) => {
-        if (view.state.doc !== before.doc) this.#schedule(view);
+        if (view.state.doc === before.doc) return;
+        this.#isTold = this.#hasInput;
+        this.#schedule(view);
       },
     }),
   });
@@ -43,8 +49,8 @@ export class ChangeNotice {
     } catch (error) {
       console.error('[Tintenkate] Editor-Änderung:', error);
     }
-    if (!this.#typed) view.dom.dispatchEvent(new Event('input', { bubbles: true }));
-    this.#typed = false;
+    if (!this.#isTold) view.dom.dispatchEvent(new Event('input', { bubbles: true }));
+    this.#isTold = false;
   }
 
   cancel() {
