@@ -2,7 +2,7 @@
 import { IDBFactory, IDBObjectStore } from 'fake-indexeddb';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import 'fake-indexeddb/auto';
-import { dbSet, readStrict } from '../../lib/store/indexed-store';
+import { dbSet, keysStrict, readStrict } from '../../lib/store/indexed-store';
 import { createManuscriptCore } from './manuscript-core';
 import type { ManuscriptModel } from './records';
 
@@ -123,6 +123,35 @@ test('old blank-page labels become blank pages, once a copy is safe', async () =
   expect(events).toEqual([{ count: 1, workId: 'a' }]);
   expect(await readStrict('tintenkate.legacyBlankBackup.a')).toMatchObject({ count: 1, model: { revision: 1 } });
   expect((await stored('a')).blocks[0]!.type).toBe('blank-page');
+});
+
+test('of a damaged book everything opens that can be read, once the damaged record is put aside', async () => {
+  const run = (text: unknown, marks: unknown = {}) => ({ text, marks });
+  const blocks = [
+    { id: '1', type: 'h2', runs: [run('Eins')] },
+    null,
+    { id: '3', type: 'paragraph', runs: [run('Ganz '), run('ohne', null), run(7), null] },
+    { id: '4', runs: 'Nur Text' },
+    { id: '5', type: 'paragraph', runs: 5 },
+    { id: '6', type: 'paragraph', runs: [run('Schluss', { bold: true })] },
+  ];
+  const damaged = { version: 1, workId: 'a', revision: 3, updatedAt: 1, reason: 'edit', blocks };
+  await dbSet('tintenkate.manuscriptModel.a', damaged);
+
+  const broken = failingPuts();
+  await expect(newCore().loadForWork('a', ['<p>älter</p>'])).rejects.toThrow('beschädigt');
+  broken.mockRestore();
+  expect(await stored('a')).toEqual(damaged);
+
+  const { state, damagedBlocks } = await newCore().loadForWork('a', ['<p>älter</p>']);
+  expect([texts(state), damagedBlocks]).toEqual([['Eins', 'Ganz ohne', 'Nur Text', 'Schluss'], 4]);
+  expect(state.blocks.at(-1)).toEqual(blocks.at(-1));
+  const [copy] = await keysStrict('tintenkate.recovery.beforeRestore.a.');
+  expect(await readStrict(copy!)).toMatchObject({ model: damaged });
+  expect((await newCore().loadForWork('a')).damagedBlocks).toBeUndefined();
+
+  await dbSet('tintenkate.manuscriptModel.a', { ...damaged, blocks: [null] });
+  await expect(newCore().loadForWork('a', ['<p>älter</p>'])).rejects.toThrow('beschädigt');
 });
 
 test('many changes are written once, after the last one', async () => {

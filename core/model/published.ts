@@ -27,6 +27,7 @@ export type {
 export { commentsOn, isChapterHeading, plainMarks, runsText, uid } from './records';
 export { rangeBetween } from './sections/sections';
 export { hasLastChanges } from './storage/last-changes';
+export { isReadableManuscript, soundBlocks } from './storage/sound-blocks';
 
 declare global {
   interface Window {
@@ -63,6 +64,8 @@ export interface LoadResult {
   state: ManuscriptModel;
   /** Old blank-page labels that became blank pages; only for a stored model. */
   legacyBlankConverted?: number;
+  /** Blocks of the stored model that were damaged. What they still say is in the state, and the record as it was has been put aside. */
+  damagedBlocks?: number;
 }
 
 /**

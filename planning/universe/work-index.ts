@@ -43,7 +43,7 @@ export async function indexWork(work: WorkRecord, force: boolean): Promise<Entry
   if (!model?.blocks?.length) return entriesOfPages(work);
   const stamp = `model:${model.revision}:${model.updatedAt}`;
   if (stored?.version === 1 && stored.stamp === stamp && Array.isArray(stored.entries)) return stored.entries;
-  const index: UniverseIndex = { version: 1, stamp, entries: entriesOf(textBlocks(model.blocks)) };
+  const index: UniverseIndex = { version: 1, stamp, entries: entriesOf(textBlocks(soundBlocks(model.blocks).blocks)) };
   if (force) await writeStrict(key, index);
   else unstored.set(key, index);
   return index.entries;

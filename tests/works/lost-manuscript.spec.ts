@@ -45,6 +45,30 @@ test('a manuscript that the browser can no longer decode counts as lost, not as 
   await expect(sheet(studio)).toContainText('Und blieb.');
 });
 
+test('a damaged manuscript opens as far as it can be read, else from its copies', async ({ studio }) => {
+  await openWork(studio, 'work_siel', '<h1>Siel</h1><p>Der Nebel kam.</p><p>Niemand sah ihn.</p>');
+  await typeAtEnd(studio, ' Er blieb.');
+  await save(studio);
+  const damage = (change: { blocks: unknown }) =>
+    studio.evaluate(async change => {
+      const key = 'tintenkate.manuscriptModel.work_siel';
+      await window.dbSet!(key, { ...((await window.dbGet!(key)) as object), ...change });
+    }, change);
+  const { blocks } = (await studio.evaluate(() => window.dbGet!('tintenkate.manuscriptModel.work_siel'))) as { blocks: unknown[] };
+  await damage({ blocks: blocks.with(1, null) });
+  await studio.reload();
+  await expect(alarm(studio)).toContainText('In „Das lange Buch“ war ein Absatz im Speicher beschädigt.');
+  await studio.locator('#uAlertOkBtn').click();
+  await expect(sheet(studio)).toHaveText('SielNiemand sah ihn. Er blieb.');
+
+  await typeAtEnd(studio, ' Bis zum Morgen.');
+  await save(studio);
+  await damage({ blocks: 'kaputt' });
+  await studio.reload();
+  await expect(alarm(studio)).toContainText('fehlt im Speicher. Geöffnet ist');
+  await expect(sheet(studio)).toContainText('Bis zum Morgen.');
+});
+
 test('a novel of which nothing is left is never opened as a new book, and its entry keeps its words', async ({ studio }) => {
   await openWork(studio, 'work_roman', inventBook(250_000));
   await save(studio);

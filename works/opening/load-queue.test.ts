@@ -34,6 +34,7 @@ function studio(changes: Partial<LoadSurroundings> = {}) {
     writePages: async () => true,
     mount: html => steps.push(`mount ${html}`),
     mounted: workId => steps.push(`open ${workId}`),
+    tellDamage: (workId, count) => steps.push(`damage ${workId} ${count}`),
     showError: () => steps.push('banner'),
     ...changes,
   });

@@ -21,6 +21,8 @@ export interface LoadSurroundings {
   writePages(pages: readonly string[]): Promise<boolean>;
   mount(html: string, workId: string): void;
   mounted(workId: string): void;
+  /** Tells the author that so many paragraphs were damaged in the store. */
+  tellDamage(workId: string, count: number): void;
   showError(message: string): void;
 }
 
@@ -50,7 +52,7 @@ export class LoadQueue {
       await studio.repaired();
       const workId = studio.activeWork();
       const seed = pages?.length ? pages : await studio.seedPages(workId);
-      const { state } = await studio.loadModel(workId, seed ?? lastPages);
+      const { state, damagedBlocks } = await studio.loadModel(workId, seed ?? lastPages);
       wasReplaced = true;
       await studio.resolveRecovery(workId, state);
       let html = await studio.chooseSection(workId);
@@ -62,6 +64,7 @@ export class LoadQueue {
       if (studio.activeWork() !== workId) throw new Error('Während des Ladens wurde ein anderes Werk geöffnet.');
       studio.mount(html, workId);
       studio.mounted(workId);
+      if (damagedBlocks) studio.tellDamage(workId, damagedBlocks);
     } catch (error) {
       console.error('[Tintenkate] Manuskript-Laden abgebrochen: Das Modell konnte nicht sicher geladen werden.', error);
       studio.showError(notLoaded);

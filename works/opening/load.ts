@@ -1,7 +1,9 @@
 import { whenIdle, yieldToBrowser } from '../../lib/async/pause';
 import { activeWorkId, jsonOr } from '../../lib/store/key-value';
+import { germanNumber } from '../../lib/text';
 import { byId, el, fill } from '../../lib/ui/dom';
 import { showViewSettings } from '../book-settings';
+import { findWork } from '../library/library';
 import { mountSheet } from '../mount';
 import { asPages, hasManuscript, legacyPagesKey, readOpenPages, smallCopyKey, writeOpenPages } from '../page-copies';
 import type { RecoveryMirror } from '../published';
@@ -41,8 +43,18 @@ export const loads = new LoadQueue({
     mountSheet(html, workId, () => window.TintenkateChapterMode?.commitStartup(workId));
   },
   mounted: followUp,
+  tellDamage,
   showError: showSaveError,
 });
+
+function tellDamage(workId: string, count: number) {
+  const [paragraphs, were] = count === 1 ? ['ein Absatz', 'war'] : [`${germanNumber(count)} Absätze`, 'waren'];
+  const message =
+    `In „${findWork(workId)?.title ?? 'deinem Werk'}“ ${were} ${paragraphs} im Speicher beschädigt. Geöffnet ist alles, was noch lesbar ist; ` +
+    'der beschädigte Stand ist aufgehoben. Den vollständigen Text einer früheren Sicherung findest du über ' +
+    '„Datei → Backup & Synchronisations-Zentrale“.';
+  void window.customAlert?.('Manuskript beschädigt', message, '⚠️', 'SPEICHER');
+}
 
 /** The copies of the open book from which its manuscript is built when none is stored, or none that is any good; the best first. */
 async function seedPages(workId: string): Promise<string[] | null> {

@@ -1,3 +1,4 @@
+import { isReadableManuscript } from '../../core/model/published';
 import { cleanBookPages } from '../../lib/clean-html';
 import { dbDelete, readStrict, writeStrict } from '../../lib/store/indexed-store';
 import { activeWorkId, jsonOr, readText, writeText } from '../../lib/store/key-value';
@@ -54,11 +55,14 @@ export async function findLoss(work: WorkRecord): Promise<Loss | null> {
   return { pages: best?.pages ?? null, message: describe(work, best) };
 }
 
-/** Removes a manuscript of which the browser can decode nothing, so that the work counts as having lost it. Never rejects. */
-export async function dropUndecodable(workId: string): Promise<boolean> {
+/** Removes a manuscript of which nothing can be read, so that the work counts as having lost it. Never rejects. */
+export async function dropUnreadable(workId: string): Promise<boolean> {
   const key = workKeys.manuscript.key(workId);
   try {
-    if (!(await hasManuscript(workId)) || (await readStrict(key)) !== null) return false;
+    if (!(await hasManuscript(workId))) return false;
+    const stored = await readStrict(key);
+    if (isReadableManuscript(stored)) return false;
+    if (stored !== null) await writeStrict(`${workKeys.beforeRecovery.key(workId)}.${Date.now()}`, { workId, model: stored });
   } catch {
     return false;
   }

@@ -11,7 +11,7 @@ import { saves } from '../saving/save';
 import { session } from '../session';
 import { bookStands, expectBook } from './early-keys';
 import { loads } from './load';
-import { dropUndecodable, findLoss, readFirstText } from './lost-manuscript';
+import { dropUnreadable, findLoss, readFirstText } from './lost-manuscript';
 import { WorkSwitch } from './work-switch';
 
 const openedListeners = new Set<(workId: string) => void>();
@@ -33,7 +33,7 @@ const workSwitch = new WorkSwitch({
   syncEntry,
   firstPages,
   findLoss,
-  dropUndecodable,
+  dropUnreadable,
   alarm: message => void window.customAlert?.('Manuskript fehlt', message, '⚠️', 'SPEICHER'),
   rememberOpenBook,
   writePages: writeOpenPages,

@@ -26,7 +26,7 @@ function studio(changes: Partial<SwitchSurroundings> = {}) {
       save: step('save', true),
       syncEntry: () => steps.push('entry'),
       findLoss: async () => null,
-      dropUndecodable: async () => false,
+      dropUnreadable: async () => false,
       alarm() {},
       firstPages: async () => ['Seite'],
       async rememberOpenBook() {

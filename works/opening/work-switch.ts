@@ -19,7 +19,7 @@ export interface SwitchSurroundings {
   /** What is left of a work that has lost its manuscript; null for every other. Rejects when the store can't be read. */
   findLoss(work: WorkRecord): Promise<Loss | null>;
   /** True when the work's manuscript was beyond reading and is gone now. Never rejects. */
-  dropUndecodable(id: string): Promise<boolean>;
+  dropUnreadable(id: string): Promise<boolean>;
   alarm(message: string): void;
   /** Notes what the stores hold of the open book; the result puts it back. Rejects when it can't be read. */
   rememberOpenBook(): Promise<() => Promise<void>>;
@@ -141,7 +141,7 @@ export class WorkSwitch {
     } catch (error) {
       console.error('[Tintenkate] Werkwechsel: Manuskript konnte nicht geladen werden:', error);
       await putBack();
-      if (await studio.dropUndecodable(id)) return this.#change(work);
+      if (await studio.dropUnreadable(id)) return this.#change(work);
       return this.#stop('Das Zielmanuskript konnte nicht geladen werden. Bitte schließe die Tintenkate nicht und prüfe dein Backup.');
     }
     studio.touchEntry(id);

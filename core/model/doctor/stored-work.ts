@@ -4,6 +4,7 @@ import { studioKeys, workKeys } from '../../../lib/store/stored-keys';
 import { isObject } from '../../../lib/store/work-record';
 import type { ManuscriptBlock, ManuscriptModel } from '../records';
 import { withLastChanges } from '../storage/last-changes';
+import { soundBlocks } from '../storage/sound-blocks';
 import { blockText } from './duplicates';
 
 export type LibraryEntry = ReturnType<NonNullable<Window['loadAllWorks']>>[number];
@@ -72,16 +73,12 @@ export async function readFirstText(id: string): Promise<Partial<LibraryEntry> |
   return isObject(record) ? record : null;
 }
 
-const isRun = (value: unknown) => isObject(value) && typeof value.text === 'string' && isObject(value.marks);
-
-const isBlock = (value: unknown) => isObject(value) && (!value.runs || (Array.isArray(value.runs) && value.runs.every(isRun)));
-
 /** A stored work's text, as its next opening would find it; none when it is damaged. Rejects when the store can't be read. */
 export async function loadBlocks(id: string): Promise<LoadedWorkBlocks> {
   const stored = (await readStrict(workKeys.manuscript.key(id))) as ManuscriptModel | null;
   if (Array.isArray(stored?.blocks) && stored.blocks.length) {
     const model = withLastChanges({ ...stored, workId: id });
-    if (model.blocks.every(isBlock)) return { source: 'model', model, blocks: model.blocks };
+    if (!soundBlocks(model.blocks).damaged) return { source: 'model', model, blocks: model.blocks };
     return { source: 'none', model: null, blocks: null };
   }
   // Its first text must not pass for a manuscript that is lost: only opening the work finds the newer copies of that.

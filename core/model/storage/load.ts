@@ -7,6 +7,8 @@ import type { LoadResult } from '../published';
 import { type ManuscriptBlock, type ManuscriptModel, runsText } from '../records';
 import { withLastChanges } from './last-changes';
 import type { Manuscript } from './manuscript';
+import { damagedManuscript } from './persistence';
+import { soundBlocks } from './sound-blocks';
 
 /** Characters of page HTML above which a manuscript is built in slices, under an overlay. */
 const longPages = 250000;
@@ -22,7 +24,9 @@ export async function loadForWork(manuscript: Manuscript, id?: string | null, pa
     throw new Error('Vorheriges Manuskript konnte nicht sicher gespeichert werden.');
   }
   const stored = await manuscript.store.read(workId);
-  return isModel(stored) ? takeStored(manuscript, workId, stored) : migrate(manuscript, workId, pages ?? []);
+  if (stored === null || stored === undefined) return migrate(manuscript, workId, pages ?? []);
+  if (!isModel(stored)) throw new Error(damagedManuscript);
+  return takeStored(manuscript, workId, stored);
 }
 
 function isModel(value: unknown): value is ManuscriptModel {
@@ -32,6 +36,7 @@ function isModel(value: unknown): value is ManuscriptModel {
 
 async function takeStored(manuscript: Manuscript, workId: string, stored: ManuscriptModel): Promise<LoadResult> {
   const revision = typeof stored.revision === 'number' ? stored.revision : 0;
+  if (soundBlocks(stored.blocks).damaged) return takeReadable(manuscript, { ...stored, workId, revision });
   const held = { ...stored, workId, revision, blocks: uniqueIds(stored.blocks) };
   const model = withLastChanges(held);
   const count = model.blocks.filter(isLegacyBlank).length;
@@ -52,6 +57,19 @@ async function takeStored(manuscript: Manuscript, workId: string, stored: Manusc
   console.info('[Tintenkate] Alte Leerseiten umgewandelt:', count);
   window.dispatchEvent(new CustomEvent('tintenkate:legacy-blank-pages-converted', { detail: { count, workId } }));
   return { migrated: false, state, legacyBlankConverted: count };
+}
+
+/** Opens what can still be read of a damaged manuscript, once that has been put aside as it is. */
+async function takeReadable(manuscript: Manuscript, stored: ManuscriptModel): Promise<LoadResult> {
+  const { workId } = stored;
+  const model = withLastChanges(stored);
+  const { blocks, damaged } = soundBlocks(model.blocks);
+  const copy = { workId, savedAt: Date.now(), model: stored };
+  if (!blocks.length || !(await dbSet(`${workKeys.beforeRecovery.key(workId)}.${copy.savedAt}`, copy))) throw new Error(damagedManuscript);
+  Object.assign(manuscript, { workId, revision: model.revision });
+  const state = manuscript.revise(uniqueIds(blocks), 'damaged-blocks-repair');
+  await manuscript.persistNow();
+  return { migrated: false, state, damagedBlocks: damaged };
 }
 
 /** Blank pages were once paragraphs that held nothing but their label. */

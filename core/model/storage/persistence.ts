@@ -5,6 +5,7 @@ import { workKeys } from '../../../lib/store/stored-keys';
 import type { ManuscriptModel } from '../records';
 import { dropLastChanges, keepLastChanges } from './last-changes';
 
+export const damagedManuscript = 'Das gespeicherte Manuskript ist beschädigt.';
 export const modelKey = workKeys.manuscript.key;
 
 /**
@@ -40,7 +41,7 @@ export class ModelStore {
         if (stored !== null || !(await keysStrict(key)).includes(key)) return stored;
         // It may also have been written between the two looks.
         const again = await readStrict(key);
-        if (again === null) throw new Error('Das gespeicherte Manuskript ist beschädigt.');
+        if (again === null) throw new Error(damagedManuscript);
         return again;
       } catch (error) {
         console.error('[Tintenkate] Manuskriptmodell nicht lesbar:', modelKey(workId), error);
