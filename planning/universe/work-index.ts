@@ -1,4 +1,4 @@
-import { type ManuscriptBlock, type ManuscriptModel, runsText } from '../../core/model/published';
+import { type ManuscriptBlock, type ManuscriptModel, runsText, soundBlocks } from '../../core/model/published';
 import { dbGet, dbSet, readStrict, writeStrict } from '../../lib/store/indexed-store';
 import { workKeys } from '../../lib/store/stored-keys';
 import type { WorkRecord } from '../../works/published';
