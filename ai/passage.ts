@@ -63,5 +63,53 @@ export function openPassage(): Passage {
   return after.some(isProse) ? passageOf(inBook(after), total, where) : passageOf(inBook(blocks), total, '');
 }
 
-/** The author's selection, or else the text on the sheet. */
-export const askedPassage = () => selectedPassage() ?? openPassage();
+/**
+ * The chapter on the sheet. Where chapter mode shows it in parts, a prompt begins with the open one, or so far before it that what follows
+ * fills the prompt. In the whole view it is the book.
+ */
+export function chapterPassage(): Passage {
+  const sheet = openPassage();
+  const mode = window.TintenkateChapterMode;
+  const mounted = mode?.isActive() ? mode.mountedBlocks() : null;
+  if (!mounted?.some(isProse)) return sheet;
+  const blocks = bookBlocks();
+  const from = blocks.findIndex(({ id }) => id === mode!.activeKey());
+  const chapters = window.ManuscriptCore!.listChapters();
+  const chapter = chapters.find(({ end }) => end > from);
+  const end = chapters.find(({ end }) => end >= from + mounted.length)?.end;
+  if (from < 0 || !chapter || !end || (chapter.start === from && end <= from + mounted.length)) return sheet;
+  const total = inBook(blocks).length;
+  const starts = new WeakMap<PromptExcerpt, number>();
+  return {
+    text: inBook(blocks.slice(chapter.start, end)),
+    excerpt(limit) {
+      const start = startFor(limit, blocks, chapter.start, from, end);
+      const excerpt = truncateTextForPrompt(inBook(blocks.slice(start, end)), limit);
+      starts.set(excerpt, start);
+      return excerpt;
+    },
+    readNote(excerpt) {
+      const start = starts.get(excerpt) ?? chapter.start;
+      const section = mode!.chapters().findLast(each => each.start <= start);
+      return readNote(excerpt.text.length, total, section ? `, ab „${section.title}“` : '');
+    },
+    isBook: ({ text }) => text.length === total,
+  };
+}
+
+/** The earliest block, from `first` on, from which the text up to `end` fits into a prompt; `from` when even that is too long. */
+function startFor(limit: number, blocks: readonly ManuscriptBlock[], first: number, from: number, end: number): number {
+  let start = from;
+  let length = inBook(blocks.slice(from, end)).length;
+  while (start > first && length < limit) length += runsText(blocks[--start]!.runs).length + 2;
+  return length > limit && start < from ? start + 1 : start;
+}
+
+/** The whole book from its beginning. */
+export function bookPassage(): Passage {
+  const text = inBook(bookBlocks());
+  return text ? passageOf(text, text.length, '') : openPassage();
+}
+
+/** The author's selection, or else the chapter on the sheet. */
+export const askedPassage = () => selectedPassage() ?? chapterPassage();

@@ -8,7 +8,7 @@ export {
 } from './excerpt';
 export { Job, type JobResult, type JobSteps, type JobView } from './job';
 export { endOfText, manuscriptEnd, quoted } from './manuscript-text';
-export { askedPassage, openPassage, type Passage, passageOf, readNote, selectedPassage } from './passage';
+export { askedPassage, bookPassage, chapterPassage, openPassage, type Passage, passageOf, readNote, selectedPassage } from './passage';
 export { callAi } from './patience';
 export { readList, readObject, replyNumber, replyText, UnreadableReply } from './reply/data';
 export { readNewText } from './reply/prose';

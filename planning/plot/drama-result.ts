@@ -1,4 +1,4 @@
-import { Job, openPassage, type Passage } from '../../ai/published';
+import { chapterPassage, Job, type Passage } from '../../ai/published';
 import { part, tell } from '../controls';
 import { onWorkLeft, shownWork } from '../shown-work';
 import type { Question } from './prompts';
@@ -40,7 +40,7 @@ export function report(job: Job, { waiting: [title, waiting], question, title: r
   });
 }
 
-/** The same about the first `limit` characters of the text on the sheet. Without text the author is told. */
+/** The same about the first `limit` characters of the open chapter. Without text the author is told. */
 export function reportOnText(job: Job, kicker: string, limit: number, reportFor: (text: string) => Omit<Report, 'read'>, notice?: string) {
   const passage = neededText(kicker, notice);
   if (!passage) return;
@@ -50,7 +50,7 @@ export function reportOnText(job: Job, kicker: string, limit: number, reportFor:
 
 /** What the writing sheet stands for; null while it holds another work or nothing, and then the author is told. */
 export function neededText(kicker: string, notice = 'Kein Text im Manuskript vorhanden.'): Passage | null {
-  const passage = window.TintenkateSession?.workId === shownWork() ? openPassage() : null;
+  const passage = window.TintenkateSession?.workId === shownWork() ? chapterPassage() : null;
   if (passage?.text) return passage;
   void tell('Kein Text', notice, '⚠️', kicker);
   return null;

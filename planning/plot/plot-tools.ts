@@ -1,4 +1,4 @@
-import { type Job, openPassage, passageOf } from '../../ai/published';
+import { bookPassage, type Job, passageOf } from '../../ai/published';
 import { readPlainText } from '../../io/published';
 import { germanNumber, reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
@@ -72,7 +72,7 @@ const usualCauses = `Typische Ursachen:
 Beides zeigt dir „Verbindung testen“ unter „System“.`;
 
 function forgeSequel(job: Job) {
-  const passage = book1Text ? passageOf(book1Text, book1Text.length, ' aus Band 1') : openPassage();
+  const passage = book1Text ? passageOf(book1Text, book1Text.length, ' aus Band 1') : bookPassage();
   if (!passage.text) {
     return tellOfSequel('Kein Text', 'Lade zuerst Band 1 mit „📁 Band 1 laden“ oder schreibe Text ins aktuelle Manuskript.', '⚠️');
   }

@@ -1,4 +1,4 @@
-import { askedPassage, type JobResult } from '../../ai/published';
+import { type JobResult, openPassage, selectedPassage } from '../../ai/published';
 import { asUndoStep, type EditorView, type SheetNode } from '../../core/editor/published';
 import { activeWorkId } from '../../lib/store/key-value';
 import { counted, germanNumber } from '../../lib/text';
@@ -32,7 +32,8 @@ const isUnchanged = ({ workId, doc }: Examination) => activeWorkId() === workId 
 export async function requestSuggestions() {
   const job = deskJob(BUTTON);
   if (job.reopen()) return;
-  const passage = askedPassage();
+  // Only what is on the sheet can be corrected there.
+  const passage = selectedPassage() ?? openPassage();
   const { text } = passage;
   const workId = activeWorkId();
   const doc = connectedEditor()?.state.doc;
