@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { TimelineEvent } from '../published';
-import { calculateCharacterAgeAtYear, eventsInView, gapText, presentYear } from './chronology';
+import { addNewEvents, calculateCharacterAgeAtYear, eventsInView, gapText, presentYear } from './chronology';
 
 const events = [
   { year: 1874, type: 'flashback' },
@@ -40,4 +40,19 @@ test.each([
     { name: 'Ilse', age: 'alt' },
   ];
   expect(calculateCharacterAgeAtYear(name, year, characters, 1987)).toBe(age);
+});
+
+test('what a second scan finds again is added once, and other events of the same name are', () => {
+  const event = (title: string, date = '', year: number | null = null, desc = '') => ({ title, date, year, desc }) as TimelineEvent;
+  const list = [event('Die Flut', 'Mai 1862', 1862, 'Der Deich bricht.'), event('Ereignis', '', null, 'Ilse geht.')];
+  const found = [
+    event('Die Flut.', 'mai 1862', 1862, 'Das Wasser kommt.'),
+    event('Die Flut', 'im Mai', null, 'Der Deich bricht'),
+    event('Die Flut', '', 1890),
+    event('Ereignis', '', null, 'Ilse geht.'),
+    event('Ereignis', '', null, 'Ilse kehrt heim.'),
+  ];
+  expect(addNewEvents(list, found)).toBe(2);
+  expect(list.slice(2)).toEqual([found[2], found[4]]);
+  expect(addNewEvents(list, found)).toBe(0);
 });

@@ -1,5 +1,8 @@
 import type { CodexCharacter, TimelineEvent } from '../published';
 
+/** The title of an event for which a model gives none. */
+export const unnamedEvent = 'Ereignis';
+
 export type TimelineView = 'chrono' | 'book' | 'flashback';
 
 /** The events of a view in its order. Those without a year come last; equal years keep the stored order. */
@@ -47,4 +50,22 @@ export function namesIn({ chars }: TimelineEvent): string[] {
     .split(/[,;\n]/)
     .map(name => name.trim())
     .filter(Boolean);
+}
+
+const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\d]/gu, '');
+const isAlike = (one: string, other: string) => lettersOf(one) === lettersOf(other);
+
+/** Whether a scan has found an event again: at the same time, or told in the same words. Events without a name need both. */
+function isSameEvent(one: TimelineEvent, other: TimelineEvent): boolean {
+  if (!isAlike(one.title, other.title) || (one.year && other.year && one.year !== other.year)) return false;
+  const isSameTime = isAlike(one.date, other.date) && one.year === other.year;
+  const isSameText = isAlike(one.desc, other.desc);
+  return one.title === unnamedEvent ? isSameTime && isSameText : isSameTime || (isSameText && !!one.desc);
+}
+
+/** Adds the events that the list doesn't have yet, and says how many these were. */
+export function addNewEvents(events: TimelineEvent[], found: readonly TimelineEvent[]): number {
+  const before = events.length;
+  for (const event of found) if (!events.some(each => isSameEvent(each, event))) events.push(event);
+  return events.length - before;
 }

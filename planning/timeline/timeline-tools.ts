@@ -3,7 +3,9 @@ import { counted } from '../../lib/text';
 import { onClick, part, tell, toolOfWork } from '../controls';
 import { storyFacts } from '../examples';
 import { neededText, onAsk, reportOnText } from '../plot/drama-result';
+import type { TimelineEvent } from '../published';
 import { shownWork } from '../shown-work';
+import { addNewEvents } from './chronology';
 import { timeline } from './timeline-data';
 import { readEvents, scanQuestion, timeLogicQuestion } from './timeline-prompts';
 
@@ -23,13 +25,16 @@ function scanManuscript() {
     busyText: '⏳ Scannt …',
     ask: async ask => readEvents((reply = await ask('drama', ...scanQuestion(excerpt.text))), excerpt.text),
     show(found) {
-      if (!found.length || !timeline.change(events => events.push(...found))) return;
-      void tell(
-        'Scan abgeschlossen',
-        `✓ ${counted(found.length, 'Ereignis', 'Ereignisse')} erfolgreich aus dem Text auf die Timeline übertragen!\n${passage.readNote(excerpt)}`,
-        '✨',
-        'TIMELINE',
-      );
+      let added = 0;
+      const add = (events: TimelineEvent[]) => {
+        added = addNewEvents(events, found);
+      };
+      if (!found.length || !timeline.change(add)) return;
+      const done = `✓ ${counted(added, 'Ereignis', 'Ereignisse')} erfolgreich aus dem Text auf die Timeline übertragen!`;
+      const known = found.length - added;
+      const rest = `${counted(known, 'gefundenes Ereignis steht', 'gefundene Ereignisse stehen')} schon auf der Timeline.`;
+      const message = [added && done, known && rest, passage.readNote(excerpt)].filter(Boolean).join('\n');
+      void tell('Scan abgeschlossen', message, '✨', 'TIMELINE');
     },
     fail(message, error) {
       if (!(error instanceof UnreadableReply)) return tell('Fehler', `Fehler beim KI-Scan: ${message}`, '❌', 'FEHLER');
