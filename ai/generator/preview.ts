@@ -1,5 +1,7 @@
 /** Generated text waits here, open to changes, until the author appends it to the end of the book. */
 import { runsText } from '../../core/model/published';
+import { activeWorkId } from '../../lib/store/key-value';
+import { plainTitle } from '../../lib/text';
 import { byId, hide, setText, show } from '../../lib/ui/dom';
 import { CUT_OFF, copyAnswer } from '../answers';
 import { appendAnswer, type ChapterEnd } from '../chapter-end';
@@ -27,15 +29,18 @@ let currentInsertMode: InsertMode = 'new_chapter';
 let place: ChapterEnd | null = null;
 let isInserting = false;
 
-/** By the headings of the whole book, also in chapter mode. */
+const activeTitle = () => window.loadAllWorks?.().find(({ id }) => String(id) === activeWorkId())?.title ?? '';
+
+/** By the headings of the whole book, also in chapter mode. The title above the text is no chapter. */
 export function nextNumberInBook(): number {
   const blocks = bookBlocks();
   const headings = blocks.flatMap(block => (/^h\d$/.test(block.type) ? runsText(block.runs) : []));
   const chapters = window.ManuscriptCore?.listChapters() ?? [];
   const withText = chapters.filter(({ start, end }) => /^h\d$/.test(blocks[start]!.type) && blocks.slice(start, end).some(isProse));
+  const own = plainTitle(activeTitle());
   return nextChapterNumber(
     headings,
-    withText.map(({ title }) => title),
+    withText.map(({ title }) => title).filter(title => plainTitle(title) !== own),
   );
 }
 

@@ -229,7 +229,7 @@ test('a book goes from the idea to the shelf, and from its backup to another mac
     await page.click('#audioNavBtn');
     const tracks = unzipSync(await saved('Hörbuch.zip', () => page.click('#exportOfflineAudiobookBtn')));
     await agree('Hörbuch fertig');
-    expect(Object.keys(tracks).at(-1)).toContain('Kapitel 2');
+    expect(Object.keys(tracks).at(-1)).toContain('Kapitel 1');
     for (const wav of Object.values(tracks)) expect(read('sox', ['-t', 'wav', '-', '-t', 's16', '-'], wav).length).toBeGreaterThan(16_000);
   });
 
