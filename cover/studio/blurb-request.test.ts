@@ -21,5 +21,13 @@ test.each([
   ['Sie flüstert: [Bleib.] Dann geht sie.', ['Sie flüstert: [Bleib.] Dann geht sie.']],
   [' \n', []],
 ])('the reply %j gives %j', (reply, texts) => {
-  expect(parseBlurbSuggestions(reply, 'Verrate das Ende nicht.')).toEqual(texts);
+  expect(parseBlurbSuggestions(reply, 'Verrate das Ende nicht.').map(({ text }) => text)).toEqual(texts);
 });
+
+test.each(['["", "B", "C"]', '["Verrate das Ende nicht", "B", "C"]', 'Vorschlag 1: Verrate das Ende nicht.\n2. B\n3. C'])(
+  'in %j B and C keep the kinds of their places',
+  reply => {
+    const kinds = parseBlurbSuggestions(reply, 'Verrate das Ende nicht.').map(({ text, kind }) => `${text}: ${kind}`);
+    expect(kinds).toEqual(['B: spannungsorientiert', 'C: emotional & verkaufsstark']);
+  },
+);

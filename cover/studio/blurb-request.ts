@@ -53,14 +53,14 @@ function textOf(entry: unknown): string | null {
     const named = Object.entries(entry).find(([name, value]) => /^(text|klappentext)$/i.test(name) && replyText(value));
     return named ? replyText(named[1]) : null;
   }
-  return (typeof entry === 'string' && entry.trim()) || null;
+  return typeof entry === 'string' ? entry.trim() : null;
 }
 
 /** What stands before the first heading is the model's introduction, if enough follows. */
 function fromHeadings(reply: string): string[] {
   const pieces = reply.split(/(?:^|\n)\s*(?:(?:KLAPPENTEXT|VORSCHLAG)\s*)?[1-3]\s*[:.)-]\s*/i).map(piece => piece.trim());
-  const headed = pieces.slice(1).filter(Boolean);
-  return headed.length >= 2 ? headed : pieces.filter(Boolean);
+  const headed = pieces.slice(1);
+  return headed.filter(Boolean).length >= 2 ? headed : pieces.filter(Boolean);
 }
 
 function textsIn(reply: string): string[] {
@@ -73,13 +73,22 @@ function textsIn(reply: string): string[] {
   }
 }
 
+export interface BlurbSuggestion {
+  text: string;
+  /** What the prompt asked for at its place in the reply; empty when the model sent more than that. */
+  kind: string;
+}
+
+const kinds = ['atmosphärisch', 'spannungsorientiert', 'emotional & verkaufsstark'];
+
 /**
  * Up to three texts, from JSON or from under numbered headings. Any other reply is one text. What stands in the prompt, in the book or
  * among the requirements, is no suggestion.
  */
-export function parseBlurbSuggestions(reply: string, prompt: string): string[] {
+export function parseBlurbSuggestions(reply: string, prompt: string): BlurbSuggestion[] {
   const sent = new Sent(prompt);
   return textsIn(reply.trim())
-    .filter(text => !sent.repeats(text))
+    .map((text, place) => ({ text, kind: kinds[place] ?? '' }))
+    .filter(({ text }) => text && !sent.repeats(text))
     .slice(0, 3);
 }

@@ -4,12 +4,11 @@ import { markDone } from '../../lib/ui/busy';
 import { el, fill, hide, show } from '../../lib/ui/dom';
 import { live } from '../active-cover';
 import { control, onClick } from '../controls';
-import { blurbPrompt, excerptOf, parseBlurbSuggestions, systemPrompt } from './blurb-request';
+import { type BlurbSuggestion, blurbPrompt, excerptOf, parseBlurbSuggestions, systemPrompt } from './blurb-request';
 import { select } from './selection';
 
 const status = control<HTMLElement>('coverBlurbAiStatus');
 const box = control<HTMLElement>('coverBlurbSuggestions');
-const tags = ['atmosphärisch', 'spannungsorientiert', 'emotional & verkaufsstark'];
 const tool = new AiTool();
 
 function say(state: 'working' | 'success' | 'error', text: string) {
@@ -18,7 +17,7 @@ function say(state: 'working' | 'success' | 'error', text: string) {
   show(status);
 }
 
-function suggestionOf(text: string, index: number) {
+function suggestionOf({ text, kind }: BlurbSuggestion, index: number) {
   const title = `Vorschlag ${index + 1}`;
   const field = el('textarea', { rows: 7, 'aria-label': title }, text);
   const take = () => {
@@ -29,10 +28,10 @@ function suggestionOf(text: string, index: number) {
     markDone(button, '✓ Übernommen', 1300);
   };
   const button = el('button', { type: 'button', class: 'tk-small', onclick: take }, '✓ Diesen Klappentext übernehmen');
-  return el('div', { class: 'cover-blurb-suggestion' }, el('header', {}, el('b', {}, title), el('small', {}, tags[index])), field, button);
+  return el('div', { class: 'cover-blurb-suggestion' }, el('header', {}, el('b', {}, title), el('small', {}, kind)), field, button);
 }
 
-function renderBlurbSuggestions(texts: string[], read: string) {
+function renderBlurbSuggestions(texts: BlurbSuggestion[], read: string) {
   fill(box, ...texts.map(suggestionOf));
   show(box);
   say(
