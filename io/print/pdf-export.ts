@@ -1,5 +1,5 @@
 import { yieldToBrowser } from '../../lib/async/pause';
-import { inPages } from '../../lib/text';
+import { germanNumber, inPages } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
 import type { PreviewBuildProgress } from '../../preview/published';
@@ -43,7 +43,9 @@ async function write(settings: PdfExportSettings, layOut: (() => Promise<unknown
     const pages = root?.children.length ?? 0;
     if (!pages) throw new Error('Es gibt keine Buchseiten, die geschrieben werden könnten.');
     const detail =
-      pages > 150 ? `Schreibe ${pages} Seiten in die PDF-Datei. Das kann noch einen Moment dauern.` : 'Die PDF-Datei wird jetzt erzeugt.';
+      pages > 150
+        ? `Schreibe ${germanNumber(pages)} Seiten in die PDF-Datei. Das kann noch einen Moment dauern.`
+        : 'Die PDF-Datei wird jetzt erzeugt.';
     window.updatePdfExportProgress?.(92, `${inPages(pages)} – PDF wird geschrieben …`, detail);
     await printRootReady(root);
     await yieldToBrowser();
@@ -91,7 +93,7 @@ function showProgress({ pages, percent, phase }: PreviewBuildProgress) {
   shown = now;
   const detail =
     pages > 80
-      ? `Bereits ${pages} Seiten fertig. Bei 300+ Seiten kann das mehrere Minuten dauern – die App arbeitet.`
+      ? `Bereits ${germanNumber(pages)} Seiten fertig. Bei 300+ Seiten kann das mehrere Minuten dauern – die App arbeitet.`
       : 'Buchseiten werden im Hintergrund berechnet. Die Schreibansicht bleibt geöffnet.';
   window.updatePdfExportProgress?.(percent, pages ? `Seite ${pages} wird gesetzt …` : 'Buchlayout wird berechnet …', detail);
 }

@@ -2,7 +2,7 @@ import { Pace, yieldToBrowser } from '../../lib/async/pause';
 import { RequestGuard } from '../../lib/async/request-guard';
 import { runInWorker } from '../../lib/async/worker-job';
 import { activeWorkId } from '../../lib/store/key-value';
-import { inWords } from '../../lib/text';
+import { germanNumber, inWords } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId, el, fill, setText } from '../../lib/ui/dom';
 import { focusHome } from '../../lib/ui/focus';
@@ -47,7 +47,7 @@ function card(version: VersionEntry) {
       el('button', { type: 'button', class: 'snapshot-title tk-plain' }, String(version.title ?? '')),
       el('button', { type: 'button', class: 'btn-del-snap tk-icon tk-small', title: 'Fassung löschen', onclick: remove }, '🗑'),
     ),
-    el('small', {}, `🕒 ${version.dateStr ?? ''} · `, el('b', {}, wordsOf(version)), ' W.'),
+    el('small', {}, `🕒 ${version.dateStr ?? ''} · `, el('b', {}, germanNumber(wordsOf(version))), ' W.'),
   );
 }
 
@@ -73,7 +73,7 @@ function choose(version: VersionEntry | undefined, remark: string) {
 
 const startComparison = () => new Worker(new URL('./changes-worker.ts', import.meta.url), { type: 'module' });
 
-const whenAndWords = (version: VersionEntry) => `Gesichert am ${version.dateStr ?? ''} · Damals ${wordsOf(version)} W.`;
+const whenAndWords = (version: VersionEntry) => `Gesichert am ${version.dateStr ?? ''} · Damals ${germanNumber(wordsOf(version))} W.`;
 
 /** Compares a version with the book as it is now. */
 async function selectSnapshot(id: string | undefined, withoutOne = chooseOne) {

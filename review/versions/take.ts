@@ -1,4 +1,5 @@
 import type { ManuscriptModel } from '../../core/model/published';
+import { germanNumber } from '../../lib/text';
 import { markDone } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
 import { nativeAlert } from '../../lib/ui/native-box';
@@ -23,7 +24,7 @@ async function askTitle(workId: string, wordCount: number, chapter?: string) {
   return window.customPrompt?.(
     'Fassung sichern',
     "Name / Notiz für diesen Schnappschuss eingeben:\n(z. B. 'Vor dem Lektorat', 'Alternatives Ende')",
-    chapter ? `Kapitel-Stand: ${chapter}` : `Fassung ${earlier.length + 1} (${wordCount} W.)`,
+    chapter ? `Kapitel-Stand: ${chapter}` : `Fassung ${earlier.length + 1} (${germanNumber(wordCount)} W.)`,
     'ZEITMASCHINE',
   );
 }
@@ -68,7 +69,7 @@ export async function takeSafetyVersion(model: ManuscriptModel): Promise<boolean
   const now = new Date();
   return !!(await store(model.workId, {
     id: `snap_auto_${now.getTime()}`,
-    title: `Sicherheit vor Wiederherstellung (${book.wordCount} W.)`,
+    title: `Sicherheit vor Wiederherstellung (${germanNumber(book.wordCount)} W.)`,
     ...book,
     chapter: wholeWork,
     timestamp: now.getTime(),

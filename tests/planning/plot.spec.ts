@@ -96,8 +96,12 @@ test('the timeline tells ages, and takes from a model only what it can use', asy
   await reply('Dazu kann ich nichts sagen.');
   await dismiss(page, 'keine verwertbaren Daten');
   await page.click('#scanTimelineAiBtn');
-  await reply('[{"title": "Flut", "year": "1862", "type": "backstory", "chars": ["Marcus", "Ilse"]}, 7]');
+  const flood = '[{"title": "Flut", "year": "1862", "type": "backstory", "chars": ["Marcus", "Ilse"]}, 7]';
+  await reply(flood);
   await dismiss(page, '✓ 1 Ereignis erfolgreich');
+  await page.click('#scanTimelineAiBtn');
+  await reply(flood);
+  await dismiss(page, '1 gefundenes Ereignis steht schon auf der Timeline.');
   await expect(page.locator('.timeline-event').first()).toContainText('Marcus (damals 2 J.)');
   expect(await stored(page, 'timeline.a')).toMatchObject([
     {},
