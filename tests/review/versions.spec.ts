@@ -22,7 +22,7 @@ test('a novel in chapter mode comes back whole from a version, and the author wr
   const original = await bookHtml(studio);
   await studio.click('#snapshotBtn');
   await answerPrompt(studio);
-  await expect.poll(() => said.at(-1)).toMatch(/^✓ Schnappschuss „Fassung 1 \(\d+ W\.\)“ erfolgreich gesichert!$/);
+  await expect.poll(() => said.at(-1)).toMatch(/^✓ Schnappschuss „Fassung 1 \([\d.]+ W\.\)“ erfolgreich gesichert!$/);
 
   await studio.evaluate(async () => {
     const block = window.ManuscriptCore!.getState()!.blocks.find(({ runs }) => runs?.[0]?.text === 'Ilse ')!;
