@@ -212,8 +212,10 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     };
     if (url === watchAddress) return answer(200, 'text/html', watchPage);
     if (!isOwn(url)) {
-      const foreignPage = resourceType === 'Document' && frameId === target;
-      return foreignPage ? reply('Fetch.failRequest', { errorReason: 'Aborted' }) : reply('Fetch.continueRequest', {});
+      const isBeside = from !== session;
+      const isPage = resourceType === 'Document' && (isBeside || frameId === target);
+      if (isPage && isBeside) openWithSystem(url).catch(report);
+      return isPage ? reply('Fetch.failRequest', { errorReason: 'Aborted' }) : reply('Fetch.continueRequest', {});
     }
     const parcel = link.parcel(url.slice(origin.length));
     if (parcel) return answer(200, 'text/plain; charset=utf-8', parcel);

@@ -14,6 +14,16 @@ const printDialog = 'chrome://print/';
 /** The host's own warning on systems without dialogs. */
 const warning = 'data:text/html,';
 
+/** The browser's PDF view puts the address there, and tells nobody when: so the name comes once more after it. */
+const nameInTitle = `{
+  const show = () => {
+    if (top !== window || !name || document.title) return;
+    for (const wait of [0, 1000, 4000]) setTimeout(() => { document.title = ''; document.title = name; }, wait);
+  };
+  if (document.readyState === 'complete') show();
+  else addEventListener('load', show);
+}`;
+
 /**
  * Looks at every page that opens or goes elsewhere beside the studio. What the page has made itself, a proof to print or a file of the
  * research, stays as a window without the bridge. Everything else is closed, and a web address goes to the author's own browser.
@@ -27,7 +37,13 @@ export function watchOtherWindows({ browser, origin, studio }: Settings) {
   async function adopt(targetId: string) {
     children.add(targetId);
     const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true });
-    await Promise.all([browser.send('Fetch.enable', { patterns: [{ urlPattern: `${origin}/*` }] }, sessionId), hideBrowserIn(sessionId)]);
+    // A link in a file leads out of the program, and the file stays.
+    const patterns = [{ urlPattern: `${origin}/*` }, { urlPattern: 'http*', resourceType: 'Document' }];
+    await Promise.all([
+      browser.send('Fetch.enable', { patterns }, sessionId),
+      browser.send('Page.addScriptToEvaluateOnNewDocument', { source: nameInTitle, runImmediately: true }, sessionId),
+      hideBrowserIn(sessionId),
+    ]);
   }
 
   function hideBrowserIn(sessionId: string) {

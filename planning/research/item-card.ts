@@ -43,7 +43,8 @@ function preview(title: string, blob: Blob, type: string): HTMLElement {
 
 function fileRow(name: string, blob: Blob, type: string | null): HTMLElement {
   const open = async () => {
-    if (type) return void window.open(addressOf(blob, type), '_blank', 'noopener');
+    // The desktop window bears this name; that of the address would be a number.
+    if (type) return void window.open(addressOf(blob, type), `📄 ${name}`, 'noopener');
     await downloadFile(name, blob).catch(error => tell('Nicht gespeichert', reasonOf(error), '⚠️'));
   };
   return el('button', { type: 'button', class: 'recherche-item-file tk-plain', title: name, onclick: open }, `📄 ${name} öffnen`);

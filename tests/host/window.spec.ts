@@ -187,6 +187,23 @@ test('the page’s own windows stay, without the bridge, and no dialog of the br
   expect(await desktop.closeProgram(program)).toBe(0);
 });
 
+test('a file of the research has its name in the title, and a link in it opens outside while the file stays', async () => {
+  const opened = path.join(desktop.folder, 'opened');
+  desktop.replaceProgram('xdg-open', `printf '%s' "$*" > '${opened}'`);
+  const program = desktop.startProgram();
+  const page = await desktop.page();
+  const file = 'URL.createObjectURL(new Blob(["<a href=http://127.0.0.1:9/pegel>Pegel</a>"], { type: "text/html" }))';
+  const opening = page.context().waitForEvent('page');
+  await page.evaluate(`void open(${file}, '📄 Karte', 'noopener')`);
+  const child = await opening;
+  await until(() => desktop.run('wmctrl', '-l').includes('📄 Karte'));
+  await child.evaluate('document.links[0].click()');
+  await until(() => existsSync(opened) && readFileSync(opened, 'utf8') === 'http://127.0.0.1:9/pegel');
+  expect(desktop.run('wmctrl', '-l')).toContain('📄 Karte');
+  await child.close();
+  expect(await desktop.closeProgram(program)).toBe(0);
+});
+
 test('a local language model is reached without a question', async () => {
   desktop.startProgram();
   const page = await desktop.page();
