@@ -128,6 +128,8 @@ export function offlineDictation(host: DesktopDictation): OfflineDictation {
     const attempt = (starting = { cancelled: false });
     let failure = '';
     box.setUi(true);
+    // The microphone is not open yet.
+    box.say('⏳ Diktat startet …');
     try {
       if ((await provideModel(attempt)) && !attempt.cancelled) {
         const end = await record();

@@ -105,6 +105,15 @@ test('a deleted chapter heading is back in the sheet with the next save, which s
   await studio.keyboard.press('Control+y');
   expect(await texts()).toEqual([...before.slice(0, -1), `${before.at(-1)} Danach.`]);
 
+  // Everything deleted and saved is back with one undo, and the heading stands there once.
+  const whole = await texts();
+  await studio.keyboard.press('Control+a');
+  await studio.keyboard.press('Delete');
+  expect(await studio.evaluate(() => window.saveLocal!())).toBe(true);
+  expect(await texts()).toHaveLength(2);
+  await studio.keyboard.press('Control+z');
+  expect(await texts()).toEqual(whole);
+
   // What is written above it stands below it, there as in the book.
   await studio.evaluate(() => {
     const { view } = window.EditorBridge!.getEditor()!;

@@ -24,6 +24,7 @@ export function showKeptHeading(mode: ChapterMode): string | null {
     place < 0 ? editor._parseHtml(window.ManuscriptCore!.getEditingSectionHtml(first.id!) ?? '').firstChild : doc.nodeAt(place);
   if (heading?.type.name !== 'heading') return null;
   if (place >= 0) tr.delete(place, place + heading.nodeSize);
-  keepingPlace(() => editor.view.dispatch(tr.insert(0, heading).setMeta('addToHistory', false)));
+  // One undo takes it back together with the author's step; else the heading that she gets back would stand there twice.
+  keepingPlace(() => editor.view.dispatch(tr.insert(0, heading).setMeta('appendedTransaction', editor.state.tr)));
   return place < 0 ? title : null;
 }

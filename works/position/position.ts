@@ -21,8 +21,8 @@ const soon = new Debounce(() => {
   if (movedIn !== null && session.workId === movedIn && session.mayCapture()) savePosition(movedIn);
 });
 
-/** A switch begins: the work that it leaves is still in the sheet, but no longer when the timer ends. */
-function saveBeforeSwitch() {
+/** For a switch that begins and for a save, the last one before the window closes: neither waits for the timer. */
+function saveAtOnce() {
   if (!soon.waiting) return;
   soon.cancel();
   if (movedIn !== null && session.workId === movedIn && activeWorkId() === movedIn) savePosition(movedIn);
@@ -160,8 +160,9 @@ export function installWritingPosition() {
   });
   session.onChange(({ phase }) => {
     if (phase === 'loading') isBegun = false;
-    if (session.lockedBy) saveBeforeSwitch();
+    if (session.lockedBy) saveAtOnce();
   });
+  window.addEventListener('tintenkate:saved', saveAtOnce);
   for (const deed of ['pointerdown', 'keydown', 'beforeinput']) {
     document.addEventListener(
       deed,

@@ -40,7 +40,8 @@ export function automaticInitialsPlugin() {
   return new Plugin({
     key: new PluginKey('tintenkate-automatic-chapter-initials'),
     appendTransaction(transactions, before, state) {
-      const edits = transactions.filter(tr => tr.docChanged && tr.getMeta('addToHistory') !== false);
+      const isAuthors = (tr: Transaction) => tr.getMeta('addToHistory') !== false && !tr.getMeta('appendedTransaction');
+      const edits = transactions.filter(tr => tr.docChanged && isAuthors(tr));
       if (!edits.length || !isSwitchedOn()) return null;
       let tr: Transaction | null = null;
       const touched = edits.every(isHistoryTransaction) ? reopenedParagraphs : touchedParagraphs;
