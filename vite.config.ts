@@ -3,6 +3,7 @@ import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build, createLogger } from 'vite';
 import { defineConfig, type Plugin } from 'vitest/config';
+import { noteFirstKeys } from './lib/first-keys.ts';
 import { contentPolicy } from './lib/node/content-policy.ts';
 import { collectNotices, writeNotices } from './scripts/notices.mjs';
 import { spellOut } from './scripts/spell-out.mjs';
@@ -16,17 +17,12 @@ function joinMarkup(): Plugin {
   return { name: 'join-markup', transformIndexHtml: { order: 'pre', handler: join } };
 }
 
-/** Writes the Content-Security-Policy into the page, ahead of everything that loads. */
+/** Writes the Content-Security-Policy into the page, ahead of everything that loads, and what notes the keys until that has loaded. */
 function guardPage(): Plugin {
   const charset = '<meta charset="utf-8">';
   const policy = `<meta http-equiv="Content-Security-Policy" content="${contentPolicy}">`;
-  return { name: 'guard-page', apply: 'build', transformIndexHtml: page => page.replace(charset, `${charset}\n${policy}`) };
-}
-
-/** Shows nothing before the program listens: a sheet that looks ready takes what is typed. */
-function showWhenListening(): Plugin {
-  const handler = (page: string) => page.replace('<script type="module"', '$& blocking="render"');
-  return { name: 'show-when-listening', apply: 'build', transformIndexHtml: { order: 'post', handler } };
+  const head = `${charset}\n${policy}\n<script>${noteFirstKeys}</script>`;
+  return { name: 'guard-page', apply: 'build', transformIndexHtml: page => page.replace(charset, head) };
 }
 
 /** Empties `dist/`, except for the browser service's settings: they hold the author's keys. */
@@ -100,7 +96,7 @@ export default defineConfig({
   root: resolve(root, 'page'),
   cacheDir: resolve(root, '.cache/vite'),
   publicDir: false,
-  plugins: [joinMarkup(), guardPage(), showWhenListening(), clearProgram(), shipFiles(), collectNotices(), hostPrograms()],
+  plugins: [joinMarkup(), guardPage(), clearProgram(), shipFiles(), collectNotices(), hostPrograms()],
   worker: { plugins: () => [collectNotices()] },
   css: { postcss: { plugins: [spellOutSelectors] } },
   build: {

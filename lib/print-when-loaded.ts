@@ -1,4 +1,4 @@
-/** The only script that a page may hold itself: it belongs to a proof that opens in a window of its own and prints itself. */
+/** Stands in a proof that opens in a window of its own and prints itself. */
 export const printWhenLoaded =
   "new BroadcastChannel('tintenkate.druck').postMessage('offen');addEventListener('load',()=>setTimeout(()=>print(),250));";
 

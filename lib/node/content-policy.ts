@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { noteFirstKeys } from '../first-keys.ts';
 import { OLLAMA_NATIVE_URL } from '../ollama.ts';
 import { printWhenLoaded } from '../print-when-loaded.ts';
 
@@ -7,10 +8,12 @@ export const watchOrigin = 'http://schliessen.invalid';
 
 const own = "'self'";
 const made = 'data: blob:';
+/** The only scripts that a page may hold itself. */
+const inline = [noteFirstKeys, printWhenLoaded].map(script => `'sha256-${createHash('sha256').update(script).digest('base64')}'`);
 
 const allowed = {
   'default-src': "'none'",
-  'script-src': `${own} 'sha256-${createHash('sha256').update(printWhenLoaded).digest('base64')}'`,
+  'script-src': [own, ...inline].join(' '),
   'worker-src': own,
   // A book's formatting stands in style attributes.
   'style-src': `${own} 'unsafe-inline'`,

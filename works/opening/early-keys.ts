@@ -1,5 +1,6 @@
 import { typeText } from '../../core/editor/published';
 import { Debounce } from '../../lib/async/clock';
+import { takeFirstKeys } from '../../lib/first-keys';
 import { isFocusIdle } from '../../lib/ui/focus';
 import { isAnythingOpen } from '../../lib/ui/layers';
 import { session } from '../session';
@@ -16,6 +17,7 @@ const late = new Debounce(() => {
 
 /** Keeps what the author types while no book is open yet: it belongs into the one that comes. Call before anything else starts. */
 export function keepEarlyKeys() {
+  for (const key of takeFirstKeys()) onKey(key);
   addEventListener('keydown', onKey, true);
 }
 
