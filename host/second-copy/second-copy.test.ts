@@ -291,6 +291,27 @@ test('entries that reached the disk while the journal could not be written are k
   expect(localStorage.getItem('tintenkate.timeline.a')).toBe('Flut');
 });
 
+test('an entry whose page ended while the journal was writing the one before it is kept, and no damage', async () => {
+  let run = await startWithBook();
+  await run.flush();
+  run.writeText('tintenkate.timeline.a', 'Flut');
+  await Promise.resolve().then(() => {});
+  // The page is gone before the next write.
+  const open = vi.spyOn(indexedDB, 'open').mockReturnValue({} as IDBOpenDBRequest);
+  run.writeText('tintenkate.works', library('a', 'b'));
+  const texts = { ...localStorage };
+  await vi.waitFor(() => expect(open).toHaveBeenCalled());
+  open.mockRestore();
+  wipeTexts(texts);
+  // The first start may end before the copy has the entry, too.
+  for (let time = 0; time < 2; time++) {
+    run = await start();
+    expect([localStorage.getItem('tintenkate.works'), run.told]).toEqual([library('a', 'b'), []]);
+    run.writeText('tintenkate.theme', 'sepia');
+    await run.keysAreSafe();
+  }
+});
+
 test('a value that has changed by itself since it was copied is replaced before anybody works with it', async () => {
   let run = await startWithBook();
   const novel = (text: string) => ({ blocks: [{ text: text.repeat(50_000) }, { src: picture }], updatedAt: Date.now() });

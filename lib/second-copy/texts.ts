@@ -136,17 +136,23 @@ async function repair(catalogue: Catalogue, copied: ReadonlyMap<string, CopiedEn
   const { stamp } = await readMarks().catch(() => ({ stamp: undefined }));
   const isJournalOwn = stamp?.id === catalogue.id && stamp.round >= catalogue.round && copied.has(notedKey);
   const latest = isJournalOwn ? await readNotes() : [];
-  if (storedAt > copiedAt && storedAt > (latest.at(-1)?.stamp ?? 0)) return false;
+  // The store is ahead of both: the page ended, or its disk was full, before the latest entries had their notes.
+  const isAhead = storedAt > copiedAt && storedAt > (latest.at(-1)?.stamp ?? 0);
+  if (isAhead && !isJournalOwn) return false;
 
   const notes = new Map(latest.map(note => [note.key, note]));
   const texts = new Map<string, string | null>();
+  const unnoted: Note[] = [];
   let isDamaged = false;
   for (const key of new Set([...copied.keys(), ...notes.keys()])) {
     const present = localStorage.getItem(key);
     const entry = copied.get(key);
     const note = notes.get(key);
     if (key === journalKey || note?.value === present || !(isBehind || isNoted(key))) continue;
-    if (note && (note.stamp > copiedAt || !entry)) {
+    if (isAhead) {
+      // One that is missing may be damage after all, and is no deletion without a note.
+      if (present !== null && (note || !(await isText(present, entry!)))) unnoted.push({ key, value: present, stamp: storedAt });
+    } else if (note && (note.stamp > copiedAt || !entry)) {
       texts.set(key, note.value);
       isDamaged ||= note.stamp <= storedAt;
     } else if (entry && !(present !== null && (await isText(present, entry)))) {
@@ -156,6 +162,7 @@ async function repair(catalogue: Catalogue, copied: ReadonlyMap<string, CopiedEn
       isDamaged ||= !isBehind;
     }
   }
+  await rewriteNotes(unnoted).catch(() => {});
   if (isBehind) for (const key of snapshot().keys()) if (!copied.has(key) && !notes.get(key)?.value) texts.set(key, null);
   if (isBehind) texts.set(journalKey, String(copiedAt));
   putBack(texts);

@@ -101,6 +101,8 @@ async function bringBack(copiedUpTo: number) {
 function note(key: string, value: string | null) {
   if (!isNoted(key)) return;
   changed.set(key, value);
+  // The page may end before this entry has its note. Without a later stamp it would then pass for damage.
+  if (isWriting && !hasFallenBack()) stampStore(nextStamp());
   void keysAreSafe();
 }
 
@@ -168,11 +170,15 @@ async function bringBackFallen(newer: ReadonlyMap<string, unknown>) {
   }
 }
 
+function stampStore(now: number) {
+  localStorage.setItem(stampKey, String(now));
+  lastStamp = now;
+}
+
 async function write(entries: [key: string, value: string | null][], now: number) {
   if (hasFallenBack()) await bringBackFallen(new Map(entries));
   // First: whoever finds this stamp on the disk finds the entries there as well.
-  localStorage.setItem(stampKey, String(now));
-  lastStamp = now;
+  stampStore(now);
   await transact(
     'readwrite',
     failed,

@@ -124,9 +124,18 @@ test('what is typed while a book opens stands in it, where the author was last',
   await noted(20);
   expect(await studio.evaluate(() => window.saveLocal!())).toBe(true);
 
+  // The page is there before its program.
+  let sendProgram = () => {};
+  const isTyped = new Promise<void>(resolve => {
+    sendProgram = resolve;
+  });
+  await studio.route('**/assets/index-*.js', route => isTyped.then(() => route.fallback()));
   await studio.goto('http://localhost/', { waitUntil: 'commit' });
+  await expect(studio.locator('#pagesStack')).toBeVisible();
+  await studio.keyboard.type(', sagte');
+  sendProgram();
   await studio.waitForFunction(() => !!window.TintenkateSession);
-  await studio.keyboard.type(', sagte er: "Gutn');
+  await studio.keyboard.type(' er: "Gutn');
   await studio.keyboard.press('Backspace');
   await studio.keyboard.type('en Morgen."');
   await studio.keyboard.press('Enter');
