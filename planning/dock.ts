@@ -11,8 +11,8 @@ export interface Place {
 interface DockOptions {
   /** Where its place is stored, in pixels of the window. */
   key: string;
-  /** Where it stands without a stored place. */
-  home: Place;
+  /** Where it stands without a stored place. Asked when it is shown, with its width. */
+  home(width: number): Place;
   /** The least distance from the window's top, which keeps it below the bars. */
   highest: number;
   /** Whether a stored place is used at all. */
@@ -61,7 +61,7 @@ export class Dock {
     const { key, home, accepts = () => true } = this.options;
     const stored = jsonOr<Place | null>(key, null);
     const isUsable = stored && Number.isFinite(stored.left) && Number.isFinite(stored.top) && accepts(stored);
-    this.#moveTo(isUsable ? scaled(stored, 1 / interfaceZoom()) : home, 20);
+    this.#moveTo(isUsable ? scaled(stored, 1 / interfaceZoom()) : home(this.element.offsetWidth), 20);
   }
 
   get #place(): Place {

@@ -59,7 +59,11 @@ export function installBoards() {
   boards = ['denkbrettBoard', 'pinnedDenkbrettBoard'].map(
     id => new Board(part(id), { clickCard, moveCard, clickLine: relation => void (isConnectingMode || handleRelationClick(relation)) }),
   );
-  const dock = new Dock(part('pinnedDenkbrettDock'), { key: studioKeys.boardDock.name, home: { left: 40, top: 180 }, highest: 140 });
+  const dock = new Dock(part('pinnedDenkbrettDock'), {
+    key: studioKeys.boardDock.name,
+    home: () => ({ left: 40, top: 180 }),
+    highest: 140,
+  });
   const toggleDock = () => dock.toggle(renderAllBoards);
   onClick({
     connectCharsBtn: toggleConnectMode,

@@ -1,5 +1,5 @@
 import { studioKeys } from '../../lib/store/stored-keys';
-import { el, fill } from '../../lib/ui/dom';
+import { el, fill, interfaceZoom } from '../../lib/ui/dom';
 import { drawRows } from '../../lib/ui/rows';
 import { coloured, confirmDeletion, onClick, part, signButton } from '../controls';
 import { Dock } from '../dock';
@@ -114,6 +114,15 @@ function showLastCard() {
   part('storycardsList').lastElementChild?.scrollIntoView({ block: 'nearest' });
 }
 
+/** To the right of the sheet where there is room, else to its left, over the tools: never over the text. */
+function besideSheet(width: number): number {
+  const sheet = document.querySelector('#pagesStack .paper')?.getBoundingClientRect();
+  if (!sheet) return 590;
+  const zoom = interfaceZoom();
+  const right = sheet.right / zoom + 10;
+  return right + width + 20 <= innerWidth / zoom ? right : sheet.left / zoom - width - 10;
+}
+
 export function installStorycards() {
   // The examples have the same ids in every work.
   onWorkLeft(() => {
@@ -123,7 +132,7 @@ export function installStorycards() {
   for (const id of ['storycardsList', 'pinnedStorycardsContainer']) initStorycardDragAndDrop(part(id));
   const dock = new Dock(part('pinnedStorycardsDock'), {
     key: studioKeys.storycardsDock.name,
-    home: { left: 590, top: 150 },
+    home: width => ({ left: besideSheet(width), top: 150 }),
     highest: 100,
     accepts: ({ left, top }) => left > 50 && left < innerWidth - 100 && top > 80 && top < innerHeight - 100,
   });

@@ -69,7 +69,38 @@ export function installLayoutControls() {
 }
 
 function tool(act: string, text: string, title: string, use: () => void) {
-  return el('button', { type: 'button', 'data-act': act, title, onclick: use }, text);
+  const onclick = ({ detail }: MouseEvent) => (detail ? keepingUnderPointer(button, use) : use());
+  const button = el('button', { type: 'button', 'data-act': act, title, onclick }, text);
+  return button;
+}
+
+/** Lets the tools float under the pointer until it leaves them: the change moves the panel, and the next click would miss them. */
+function keepingUnderPointer(button: HTMLElement, change: () => void) {
+  const tools = button.parentElement!;
+  const centre = () => {
+    const { left, top, width, height } = button.getBoundingClientRect();
+    return { x: left + width / 2, y: top + height / 2 };
+  };
+  const before = centre();
+  change();
+  if (!tools.popover) {
+    const gap = el('div', { class: 'kt-tools-gap' });
+    tools.before(gap);
+    tools.popover = 'manual';
+    tools.showPopover();
+    const settle = () => {
+      gap.remove();
+      tools.popover = null;
+      tools.removeAttribute('style');
+    };
+    tools.addEventListener('pointerleave', settle, { once: true });
+  }
+  const inTools = (pixels: number) => `${(pixels * rectScale()) / interfaceZoom()}px`;
+  setStyle(tools, 'left', '0px');
+  setStyle(tools, 'top', '0px');
+  const now = centre();
+  setStyle(tools, 'left', inTools(before.x - now.x));
+  setStyle(tools, 'top', inTools(before.y - now.y));
 }
 
 function setZoom(zoom: number) {

@@ -1,3 +1,4 @@
+import { openWork } from '../support/library';
 import { expect, letTimePass, test } from '../support/studio';
 
 const edges = (selector: string) => {
@@ -108,4 +109,39 @@ test('dragged text shows no place for files and reaches its own target', async (
   expect(seen).toEqual({ text: false, heard: 1, file: true });
   await studio.mouse.move(300, 300);
   await expect(studio.locator('#dropzoneOverlay')).toBeHidden();
+});
+
+test('on a laptop screen no button slips away from the pointer, and nothing opens over the text or another notice', async ({ studio }) => {
+  await studio.setViewportSize({ width: 1366, height: 768 });
+  await openWork(studio, 'a', `<h2>Eins</h2>${'<p>Der Nebel kam eigentlich früh.</p>'.repeat(60)}`);
+  const boxOf = async (selector: string) => (await studio.locator(selector).boundingBox())!;
+
+  await studio.click('#dramaNavBtn');
+  await studio.click('#pinStorycardsDockBtn');
+  const dock = await boxOf('#pinnedStorycardsDock');
+  expect(dock.x + dock.width).toBeLessThan((await boxOf('#pagesStack .paper')).x);
+  await studio.click('#unpinStorycardsBtn');
+
+  const bigger = await boxOf('[data-act=bigger]');
+  for (const zoom of ['110%', '120%', '130%', '140%']) {
+    await studio.mouse.click(bigger.x + bigger.width / 2, bigger.y + bigger.height / 2);
+    await expect(studio.locator('.kt-zoom-label')).toHaveText(zoom);
+  }
+  await studio.click('[data-act=reset]');
+
+  await studio.keyboard.press('Control+f');
+  const replaceAll = await boxOf('#btnReplaceAll');
+  await studio.fill('#findInput', 'e');
+  await expect(studio.locator('#findCountLabel')).toContainText('Treffer in 1 Kapitel');
+  expect((await boxOf('#btnReplaceAll')).y).toBe(replaceAll.y);
+  await studio.keyboard.press('Escape');
+
+  await studio.click('#viewMenuBtn');
+  await studio.click('#menuViewPages');
+  await studio.locator('#pagePreviewStack p').nth(3).dblclick();
+  await expect(studio.locator('#tk2ReturnToPrintPage')).toBeVisible();
+  await studio.click('#viewMenuBtn');
+  await studio.click('.menu-entry:has-text("Röntgen")');
+  const legend = await boxOf('.xray-legend-bar');
+  expect(legend.y + legend.height).toBeLessThan((await boxOf('#tk2ReturnToPrintPage')).y);
 });
