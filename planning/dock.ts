@@ -76,4 +76,13 @@ export class Dock {
   }
 }
 
+/** To the right of the sheet where there is room, else to its left, over the tools: never over the text. */
+export function besideSheet(width: number): number {
+  const sheet = document.querySelector('#pagesStack .paper')?.getBoundingClientRect();
+  if (!sheet) return 590;
+  const zoom = interfaceZoom();
+  const right = sheet.right / zoom + 10;
+  return right + width + 20 <= innerWidth / zoom ? right : sheet.left / zoom - width - 10;
+}
+
 const scaled = ({ left, top }: Place, factor: number): Place => ({ left: Math.round(left * factor), top: Math.round(top * factor) });

@@ -1,7 +1,5 @@
-import { identifyKey } from '../../core/model/published';
+import { nameOfKey } from '../../core/model/published';
 import type { Recovery } from '../../lib/second-copy/second-copy';
-import { jsonOr } from '../../lib/store/key-value';
-import { studioKeys } from '../../lib/store/stored-keys';
 import { fullDisk } from '../../lib/store/trouble';
 import { reasonOf } from '../../lib/text';
 
@@ -9,17 +7,6 @@ import { reasonOf } from '../../lib/text';
 export type Notice = [title: string, message: string, sign: string];
 
 const moment = (time: number) => `${new Date(time).toLocaleString('de-DE', { dateStyle: 'long', timeStyle: 'short' })} Uhr`;
-
-/** What an entry holds, and of which work. */
-function nameOf(key: string): string {
-  const works = jsonOr<{ id: unknown; title?: string }[]>(studioKeys.works.name, []);
-  const known = identifyKey(
-    key,
-    works.map(({ id }) => String(id)),
-  );
-  const title = known?.workId && works.find(({ id }) => String(id) === known.workId)?.title;
-  return `${known?.holds ?? 'ein Eintrag'}${title ? ` von „${title}“` : ''}`;
-}
 
 const most = 6;
 
@@ -48,9 +35,10 @@ export function recoveryNotice({ at, older = [], olderAt, lost, spoilt = [], err
   const sentences = [`${happened}; die Tintenkate hat deine Bücher ${state} aus ihrer zweiten Kopie zurückgeholt.`];
   if (wasOlder) sentences.push('Was dabei ersetzt wurde, bleibt als Sicherung im Speicher, bis du sie im Speicher-Doktor löschst.');
   const losses = [
-    olderAt && older.length && `Auch die Kopie war beschädigt. Auf dem Stand vom ${moment(olderAt)} sind: ${listed(older.map(nameOf))}.`,
-    spoilt.length && `Nicht mehr lesbar: ${listed(spoilt.map(({ key, what }) => `${what} (${nameOf(key)})`))}. Alles andere darin ist da.`,
-    lost.length && `Verloren: ${listed(lost.map(nameOf))}. Bitte sieh deine Werke durch.`,
+    olderAt && older.length && `Auch die Kopie war beschädigt. Auf dem Stand vom ${moment(olderAt)} sind: ${listed(older.map(nameOfKey))}.`,
+    spoilt.length &&
+      `Nicht mehr lesbar: ${listed(spoilt.map(({ key, what }) => `${what} (${nameOfKey(key)})`))}. Alles andere darin ist da.`,
+    lost.length && `Verloren: ${listed(lost.map(nameOfKey))}. Bitte sieh deine Werke durch.`,
   ].filter(sentence => typeof sentence === 'string');
   if (!losses.length) return ['Deine Bücher sind zurück', sentences.join(' '), '✓'];
   return ['Nicht alles ist zurück', [...sentences, ...losses].join(' '), '⚠️'];

@@ -1,8 +1,8 @@
 import { studioKeys } from '../../lib/store/stored-keys';
-import { el, fill, interfaceZoom } from '../../lib/ui/dom';
+import { el, fill } from '../../lib/ui/dom';
 import { drawRows } from '../../lib/ui/rows';
 import { coloured, confirmDeletion, onClick, part, signButton } from '../controls';
-import { Dock } from '../dock';
+import { besideSheet, Dock } from '../dock';
 import { removeFrom, storedText } from '../plan';
 import type { Storycard, Subplot } from '../published';
 import { onWorkLeft } from '../shown-work';
@@ -112,15 +112,6 @@ async function deleteStorycard({ id, title }: Storycard) {
 function showLastCard() {
   renderStorycards();
   part('storycardsList').lastElementChild?.scrollIntoView({ block: 'nearest' });
-}
-
-/** To the right of the sheet where there is room, else to its left, over the tools: never over the text. */
-function besideSheet(width: number): number {
-  const sheet = document.querySelector('#pagesStack .paper')?.getBoundingClientRect();
-  if (!sheet) return 590;
-  const zoom = interfaceZoom();
-  const right = sheet.right / zoom + 10;
-  return right + width + 20 <= innerWidth / zoom ? right : sheet.left / zoom - width - 10;
 }
 
 export function installStorycards() {

@@ -152,7 +152,7 @@ test('it shows the room that files take, and leaves alone a work of which only c
     await window.dbDelete!(`tintenkate.manuscriptModel.${id}`);
   }, id);
   await openDoctor(studio);
-  const work = studio.locator('.ktd-box', { hasText: 'Buch: <i>2/3' });
+  const work = studio.locator('.ktd-box', { has: studio.locator('h3', { hasText: 'Buch: <i>2/3' }) });
   await expect(work).toContainText(/Kein Manuskript lesbar\..*Fassungen: 1 \(ca\. 2,0 MB\).*Außerdem: Recherche ca\. 3,0 MB/);
   await expect(work.locator('button:enabled')).toHaveText(['💾 Sichern (Datei)', '🕓 Fassungen entfernen']);
   await expectAccessible(studio, '.ktd-overlay');

@@ -76,8 +76,10 @@ for (const zoom of [1, 1.5]) {
     expect(Math.abs(lineEnd.left - card.x - card.width / 2) + Math.abs(lineEnd.bottom - card.y - card.height / 2)).toBeLessThan(3);
 
     await page.click('#pinDenkbrettBtn');
-    await drag(page, page.locator('#pinnedDenkbrettDock .pinned-dock-head b'), 900, 60);
-    const place = { x: 40 * zoom + 900, y: 180 * zoom + 60 };
+    const home = (await page.locator('#pinnedDenkbrettDock').boundingBox())!;
+    expect(home.x + home.width).toBeLessThan((await page.locator('#pagesStack .paper').boundingBox())!.x);
+    await drag(page, page.locator('#pinnedDenkbrettDock .pinned-dock-head b'), 100, 60);
+    const place = { x: expect.closeTo(home.x + 100, 0), y: expect.closeTo(home.y + 60, 0) };
     expect(await page.locator('#pinnedDenkbrettDock').boundingBox()).toMatchObject(place);
     await drag(page, page.locator('#node_pinnedDenkbrettBoard_we_1'), 30 * zoom, 0);
     await expect(page.locator(castle)).toHaveCSS('left', '190px');

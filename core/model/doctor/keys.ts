@@ -1,3 +1,4 @@
+import { jsonOr } from '../../../lib/store/key-value';
 import { allWorkKeys, studioKeys, type WorkKey } from '../../../lib/store/stored-keys';
 
 /** What the table of stored keys knows of one of them. */
@@ -30,4 +31,15 @@ export function identifyKey(stored: string, workIds: readonly string[]): KnownKe
   const ids = [...workIds, ...(guessed ? [guessed] : [])];
   const workId = ids.find(id => key === line.key(id)) ?? ids.find(id => line.family && key.startsWith(`${line.key(id)}.`));
   return workId === undefined ? null : { holds: line.holds, workId, line, isSetAside };
+}
+
+/** What an entry holds, and of which work. */
+export function nameOfKey(key: string): string {
+  const works = jsonOr<{ id: unknown; title?: string }[]>(studioKeys.works.name, []);
+  const known = identifyKey(
+    key,
+    works.map(({ id }) => String(id)),
+  );
+  const title = known?.workId && works.find(({ id }) => String(id) === known.workId)?.title;
+  return `${known?.holds ?? 'ein Eintrag'}${title ? ` von „${title}“` : ''}`;
 }

@@ -4,6 +4,7 @@ import { type Child, el } from '../../../lib/ui/dom';
 import type { ActionName } from './actions';
 import type { Leftover, StorageReport, StoredWorkRow } from './analysis';
 import type { DuplicateRun } from './duplicates';
+import { nameOfKey } from './keys';
 
 const mega = 1024 * 1024;
 const inMegabytes = (chars: number) => `${germanDecimal(chars / mega)} MB`;
@@ -53,7 +54,7 @@ function keyValueBox({ totalChars, top }: StorageReport['keyValueStore']) {
       ' (die Grenze liegt meist bei 5 MB). ',
     ),
     el('progress', { max: 5 * mega, value: totalChars, 'aria-hidden': 'true' }),
-    aside(`Größte Einträge: ${top.map(({ key, chars }) => `${key} (${sizeOf(chars)})`).join(', ') || '–'}`),
+    aside(`Größte Einträge: ${top.map(({ key, chars }) => `${nameOfKey(key)} (${sizeOf(chars)})`).join(', ') || '–'}`),
     isTight &&
       el(
         'p',
