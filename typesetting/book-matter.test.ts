@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
-import { addBookMatter } from './book-matter';
+import type { ManuscriptCore } from '../core/model/published';
+import { addBookMatter, titleAndAuthor } from './book-matter';
 import type { BookMatterSettings } from './published';
 import { bookMatterDefaults } from './record-defaults';
 
@@ -59,4 +60,22 @@ test('texts stay texts, with their lines and paragraphs', () => {
   expect(source.querySelector('.v48-book-matter-dedication')?.innerHTML).toBe('<p>&lt;i&gt;<br>b</p><p>c</p>');
   const imprint = [...source.querySelectorAll('.v48-book-matter-imprint p')].map(line => line.textContent);
   expect(imprint).toEqual([`© ${new Date().getFullYear()} Ilse`, 'Alle Rechte vorbehalten.']);
+});
+
+test('an author who stands only on the title page of the text is known to e-book and running heads', () => {
+  localStorage.setItem('tintenkate.activeWorkId', 'w');
+  const line = (text: string, frontMatterGapMm: number) => ({ type: 'paragraph', runs: [{ text }], frontMatterGapMm });
+  const open = (workId: string, author: string) => {
+    const blocks = [line('Moor', 25), line(author, 17), { type: 'page-break', runs: [] }, { type: 'h1', runs: [{ text: 'Ebbe' }] }];
+    window.ManuscriptCore = { getState: () => ({ workId, blocks }) } as unknown as ManuscriptCore;
+  };
+  const known = [
+    ['w', 'Ilse Harmsen'],
+    ['w', 'Autor'],
+    ['anderes', 'Ilse Harmsen'],
+  ].map(([workId, author]) => {
+    open(workId!, author!);
+    return titleAndAuthor().author;
+  });
+  expect(known).toEqual(['Ilse Harmsen', '', '']);
 });

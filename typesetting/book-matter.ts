@@ -2,6 +2,7 @@ import { frontElement, frontPages } from '../core/model/published';
 import { activeWorkId, jsonOr } from '../lib/store/key-value';
 import { workKeys } from '../lib/store/stored-keys';
 import { el } from '../lib/ui/dom';
+import { readTitlePages, unnamedAuthor } from './dialogs/front-matter-pages';
 import type { BookMatterSettings } from './published';
 import { loadBookMatter } from './records';
 
@@ -10,12 +11,19 @@ export function applyBookMatter(source: HTMLElement | null) {
   if (source) addBookMatter(source, loadBookMatter(), titleAndAuthor());
 }
 
-/** The author of the parts' own record comes first; the library and the cover may know one too. */
+/** The author of the parts' own record comes first; the library, the cover and the title pages in the text may know one too. */
 export function titleAndAuthor(): { title: string; author: string } {
   const { title, author } = window.getWorkTitleAndAuthor?.() ?? { title: '', author: '' };
   const onCover = jsonOr<{ author?: unknown }>(workKeys.cover.key(activeWorkId()), {}).author;
   const known = [loadBookMatter().author, author, onCover].filter(each => typeof each === 'string').map(each => each.trim());
-  return { title: title.trim() || 'Unbenanntes Werk', author: known.find(Boolean) ?? '' };
+  return { title: title.trim() || 'Unbenanntes Werk', author: known.find(Boolean) ?? authorInText() };
+}
+
+function authorInText(): string {
+  const model = window.ManuscriptCore?.getState();
+  if (model?.workId !== activeWorkId()) return '';
+  const author = readTitlePages(model.blocks)?.author ?? '';
+  return author === unnamedAuthor ? '' : author;
 }
 
 /**

@@ -13,8 +13,8 @@ import { chaptersOf, exportName, exportTitle, requireOpenWork, takeManuscript } 
 export async function writeEpub() {
   const title = exportTitle();
   const workId = activeWorkId();
-  const authorInBook = titleAndAuthor().author;
   const manuscript = await takeManuscript();
+  const authorInBook = titleAndAuthor().author;
   // The e-book has contents of its own, which lead to their places.
   for (const line of manuscript.querySelectorAll('[data-tk-toc-role]')) line.remove();
   const chapters = chaptersOf(manuscript);

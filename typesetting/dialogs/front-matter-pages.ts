@@ -14,6 +14,9 @@ export interface FrontMatter {
   blankPage?: boolean;
 }
 
+/** Stands on the title page of an author who has given no name. */
+export const unnamedAuthor = 'Autor';
+
 interface LineStyle {
   /** Millimetres above the line. */
   gap: number;

@@ -10,7 +10,7 @@ import { byId } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { nativeAlert } from '../../lib/ui/native-box';
 import { frontNode } from '../front-nodes';
-import { type FrontMatter, frontMatterHtml, hasBlankPage, isStoredWhole, readTitlePages } from './front-matter-pages';
+import { type FrontMatter, frontMatterHtml, hasBlankPage, isStoredWhole, readTitlePages, unnamedAuthor } from './front-matter-pages';
 
 const confirmButton = () => byId<HTMLButtonElement>('btnInsertTiteleiConfirm')!;
 const field = (name: string) => byId<HTMLInputElement>(`titelei${name}Input`)!;
@@ -37,7 +37,7 @@ function readForm(): FrontMatter {
   return {
     title: text('Title') || 'Mein Roman',
     subtitle: text('Subtitle'),
-    author: text('Author') || 'Autor',
+    author: text('Author') || unnamedAuthor,
     year: text('Year') || '2026',
     publisher: text('Publisher') || 'Selbstverlag',
     isbn: text('Isbn'),

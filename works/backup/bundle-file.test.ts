@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { ProjectBundle } from '../published';
-import { projectFile } from './bundle-file';
+import { projectFile, wordsInPages } from './bundle-file';
 
 // A slow machine lets the writer pause.
 vi.stubGlobal('requestAnimationFrame', (draw: () => void) => setTimeout(draw));
@@ -12,4 +12,8 @@ test('a project file is the JSON of its project, whatever pieces it is written i
   } as unknown as ProjectBundle;
   const file = await projectFile(bundle);
   expect(await file.text()).toBe(JSON.stringify(bundle, null, 2));
+});
+
+test('a project counts as many words as its book, however the signs between them are written', () => {
+  expect(wordsInPages(['<h1>Wie geht&#39;s?</h1><p>&quot;Gut &amp; <em>wa</em>rm&quot;</p>'])).toBe(4);
 });

@@ -91,5 +91,5 @@ export const projectName = (title: string) => title.replace(/[^a-zA-Z0-9äöüÄ
 export function wordsInPages(pages: unknown): number {
   const html = Array.isArray(pages) ? pages.filter(page => typeof page === 'string').join(' ') : '';
   const text = html.replace(/<(?:\/(?:p|h[1-6]|li|div|pre)|br\s*\/?)>/gi, ' ').replace(/<[^<>]*>/g, '');
-  return unicodeWordCount(text);
+  return unicodeWordCount(text.replaceAll('&#39;', "'").replace(/&(?:amp|lt|gt|quot);/g, ' '));
 }
