@@ -51,6 +51,17 @@ test('signs, lists and headings come out as they are typed', async ({ studio }) 
   expect(await html(studio)).toBe('<p>1. Mai</p>');
 });
 
+test('a Tab while writing loses none of the words behind it; after a pause it leaves the sheet', async ({ studio }) => {
+  await write(studio, '<p>|</p>');
+  await studio.keyboard.type('Ilse');
+  await studio.keyboard.press('Tab');
+  await studio.keyboard.type(' ging.');
+  expect(await html(studio)).toBe('<p>Ilse ging.</p>');
+  await letTimePass(studio, 1600);
+  await studio.keyboard.press('Tab');
+  expect(await studio.evaluate(() => !!document.activeElement?.closest('#pagesStack .page-editor'))).toBe(false);
+});
+
 test('a new paragraph is set like the one before it, without its page break', async ({ studio }) => {
   await write(studio, '<p style="text-align: justify; line-height: 1.5" data-tk-page-break-before="1">Ende|</p>');
   await studio.keyboard.press('Enter');

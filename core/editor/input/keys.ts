@@ -13,6 +13,7 @@ import { keymap } from 'prosemirror-keymap';
 import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
 import { liftListItem, sinkListItem, splitListItem, wrapInList } from 'prosemirror-schema-list';
 import { type Command, TextSelection } from 'prosemirror-state';
+import { isWriting } from '../../../lib/ui/writing-pause';
 
 /** The sheet's own keys; every other editing key comes from the framework's base key map behind it. */
 export function sheetKeys(schema: Schema) {
@@ -35,6 +36,8 @@ export function sheetKeys(schema: Schema) {
     // Only at the start of a block: there it takes back the list or heading that a typed "1. " has made of the line.
     Backspace: (state, dispatch) => state.selection.$from.parentOffset === 0 && undoInputRule(state, dispatch),
     Home: beforeInitial,
+    // A hand that indents by habit must not write on into a button. After a pause the key leaves the sheet.
+    Tab: isWriting,
     'Mod-[': liftListItem(list_item!),
     'Mod-]': sinkListItem(list_item!),
     'Shift-Ctrl-8': wrapInList(bullet_list!),
