@@ -102,7 +102,7 @@ export async function deleteWorldEntity(entry: Pick<WorldEntity, 'id' | 'name'> 
 
 async function addRelation() {
   const id = characterForm.entry?.id;
-  if (id && (await addRelationFrom(id))) characterForm.open(id);
+  if (id && (await addRelationFrom(id))) characterForm.open(id, 'beziehungen');
 }
 
 /** Lets the author make and delete characters and world entries. */

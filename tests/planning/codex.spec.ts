@@ -25,7 +25,6 @@ test('a figure is made, described key by key, related and deleted, and the store
   await page.click('#btnModalAddRel');
   await answer(page, 'MARCUS');
   await answer(page, ' ');
-  await page.click('[data-chartab=beziehungen]');
   await expect(page.locator('#charRelationsList')).toContainText('Marcus (Verbunden mit)');
   await page.click('#deleteCharModalBtn');
   await page.click('#uConfirmBtn');

@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import type { BrowserContext, Page } from '@playwright/test';
 import { Desk } from '../support/crash';
-import { addWork, typeAtEnd } from '../support/library';
+import { addWork, openWork, typeAtEnd } from '../support/library';
+import { longBook } from '../support/long-book';
 import { expect, openStudio, serveProgram, test } from '../support/studio';
 
 const sheet = (page: Page) => page.locator('#pagesStack .page-editor');
@@ -151,6 +152,17 @@ test('restoring over the open work keeps what was there in the vault, and its ol
   await restartAfter(studio, '#autoBackupVaultList button');
   await expect(sheet(studio)).toContainText('Alter Stand. Neuer Stand.');
   expect(said.filter(message => message.startsWith('✓ Projekt'))).toHaveLength(2);
+});
+
+test('a novel that is open by chapters is restored without a question about its view', async ({ studio }) => {
+  messages(studio);
+  await openWork(studio, 'lang', longBook());
+  const { content } = await downloadProject(studio);
+  await typeAtEnd(studio, ' Neuer Stand.');
+  await chooseProject(studio, content);
+  await restartAfter(studio, '#btnConfirmRestoreOverwrite');
+  expect(await studio.evaluate(() => window.TintenkateChapterMode!.isActive())).toBe(true);
+  expect(await studio.evaluate(() => window.ManuscriptCore!.getPlainText().includes('Neuer Stand.'))).toBe(false);
 });
 
 test('a damaged file and a refused write each end in a sentence, and everything is as it was', async ({ studio }) => {

@@ -25,11 +25,6 @@ import { keepInVault } from './vault';
  */
 export async function applyRestoreDirect(bundle: ProjectBundle, asNewWork = false): Promise<boolean> {
   if (!isProject(bundle)) return false;
-  // Leaving saves, and may ask; while it is refused the book in the sheet is not the whole one.
-  const leavesChapterMode = !asNewWork && !!window.TintenkateChapterMode?.isActive();
-  if (leavesChapterMode && !(await window.TintenkateChapterMode?.leave())) return false;
-  // That was no wish to work on the whole book from now on: a long one opens chapter by chapter again.
-  if (leavesChapterMode) removeKey(workKeys.chapterMode.key(activeWorkId()));
   const lock = await session.acquire('restore');
   try {
     showProgress();
@@ -110,6 +105,8 @@ async function restore({ work, data }: ProjectBundle, isForNewWork: boolean, loc
       .map(({ key, project }) => [key(id), JSON.stringify(data[project])] as const),
     [workKeys.versions.key(id), null],
     [workKeys.smallCopy.key(id), null],
+    // The book may not have the section that was open.
+    [workKeys.chapterMode.key(id), null],
     [legacyPagesKey, lengthOf(pages) <= smallBook ? JSON.stringify(pages) : null],
     ['tintenkate.goal', String(entry.goal)],
     ['tintenkate.pageSize', entry.pageSize],
