@@ -79,3 +79,11 @@ test('an author who stands only on the title page of the text is known to e-book
   });
   expect(known).toEqual(['Ilse Harmsen', '', '']);
 });
+
+test('title pages in the text begin on a page of their own behind generated ones', () => {
+  const titlePage = '<p data-tk-frontmatter-gap-mm="40">Moor</p><div data-manual-page-break="1"></div><h1>Ebbe</h1>';
+  const starts = (record: Partial<BookMatterSettings>) =>
+    [...build(titlePage, record).children].map(block => block.hasAttribute('data-v48-force-page'));
+  expect(starts({ titlePageEnabled: true })).toEqual([true, true, false, false]);
+  expect(starts({})).toEqual([false, false, false]);
+});

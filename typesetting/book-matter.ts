@@ -77,6 +77,8 @@ export function addBookMatter(source: HTMLElement, record: BookMatterSettings, {
   addBack('about-author', record.aboutAuthorEnabled, 'Über die Autorin / den Autor', record.aboutAuthorText);
   addBack('other-books', record.otherBooksEnabled, 'Weitere Bücher', record.otherBooksText);
 
+  // Title pages in the text don't begin on the last of the generated ones.
+  if (front.length && mainStart) blocks[0]!.setAttribute('data-v48-force-page', '1');
   source.prepend(...front);
   source.append(...back);
 }
