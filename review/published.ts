@@ -26,8 +26,6 @@ declare global {
      * only into the work that it was made for: the open one, unless `workId` names the one in which the request began.
      */
     showDramaResult?(title: string, content: string, state?: ResultState, workId?: string): Promise<void>;
-    /** Hides it, as when the answer that it waits for was dropped. */
-    closeDramaResult?(): void;
   }
 }
 

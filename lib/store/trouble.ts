@@ -11,6 +11,9 @@ export function storesLieIn(folder: string) {
 export const fullDisk = () =>
   `Der Datenträger${place} ist voll. Schaffe dort Platz, zum Beispiel im Papierkorb oder im Ordner für Downloads.`;
 
+/** For a store that can't be used now, for whatever reason. */
+export const shutStore = 'Der Speicher des Fensters lässt sich gerade nicht lesen oder beschreiben.';
+
 /** What the browser's message about one of its stores means; null for any other message. */
 export function storeTrouble(message: string): string | null {
   if (/full disk|NO_SPACE|no space left|not enough (disk )?space/i.test(message)) return fullDisk();
@@ -18,5 +21,5 @@ export function storeTrouble(message: string): string | null {
     return 'Der Speicher des Fensters ist voll. Der Speicher-Doktor zeigt, was Platz braucht.';
   const isStore =
     /IndexedDB|backing store|IO error|Seek failure|Internal error (opening|creating|committing|retrieving|deleting|in|when)|Connection is closing|transaction (was )?aborted/i;
-  return isStore.test(message) ? 'Der Speicher des Fensters lässt sich gerade nicht lesen oder beschreiben.' : null;
+  return isStore.test(message) ? shutStore : null;
 }

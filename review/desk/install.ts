@@ -44,7 +44,7 @@ function wirePanel(panel: HTMLElement) {
 export function installLektorDesk() {
   if (window.showDramaResult) return;
   if (!window.TintenkateLektorQuality) console.error('[Lektor] Der Qualitätskern fehlt; KI-Änderungen lassen sich nicht sicher anwenden.');
-  publish({ showJob, showDramaResult, closeDramaResult: closeLektorModal });
+  publish({ showJob, showDramaResult });
   installResultDialog();
   const panel = byId('lektorSidePanel');
   if (panel) wirePanel(panel);

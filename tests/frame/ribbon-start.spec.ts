@@ -135,7 +135,7 @@ test('own fonts join the list once, and the list shows the font at the caret', a
   await openTab(page, 'start', '<p>Hier <span style="font-family: Garamond">dort</span> <span style="font-family: Fremd">fern</span></p>');
   const list = page.locator('#fontFamily');
   expect(await list.locator('optgroup option').allTextContents()).toEqual(['Elbe', 'Kaputt']);
-  await expect.poll(() => page.evaluate(() => window.TintenkateSchriftenDiagnose?.().status)).toContain('1 Dateien nicht lesbar');
+  await expect.poll(() => page.evaluate(() => window.TintenkateSchriftenDiagnose?.().status)).toContain('1 Datei nicht lesbar');
   for (const [word, family] of [
     ['dort', 'Garamond'],
     ['Hier', 'Tintenkate'],

@@ -10,6 +10,7 @@ test('text from other rooms goes to the end as a step of its own, and never into
   await sheet(studio).click();
   await studio.keyboard.press('Control+End');
   await studio.keyboard.type(' Getippt.');
+  await letTimePass(studio, 1500);
   const insert = (text: string) => studio.evaluate(text => window.insertTextIntoManuscript!(text), text);
   expect([await insert(' \n '), await insert('Kapitel 2\n\nEin <b>Satz</b> & **mehr**')]).toEqual([false, true]);
   await expect(sheet(studio).locator('h2').last()).toHaveText('--- Kapitel 2 ---');

@@ -161,7 +161,7 @@ test('the audit looks through the whole book in chapter mode, and a finding lead
   await openWork(studio, 'kurz', `<p>Und nun?</p><h2>Eins</h2>${text}`.repeat(31));
   await audit();
   await expect(studio.locator('.v47-audit-row')).toHaveCount(30);
-  await expect(studio.locator('#v47AuditResults')).toContainText('+ 1 weitere Hinweise');
+  await expect(studio.locator('#v47AuditResults')).toContainText('+ 1 weiterer Hinweis');
   await studio.locator('.v47-audit-row').last().click();
   await expect.poll(() => studio.evaluate(() => getSelection()!.toString())).toBe('Und nun?');
   await expect(studio.getByText('Und nun?').nth(29)).toBeInViewport();

@@ -219,7 +219,9 @@ for (const state of ['untouched', 'used', 'odd'] as const)
     await fill(studio, () => null);
     await restoreBy(studio, () => studio.click('#autoBackupVaultList button'));
     expect((await projectFile(studio)).data).toEqual(project.data);
-    expect(said.filter(message => !/^✓ (Vollständiges Backup|Notfall)|^Möchtest du|vollständig wiederhergestellt!$/.test(message))).toEqual(
-      [],
-    );
+    expect(
+      said.filter(
+        message => !/^✓ (Vollständiges Backup|Notfall|Sicherung im Tresor)|^Möchtest du|vollständig wiederhergestellt!$/.test(message),
+      ),
+    ).toEqual([]);
   });

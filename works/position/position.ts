@@ -132,9 +132,12 @@ const isBrandNew = (work: WorkRecord) => Date.now() - work.createdAt < 20_000;
 /** Whether the author has clicked or pressed a key in the sheet since its text stands there. */
 let isBegun = false;
 
+/** The editor that the load brought. Another one holds what the author has chosen since. */
+let loaded = liveEditor();
+
 function welcomeBack(workId: string) {
-  // The caret belongs to whoever writes already: moving it now would tear the sentence apart.
-  if (isBegun) return;
+  // The caret belongs to whoever writes already or has gone to another place: moving it now would tear the sentence apart.
+  if (isBegun || liveEditor() !== loaded) return;
   const work = findWork(workId);
   const isRestored = restorePosition(workId);
   if (!isRestored) beginBook();
@@ -158,8 +161,11 @@ export function installWritingPosition() {
   document.addEventListener('input', event => {
     if (inSheet(event.target)) onMoved();
   });
+  let before = session.phase;
   session.onChange(({ phase }) => {
     if (phase === 'loading') isBegun = false;
+    else if (before === 'loading') loaded = liveEditor();
+    before = phase;
     if (session.lockedBy) saveAtOnce();
   });
   window.addEventListener('tintenkate:saved', saveAtOnce);
