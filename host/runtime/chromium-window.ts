@@ -57,6 +57,8 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
   let mayClose = false;
   let showsOwnPage = false;
   let hasLoaded = false;
+  let goesHome = false;
+  let watchFrame = '';
   let isClosed = false;
   let lastCrash = 0;
 
@@ -152,14 +154,17 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     link.receive(event);
     const isMainFrame = (params.frameId ?? params.frame?.id) === target;
     if (isMainFrame) watchNavigation(method, params);
-    if (isMainFrame && method === 'Page.frameStartedNavigating' && !params.navigationType.startsWith('sameDocument')) hasLoaded = false;
-    // Escape has kept the page from coming.
-    if (isMainFrame && method === 'Page.frameStoppedLoading' && ready && !hasLoaded && !mayClose)
-      await page('Page.navigate', { url: home });
+    if (method === 'Page.frameRequestedNavigation' && params.url === watchAddress) watchFrame = params.frameId;
+    // Escape has kept the page from coming, or the watching frame, which stops unseen once it is in its own process.
+    if (method === 'Page.frameStoppedLoading' && ready && !mayClose) {
+      if (isMainFrame && !hasLoaded) await goHome();
+      else if (params.frameId === watchFrame) await page('Page.navigate', { url: watchAddress, frameId: watchFrame });
+    }
 
     if (method === 'Page.frameNavigated' && isMainFrame) await arrived(params.frame.url);
     else if (method === 'Page.loadEventFired' && showsOwnPage) {
       hasLoaded = true;
+      goesHome = false;
       options.loaded();
     }
     // Without any gesture the browser would close the window without asking the page.
@@ -170,7 +175,7 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
 
   /** No box of the browser stays: over one the window would close without asking. The page has boxes of its own. */
   function answerBox({ type, message }: BrowserEvent['params']): boolean {
-    if (type === 'beforeunload') return mayClose || !showsOwnPage || leaving.question();
+    if (type === 'beforeunload') return mayClose || goesHome || !showsOwnPage || leaving.question();
     report(message);
     return false;
   }
@@ -190,7 +195,16 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
   /** The browser's first, empty page may come late and take the place of the studio, and so might a foreign one. */
   async function arrived(url: string) {
     showsOwnPage = isOwn(url);
-    if (ready && !showsOwnPage) await page('Page.navigate', { url: home });
+    hasLoaded = false;
+    goesHome = false;
+    if (ready && !showsOwnPage) await goHome();
+  }
+
+  /** Brings the studio into the window. What stands there, even half of a page, is not asked. */
+  async function goHome() {
+    hasLoaded = false;
+    goesHome = true;
+    await page('Page.navigate', { url: home });
   }
 
   /** The recovery copies hold the text. A page that crashes again at once is left alone. */
@@ -198,7 +212,7 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     console.error('[Tintenkate] Die Seite ist abgestürzt.');
     const again = Date.now() - lastCrash < 10_000;
     lastCrash = Date.now();
-    if (!again) await page('Page.navigate', { url: home });
+    if (!again) await goHome();
   }
 
   /** Answers the browser in place of a server; what the page no longer waits for is let go. Only the program's own page gets into the main frame. */

@@ -126,6 +126,7 @@ test('nothing leads away from the studio: no key, no link, no file dropped on th
   desktop.pressInWindow('F5', 'ctrl+shift+r', 'ctrl+n', 'ctrl+t', 'x');
   await page.waitForFunction('keys.at(-1) === "x" && keys.includes("F5")');
   await page.evaluate('inside.click()');
+  await page.evaluate('asked = 0, addEventListener("beforeunload", () => asked++)');
   const browserItself = await page.context().newCDPSession(page); // what a dropped file sets going
   await browserItself.send('Page.navigate', { url: 'file:///etc/hostname' }).catch(() => {});
   expect(await page.evaluate('[here, saves, location.href]')).toEqual([true, 0, 'http://localhost/']);
@@ -134,6 +135,7 @@ test('nothing leads away from the studio: no key, no link, no file dropped on th
   await until(() => existsSync(opened));
   expect(readFileSync(opened, 'utf8')).toBe('https://fremd.example/?a=1&b=$(touch%20x)');
   expect(desktop.windows()).toHaveLength(1);
+  expect(await page.evaluate('asked')).toBe(1); // what was refused is not tried again
 
   // Its own reload is the page's right, and the guard stands again afterwards.
   await page.evaluate('location.reload()').catch(() => {});
