@@ -220,6 +220,7 @@ test('after a download and a letter to somebody the close button works as before
   desktop.replaceProgram('xdg-open', 'exit 0');
   const program = desktop.startProgram();
   const page = await desktop.page();
+  const download = page.waitForEvent('download');
   await page.evaluate(`{
     const link = document.createElement('a');
     document.body.append(link);
@@ -233,6 +234,7 @@ test('after a download and a letter to somebody the close button works as before
     link.click();
   }`);
   await page.waitForURL('**/#unten');
+  await (await download).path(); // the browser asks by itself whether a running one may end
   expect(await desktop.closeProgram(program)).toBe(0);
 });
 
