@@ -23,6 +23,7 @@ const measures = [
 
 const words = process.argv.slice(2).map(word => word.toLowerCase());
 const chosen = measures.filter(([name]) => !words.length || words.some(word => name.toLowerCase().includes(word)));
+await closeAll();
 if (!chosen.length) fail(`Keine Messung heißt so. Es gibt: ${measures.map(([name]) => name.replace('measure', '')).join(', ')}`);
 for (const [name, measure] of chosen) {
   try {

@@ -33,7 +33,7 @@ function authorInText(): string {
  */
 export function addBookMatter(source: HTMLElement, record: BookMatterSettings, { title, author }: { title: string; author: string }) {
   const blocks = [...source.children];
-  const mainStart = frontPages(blocks.map(frontElement)).at(-1)?.to ?? 0;
+  const mainStart = frontPages(blocks, frontElement).at(-1)?.to ?? 0;
   for (const [index, block] of blocks.entries()) {
     block.setAttribute('data-v48-matter', block.getAttribute('data-v48-matter') ?? (index < mainStart ? 'front' : 'main'));
     if (index < mainStart) printBlack(block);

@@ -128,7 +128,7 @@ export function createManuscriptCore(manuscript = new Manuscript()): ManuscriptC
         throw new Error('Werk wurde gewechselt – Titelei nicht eingefügt');
       }
       const inserted = readFrontMatter(html, state.blocks);
-      const replaced = replacedTitlePages(state.blocks.map(frontBlock));
+      const replaced = replacedTitlePages(state.blocks, frontBlock);
       const kept = state.blocks.filter((_, index) => !replaced.has(index));
       change([...inserted, ...kept], 'front-matter-prepend', 200);
       return { firstKey: inserted[0]!.id, insertedBlocks: inserted.length, originalBlocks: kept.length };

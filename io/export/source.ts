@@ -75,7 +75,7 @@ export interface ExportChapter {
  */
 export function chaptersOf(book: Element): ExportChapter[] {
   const elements = [...book.children];
-  const pages = frontPages(elements.map(frontElement));
+  const pages = frontPages(elements, frontElement);
   const titlePages = pages.map(({ from, to }) => elements.slice(from, to)).filter(page => page.some(hasContent));
   const chapters: ExportChapter[] = [];
   for (const element of elements.slice(pages.at(-1)?.to ?? 0)) {

@@ -16,28 +16,34 @@ interface Box {
   bottom: number;
 }
 
+const squareSize = 80;
+
 /** What lies on the board, kept by squares, so that only neighbours are compared. */
 class TakenRoom {
-  readonly #squares = new Map<string, Box[]>();
+  readonly #squares = new Map<number, Box[]>();
 
   add(box: Box) {
-    for (const square of squaresOf(box)) this.#squares.set(square, [...(this.#squares.get(square) ?? []), box]);
+    this.#someSquare(box, (boxes, square) => {
+      if (boxes) boxes.push(box);
+      else this.#squares.set(square, [box]);
+      return false;
+    });
   }
 
   isFree(box: Box): boolean {
     const covers = (other: Box) => other.left < box.right && box.left < other.right && other.top < box.bottom && box.top < other.bottom;
-    return squaresOf(box).every(square => !this.#squares.get(square)?.some(covers));
+    return !this.#someSquare(box, boxes => boxes?.some(covers));
   }
-}
 
-const squareSize = 80;
-
-function squaresOf({ left, top, right, bottom }: Box): string[] {
-  const squares: string[] = [];
-  for (let x = Math.floor(left / squareSize); x * squareSize < right; x++) {
-    for (let y = Math.floor(top / squareSize); y * squareSize < bottom; y++) squares.push(`${x} ${y}`);
+  #someSquare({ left, top, right, bottom }: Box, isIt: (boxes: Box[] | undefined, square: number) => boolean | undefined): boolean {
+    for (let x = Math.floor(left / squareSize); x * squareSize < right; x++) {
+      for (let y = Math.floor(top / squareSize); y * squareSize < bottom; y++) {
+        const square = x * 10_000 + y;
+        if (isIt(this.#squares.get(square), square)) return true;
+      }
+    }
+    return false;
   }
-  return squares;
 }
 
 /** The middle of a line, then places along it, then around its middle as far as one still sees what belongs together. */

@@ -50,7 +50,7 @@ export function tableParagraphs(doc: SheetNode, headings: readonly Heading[], to
 
 /** The place behind the inserted title pages; 0 when the book has none. */
 export function placeBehindTitlePages(doc: SheetNode): number {
-  const end = frontPages(doc.children.map(frontNode)).findLast(({ kind }) => kind === 'title')?.to ?? 0;
+  const end = frontPages(doc.children, frontNode).findLast(({ kind }) => kind === 'title')?.to ?? 0;
   return doc.children.slice(0, end).reduce((position, { nodeSize }) => position + nodeSize, 0);
 }
 

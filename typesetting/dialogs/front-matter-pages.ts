@@ -78,7 +78,7 @@ export function frontMatterHtml({
 
 /** What the title pages at the beginning of a book say; null when there are none. */
 export function readTitlePages(blocks: readonly ManuscriptBlock[]): FrontMatter | null {
-  const pages = frontPages(blocks.map(frontBlock)).filter(({ kind }) => kind === 'title');
+  const pages = frontPages(blocks, frontBlock).filter(({ kind }) => kind === 'title');
   if (!pages.length) return null;
   const lines = pages.map(({ from, to }) =>
     blocks.slice(from, to).flatMap(({ frontMatterGapMm: gap, runs }) => (gap === undefined ? [] : [{ gap, text: runsText(runs).trim() }])),
@@ -102,7 +102,7 @@ export function readTitlePages(blocks: readonly ManuscriptBlock[]): FrontMatter 
 
 /** Whether the author has put a blank page behind the half title. */
 export function hasBlankPage(blocks: readonly ManuscriptBlock[]): boolean {
-  const [, second] = frontPages(blocks.map(frontBlock)).filter(({ kind }) => kind === 'title');
+  const [, second] = frontPages(blocks, frontBlock).filter(({ kind }) => kind === 'title');
   return blocks.slice(0, second?.from).some(({ type }) => type === 'blank-page') && !!second;
 }
 

@@ -89,7 +89,7 @@ async function insertFrontMatter(pages: FrontMatter, progress: Progress) {
   if (!isSameSheet()) throw new Error(otherWork);
 
   const html = frontMatterHtml({ ...pages, blankPage: hasBlankPage(before.blocks) });
-  const kept = without(before.blocks, replacedTitlePages(before.blocks.map(frontBlock)));
+  const kept = without(before.blocks, replacedTitlePages(before.blocks, frontBlock));
   if (window.TintenkateChapterMode?.isActive()) {
     await insertIntoModel(core, html, before.workId, kept.length);
     progress.isPersisted = true;
@@ -142,7 +142,7 @@ function insertIntoSheet(html: string) {
   const { content } = editor._parseHtml(html);
   if (!content.size) throw new Error('Titelei konnte nicht vorbereitet werden.');
   const { doc, tr } = editor.state;
-  const replaced = replacedTitlePages(doc.children.map(frontNode));
+  const replaced = replacedTitlePages(doc.children, frontNode);
   doc.forEach((node, position, index) => {
     if (replaced.has(index)) tr.delete(tr.mapping.map(position), tr.mapping.map(position + node.nodeSize));
   });

@@ -4,8 +4,8 @@ import { BlockReader } from '../blocks/read-blocks';
 import { type FrontBlock, frontBlock, frontElement, frontPages, replacedTitlePages } from './front-pages';
 
 const kinds: Record<string, FrontBlock> = { T: 'title', C: 'contents', '|': 'break', H: 'heading', _: 'blank', x: 'text' };
-const pagesOf = (text: string) =>
-  frontPages([...text].map(sign => kinds[sign]!)).map(({ kind, from, to }) => `${kind} ${text.slice(from, to)}`);
+const kindOf = (sign: string) => kinds[sign]!;
+const pagesOf = (text: string) => frontPages([...text], kindOf).map(({ kind, from, to }) => `${kind} ${text.slice(from, to)}`);
 
 test('title pages and contents are found at the beginning of a text, and the main text begins behind them', () => {
   expect(pagesOf('T|TTT|TT|T|Hxx')).toEqual(['title T|', 'title TTT|', 'title TT|', 'title T|']);
@@ -22,7 +22,7 @@ test('title pages and contents are found at the beginning of a text, and the mai
 
 test('new title pages replace the earlier ones, and none of the author’s words', () => {
   const left = (text: string) => {
-    const replaced = replacedTitlePages([...text].map(sign => kinds[sign]!));
+    const replaced = replacedTitlePages([...text], kindOf);
     return [...text].filter((_, index) => !replaced.has(index)).join('');
   };
   expect(['T||TT|_TTT|Hx', 'CCT|TT|Hx', 'T|x|TxT|CC|Hx', 'xT|Hx'].map(left)).toEqual(['Hx', 'CCHx', 'x|x|CC|Hx', 'x|Hx']);

@@ -15,7 +15,18 @@ export interface FrontPage {
  * The title pages and the contents that the studio has inserted at the beginning of a text, one after the other from its first block
  * on. Behind the last one the main text begins. None when the text begins with words of the author.
  */
-export function frontPages(blocks: readonly FrontBlock[]): FrontPage[] {
+export function frontPages<Block>(book: readonly Block[], kindOf: (block: Block) => FrontBlock): FrontPage[] {
+  return pagesOf(beforeChapters(book, kindOf));
+}
+
+/** No title page stands behind the first heading, so a long novel is not read any further. */
+function beforeChapters<Block>(book: readonly Block[], kindOf: (block: Block) => FrontBlock): FrontBlock[] {
+  const kinds: FrontBlock[] = [];
+  for (let index = 0; index < book.length && kinds.at(-1) !== 'heading'; index++) kinds.push(kindOf(book[index]!));
+  return kinds;
+}
+
+function pagesOf(blocks: readonly FrontBlock[]): FrontPage[] {
   const pages: FrontPage[] = [];
   for (let from = 0; from < blocks.length && blocks[from] !== 'heading'; from = pages.at(-1)!.to) pages.push(pageAt(blocks, from));
   const hasWords = ({ from, to }: FrontPage) => blocks.slice(from, to).some(block => block !== 'blank' && block !== 'break');
@@ -49,9 +60,10 @@ function skipBlank(blocks: readonly FrontBlock[], from: number): number {
 }
 
 /** Which blocks go when new title pages come: the earlier ones, but nothing that the author has written between their lines. */
-export function replacedTitlePages(blocks: readonly FrontBlock[]): Set<number> {
+export function replacedTitlePages<Block>(book: readonly Block[], kindOf: (block: Block) => FrontBlock): Set<number> {
+  const blocks = beforeChapters(book, kindOf);
   const replaced = new Set<number>();
-  for (const { kind, from, to } of frontPages(blocks)) {
+  for (const { kind, from, to } of pagesOf(blocks)) {
     const staysPage = blocks.slice(from, to).includes('text');
     for (let index = from; index < to && kind !== 'contents'; index++) if (blocks[index] === 'title' || !staysPage) replaced.add(index);
   }
