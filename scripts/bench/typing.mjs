@@ -20,6 +20,36 @@ export const measureTyping = () =>
     ];
   });
 
+/** The same with 70 story cards, a full list of search hits and a library of 25 works in sight. */
+export const measureTypingBesideLists = () =>
+  inStudio(async studio => {
+    await switchToolsOn(studio);
+    await openNovel(studio, { id: 'listen', whole: true });
+    await studio.evaluate(layOutLists);
+    const value = await compare(studio, await openBareEditor(studio));
+    return [{ name: 'Tastendruck neben langen Listen gegen den bloßen Editor (Blatt)', value, limit: 1, unit: '×' }];
+  });
+
+async function layOutLists() {
+  const byId = id => document.getElementById(id);
+  const until = async isDone => {
+    while (!isDone()) await new Promise(resolve => setTimeout(resolve, 50));
+  };
+  const works = window.loadAllWorks();
+  const others = Array.from({ length: 25 }, (_, at) => ({ ...works[0], id: `band${at}`, title: `Band ${at}` }));
+  window.saveAllWorks([...works, ...others]);
+  const cards = Array.from({ length: 70 }, (_, at) => ({ id: `s${at}`, title: `Szene ${at}`, text: 'Nebel', subplotId: 'sp_main' }));
+  localStorage.setItem('tintenkate.storycards.listen', JSON.stringify(cards));
+  byId('dramaNavBtn').click();
+  await until(() => document.querySelector('.storycard-item'));
+  byId('pinStorycardsDockBtn').click();
+  byId('worksNavBtn').click();
+  await window.openFindReplace();
+  byId('findInput').value = 'Nebel';
+  byId('findInput').dispatchEvent(new InputEvent('input'));
+  await until(() => byId('searchResultsList').childElementCount > 20);
+}
+
 async function compare(studio, bare) {
   await prepareSheet(studio);
   const ratios = [];
