@@ -75,7 +75,10 @@ export class EntryForm<T extends CodexObject> {
     setText(this.kind.title, entry.name);
     this.kind.head(entry);
     const shown = { ...entry, ...this.kind.shown?.(entry) };
-    for (const { id, path } of this.#fields) field(id).value = textAt(shown, path);
+    for (const { id, path, whenEmpty } of this.#fields) {
+      const text = textAt(shown, path);
+      field(id).value = text === whenEmpty ? '' : text;
+    }
     this.#drawRelations(entry.id);
   }
 

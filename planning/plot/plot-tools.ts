@@ -10,9 +10,10 @@ import { dramaturgyQuestion, logicQuestion, planQuestion, sequelQuestion, thread
 const checkDramaturgy = (job: Job) =>
   reportOnText(job, 'DRAMATURGIE', 8000, text => {
     const model = typed('dramaturgyModelSelect');
+    const [, name] = part<HTMLSelectElement>('dramaturgyModelSelect').selectedOptions[0]!.text.split(/^\S+ /);
     return {
       waiting: ['Dramaturgie-Check', 'Analysiere Manuskript auf Dramaturgie und Wendepunkte …'],
-      title: `Dramaturgie (${model})`,
+      title: `Dramaturgie: ${name}`,
       question: dramaturgyQuestion(model, text),
     };
   });

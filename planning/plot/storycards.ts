@@ -46,11 +46,12 @@ export function renderStorycardFilters() {
 export function renderStorycards() {
   const strands = subplots.read();
   const activeFilter = filterFor(strands);
+  const chosenStrand = strands.find(({ id }) => id === activeFilter);
   const cards = storycards
     .read()
-    .filter(({ subplotId }) => activeFilter === 'all' || subplotId === activeFilter)
-    .map((card, index, { length }): ShownCard => {
-      const { title, color } = strandOf(card.subplotId, strands);
+    .map(card => ({ ...card, strand: strandOf(card.subplotId, strands) }))
+    .filter(({ strand }) => !chosenStrand || strand === chosenStrand)
+    .map(({ strand: { title, color }, ...card }, index, { length }): ShownCard => {
       return { ...card, strand: { title, color }, isFirst: index === 0, isLast: index === length - 1 };
     });
   const draw = (container: HTMLElement) => {
@@ -108,8 +109,12 @@ async function deleteStorycard({ id, title }: Storycard) {
   storycards.change(cards => removeFrom(cards, card => card.id === id));
 }
 
-/** A new card lies at the end of the board, mostly below the panel's edge. */
+/** A new card lies at the end of the board, mostly below the panel's edge, and perhaps behind the filter. */
 function showLastCard() {
+  const strands = subplots.read();
+  const strand = strandOf(storycards.read().at(-1)!.subplotId, strands);
+  if (strand !== strands.find(({ id }) => id === chosenFilter)) chosenFilter = 'all';
+  renderStorycardFilters();
   renderStorycards();
   part('storycardsList').lastElementChild?.scrollIntoView({ block: 'nearest' });
 }

@@ -1,3 +1,4 @@
+import { germanNumber } from '../../lib/text';
 import type { CodexCharacter, TimelineEvent } from '../published';
 
 /** The title of an event for which a model gives none. */
@@ -15,7 +16,7 @@ export function eventsInView(events: readonly TimelineEvent[], view: TimelineVie
 /** How much time lies between two events. */
 export function gapText(earlier: number | null, later: number | null): string {
   const years = earlier && later ? later - earlier : 0;
-  if (years > 1) return `⏳ +${years} Jahre vergangen`;
+  if (years > 1) return `⏳ +${germanNumber(years)} Jahre vergangen`;
   return years === 1 ? '⏳ +1 Jahr später' : '⏳ Zeit vergangen';
 }
 

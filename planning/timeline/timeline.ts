@@ -31,6 +31,7 @@ export function renderTimeline() {
 
 function cardOf(event: ShownEvent): HTMLElement {
   const { id, title, type, date, year, chapter, desc, people } = event;
+  const time = date || (year ? `Jahr ${year}` : 'Zeitpunkt');
   const names = people.map(({ name, age }) => el('span', {}, '👤 ', el('b', {}, name), !!age && el('small', {}, ` ${age}`)));
   return el(
     'article',
@@ -38,11 +39,11 @@ function cardOf(event: ShownEvent): HTMLElement {
     el(
       'div',
       { class: 'timeline-event-top' },
-      el('span', { class: 'timeline-date' }, `📅 ${date || (year ? `Jahr ${year}` : 'Zeitpunkt')}`),
+      el('span', { class: 'timeline-date' }, `📅 ${time}`),
       el(
         'span',
         { class: 'timeline-actions' },
-        signButton('⬇', 'Ins Buch einfügen', { onclick: () => appendToBook(`\n[${date || 'Zeitpunkt'}: ${title} - ${desc}]\n`) }),
+        signButton('⬇', 'Ins Buch einfügen', { onclick: () => appendToBook(`\n[${time}: ${title}${desc && ` – ${desc}`}]\n`) }),
         signButton('✏', 'Bearbeiten', { onclick: () => editTimelineEvent(event) }),
         signButton('🗑', 'Löschen', { onclick: () => deleteTimelineEvent(event) }),
       ),

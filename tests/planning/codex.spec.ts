@@ -13,6 +13,7 @@ test('a figure is made, described key by key, related and deleted, and the store
   await page.click('#addCharacterBtn');
   await answer(page, ' <i>Ilse</i> ');
   await expect(page.locator('#modalCharName')).toHaveText('<i>Ilse</i>');
+  await expect(page.locator('#editCharAge')).toHaveValue('');
   await page.click('[data-chartab=psyche]');
   await page.locator('#editCharFears').pressSequentially('die Flut');
   await page.click('[data-chartab=basis]');

@@ -75,6 +75,24 @@ for (const zoom of [1, 1.5]) {
   });
 }
 
+test('a new story card is seen although the filter would hide it, and one of a deleted strand under the strand that it shows', async ({
+  studio: page,
+}) => {
+  await openWork(page, 'a', '<p>Der Nebel kam.</p>');
+  await store(page, 'storycards.a', [{ id: 'A', title: 'Alt', subplotId: 'gelöscht' }]);
+  await page.click('#dramaNavBtn');
+  const titles = page.locator('#storycardsList .storycard-item-head b');
+  await page.click('[data-filter=sp_main]');
+  await expect(titles).toHaveText(['Alt']);
+  await page.click('[data-filter=sp_b]');
+  await expect(titles).toHaveCount(0);
+  await page.click('#addStorycardBtn');
+  await page.keyboard.type('Neu');
+  await page.keyboard.press('Enter');
+  await expect(titles).toHaveText(['Alt', 'Neu']);
+  await expect(page.locator('#storycardFilterRow [data-filter=all]')).toHaveClass(/active/);
+});
+
 test('the timeline tells ages, and takes from a model only what it can use', async ({ studio: page }) => {
   await openWork(page, 'a', '<p>Der Nebel kam.</p>');
   const reply = await standInModel(page);
@@ -91,6 +109,8 @@ test('the timeline tells ages, and takes from a model only what it can use', asy
   await page.fill('#tlEventYearInput', '');
   await page.click('#saveTimelineEventBtn');
   await expect(page.locator('.timeline-date').last()).toHaveText('📅 Zeitpunkt');
+  await page.locator('.timeline-event').last().getByTitle('Ins Buch einfügen').click();
+  await expect(sheet(page).locator('p').last()).toHaveText('[Zeitpunkt: Abschied]');
 
   await page.click('#scanTimelineAiBtn');
   await reply('Dazu kann ich nichts sagen.');
