@@ -125,10 +125,17 @@ function endDrag(event: PointerEvent) {
   if (width) commitWidth(Number(width));
 }
 
+const shortcutKeys = ['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'];
+
 function onKey(event: KeyboardEvent) {
-  if (event.key !== 'Escape' || toolbar.hidden || drag) return;
-  stop(event);
-  close();
+  if (toolbar.hidden || drag) return;
+  if (event.key === 'Escape') {
+    stop(event);
+    return close();
+  }
+  // Who writes on has done with the picture, and the toolbar would stand on her lines. A shortcut may be for the picture: undo, copy.
+  const isShortcut = event.ctrlKey || event.metaKey || event.altKey || shortcutKeys.includes(event.key);
+  if (!isShortcut && liveEditor()?.view.dom.contains(event.target as Node)) close();
 }
 
 function inCorner(image: HTMLImageElement, { clientX, clientY }: PointerEvent): boolean {
