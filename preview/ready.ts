@@ -26,11 +26,18 @@ export function familiesIn(root: ParentNode): Set<string> {
   return new Set([...styled].map(element => element.style.fontFamily).filter(Boolean));
 }
 
+const arrived = new Set<string>();
+
 /** Changes when a font of one of these families was added or has arrived since. */
 export function fontState(families: Iterable<string>): string {
   const names = [...families].join();
   return [...document.fonts]
     .filter(font => names.includes(font.family.replace(/["']/g, '')))
-    .map(font => `${font.family}/${font.style}/${font.weight}/${font.status}`)
+    .map(({ family, style, weight, unicodeRange, status }) => {
+      const font = `${family}/${style}/${weight}/${unicodeRange}`;
+      if (status === 'loaded') arrived.add(font);
+      // Printing makes the browser call fonts unloaded that no page needs.
+      return `${font}/${status === 'unloaded' && arrived.has(font) ? 'loaded' : status}`;
+    })
     .join();
 }

@@ -79,6 +79,7 @@ test('an unchanged book is not laid out again, and a change at its end only from
       return { isKept, fullBuilds, cacheHits };
     });
   expect(await open()).toEqual({ isKept: false, fullBuilds: 1, cacheHits: 0 });
+  await studio.pdf();
   expect(await open()).toEqual({ isKept: true, fullBuilds: 1, cacheHits: 1 });
   await studio.locator('#pagesStack .page-editor').click();
   await studio.keyboard.press('Control+End');
