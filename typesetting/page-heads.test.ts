@@ -48,6 +48,15 @@ test('an empty running head names book and chapter in turn, but not where a chap
   expect(heads.map(({ header }) => header)).toEqual(['Moorkind', 'Moorkind', 'Ebbe', null]);
 });
 
+test('a name that a page does not have leaves no dash or dot behind', () => {
+  const thanks = page({ matter: 'back', chapterTitle: '' });
+  const head = (headerText: string, author = 'Ilse Harmsen') =>
+    pageHeads([thanks], { ...settings({ heads: { headerEnabled: true, headerText } }), author })[0]!.header;
+  expect(head('{autor} · {titel} · {Kapitel}')).toBe('Ilse Harmsen · Moorkind');
+  expect(head('{kapitel} – {titel}, {seite}')).toBe('Moorkind, 1');
+  expect(head('{autor} | {kapitel} | {titel}', '')).toBe('Moorkind');
+});
+
 test('special first pages have their own texts and no others, and the contents still know their numbers', () => {
   const book = [page({ chapterStart: true }), page(), page({ chapterStart: true })];
   const layout = { firstBookDifferent: true, chapterFirstDifferent: true, chapterFirstHeader: '{autor}', numberOnChapterStart: false };
