@@ -56,7 +56,7 @@ function pageRoom(
   const rules = window.TintenkateBookset?.settings ?? booksetDefaults;
   const { fontSize, fontFamily, lineHeight } = getComputedStyle(sheet);
   const line = Number.parseFloat(lineHeight) || 1.3 * Number.parseFloat(fontSize);
-  const paragraph = sheet.querySelector(':scope > p:not([data-tk-frontmatter-gap-mm])');
+  const paragraph = sheet.querySelector(':scope > p:not([data-tk-frontmatter-gap-mm], [data-tk-toc-role])');
   const { marginTop = '', marginBottom = '' } = paragraph ? getComputedStyle(paragraph) : {};
   const gap = Math.max(Number.parseFloat(marginTop) || 0, Number.parseFloat(marginBottom) || 0);
   const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;

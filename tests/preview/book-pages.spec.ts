@@ -271,12 +271,15 @@ test('margins wider than a small page leave room for words, on the sheet and on 
 });
 
 test('the book’s page count is near the truth before the pages stand, also in chapter mode, and exact afterwards', async ({ studio }) => {
-  await openWork(studio, 'lang', longBook().split('<h2>Kapitel 7<')[0]!);
-  const { estimate, exact, pages } = await studio.evaluate(async () => {
-    const estimate = window.bookPageCount!();
-    await window.showTintenkatePagePreview!();
-    return { estimate, exact: window.bookPageCount!(), pages: document.querySelectorAll('.preview-paper').length };
-  });
-  expect(exact).toBe(pages);
-  expect(Math.abs(estimate / pages - 1)).toBeLessThan(0.15);
+  const dialogue = '<p data-tk-toc-role="title" data-tk-toc-id="toc_1">Inhaltsverzeichnis</p>' + '<p>»Komm«, sagte sie.</p>'.repeat(400);
+  for (const [id, book] of Object.entries({ lang: longBook().split('<h2>Kapitel 7<')[0]!, dialogue })) {
+    await openWork(studio, id, book);
+    const { estimate, exact, pages } = await studio.evaluate(async () => {
+      const estimate = window.bookPageCount!();
+      await window.showTintenkatePagePreview!();
+      return { estimate, exact: window.bookPageCount!(), pages: document.querySelectorAll('.preview-paper').length };
+    });
+    expect(exact).toBe(pages);
+    expect(Math.abs(estimate / pages - 1)).toBeLessThan(0.15);
+  }
 });
