@@ -74,6 +74,8 @@ async function exchange(session: TintenkateSession, pages: readonly string[], lo
     () => true,
     () => false,
   );
+  // The new sheet has its caret at the start, where the author's next words would end up.
+  if (isLoaded) window.returnToPosition?.(activeWorkId());
   if (isStored) return;
   throw new Error(
     isLoaded

@@ -3,7 +3,7 @@ import { breakStore } from '../support/broken-store';
 import { openWork, typeAtEnd } from '../support/library';
 import { richBook } from '../support/rich-book';
 import { expect, openStudio, test } from '../support/studio';
-import { answerPrompt, novel, plainBoxes, sheet } from './desk';
+import { answerPrompt, novel, plainBoxes, selectedText, sheet } from './desk';
 
 const pixel = 'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 const cards = (page: Page) => page.locator('.snapshot-card-item');
@@ -49,6 +49,10 @@ test('a novel in chapter mode comes back whole from a version, and the author wr
   expect(said.at(-1)).toContain('✓ Manuskript erfolgreich');
   expect(await bookHtml(studio)).toBe(original);
   expect(await studio.evaluate(() => window.TintenkateChapterMode!.activeKey())).toBe(section);
+
+  // The caret is where she was writing, not before the chapter's title.
+  await studio.keyboard.press('Control+Shift+ArrowLeft');
+  expect(await selectedText(studio)).toBe('Lampe ');
 
   await typeAtEnd(studio, ' Weiter.');
   expect(await studio.evaluate(() => window.saveLocal!())).toBe(true);

@@ -179,4 +179,5 @@ export function installWritingPosition() {
     );
   }
   onWorkOpened(welcomeBack);
+  window.returnToPosition = restorePosition;
 }
