@@ -47,13 +47,7 @@ export function pageHeads(pages: readonly PageFacts[], settings: HeadSettings): 
     const position = restarts && index >= mainStart ? index - mainStart : index;
     const number = inStyle(layout.numberStart + position, style);
     const fill = (text: string) =>
-      fillPlaceholders(withoutEmpty(text, { autor: author, kapitel: page.chapterTitle }), {
-        titel: title,
-        autor: author,
-        kapitel: page.chapterTitle,
-        seite: number,
-        gesamt: last,
-      });
+      fillPlaceholders(text, { titel: title, autor: author, kapitel: page.chapterTitle, seite: number, gesamt: last });
     const front = page.matter === 'front';
 
     let header: string | null = null;
@@ -83,15 +77,6 @@ export function pageHeads(pages: readonly PageFacts[], settings: HeadSettings): 
       plainNumber: isCounted ? number : null,
     };
   });
-}
-
-/** Takes out the names that a page does not have, each with the dash or dot that set it apart. */
-function withoutEmpty(text: string, names: Readonly<Record<string, string>>): string {
-  const empty = Object.keys(names).filter(name => !names[name]);
-  if (!empty.length) return text;
-  const name = `\\{(?:${empty.join('|')})\\}`;
-  const mark = '\\s*[·•|/:,–—-]\\s*';
-  return text.replace(new RegExp(`${mark}${name}|${name}${mark}`, 'gi'), '');
 }
 
 /** The first page of the book, or of a chapter, when it has texts of its own. */

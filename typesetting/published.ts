@@ -173,4 +173,6 @@ export interface BookMatter {
   save(values?: Partial<BookMatterSettings>): BookMatterSettings;
   /** A copy of the record as last loaded or saved. */
   readonly data: BookMatterSettings;
+  /** Who wrote the active work, as the book matter, the library, the cover or the title page in the text say; else empty. */
+  author(): string;
 }

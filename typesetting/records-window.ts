@@ -1,4 +1,5 @@
 import { headerFooterDefaults } from '../frame/published';
+import { titleAndAuthor } from './book-matter';
 import { drawFacingPages, facingSides, saveFacingSides } from './facing-pages';
 import { bookMatter, loadBookMatter, loadBookset, readBookLayout, saveBookLayout, saveBookMatter } from './records';
 
@@ -29,6 +30,7 @@ export function installTypesettingRecords() {
     get data() {
       return bookMatter();
     },
+    author: () => titleAndAuthor().author,
   };
   window.TintenkateHeaderFooterLayout = {
     load: () => window.loadHeaderFooterSettings?.() ?? { ...headerFooterDefaults },

@@ -35,12 +35,21 @@ export function getWorkTitleAndAuthor(): { title: string; author: string } {
   return { title: String(work?.title || 'Mein Roman'), author: String(work?.author || '') };
 }
 
-/** Puts the values in place of {names} of any letter case; a name without a value stays as typed. */
+/**
+ * Puts the values in place of {names} of any letter case. A name without a value stays as typed; an empty value takes the dash or dot
+ * that set it apart along.
+ */
 export function fillPlaceholders(text: string, values: Readonly<Record<string, string | number>>): string {
-  return text.replace(/\{(\p{L}+)\}/gu, (typed, name: string) => {
-    const key = name.toLowerCase();
-    return Object.hasOwn(values, key) ? String(values[key]) : typed;
-  });
+  const fill = (text: string) =>
+    text.replace(/\{(\p{L}+)\}/gu, (typed, name: string) => {
+      const key = name.toLowerCase();
+      return Object.hasOwn(values, key) ? String(values[key]) : typed;
+    });
+  const empty = Object.keys(values).filter(name => values[name] === '');
+  if (!empty.length) return fill(text);
+  const name = `\\{(?:${empty.join('|')})\\}`;
+  const mark = '\\s*[·•|/:,–—-]\\s*';
+  return fill(text.replace(new RegExp(`${mark}${name}|${name}${mark}`, 'gi'), ''));
 }
 
 /** "3", "Seite 3" or "3 von 12". */

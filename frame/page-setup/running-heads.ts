@@ -24,7 +24,8 @@ export function installRunningHeads() {
 /** Draws heads, feet and page numbers on every page box of the writing sheet. */
 export function applyHeaderFooterSettings() {
   const settings = loadHeaderFooterSettings();
-  const { title, author } = getWorkTitleAndAuthor();
+  const { title, author: inLibrary } = getWorkTitleAndAuthor();
+  const author = window.TintenkateBookMatter?.author() ?? inLibrary;
   const papers = window.papers?.() ?? [];
   papers.forEach((paper, index) => {
     const page = index + 1;

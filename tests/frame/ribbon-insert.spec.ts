@@ -150,7 +150,7 @@ test('margins hold over night, running heads belong to their work', async ({ stu
   await page.click('[data-ribbon-tab=insert]');
   await page.click('#headerBtn');
   await page.check('#hfHeaderEnabled');
-  await page.fill('#hfHeaderText', 'Titel: {TITEL} $& {kapitel}');
+  await page.fill('#hfHeaderText', '{autor} – Titel: {TITEL} $& {kapitel}');
   await page.click('#btnApplyHeaderFooterModal');
   expect(await page.evaluate(() => window.saveLocal!())).toBe(true);
   await page.reload();
