@@ -118,7 +118,8 @@ test('what is typed while a book opens stands in it, where the author was last',
   // At once, before any timer has noted the place.
   await openWork(studio, 'watt', '<h1>Im Watt</h1><p>Sie ging.</p>');
 
-  await studio.evaluate(() => void window.openWorkById!('deich'));
+  await sheet(studio).press('End');
+  await studio.locator('[data-work-id=deich]').getByRole('button', { name: 'Öffnen' }).click();
   await studio.keyboard.type(' Nacht');
   await expect.poll(text).toBe('Am Deich\n\nEs war Nacht\n\nEnde.');
   await noted(20);

@@ -8,6 +8,8 @@ import { session } from '../session';
 /** Whether a book is on its way into the sheet, up to the moment when its caret stands. */
 let isExpected = true;
 let typed = '';
+/** Whether the focus came by the mouse. Chromium shows a button as reached by keys from the first key on that is pressed on it. */
+let isMouseWork = true;
 
 /** Nobody tells of the caret when an opening was overtaken by something else. */
 const late = new Debounce(() => {
@@ -24,6 +26,7 @@ export function keepEarlyKeys() {
 /** A book is being opened. What is typed from now on belongs into it. */
 export function expectBook() {
   isExpected = true;
+  isMouseWork = isFocusIdle();
 }
 
 /** The book is open and its caret in place. */
@@ -40,7 +43,9 @@ function onKey(event: KeyboardEvent) {
   if ((event.ctrlKey || event.metaKey || event.altKey) && !event.getModifierState('AltGraph')) return;
   // A sheet that stands and has the focus takes them itself; the one before it takes none any more.
   const takesNone = !!document.activeElement?.closest('#pagesStack') && !session.mayCapture();
-  if (!isFocusIdle() && !takesNone) return;
+  if (key === 'Tab') isMouseWork = false;
+  const isOnButton = !!document.activeElement?.matches('button,summary');
+  if (!isFocusIdle() && !takesNone && !(isMouseWork && isOnButton)) return;
   if (key === 'Backspace') typed = typed.slice(0, -1);
   else if (key === 'Enter') typed += '\n';
   else if ([...key].length === 1) typed += key;
