@@ -29,6 +29,7 @@ test.each([
   [`"Er sagte 'nein'"`, '„Er sagte ‚nein‘“'],
   [`"'Nein', sagte er."`, '„‚Nein‘, sagte er.“'],
   [`'Wie geht's?' Hans' Hut`, '‚Wie geht’s?‘ Hans’ Hut'],
+  [`"'s ist 'ne Last", rief er, "'nen Tag mit 's!" 'n' 'Ne, 'sie'`, '„’s ist ’ne Last“, rief er, „’nen Tag mit ’s!“ ‚n‘ ‚Ne, ‚sie‘'],
   ['"Ich wollte--" "Nun..."', '„Ich wollte—“ „Nun…“'],
   ['24. Dezember 1913', '24. Dezember 1913'],
   ['11. Kapitel', '11. Kapitel'],

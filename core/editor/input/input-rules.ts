@@ -10,6 +10,7 @@ export function sheetInputRules(schema: Schema) {
     rules: [
       germanQuotes,
       apostropheAfterAll,
+      clippedWord,
       emDash,
       ellipsis,
       wrappingInputRule(/^\s*>\s$/, blockquote!),
@@ -42,6 +43,11 @@ const germanQuotes = new InputRule(/["']$/, (state, [typed], start, end) => {
 /** Only the next letter tells that the word has not ended: ‚Wie geht’s?‘ */
 const apostropheAfterAll = new InputRule(/(?<=\p{L})‘(\p{L})$/u, (state, [, letter], start, end) =>
   state.tr.insertText(`’${letter}`, start, end),
+);
+
+/** Nor does an opening quote know that a clipped word follows: ’s ist gut, ’ne Sache, gib’s ’nem andern. */
+const clippedWord = new InputRule(/‚(?:(?:[sS]|st|n|ne[mnrs]?)\s|s[.,!?])$/u, (state, match, start, end) =>
+  state.tr.insertText('’', start, start + 1).insertText(match[0].at(-1)!, end),
 );
 
 /** The first star of "* * *" has made a list of the line. The third takes that back. */
