@@ -23,11 +23,12 @@ export function installBubble(onComment: () => void) {
     const box = selectionBox();
     if (!box) return hide();
     bubble.hidden = false;
-    // A selection that begins under the bars has its bubble right below them.
+    // Without room between the bars and the selection it stands below that one, or right below the bars when the selection fills the window.
     const bars = document.querySelector('.document-strip')?.getBoundingClientRect().bottom ?? 0;
     const { width, height } = bubble.getBoundingClientRect();
     const highest = bars + height + 10;
-    const top = box.bottom > bars ? Math.max(box.top, highest) : box.top;
+    const below = box.bottom + height + 12;
+    const top = box.top >= highest || box.bottom <= bars ? box.top : below < innerHeight ? below : highest;
     // Beside the sheet it would cover the tool panel or slip under a drawer.
     const sheet = byId('pagesStack')!.getBoundingClientRect();
     const middle = Math.max(sheet.left + width / 2, Math.min(box.left + box.width / 2, sheet.right - width / 2));

@@ -172,3 +172,17 @@ test('an anchor that came back without its comment can be taken away, and its wo
   await expect(anchors(studio)).toHaveCount(0);
   await expect(sheet(studio)).toHaveText('Ilse stellte sie hin.');
 });
+
+test('the bubble leaves the chosen words in sight, also right under the bars', async ({ studio }) => {
+  await openWork(studio, 'siel', novel());
+  const paragraph = sheet(studio).locator('p').nth(20);
+  await paragraph.evaluate(element => {
+    const bars = document.querySelector('.document-strip')!.getBoundingClientRect().bottom;
+    scrollBy({ top: element.getBoundingClientRect().top - bars - 5, behavior: 'instant' });
+  });
+  await paragraph.dblclick({ position: { x: 60, y: 8 } });
+  await expect(studio.locator('#floatingCommentBubble')).toBeVisible();
+  const bubble = await studio.locator('#floatingCommentBubble').boundingBox();
+  const words = await studio.evaluate(() => getSelection()!.getRangeAt(0).getBoundingClientRect().bottom);
+  expect(bubble!.y).toBeGreaterThanOrEqual(words);
+});
