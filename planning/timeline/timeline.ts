@@ -2,7 +2,19 @@ import { el, fill } from '../../lib/ui/dom';
 import { drawRows } from '../../lib/ui/rows';
 import { filterPills } from '../../lib/ui/tabs';
 import { codex } from '../codex/codex-data';
-import { appendToBook, confirmDeletion, enterPresses, field, keepDraftWithWork, onClick, part, signButton, tell, typed } from '../controls';
+import {
+  appendToBook,
+  confirmDeletion,
+  emptyFields,
+  enterPresses,
+  field,
+  keepDraftWithWork,
+  onClick,
+  part,
+  signButton,
+  tell,
+  typed,
+} from '../controls';
 import { freshId, removeFrom } from '../plan';
 import type { TimelineEvent } from '../published';
 import { calculateCharacterAgeAtYear, eventsInView, gapText, namesIn, presentYear, type TimelineView } from './chronology';
@@ -70,11 +82,18 @@ const fields = {
 
 const members = Object.keys(fields) as (keyof TimelineEvent)[];
 
-function editTimelineEvent(event: Partial<TimelineEvent>) {
-  for (const member of members) field(fields[member]).value = String(event[member] ?? '');
+/** The type stays chosen for the next event. */
+const emptyForm = () => emptyFields(...Object.values(fields).filter(id => id !== fields.type));
+
+function showForm() {
   part('timelineEventInputWrap').hidden = false;
   part('timelineEventInputWrap').scrollIntoView({ block: 'nearest' });
   field(fields.title).focus();
+}
+
+function editTimelineEvent(event: TimelineEvent) {
+  for (const member of members) field(fields[member]).value = String(event[member] ?? '');
+  showForm();
 }
 
 function hideForm() {
@@ -82,15 +101,29 @@ function hideForm() {
   part('addTimelineEventBtn').focus({ preventScroll: true });
 }
 
+function closeForm() {
+  emptyForm();
+  hideForm();
+}
+
+/** A new event that was put away half written is still there. */
+function toggleForm() {
+  if (!part('timelineEventInputWrap').hidden) return hideForm();
+  if (typed(fields.id)) emptyForm();
+  showForm();
+}
+
 function saveEvent() {
   const texts = Object.fromEntries(members.map(member => [member, typed(fields[member])])) as Record<keyof TimelineEvent, string>;
   if (!texts.title) return tell('Eingabe fehlt', 'Bitte gib einen Titel für das Ereignis ein.', '⚠️', 'TIMELINE');
   const event = { ...texts, year: texts.year ? Math.trunc(Number(texts.year)) : null } as TimelineEvent;
   const isStored = timeline.change(events => {
-    if (!event.id) events.push({ ...event, id: freshId('tl_', events) });
-    else for (const each of events) if (each.id === event.id) Object.assign(each, event);
+    const edited = events.find(({ id }) => id === event.id);
+    if (edited) Object.assign(edited, event);
+    // Also what was written about an event that has been deleted meanwhile.
+    else events.push({ ...event, id: freshId('tl_', events) });
   });
-  if (isStored) hideForm();
+  if (isStored) closeForm();
 }
 
 async function deleteTimelineEvent({ id, title }: TimelineEvent) {
@@ -102,8 +135,8 @@ async function deleteTimelineEvent({ id, title }: TimelineEvent) {
 export function installTimeline() {
   const form = part('timelineEventInputWrap');
   onClick({
-    addTimelineEventBtn: () => (form.hidden ? editTimelineEvent({ type: typed(fields.type) as TimelineEvent['type'] }) : hideForm()),
-    cancelTimelineEventBtn: hideForm,
+    addTimelineEventBtn: toggleForm,
+    cancelTimelineEventBtn: closeForm,
     saveTimelineEventBtn: saveEvent,
   });
   enterPresses('saveTimelineEventBtn', form);

@@ -112,6 +112,19 @@ test('the timeline tells ages, and takes from a model only what it can use', asy
   await page.locator('.timeline-event').last().getByTitle('Ins Buch einfügen').click();
   await expect(sheet(page).locator('p').last()).toHaveText('[Zeitpunkt: Abschied]');
 
+  // What is typed outlives the event that it is about, and a second press on the form's button.
+  await page.locator('.timeline-event').last().getByTitle('Bearbeiten').click();
+  await page.fill('#tlEventDescInput', 'Sie winkte nicht.');
+  await page.locator('.timeline-event').last().getByTitle('Löschen').click();
+  await page.click('#uConfirmBtn');
+  await page.click('#saveTimelineEventBtn');
+  await expect(page.locator('.timeline-event').last()).toContainText('Sie winkte nicht.');
+  await page.click('#addTimelineEventBtn');
+  await page.fill('#tlEventTitleInput', 'Halb');
+  await page.click('#addTimelineEventBtn');
+  await page.click('#addTimelineEventBtn');
+  await expect(page.locator('#tlEventTitleInput')).toHaveValue('Halb');
+
   await page.click('#scanTimelineAiBtn');
   await reply('Dazu kann ich nichts sagen.');
   await dismiss(page, 'keine verwertbaren Daten');
