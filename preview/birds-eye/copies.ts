@@ -85,7 +85,6 @@ function prepare(source: HTMLElement): HTMLElement {
     height: `${height}px`,
     margin: '0',
     background: style.backgroundColor,
-    outline: '8px solid var(--tk-print)',
     overflow: 'hidden',
     position: 'absolute',
   });
