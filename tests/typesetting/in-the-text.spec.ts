@@ -102,6 +102,7 @@ test('title pages come before the book and not before the open chapter, and the 
   expect(copy.join()).toContain('Letzte Worte.');
   expect((await storedTexts(studio, 'tintenkate.manuscriptModel.lang')).slice(12)).toEqual(copy);
   expect((await lines(studio))[0]).toBe('Das lange Buch');
+  await expect(studio.locator('.page-editor > p', { hasText: 'Das Werk, einschließlich' }).first()).toHaveCSS('text-indent', '0px');
 
   expect(await insertFrontMatter(studio)).toBe('✓ Titelei und Impressum wurden eingefügt und dauerhaft gespeichert.');
   expect(await storedTexts(studio, 'tintenkate.preTiteleiBackup.lang')).toEqual(copy);
