@@ -88,7 +88,7 @@ export function stats() {
   window.TintenkateWritingComfort?.refreshStatus();
   const today = writingDay.wordsToday(words);
   const target = dailyTarget();
-  setText('todayWordsCount', `+${today}`);
+  setText('todayWordsCount', `+${germanNumber(today)}`);
   setText('todayWordsTarget', germanNumber(target));
   const bar = byId('todayMiniBar');
   if (bar) bar.style.width = `${percent(today, target)}%`;
