@@ -141,6 +141,7 @@ test('restoring over the open work keeps what was there in the vault, and its ol
   for (const item of project.data.research) if (item.content) Object.assign(item, { content: undefined, blob: {} });
   await chooseProject(studio, JSON.stringify(project));
   await restartAfter(studio, '#btnConfirmRestoreOverwrite');
+  expect(said).toContain('Möchtest du „Willkommen“ wirklich mit dem Backup von „Willkommen“ überschreiben?');
   await expect(sheet(studio)).toContainText('Alter Stand.');
   await expect(sheet(studio)).not.toContainText('Neuer Stand.');
   expect((await storedRecords(studio)).research).toEqual(research);

@@ -21,12 +21,14 @@ const button = (id: string) => byId<HTMLButtonElement>(id);
 
 let shownTab: Choice<BackupTab> | undefined;
 
+const openTitle = () => findWork(activeWorkId())?.title || 'Mein Roman';
+
 export function openBackupSyncDirect(tab: BackupTab = 'export') {
   const centre = dialog();
   if (!centre) return;
   window.closeAllMenus?.();
   const info = byId('backupCurrentWorkInfo');
-  if (info) info.textContent = `Aktives Werk: „${findWork(activeWorkId())?.title || 'Mein Roman'}“`;
+  if (info) info.textContent = `Aktives Werk: „${openTitle()}“`;
   shownTab?.choose(tab);
   openModal(centre, { focus: centre.querySelector<HTMLElement>('.backup-tab.active') });
 }
@@ -90,8 +92,10 @@ function previewOf({ work, data, exportedAt }: ProjectBundle): HTMLElement[] {
 
 async function restorePending(asNewWork: boolean) {
   if (!pending) return;
-  if (!asNewWork && !(await nativeConfirm('Möchtest du das aktuelle Projekt wirklich mit diesem Backup überschreiben?'))) return;
-  await applyRestoreDirect(pending, asNewWork);
+  const project = pending;
+  // The file may have been read while another work was open.
+  const question = `Möchtest du „${openTitle()}“ wirklich mit dem Backup von „${project.work.title}“ überschreiben?`;
+  if (asNewWork || (await nativeConfirm(question))) await applyRestoreDirect(project, asNewWork);
 }
 
 async function keepNow() {
