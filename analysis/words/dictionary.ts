@@ -12,6 +12,7 @@ const TITLE = '📖 Persönliches Wörterbuch';
 const lists = [
   { id: 'v54Dict', search: 'v54FindDict', kind: 'spelling', scope: 'global', act: 'dict', label: '🗑 Entfernen' },
   { id: 'v54Rep', search: 'v54FindIgnored', kind: 'repetition', scope: 'work', act: 'rep', label: '↩ Wieder anzeigen' },
+  { id: 'v54RepEverywhere', search: 'v54FindIgnored', kind: 'repetition', scope: 'global', act: 'rep-global', label: '↩ Wieder anzeigen' },
   { id: 'v54Spell', search: 'v54FindIgnored', kind: 'spelling', scope: 'work', act: 'spell', label: '↩ Wieder anzeigen' },
 ] as const;
 
@@ -84,9 +85,10 @@ function build() {
     ignored: el(
       'section',
       { 'data-page': 'ignored' },
-      el('p', {}, 'Hier kannst du Wörter wieder aktivieren, die du im aktuellen Werk mit × ausgeblendet hast.'),
+      el('p', {}, 'Hier kannst du Wörter wieder aktivieren, die du im aktuellen Werk oder überall ausgeblendet hast.'),
       searchField('v54FindIgnored', 'Ignorierte Wörter durchsuchen …'),
       ...titledList('v54Rep', 'Wortwiederholungen – aktuelles Werk'),
+      ...titledList('v54RepEverywhere', 'Wortwiederholungen – alle Werke'),
       ...titledList('v54Spell', 'Rechtschreibung – aktuelles Werk'),
     ),
   };

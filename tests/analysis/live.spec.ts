@@ -206,7 +206,9 @@ test('an ignored word stays ignored after a restart, in the works that it was me
 
 test('the dictionary takes a word, finds it, and gives words back to the checks', async ({ studio }) => {
   await openChecked(studio, '<p>Das Haus, das Haus ist orginal.</p>');
-  await studio.evaluate(() => window.TintenkateIgnoredWords!.ignore('repetition', 'Haus'));
+  await studio.evaluate(() => {
+    for (const scope of ['work', 'global'] as const) window.TintenkateIgnoredWords!.ignore('repetition', 'Haus', scope);
+  });
   await studio.locator('#extrasMenuBtn').click();
   await studio.locator('#menuPersonalDictionaryV54').click();
   // A press without a word is answered, and doesn't block the next.
@@ -225,7 +227,7 @@ test('the dictionary takes a word, finds it, and gives words back to the checks'
   await expect(spellingMarks(studio)).toHaveText(['orginal']);
 
   await studio.locator('.v54-tab[data-tab=ignored]').click();
-  await studio.locator('#v54Rep button').click();
+  for (const list of ['v54Rep', 'v54RepEverywhere']) await studio.locator(`#${list} button`).click();
   await expect(repetitionMarks(studio)).toHaveCount(2);
   await studio.locator('.v54-close').click();
   await expect(studio.locator('#v54WordManager')).toBeHidden();
