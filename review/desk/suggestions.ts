@@ -113,8 +113,9 @@ async function applySelectedDudenChanges(examination: Examination) {
   const leftOut = skipped.length
     ? `${counted(skipped.length, 'mehrdeutige oder nicht auffindbare Stelle wird', 'mehrdeutige oder nicht auffindbare Stellen werden')} ausgelassen. `
     : '';
+  const lost = chosen.length === examination.changes.length ? '' : 'Die nicht ausgewählten Vorschläge verfallen damit. ';
   const agreed = await nativeConfirm(
-    `${counted(accepted.length, 'KI-Vorschlag', 'KI-Vorschläge')} tatsächlich ins Manuskript übernehmen?\n\n${leftOut}Du kannst die Übernahme mit Strg+Z rückgängig machen.`,
+    `${counted(accepted.length, 'KI-Vorschlag', 'KI-Vorschläge')} tatsächlich ins Manuskript übernehmen?\n\n${leftOut}${lost}Du kannst die Übernahme mit Strg+Z rückgängig machen.`,
   );
   if (!agreed) return;
   obstacle = obstacleTo(examination);

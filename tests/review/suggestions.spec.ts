@@ -39,6 +39,7 @@ test('only ticked, unambiguous corrections are applied, saved, and undone togeth
   await expect(studio.locator('.duden-change input')).not.toBeChecked();
   await studio.click('#applyDudenSelectedBtn');
   await expect.poll(() => said.at(-1)).toBe('2 KI-Vorschläge übernommen. 1 unsicherer Vorschlag ausgelassen.');
+  expect(said.at(-2)).toContain('Die nicht ausgewählten Vorschläge verfallen damit.');
   await expect(studio.locator('#applyDudenSelectedBtn')).toBeHidden();
   const first = sheet(studio).locator('p').first();
   await expect(first.locator('strong')).toHaveText('Am frühen Morgen');
