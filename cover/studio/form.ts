@@ -75,8 +75,10 @@ function showField(field: Field, value: string | number | boolean) {
     );
     return;
   }
-  if (typeof value === 'boolean') input.checked = value;
-  else if (readField(field) !== value) input.value = String(value);
+  // A field of one line would join the words on both sides of a break.
+  const shown = input.type === 'text' ? String(value).replace(/\s*\n\s*/g, ' ') : value;
+  if (typeof shown === 'boolean') input.checked = shown;
+  else if (readField(field) !== shown) input.value = String(shown);
   if (input.type !== 'range') return;
   input.style.setProperty('--tk-value', `${(100 * (input.valueAsNumber - Number(input.min))) / (Number(input.max) - Number(input.min))}%`);
   setText(`${input.id}Value`, `${value} ${field === 'titleSize' ? 'px' : '%'}`);

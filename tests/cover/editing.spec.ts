@@ -59,6 +59,8 @@ test('what is dragged, locked, resized and deleted is so after a restart', async
   await expect(studio.locator('.cover-layer-row.active')).toContainText('Buchtitel');
   await studio.keyboard.press('Control+z');
   await dragOnFront(studio, title, 50, 25);
+  await studio.locator('#coverElementText').fill('Licht\nam Siel');
+  await expect(studio.locator('#coverTitle')).toHaveValue('Licht am Siel');
 
   await studio.locator('#coverElementSize').selectText();
   await studio.keyboard.type('30');
