@@ -64,6 +64,20 @@ test('a crash right after a reload takes nothing that was confirmed before it', 
   expect(local.getItem('tintenkate.codex.a')).toBe('Anna und Bert');
 });
 
+test('a crash among entries that belong together, once their notes are stored, brings back the missing ones', async () => {
+  const store = await start();
+  const { notesOf } = await import('./key-journal');
+  const { writeTogether } = await import('./indexed-store');
+  const project = ['codex', 'subplots', 'timeline'].map(name => [`tintenkate.${name}.a`, 'aus der Datei'] as const);
+  await writeTogether([['work_data_a', 'der Text']], notesOf(project));
+  for (const [key, value] of project.slice(0, 2)) store.writeText(key, value);
+  const disk = new Map(local.entries);
+  await settle();
+  local.entries = disk;
+  await start();
+  expect(project.map(([key]) => local.getItem(key))).toEqual(project.map(([, value]) => value));
+});
+
 test('a store that was emptied or changed on purpose stays so', async () => {
   const store = await start();
   store.writeText('tintenkate.works', 'alt');

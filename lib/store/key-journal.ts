@@ -101,8 +101,9 @@ async function bringBack(copiedUpTo: number) {
 function note(key: string, value: string | null) {
   if (!isNoted(key)) return;
   changed.set(key, value);
-  // The page may end before this entry has its note. Without a later stamp it would then pass for damage.
-  if (isWriting && !hasFallenBack()) stampStore(nextStamp());
+  // The page may end before this entry has its note. Without a later stamp it would then pass for damage. But the stamp has to follow
+  // the last of the entries that are written in one go: on a disk that has it, none is brought back from its note.
+  if (isWriting) queueMicrotask(() => hasFallenBack() || stampStore(nextStamp()));
   void keysAreSafe();
 }
 
