@@ -57,7 +57,11 @@ async function openFile(file: File, name: string) {
   const kind = kindOfFile(name, bytes);
   if (!kind) {
     window.hideImportProgress?.();
-    await nativeAlert(`Das Format .${extensionOf(name)} wird nicht unterstützt.`);
+    await nativeAlert(
+      file.type.startsWith('image/')
+        ? 'Ein Bild lässt sich nicht als Werk öffnen. In deinen Text kommt es mit „Einfügen“ → „Bild einfügen“.'
+        : `Das Format .${extensionOf(name)} wird nicht unterstützt.`,
+    );
   } else if (kind === 'project') {
     progress(20, 'Lese Projekt-Backup …');
     await openProject(decodeText(bytes), progress);
