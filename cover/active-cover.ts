@@ -2,7 +2,7 @@ import { isObject } from '../lib/store/work-record';
 import { layerNames } from './design/defaults';
 import { LiveCover } from './design/live-cover';
 import { type Cover, completeCover, copyOf } from './design/record';
-import { showsSample } from './design/texts';
+import { inOneLine, showsSample } from './design/texts';
 import { cutOut, encode, renderCoverCanvas } from './drawing/canvas';
 import { dataUrlOf } from './drawing/pictures';
 import { showCoverStorageError, showSaved } from './notices';
@@ -35,7 +35,7 @@ export async function applyStateSnapshot(design: unknown): Promise<true> {
 
 export async function getMetadata(): Promise<CoverMetadata> {
   const { title = '', subtitle = '', author = '', genre = '', series = '', volume = '' } = (await getStateSnapshot()) ?? {};
-  return { title, subtitle, author, genre, series, volume };
+  return { title: inOneLine(title), subtitle: inOneLine(subtitle), author: inOneLine(author), genre, series, volume };
 }
 
 export async function getFrontCoverDataUrl(): Promise<string> {

@@ -13,6 +13,9 @@ const placeholders = {
   genre: defaults.genre,
 };
 
+/** A text that may be set in several lines, for a place that has only one. */
+export const inOneLine = (text: string) => text.replace(/\s*\n\s*/g, ' ');
+
 /** The field that gives a layer its text. */
 const fieldOf = (name: CoverLayerName) => (name === 'spineTitle' ? 'title' : name === 'spineAuthor' ? 'author' : name);
 

@@ -4,6 +4,7 @@ import { control } from '../controls';
 import { defaults } from '../design/defaults';
 import { inputChanged } from '../design/fields';
 import type { Cover } from '../design/record';
+import { inOneLine } from '../design/texts';
 import { calculatedSpine, formatSummary, offsetsToEdge } from '../drawing/geometry';
 import { pictureSize } from '../drawing/preview';
 
@@ -76,7 +77,7 @@ function showField(field: Field, value: string | number | boolean) {
     return;
   }
   // A field of one line would join the words on both sides of a break.
-  const shown = input.type === 'text' ? String(value).replace(/\s*\n\s*/g, ' ') : value;
+  const shown = input.type === 'text' ? inOneLine(String(value)) : value;
   if (typeof shown === 'boolean') input.checked = shown;
   else if (readField(field) !== shown) input.value = String(shown);
   if (input.type !== 'range') return;

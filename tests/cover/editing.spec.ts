@@ -61,6 +61,7 @@ test('what is dragged, locked, resized and deleted is so after a restart', async
   await dragOnFront(studio, title, 50, 25);
   await studio.locator('#coverElementText').fill('Licht\nam Siel');
   await expect(studio.locator('#coverTitle')).toHaveValue('Licht am Siel');
+  expect(await studio.evaluate(() => window.TintenkateCoverStudio!.getMetadata())).toMatchObject({ title: 'Licht am Siel' });
 
   await studio.locator('#coverElementSize').selectText();
   await studio.keyboard.type('30');
