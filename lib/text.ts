@@ -63,3 +63,12 @@ export function reasonOf(error: unknown): string {
   if (/Invalid (string|array) length|allocation failed/i.test(reason)) return 'Der Inhalt ist zu groß für den Arbeitsspeicher.';
   return storeTrouble(reason) ?? reason;
 }
+
+const turned = [
+  { usual: /(?:^|\s)»\S/, other: /(?:^|\s)«\S/, opening: '«', closing: '»' },
+  { usual: /„/, other: /(?:^|\s)“\S/, opening: '“', closing: '”' },
+];
+
+/** The quotation marks of a text that uses them the other way round, as «in Switzerland» or “in English”. */
+export const turnedQuotes = (text: string): { opening: string; closing: string } | undefined =>
+  turned.find(({ usual, other }) => other.test(text) && !usual.test(text));

@@ -1,14 +1,11 @@
+import { turnedQuotes } from '../../lib/text';
+
 /** The signs that open and close speech. */
 const OPENING = '„»‚';
 const CLOSING = '“«”\n';
-/** A text that uses these the other way round, as «in Switzerland» or “in English”. */
-const turned = [
-  { usual: /(?:^|\s)»\S/, other: /(?:^|\s)«\S/, opening: '«', closing: '»' },
-  { usual: /„/, other: /(?:^|\s)“\S/, opening: '“', closing: '”' },
-];
 
 function signsOf(text: string): [opening: string, closing: string] {
-  const style = turned.find(({ usual, other }) => other.test(text) && !usual.test(text));
+  const style = turnedQuotes(text);
   if (!style) return [OPENING, CLOSING];
   const { opening, closing } = style;
   return [OPENING.replace(closing, '') + opening, CLOSING.replace(opening, '') + closing];

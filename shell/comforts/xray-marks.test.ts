@@ -12,6 +12,11 @@ test('speech is marked with its quotation marks, and a filler word inside it too
   expect(found(text, 'filler')).toEqual(['mal', 'ja']);
 });
 
+test('in a Swiss text it is the speech that is marked, not what stands between', () => {
+  expect(found('«Hallo», sagte er. «Es regnet.» Sie nickte.', 'dialog')).toEqual(['«Hallo»', '«Es regnet.»']);
+  expect(found('“Hallo”, sagte er. “Es regnet.” Sie nickte.', 'dialog')).toEqual(['“Hallo”', '“Es regnet.”']);
+});
+
 test('a filler word inside a longer word stays unmarked, umlauts included', () => {
   expect(found('Höja, jedoch Inhalt; PLÖTZLICH halt.', 'filler')).toEqual(['PLÖTZLICH', 'halt']);
 });

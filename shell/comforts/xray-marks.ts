@@ -1,3 +1,5 @@
+import { turnedQuotes } from '../../lib/text';
+
 /** A stretch of a paragraph that the style X-ray colours, from its first to behind its last character. */
 export interface XrayMark {
   kind: 'dialog' | 'filler' | 'longsentence';
@@ -26,6 +28,12 @@ const fillerWords = [
 const LONGEST_SENTENCE = 25;
 
 const dialogs = /[„"»][^“"«]+[“"«]/gu;
+
+function dialogsIn(text: string) {
+  const turned = turnedQuotes(text);
+  return text.matchAll(turned ? RegExp(`${turned.opening}[^${turned.closing}]+${turned.closing}`, 'gu') : dialogs);
+}
+
 // `\b` would find "ja" in "Höja": it takes only the letters of English for letters.
 const fillers = new RegExp(`(?<![\\p{L}\\p{N}_])(?:${fillerWords.join('|')})(?![\\p{L}\\p{N}_])`, 'giu');
 const sentences = /[^.!?]+/g;
@@ -34,7 +42,7 @@ const sentences = /[^.!?]+/g;
 export function findXrayMarks(text: string): XrayMark[] {
   const marks: XrayMark[] = [];
   const add = (kind: XrayMark['kind'], from: number, length: number) => marks.push({ kind, from, to: from + length });
-  for (const match of text.matchAll(dialogs)) add('dialog', match.index, match[0].length);
+  for (const match of dialogsIn(text)) add('dialog', match.index, match[0].length);
   for (const match of text.matchAll(fillers)) add('filler', match.index, match[0].length);
   for (const match of text.matchAll(sentences)) {
     const sentence = match[0].trim();
