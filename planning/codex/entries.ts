@@ -65,14 +65,16 @@ async function addNewChar() {
   characterForm.open(id);
 }
 
-async function createNewWorldEntity() {
+/** Asks for a name and opens the form of the new world entry. False when the author gave none. */
+export async function createNewWorldEntity(): Promise<boolean> {
   const name = (await askFor('Welten- & Schauplatz-Kodex', 'Name des Schauplatzes / Eintrags:', 'Neuer Schauplatz', 'WELTENBAU'))?.trim();
-  if (!name) return;
+  if (!name) return false;
   const id = freshId('we_', codex.read().worldEntities);
   const senses = { smell: '', light: '', sound: '', touch: '' };
   const texts = { location: '', desc: '', tags: '', senses, history: '', secrets: '', rules: '', leader: '' };
   codex.change(({ worldEntities }) => worldEntities.push({ id, type: 'place', name, ...texts, ...nearCorner(40, 80) }));
   worldForm.open(id);
+  return true;
 }
 
 function deleteObject(list: 'chars' | 'worldEntities', id: string) {
@@ -113,7 +115,6 @@ export function installEntries() {
     addCharacterBtn: addNewChar,
     pinnedAddCharBtn: addNewChar,
     addWorldNodeBtn: createNewWorldEntity,
-    createWorldEntityBtn: createNewWorldEntity,
     btnModalAddRel: addRelation,
     deleteCharModalBtn: deleteCharacter,
     deleteWorldEntityBtn: () => deleteWorldEntity(worldForm.entry),

@@ -1,17 +1,17 @@
 import { el, fill } from '../../lib/ui/dom';
 import { drawRows } from '../../lib/ui/rows';
-import { filterPills } from '../../lib/ui/tabs';
-import { part, signButton, typed } from '../controls';
+import { type Choice, filterPills } from '../../lib/ui/tabs';
+import { emptyFields, onClick, part, signButton, typed } from '../controls';
 import type { CodexData, WorldEntity, WorldEntityType } from '../published';
 import { categories, categoryOf } from './categories';
 import { codex } from './codex-data';
-import { deleteWorldEntity, worldForm } from './entries';
+import { createNewWorldEntity, deleteWorldEntity, worldForm } from './entries';
 
-let currentWorldFilter = 'all';
+let categoryFilter: Choice<string>;
 
 function isListed(entry: WorldEntity, search: string): boolean {
   const text = [entry.name, entry.desc, entry.location, entry.tags].join(' ').toLowerCase();
-  return (currentWorldFilter === 'all' || currentWorldFilter === categoryOf(entry)) && text.includes(search);
+  return ['all', categoryOf(entry)].includes(categoryFilter.value) && text.includes(search);
 }
 
 function rowOf({ id, name, type, line }: { id: string; name: string; type: WorldEntityType; line: string }): HTMLElement {
@@ -45,13 +45,15 @@ export function renderWorldEntitiesList({ worldEntities }: CodexData = codex.rea
   fill(list, el('p', { class: 'tk-empty' }, hint));
 }
 
+/** A new entry is seen, whatever the list was filtered by. */
+async function addEntry() {
+  if (!(await createNewWorldEntity())) return;
+  emptyFields('worldSearchInput');
+  categoryFilter.choose('all');
+}
+
 export function installWorldList() {
   part('worldSearchInput').addEventListener('input', () => renderWorldEntitiesList());
-  filterPills(part('worldCategoryFilterRow'), {
-    attribute: 'data-cat',
-    onChoose(category) {
-      currentWorldFilter = category;
-      renderWorldEntitiesList();
-    },
-  });
+  categoryFilter = filterPills(part('worldCategoryFilterRow'), { attribute: 'data-cat', onChoose: () => renderWorldEntitiesList() });
+  onClick({ createWorldEntityBtn: addEntry });
 }

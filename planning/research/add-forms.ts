@@ -34,26 +34,33 @@ const forms: AddForm[] = [
   },
 ];
 
-async function add({ button, fields, missing, item }: AddForm) {
+type ShowAdded = (items: readonly NewResearchItem[]) => void;
+
+async function add({ button, fields, missing, item }: AddForm, showAdded: ShowAdded) {
   const texts = fields.map(typed);
   if (!texts[0]) return nativeAlert(missing);
   if (!mayChangePlans()) return;
   const workId = shownWork();
-  const isStored = await busy(part<HTMLButtonElement>(button), null, () => addResearchItems([item(...texts)], workId));
+  const items = [item(...texts)];
+  const isStored = await busy(part<HTMLButtonElement>(button), null, () => addResearchItems(items, workId));
+  if (!isStored || shownWork() !== workId) return;
   // What the author has typed meanwhile stays.
-  if (isStored && shownWork() === workId) emptyFields(...fields.filter((id, index) => typed(id) === texts[index]));
+  emptyFields(...fields.filter((id, index) => typed(id) === texts[index]));
+  showAdded(items);
 }
 
-function addFiles(files: FileList | null | undefined) {
-  if (files?.length && mayChangePlans()) void addResearchItems([...files].map(newFile));
-}
-
-function installFiles(drawer: HTMLElement) {
+function installFiles(drawer: HTMLElement, showAdded: ShowAdded) {
+  const addFiles = async (files: FileList | null | undefined) => {
+    if (!files?.length || !mayChangePlans()) return;
+    const items = [...files].map(newFile);
+    const workId = shownWork();
+    if ((await addResearchItems(items, workId)) && shownWork() === workId) showAdded(items);
+  };
   const zone = part('rechercheDropzone');
   const picker = part<HTMLInputElement>('rechercheFileInput');
   pressable(zone, () => picker.click());
   picker.addEventListener('change', () => {
-    addFiles(picker.files);
+    void addFiles(picker.files);
     picker.value = '';
   });
   // The whole drawer takes files: the window leaves it every drop, and the browser would open a file that nobody takes.
@@ -63,21 +70,21 @@ function installFiles(drawer: HTMLElement) {
     return hasFiles;
   };
   drawer.addEventListener('dragover', event => zone.classList.toggle('drag-over', takesFiles(event)));
-  drawer.addEventListener('drop', event => takesFiles(event) && addFiles(event.dataTransfer?.files));
+  drawer.addEventListener('drop', event => takesFiles(event) && void addFiles(event.dataTransfer?.files));
   for (const type of ['dragleave', 'dragend', 'drop']) drawer.addEventListener(type, () => zone.classList.remove('drag-over'));
 }
 
-/** The four ways to add something at the drawer's foot. */
-export function installAddForms(drawer: HTMLElement) {
+/** The four ways to add something at the drawer's foot. `showAdded` is told what has been stored. */
+export function installAddForms(drawer: HTMLElement, showAdded: ShowAdded) {
   const foot = drawer.querySelector('footer')!;
   tabs(foot.querySelector<HTMLElement>('.tk-tabs')!, {
     attribute: 'data-addtab',
     panel: name => foot.querySelector(`[data-addpanel="${name}"]`),
   });
   for (const form of forms) {
-    part(form.button).addEventListener('click', () => void add(form));
+    part(form.button).addEventListener('click', () => void add(form, showAdded));
     enterPresses(form.button, part(form.button).parentElement!);
   }
   keepDraftWithWork(foot);
-  installFiles(drawer);
+  installFiles(drawer, showAdded);
 }

@@ -11,7 +11,7 @@ const textMembers = ['id', 'type', 'title', 'text', 'url', 'author', 'year', 'na
 /** An item of any kind and from any writer, with every member there. Only a real Blob counts as content. */
 export type ShownItem = Record<(typeof textMembers)[number] | 'icon', string> & { blob: Blob | null };
 
-export function shownItem(item: ResearchItem): ShownItem {
+export function shownItem(item: ResearchItem | NewResearchItem): ShownItem {
   const stored = item as unknown as Record<string, unknown>;
   const texts = Object.fromEntries(textMembers.map(name => [name, storedText(stored[name])])) as Omit<ShownItem, 'blob'>;
   return { ...texts, icon: icons.get(texts.type) ?? '📌', blob: stored.blob instanceof Blob ? stored.blob : null };

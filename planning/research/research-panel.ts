@@ -6,6 +6,7 @@ import { nativeConfirm } from '../../lib/ui/native-box';
 import { type Choice, filterPills } from '../../lib/ui/tabs';
 import { emptyFields, part, typed } from '../controls';
 import { storedText } from '../plan';
+import type { NewResearchItem } from '../published';
 import { mayChangePlans, onWorkLeft, onWorkShown, shownWork } from '../shown-work';
 import { installAddForms } from './add-forms';
 import { installAssistant } from './assistant';
@@ -57,9 +58,17 @@ export async function showItem(id: string) {
   card?.focus({ preventScroll: true });
 }
 
+/** What the author has just added is seen, whatever the list was filtered by. */
+function showAdded(items: readonly NewResearchItem[]) {
+  const search = typed('rechercheSearchInput');
+  if (items.every(item => isFound(shownItem(item), kindFilter.value, search))) return;
+  emptyFields('rechercheSearchInput');
+  kindFilter.choose('all');
+}
+
 /** Brings the research drawer to life. */
 export function install() {
-  installAddForms(part('rechercheDrawer'));
+  installAddForms(part('rechercheDrawer'), showAdded);
   installAssistant();
   part('rechercheSearchInput').addEventListener('input', renderItems);
   kindFilter = filterPills(part('rechercheFilterRow'), { attribute: 'data-type', onChoose: renderItems });

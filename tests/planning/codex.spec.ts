@@ -40,6 +40,9 @@ test('a figure is made, described key by key, related and deleted, and the store
   await expect(page.locator('#worldEntitiesList')).toContainText('Keine Einträge gefunden.');
   await page.click('#insertWorldToTextBtn');
   await expect(sheet(page)).toContainText('Feuchtes Moos und Meersalz. Fahles Mondlicht');
+  await page.click('#createWorldEntityBtn');
+  await answer(page, 'Sielhaus');
+  await expect(page.locator('.world-entity-name')).toHaveText(['🛡️ Schloss Ravencrest', '🏰 Sielhaus']);
 });
 
 test('a form never claims to be saved while the store refuses, and loses nothing of what was typed meanwhile', async ({ studio: page }) => {

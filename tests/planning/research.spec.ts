@@ -37,6 +37,10 @@ test('research is kept, found, inserted and deleted, also what the assistant and
   await expect(sheet(page)).toContainText('(Tedsen, Chronik)');
   await page.locator('.recherche-item').getByTitle('Löschen').click();
   await expect(page.locator('#rechercheItemsList')).toHaveText('Keine Treffer für diese Suche.');
+  await page.fill('#recSourceTitle', 'Deichordnung');
+  await page.click('#recAddSourceBtn');
+  await expect(titles(page).first()).toHaveText('📚 Deichordnung');
+  await expect(titles(page)).toHaveCount(5);
   await sheet(page).click();
   await page.keyboard.press('Escape');
   await expect(page.locator('#rechercheDrawer')).not.toHaveClass(/active/);
