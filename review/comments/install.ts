@@ -36,23 +36,30 @@ export function installComments() {
   const drawer = new Drawer(element, { bodyClass: 'comments-open', toggle, onOpen: renderComments });
   byId('commentsDrawerCloseBtn')!.addEventListener('click', () => drawer.close());
 
-  const showNew = (isMade: boolean) => {
-    if (!isMade) return;
+  const search = byId<HTMLInputElement>('commentsSearchInput')!;
+  /** Brings up the list with this comment in it, whatever it was filtered by. */
+  const showWith = (id: string | undefined) => {
     if (drawer.isOpen) renderComments();
     else drawer.open();
+    if (!id || cardOf(id)) return;
+    search.value = shown.search = '';
+    filter.choose('all');
+  };
+  const showNew = (isMade: boolean) => {
+    if (!isMade) return;
+    showWith(comments.of().read()[0]?.id);
     byId('commentsListContainer')!.scrollTop = 0;
   };
   installBubble(() => createCommentFromSelection().then(showNew));
   byId('addNewGeneralTaskBtn')!.addEventListener('click', () => createGeneralTask().then(showNew));
 
-  filterPills<CommentFilter>(element.querySelector('.tk-pills')!, {
+  const filter = filterPills<CommentFilter>(element.querySelector('.tk-pills')!, {
     attribute: 'data-filter',
-    onChoose(filter) {
-      shown.filter = filter;
+    onChoose(chosen) {
+      shown.filter = chosen;
       renderComments();
     },
   });
-  const search = byId<HTMLInputElement>('commentsSearchInput')!;
   search.addEventListener('input', () => {
     shown.search = search.value.trim().toLowerCase();
     renderComments();
@@ -64,7 +71,7 @@ export function installComments() {
     const all = comments.of().read();
     const id = ids.find(id => all.some(comment => comment.id === id));
     if (!id) return void offerToRemove(ids[0]!);
-    drawer.open();
+    showWith(id);
     setTimeout(() => pointAt(id), 200);
   });
   window.addEventListener('tintenkate:work-changed', renderComments);

@@ -64,8 +64,9 @@ function isShown({ text, snippet, resolved }: CommentRecord): boolean {
   return `${text} ${snippet}`.toLowerCase().includes(shown.search);
 }
 
-function emptyHint(): string {
+function emptyHint(open: number): string {
   if (shown.search) return 'Keine Aufgaben für diese Suche.';
+  if (shown.filter === 'done' && open) return 'Noch nichts erledigt.';
   return shown.filter === 'open' ? '🎉 Alle Aufgaben erledigt!' : 'Noch keine Kommentare angelegt.';
 }
 
@@ -79,5 +80,5 @@ export function renderComments() {
   // A section in the sheet has no page numbers of the book to look for.
   const chapters = window.TintenkateChapterMode?.isActive() && all.some(({ snippet }) => snippet) ? chaptersOfComments() : null;
   const cards = all.filter(isShown).map(comment => card(list, comment, chapters?.get(comment.id)));
-  fill(byId('commentsListContainer')!, ...(cards.length ? cards : [el('div', { class: 'comments-empty-hint' }, emptyHint())]));
+  fill(byId('commentsListContainer')!, ...(cards.length ? cards : [el('div', { class: 'comments-empty-hint' }, emptyHint(open))]));
 }

@@ -143,6 +143,10 @@ test('tasks are counted, filtered and searched, each in its own work', async ({ 
   await expect(studio.locator('.comments-empty-hint')).toHaveText('Keine Aufgaben für diese Suche.');
   await studio.click('.comment-filter-pill[data-filter=done]');
   await expect(cards(studio)).toHaveText([/Namen/]);
+  await studio.click('#addNewGeneralTaskBtn');
+  await answerPrompt(studio, 'Karte zeichnen');
+  await expect(cards(studio)).toHaveText([/Karte/, /Namen/, /Sieltor/]);
+  await expect(studio.locator('#commentsSearchInput')).toHaveValue('');
   await openWork(studio, 'deich', '<p>Anderes</p>');
   await expect(studio.locator('#commentsStatsSummary')).toHaveText('0 Offen · 0 Erledigt');
 });
