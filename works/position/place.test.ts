@@ -27,3 +27,10 @@ test('a place that was counted from one section is the same one counted from a l
     -1,
   ]);
 });
+
+test('an empty paragraph of several lines shifts no place behind it', () => {
+  const text = (id: string, text: string) => ({ id, runs: [{ text }] }) as unknown as ManuscriptBlock;
+  const inSheet: Place = placeOf([4, 1, 4], { index: 2, offset: 2 });
+  const inSection = recounted([text('a', 'Eins'), text('b', '\n\n'), text('c', 'Zwei')], inSheet, null, 'c');
+  expect(inSection).toEqual({ characters: 2, breaks: 0 });
+});

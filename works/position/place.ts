@@ -33,7 +33,11 @@ export function spotOf(lengths: readonly number[], { characters, breaks }: Place
   return { index: last, offset: lengths[last] ?? 0 };
 }
 
-const lengthOf = ({ runs }: ManuscriptBlock) => runsText(runs).length;
+/** As long as in the sheet, where the last line break of a paragraph without words only keeps its last line open. */
+function lengthOf({ runs }: ManuscriptBlock): number {
+  const text = runsText(runs);
+  return text.startsWith('\n') && !/[^\n]/.test(text) ? text.length - 1 : text.length;
+}
 
 /**
  * Which block holds a place that is counted from the block `key`, or from the book's start; -1 when that block is gone. After a crash
