@@ -48,7 +48,7 @@ export class DocxBody {
     if (element.hasAttribute('data-manual-page-break') || element.hasAttribute('data-intentional-blank')) {
       return '<w:p><w:r><w:br w:type="page"/></w:r></w:p>';
     }
-    if (element.classList.contains('scene-divider')) return paragraph('<w:jc w:val="center"/>', runsOf(element, {}));
+    if (element.classList.contains('scene-divider')) return paragraph('<w:pStyle w:val="Szenentrenner"/>', runsOf(element, {}));
     if (tagName === 'HR')
       return '<w:p><w:pPr><w:pBdr><w:bottom w:val="single" w:sz="6" w:space="1" w:color="auto"/></w:pBdr></w:pPr></w:p>';
     if (tagName === 'IMG') return this.#picture(element);

@@ -96,6 +96,7 @@ test('another reader finds the whole book in the Word document', async () => {
   expect([...found.querySelectorAll('img[src]')]).toHaveLength(2);
   expect([...found.querySelectorAll('ol')].map(list => list.textContent)).toEqual(['einsinnenzwei', 'wieder eins', 'vier']);
   expect(found.querySelector('h1')!.textContent).toBe('--- Ärger & Öl ---');
+  expect(found.querySelector('.scene-divider')?.textContent).toBe('§');
 });
 
 test('pictures keep their proportions, and each numbered list counts for itself', () => {

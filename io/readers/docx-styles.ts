@@ -42,9 +42,9 @@ export class DocxStyles {
     return /^toc (\d|heading)$/i.test(this.value(id, 'name') ?? '');
   }
 
-  /** Whether paragraphs of this style get their looks from the book: headings, titles and quotations. */
+  /** Whether paragraphs of this style get their looks from the book: headings, titles, quotations and scene breaks. */
   hasMeaning(id: string | null | undefined): boolean {
-    return this.headingLevel(id) !== null || /heading|title|titel|quote|zitat/i.test(`${id} ${this.value(id, 'name')}`);
+    return this.headingLevel(id) !== null || /heading|title|titel|quote|zitat|szenentrenner/i.test(`${id} ${this.value(id, 'name')}`);
   }
 }
 

@@ -19,6 +19,7 @@ const styleMap = [
   "p[style-name='Untertitel'] => h2:fresh",
   "p[style-name='Quote'] => blockquote:fresh",
   "p[style-name='Intense Quote'] => blockquote:fresh",
+  "p[style-name='Szenentrenner'] => div.scene-divider:fresh",
   'p.tkcenter => p.tk-center:fresh',
   'p.tkright => p.tk-right:fresh',
   'p.tkscene => div.scene-divider:fresh',
