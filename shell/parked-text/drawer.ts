@@ -74,7 +74,11 @@ async function parkCurrentSelection() {
   }
   if (isCurrent) void syncAfterKofferraum();
   byId('floatingCommentBubble')?.setAttribute('hidden', '');
-  // An earlier search must not hide what was just parked.
+  showAllItems();
+}
+
+/** An earlier search must not hide what was just parked. */
+function showAllItems() {
   byId<HTMLInputElement>('kofferraumSearchInput')!.value = '';
   if (drawer?.isOpen) renderParkedItems();
   else drawer?.open();
@@ -112,7 +116,9 @@ function addByHand() {
   const field = byId<HTMLTextAreaElement>('kofferraumManualInput')!;
   const text = field.value.trim();
   if (!text) return askToFill(field, 'Bitte gib den Text ein, den du parken möchtest.');
-  if (saveParkedItems(items => [newItem(text, items), ...items])) field.value = '';
+  if (!saveParkedItems(items => [newItem(text, items), ...items])) return;
+  field.value = '';
+  showAllItems();
 }
 
 async function emptyDrawer() {

@@ -120,7 +120,9 @@ test('the drawer belongs to its work, also in chapter mode, and overwrites no li
   await expect(studio.locator('#kofferraumBadgeCount')).toHaveText('2');
   expect(await studio.evaluate(async () => (await window.buildFullBackupBundle!()).data.parkedText)).toHaveLength(2);
 
-  await studio.fill('#kofferraumSearchInput', '');
+  await studio.fill('#kofferraumManualInput', 'Lotse');
+  await studio.click('#kofferraumManualAddBtn');
+  await expect(studio.locator(cards).first()).toContainText('Lotse');
   await addWork(studio, { id: 'leer', title: 'Leer' });
   await studio.evaluate(() => window.openWorkById!('leer'));
   await expect(studio.locator('#kofferraumListContainer')).toContainText('Noch keine Szenen geparkt.');
