@@ -19,14 +19,18 @@ const BUTTON = 'checkDudenBtn';
 /** One request: what was examined, what the model proposed, and what the author has ticked of it. */
 interface Examination {
   workId: string;
-  /** Every change of the sheet makes a new document, so this very object stands for "unchanged". */
   doc: SheetNode;
   scope: string;
   changes: ChangeSuggestion[];
   selected: Set<string>;
 }
 
-const isUnchanged = ({ workId, doc }: Examination) => activeWorkId() === workId && connectedEditor()?.state.doc === doc;
+/** Also when the author has looked at another chapter meanwhile: coming back builds the sheet anew, from the same text. */
+function isUnchanged({ workId, doc }: Examination): boolean {
+  const present = connectedEditor()?.state.doc;
+  if (!present || activeWorkId() !== workId) return false;
+  return present === doc || (present.nodeSize === doc.nodeSize && JSON.stringify(present) === JSON.stringify(doc));
+}
 
 /** Asks the model for corrections and lists them, none ticked. */
 export async function requestSuggestions() {

@@ -50,6 +50,21 @@ test('only ticked, unambiguous corrections are applied, saved, and undone togeth
   await expect(first).toHaveText('Sie wusste, dass er kam. Am frühen Morgen ging er langsam.');
 });
 
+test('corrections wait while the author looks at another chapter', async ({ studio }) => {
+  await openDesk(studio, novel({ 1: opening }));
+  const model = await handModel(studio);
+  const said = plainBoxes(studio);
+  await studio.click('#checkDudenBtn');
+  await model.answer({ changes });
+  await studio.locator('.duden-change').first().click();
+  await studio.keyboard.press('Escape');
+  for (const chapter of [4, 0]) await studio.evaluate(chapter => window.TintenkateChapterMode!.enter(chapter), chapter);
+  await studio.getByRole('button', { name: 'Ansehen' }).click();
+  await studio.click('#applyDudenSelectedBtn');
+  await expect.poll(() => said.at(-1)).toContain('1 KI-Vorschlag übernommen.');
+  await expect(sheet(studio)).toContainText('Sie wusste, dass er kam.');
+});
+
 test('corrections for a text that has changed meanwhile are dropped or refused', async ({ studio }) => {
   await openDesk(studio, opening);
   const model = await handModel(studio);
