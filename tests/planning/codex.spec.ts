@@ -86,6 +86,10 @@ for (const zoom of [1, 1.5]) {
     expect(await page.locator('#pinnedDenkbrettDock').boundingBox()).toMatchObject(place);
     await drag(page, page.locator('#node_pinnedDenkbrettBoard_we_1'), 30 * zoom, 0);
     await expect(page.locator(castle)).toHaveCSS('left', '190px');
+    await page.click('#topbarZenBtn');
+    await expect(page.locator('#pinnedDenkbrettDock')).toBeHidden();
+    await page.keyboard.press('Escape');
+    await expect(page.locator('#node_pinnedDenkbrettBoard_we_1')).toBeVisible();
 
     await openStudio(page);
     await page.click('#codexNavBtn');
