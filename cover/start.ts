@@ -1,6 +1,7 @@
 import { publish } from '../lib/publish';
 import type { Starts } from '../lib/starts';
 import { byId, hide, show } from '../lib/ui/dom';
+import { Drawer } from '../lib/ui/drawer';
 import { focusHome } from '../lib/ui/focus';
 import { barcodeSvg, bitPattern, drawBarcodeCanvas, validISBN13 } from './print/barcode';
 import { validateCoverProject } from './print/project-format';
@@ -12,6 +13,7 @@ const studio = () => import('./studio/studio');
 const rightPanel = () => document.querySelector<HTMLElement>('.right-panel');
 
 function open() {
+  Drawer.closeOpen();
   document.body.classList.remove('system-view');
   document.body.classList.add('cover-view');
   hide(byId('systemPanel'));

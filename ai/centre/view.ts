@@ -3,6 +3,7 @@
 import { whenIdle } from '../../lib/async/pause';
 import { studioKeys } from '../../lib/store/stored-keys';
 import { byId, hide, show } from '../../lib/ui/dom';
+import { Drawer } from '../../lib/ui/drawer';
 import { focusHome } from '../../lib/ui/focus';
 import { installedLocalModels } from '../routing/local';
 import { announceChange, log, updateCoachBadge } from '../routing/news';
@@ -23,6 +24,7 @@ const sideViews = [
 const isOpen = () => document.body.classList.contains('system-view');
 
 async function showSystem() {
+  Drawer.closeOpen();
   document.body.classList.add('system-view');
   show(byId('systemPanel'));
   for (const id of sideViews) hide(byId(id));

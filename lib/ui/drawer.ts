@@ -19,6 +19,11 @@ export class Drawer {
   static makeRoom = (change: () => void) => change();
   static #open: Drawer | null = null;
 
+  /** Puts away the open drawer, if there is one, for a view that needs the whole window. */
+  static closeOpen() {
+    if (Drawer.#open) Drawer.#change(null);
+  }
+
   constructor(
     readonly element: HTMLElement,
     private readonly options: DrawerOptions,

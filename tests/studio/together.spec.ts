@@ -62,6 +62,13 @@ test('only one drawer is open at a time, and Escape takes away one thing after t
     await expect(openDrawers).toHaveId(drawer.shows.slice(1));
   }
 
+  for (const view of ['#coverStudioPanel', '#systemPanel'].map(placeOf)) {
+    await visit(studio, placeOf('#commentsDrawer'));
+    await visit(studio, view);
+    await expect(openDrawers).toHaveCount(0);
+    await leave(studio, view);
+  }
+
   const [ribbon, drawer, universe] = [placeOf('[data-ribbon-panel=start]'), placeOf('#commentsDrawer'), placeOf('#universeDialog')];
   for (const place of [ribbon, drawer, universe]) await visit(studio, place);
   await studio.evaluate(() => {
