@@ -102,8 +102,9 @@ function note(key: string, value: string | null) {
   if (!isNoted(key)) return;
   changed.set(key, value);
   // The page may end before this entry has its note. Without a later stamp it would then pass for damage. But the stamp has to follow
-  // the last of the entries that are written in one go: on a disk that has it, none is brought back from its note.
-  if (isWriting) queueMicrotask(() => hasFallenBack() || stampStore(nextStamp()));
+  // the last of the entries that are written in one go: on a disk that has it, none is brought back from its note. Nor may it follow
+  // their notes, or a damaged store would pass for the later one.
+  if (isWriting) queueMicrotask(() => changed.size && !hasFallenBack() && stampStore(nextStamp()));
   void keysAreSafe();
 }
 
