@@ -299,7 +299,6 @@ test('an entry whose page ended while the journal was writing the one before it 
   // The page is gone before the next write.
   const open = vi.spyOn(indexedDB, 'open').mockReturnValue({} as IDBOpenDBRequest);
   run.writeText('tintenkate.works', library('a', 'b'));
-  await Promise.resolve();
   const texts = { ...localStorage };
   await vi.waitFor(() => expect(open).toHaveBeenCalled());
   open.mockRestore();

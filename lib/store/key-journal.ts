@@ -32,6 +32,8 @@ let stamp = 0;
 let lastStamp = 0;
 let changed = new Map<string, string | null>();
 let isWriting = false;
+/** Entries that have their notes before they are written. A later stamp on the disk would keep the missing ones from being brought back. */
+let noted = new Set<string>();
 let written = Promise.resolve(true);
 let trouble: string | null = null;
 const retry = new Debounce(() => void keysAreSafe());
@@ -101,10 +103,9 @@ async function bringBack(copiedUpTo: number) {
 function note(key: string, value: string | null) {
   if (!isNoted(key)) return;
   changed.set(key, value);
-  // The page may end before this entry has its note. Without a later stamp it would then pass for damage. But the stamp has to follow
-  // the last of the entries that are written in one go: on a disk that has it, none is brought back from its note. Nor may it follow
-  // their notes, or a damaged store would pass for the later one.
-  if (isWriting) queueMicrotask(() => changed.size && !hasFallenBack() && stampStore(nextStamp()));
+  noted.delete(key);
+  // The page may end before this entry has its note. Without a later stamp it would then pass for damage.
+  if (isWriting && !noted.size && !hasFallenBack()) stampStore(nextStamp());
   void keysAreSafe();
 }
 
@@ -114,7 +115,9 @@ function note(key: string, value: string | null) {
  */
 export function notesOf(entries: Iterable<readonly [key: string, value: string | null]>): [key: string, note: unknown][] {
   const now = nextStamp();
-  return [...entries].filter(([key]) => isNoted(key)).map(([key, value]) => [prefix + key, { key, value, stamp: now } satisfies Note]);
+  const notes = [...entries].filter(([key]) => isNoted(key));
+  noted = new Set(notes.map(([key]) => key));
+  return notes.map(([key, value]) => [prefix + key, { key, value, stamp: now } satisfies Note]);
 }
 
 /** Resolves when everything that was written until now would survive a crash; false while the disk refuses it. Never rejects. */
@@ -179,6 +182,7 @@ function stampStore(now: number) {
 
 async function write(entries: [key: string, value: string | null][], now: number) {
   if (hasFallenBack()) await bringBackFallen(new Map(entries));
+  noted.clear();
   // First: whoever finds this stamp on the disk finds the entries there as well.
   stampStore(now);
   await transact(
