@@ -1,5 +1,6 @@
 import type { EditorView, SheetNode } from '../core/editor/published';
 import { Debounce } from '../lib/async/clock';
+import { yieldToBrowser } from '../lib/async/pause';
 import { RequestGuard } from '../lib/async/request-guard';
 import { counted, germanNumber } from '../lib/text';
 import { byId, el, fill, setText } from '../lib/ui/dom';
@@ -15,6 +16,8 @@ import { showPosition } from './show-position';
 import { onTextPause } from './text-pause';
 
 const LISTED = 160;
+/** So many hits fill the drawer at least; the others follow in later frames, or a long list would hold up the author's next letter. */
+const AT_ONCE = 30;
 const planKinds: PlanKind[] = ['chars', 'world', 'research', 'cards'];
 const manuscriptButtons = ['btnFindPrev', 'btnFindNext', 'btnReplaceManuscript', 'btnReplaceAll'];
 
@@ -143,7 +146,7 @@ export async function runSearch(): Promise<Search | null> {
   const [found, plans] = await Promise.all([find(pattern, isWanted), findInPlans(pattern)]);
   if (!found || !isWanted()) return null;
   search = { ...found, plans, question: asked };
-  drawResults(search, term);
+  drawResults(search, term, isRepeated);
   findPlace(search);
   return search;
 }
@@ -198,7 +201,7 @@ function show(count: string, message: string) {
   fill(byId('searchResultsList')!, hint(message));
 }
 
-function drawResults(found: Search, term: string) {
+function drawResults(found: Search, term: string, isRepeated: boolean) {
   const { places, chapters, truncated, plans } = found;
   const total = germanNumber(places.length);
   const inManuscript = truncated
@@ -209,7 +212,31 @@ function drawResults(found: Search, term: string) {
   const count = searchesManuscript() ? inManuscript : countOf(plans ?? []);
   if (!places.length && plans?.length === 0) return show(count, `Keine Treffer für „${term}“ gefunden.`);
   setText('findCountLabel', count);
-  fill(byId('searchResultsList')!, ...manuscriptItems(found), ...planItems(plans));
+  const rows = [...manuscriptItems(found), ...planItems(plans)].filter(row => row !== false);
+  if (isRepeated) replaceChanged(byId('searchResultsList')!, rows);
+  else void fillStepwise(byId('searchResultsList')!, rows);
+}
+
+/** An author who writes beside the list pays only for the hits that she has changed. */
+function replaceChanged(list: HTMLElement, rows: readonly HTMLElement[]) {
+  const before = [...list.children];
+  for (const row of before.slice(rows.length)) row.remove();
+  for (const [index, row] of rows.entries()) {
+    const present = before[index];
+    if (!present) list.append(row);
+    else if (!present.isEqualNode(row)) present.replaceWith(row);
+  }
+}
+
+async function fillStepwise(list: HTMLElement, rows: readonly HTMLElement[]) {
+  for (const row of rows.slice(AT_ONCE)) row.hidden = true;
+  fill(list, ...rows);
+  for (let from = AT_ONCE; from < rows.length; from += AT_ONCE) {
+    await yieldToBrowser();
+    for (const row of rows.slice(from, from + AT_ONCE)) row.hidden = false;
+  }
+  // The author may have gone to a hit that could not be scrolled to yet.
+  if (current >= AT_ONCE) markCurrent();
 }
 
 const countOf = ({ length }: PlanHit[]) => `${length === MOST_HITS ? 'Mindestens ' : ''}${germanNumber(length)} Treffer`;

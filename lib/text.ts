@@ -8,10 +8,10 @@ export function escapeXml(value: unknown): string {
   return value ? String(value).replace(/[<>&'"]/g, sign => entities[sign]!) : '';
 }
 
+const wholeNumbers = new Intl.NumberFormat('de-DE');
+
 /** A whole number as German readers write it: 48.213. */
-export function germanNumber(value: number): string {
-  return Math.round(value).toLocaleString('de-DE');
-}
+export const germanNumber = (value: number) => wholeNumbers.format(Math.round(value));
 
 /** A number with its fraction as German readers write it: 1.524,2. */
 export const germanDecimal = (value: number, digits = 1) =>

@@ -1,3 +1,4 @@
+import { yieldToBrowser } from '../../lib/async/pause';
 import { dbDelete } from '../../lib/store/indexed-store';
 import { activeWorkId, readText, removeKey, writeText } from '../../lib/store/key-value';
 import { escapeXml } from '../../lib/text';
@@ -42,10 +43,10 @@ const workSwitch = new WorkSwitch({
     storeSettingsOf(work);
     writeLegacyPages(pages);
   },
-  load: pages => loads.load({ pages }),
+  load: pages => loadAndDraw({ pages }),
   reload(work, pages) {
     fillMissingSettings(work);
-    return loads.load({ lastPages: pages });
+    return loadAndDraw({ lastPages: pages });
   },
   touchEntry(id) {
     try {
@@ -66,6 +67,12 @@ const workSwitch = new WorkSwitch({
     bookStands();
   },
 });
+
+/** The new sheet is laid out in a frame of its own; the focus that it gets next would otherwise hold the window for that. */
+async function loadAndDraw(options: Parameters<typeof loads.load>[0]) {
+  await loads.load(options);
+  await yieldToBrowser();
+}
 
 /** Some rooms write into the sheet without being asked to wait; what arrived during the save needs one more. */
 async function saveAll(lock: SessionLock): Promise<boolean> {

@@ -1,3 +1,4 @@
+import { nextTask } from '../../../lib/async/pause';
 import { dbSet } from '../../../lib/store/indexed-store';
 import { activeWorkId } from '../../../lib/store/key-value';
 import { workKeys } from '../../../lib/store/stored-keys';
@@ -24,6 +25,8 @@ export async function loadForWork(manuscript: Manuscript, id?: string | null, pa
     throw new Error('Vorheriges Manuskript konnte nicht sicher gespeichert werden.');
   }
   const stored = await manuscript.store.read(workId);
+  // Taking a book out of the store and looking through it are two pieces of work; together they would hold the window.
+  await nextTask();
   if (stored === null || stored === undefined) return migrate(manuscript, workId, pages ?? []);
   if (!isModel(stored)) throw new Error(damagedManuscript);
   return takeStored(manuscript, workId, stored);
