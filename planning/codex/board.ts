@@ -21,7 +21,8 @@ export interface Card {
 
 interface BoardActions {
   clickCard(card: Card): void;
-  moveCard(card: Card, to: Point): void;
+  /** False when it was refused. */
+  moveCard(card: Card, to: Point): boolean;
   clickLine(relation: CodexRelation): void;
 }
 
@@ -96,10 +97,9 @@ export class Board {
     let isDragged = false;
     let room: Point;
     let reached: Point;
-    const moveTo = (point: Point, movedId?: string) => {
+    const moveTo = (point: Point) => {
       place(node, point);
       this.#places.set(card.id, point);
-      this.#drawRelations(movedId);
     };
     dragBy(node, {
       onStart: () => {
@@ -110,12 +110,13 @@ export class Board {
       onMove: way => {
         isDragged ||= isDrag(way);
         reached = { x: Math.round(within(0, card.x + way.dx, room.x)), y: Math.round(within(0, card.y + way.dy, room.y)) };
-        moveTo(reached, card.id);
+        moveTo(reached);
+        this.#drawRelations(card.id);
       },
       onEnd: () => {
         // The card goes back, and is drawn anew where the codex has it then.
         moveTo(card);
-        if (isDragged) this.actions.moveCard(card, reached);
+        if (!isDragged || !this.actions.moveCard(card, reached)) this.#drawRelations();
       },
     });
     node.addEventListener('click', event => {

@@ -49,7 +49,7 @@ function clickCard(card: Card) {
 }
 
 function moveCard({ id, kind }: Card, to: Pick<Card, 'x' | 'y'>) {
-  codex.change(({ chars, worldEntities }) => {
+  return codex.change(({ chars, worldEntities }) => {
     const object = (kind === 'char' ? chars : worldEntities).find(each => each.id === id);
     if (object) Object.assign(object, to);
   });
