@@ -15,6 +15,10 @@ test.each([
   ['Und [ja], er kam.', 'Und er kam.'],
   ['„Das will ich, [ja]“, sagte er.', '„Das will ich“, sagte er.'],
   ['Er ging – [eben] – nach Haus.', 'Er ging – nach Haus.'],
+  ['Er sah auf. »[Ja].« Dann ging er.', 'Er sah auf. Dann ging er.'],
+  ['„[Doch]“, sagte er.', 'Sagte er.'],
+  ['Er sagte »[Ja]« und ging.', 'Er sagte und ging.'],
+  ['»Komm.« [Ja] »Gleich.«', '»Komm.« »Gleich.«'],
   ['So ist er [eben], wenn er will.', 'So ist er, wenn er will.'],
 ])('striking in %j leaves %j', (marked, result) => {
   const text = marked.replace(/[[\]]/g, '');

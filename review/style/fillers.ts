@@ -34,9 +34,13 @@ export interface OccurrenceContext {
   sentenceStart: boolean;
 }
 
+function beginsSentence(text: string, start: number): boolean {
+  const lead = text.slice(Math.max(0, start - 6), start);
+  return (start < 6 && /^[\s–—]*$/.test(lead)) || /[.!?:„“»«›‹‚…"]\s*$/.test(lead);
+}
+
 /** The surroundings of a stretch of a paragraph's text. */
 export function occContext(text: string, start: number, end: number): OccurrenceContext {
-  const lead = text.slice(Math.max(0, start - 6), start);
   return {
     before: text.slice(Math.max(0, start - CONTEXT), start),
     match: text.slice(start, end),
@@ -44,7 +48,7 @@ export function occContext(text: string, start: number, end: number): Occurrence
     cutBefore: start > CONTEXT,
     cutAfter: end + CONTEXT < text.length,
     inDialogue: isInQuoteAt(text, start),
-    sentenceStart: (start < 6 && /^[\s–—]*$/.test(lead)) || /[.!?:„“»«›‹‚…"]\s*$/.test(lead),
+    sentenceStart: beginsSentence(text, start),
   };
 }
 
@@ -63,20 +67,29 @@ const leftOver = [
   [/[–—][ \t\u00a0]*$/, /^[ \t\u00a0]*[–—][ \t\u00a0]*/],
 ] as const;
 
+/** What closes a speech that holds nothing else. */
+const speechEnd = /^[.!?…]*[“”«»‹›‘’"]/;
+
 const endsClause = /^(?:$|[.!?:;…“”«»‹›‘’")])/;
 
 /**
- * The word goes with the blanks after it, or else with those before it, and with a sign that only it needed. A capital that began the
- * sentence passes to the next word.
+ * The word goes with the blanks after it, or else with those before it, and with a sign that only it needed; a word that was the whole
+ * speech takes its quotation marks along. A capital that began the sentence passes to the next word.
  */
 export function planStrike(text: string, start: number, end: number, sentenceStart: boolean): Strike {
+  const isCapital = /^\p{Lu}/u.test(text.slice(start, end));
+  const closing = /[„“”»«›‹‚‘"]$/.test(text.slice(0, start)) && speechEnd.exec(text.slice(end));
+  if (closing) {
+    start--;
+    end += closing[0].length;
+    sentenceStart = beginsSentence(text, start);
+  }
   const before = text.slice(0, start);
   const after = text.slice(end);
   const sign = leftOver.find(([lead, rest]) => lead.test(before) && rest.test(after))?.[1];
   const to = end + (sign ?? /^[ \t\u00a0]*/).exec(after)![0].length;
   const from = to > end ? start : before.search(endsClause.test(after) ? /,?[ \t\u00a0]*$/ : /[ \t\u00a0]*$/);
-  const passesCapital = sentenceStart && /^\p{Lu}/u.test(text.slice(start, end));
-  const letter = (passesCapital && /^\p{Ll}/u.exec(text.slice(to))?.[0]) || '';
+  const letter = (sentenceStart && isCapital && /^\p{Ll}/u.exec(text.slice(to))?.[0]) || '';
   return { from, to, letter, capital: letter.toLocaleUpperCase('de') };
 }
 
