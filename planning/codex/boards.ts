@@ -1,6 +1,6 @@
 import { studioKeys } from '../../lib/store/stored-keys';
 import { onClick, part, tell } from '../controls';
-import { besideSheet, Dock } from '../dock';
+import { Dock } from '../dock';
 import type { CodexData } from '../published';
 import { onWorkLeft } from '../shown-work';
 import { Board, type Card } from './board';
@@ -61,7 +61,7 @@ export function installBoards() {
   );
   const dock = new Dock(part('pinnedDenkbrettDock'), {
     key: studioKeys.boardDock.name,
-    home: width => ({ left: besideSheet(width), top: 180 }),
+    top: 180,
     highest: 140,
   });
   const toggleDock = () => dock.toggle(renderAllBoards);

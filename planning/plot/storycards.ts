@@ -2,7 +2,7 @@ import { studioKeys } from '../../lib/store/stored-keys';
 import { el, fill } from '../../lib/ui/dom';
 import { drawRows } from '../../lib/ui/rows';
 import { coloured, confirmDeletion, onClick, part, signButton } from '../controls';
-import { besideSheet, Dock } from '../dock';
+import { Dock } from '../dock';
 import { removeFrom, storedText } from '../plan';
 import type { Storycard, Subplot } from '../published';
 import { onWorkLeft } from '../shown-work';
@@ -128,7 +128,7 @@ export function installStorycards() {
   for (const id of ['storycardsList', 'pinnedStorycardsContainer']) initStorycardDragAndDrop(part(id));
   const dock = new Dock(part('pinnedStorycardsDock'), {
     key: studioKeys.storycardsDock.name,
-    home: width => ({ left: besideSheet(width), top: 150 }),
+    top: 150,
     highest: 100,
     accepts: ({ left, top }) => left > 50 && left < innerWidth - 100 && top > 80 && top < innerHeight - 100,
   });

@@ -116,11 +116,23 @@ test('on a laptop screen no button slips away from the pointer, and nothing open
   await openWork(studio, 'a', `<h2>Eins</h2>${'<p>Der Nebel kam eigentlich früh.</p>'.repeat(60)}`);
   const boxOf = async (selector: string) => (await studio.locator(selector).boundingBox())!;
 
+  await studio.click('#codexNavBtn');
+  await studio.click('#pinDenkbrettBtn');
   await studio.click('#dramaNavBtn');
   await studio.click('#pinStorycardsDockBtn');
-  const dock = await boxOf('#pinnedStorycardsDock');
-  expect(dock.x + dock.width).toBeLessThan((await boxOf('#pagesStack .paper')).x);
+  const expectDocksToLieFree = async () => {
+    const [cards, board] = [await boxOf('#pinnedStorycardsDock'), await boxOf('#pinnedDenkbrettDock')];
+    expect(Math.max(cards.x + cards.width, board.x + board.width)).toBeLessThan((await boxOf('#pagesStack .paper')).x);
+    expect(cards.y).toBeGreaterThan(board.y + board.height);
+    expect(cards.y + cards.height).toBeLessThan(768);
+  };
+  await expectDocksToLieFree();
+  // The drawer sends the tools away, and the text moves to where they were.
+  await studio.click('#rechercheToggleBtn');
+  await expectDocksToLieFree();
+  await studio.keyboard.press('Escape');
   await studio.click('#unpinStorycardsBtn');
+  await studio.click('#unpinDenkbrettBtn');
 
   const bigger = await boxOf('[data-act=bigger]');
   for (const zoom of ['110%', '120%', '130%', '140%']) {
