@@ -1,3 +1,4 @@
+import { oncePerFrame } from '../lib/async/once-per-frame';
 import { jsonOr, writeJson } from '../lib/store/key-value';
 import { interfaceZoom, isShown } from '../lib/ui/dom';
 import { dragBy } from '../lib/ui/drag';
@@ -28,12 +29,18 @@ export const within = (lowest: number, value: number, highest: number) => Math.m
 export class Dock {
   /** In the order in which they were pinned. */
   static #pinned: Dock[] = [];
-  static readonly #settle = () => {
+  static readonly #onResize = () => {
+    Dock.#settle();
+    Dock.#settleLater();
+  };
+  /** The sheet itself finds its place only a frame after some views have been left. */
+  static readonly #settleLater = oncePerFrame(() => requestAnimationFrame(() => Dock.#settle()));
+  static #settle() {
     for (const dock of Dock.#pinned.filter(({ element }) => isShown(element))) {
       if (dock.#isAtHome) dock.#goHome();
       else dock.#moveTo(dock.#place, 10);
     }
-  };
+  }
   #isAtHome = false;
 
   constructor(
@@ -57,7 +64,7 @@ export class Dock {
         writeJson(options.key, scaled(this.#place, interfaceZoom()));
       },
     });
-    addEventListener('resize', Dock.#settle);
+    addEventListener('resize', Dock.#onResize);
   }
 
   get isPinned(): boolean {
