@@ -1,5 +1,5 @@
 /** Proposes the next sentence or two. They join the last paragraph only on the author's click. */
-import { AnswerBox, endOfText, insertAnswer, manuscriptEnd, quoted, readNewText } from '../ai/published';
+import { AnswerBox, endOfText, insertAnswer, manuscriptEnd, quoted, readNewText, withoutEmphasis } from '../ai/published';
 import { asUndoStep, type EditorFacade, liveEditor, type SheetNode } from '../core/editor/published';
 import { markDone } from '../lib/ui/busy';
 import { byId, el } from '../lib/ui/dom';
@@ -89,7 +89,7 @@ async function triggerLiveGhostwriter() {
   const at = caret || 0;
   editor?.holdPlace({ from: at, to: at, attributes: {}, onEnd: () => forgetWithSheet(editor) }, 'proposal');
   const question = [prompt(context), SYSTEM_PROMPT] as const;
-  await box.ask(async ask => readNewText(await ask('ghostwriter', ...question), question));
+  await box.ask(async ask => withoutEmphasis(readNewText(await ask('ghostwriter', ...question), question)));
 }
 
 /** The last paragraph, also inside a quotation or list, with the position at the end of its text. `end` is where the node's content ends. */

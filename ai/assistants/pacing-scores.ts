@@ -4,6 +4,7 @@ import { unicodeWordCount } from '../../core/model/published';
 import { isObject } from '../../lib/store/work-record';
 import { germanDecimal } from '../../lib/text';
 import { readList, replyNumber, replyText, UnreadableReply } from '../reply/data';
+import { withoutMarks } from '../reply/marks';
 
 export interface ChapterText {
   /** From 1, among the chapters that have text. */
@@ -122,7 +123,7 @@ export function modelRows(reply: string, chapters: readonly ChapterText[]): Paci
       wordCount: unicodeWordCount(text),
       pacing: replyText(entry.pacing) || labels[bandOf(score)].pacing,
       emotion: replyText(entry.emotion) || '–',
-      critique: replyText(entry.critique),
+      critique: withoutMarks(replyText(entry.critique)),
     };
   });
   if (!rows.length) throw new UnreadableReply();

@@ -11,7 +11,7 @@ test('of a long book the beginning, the middle and the end are sent', () => {
 });
 
 test.each([
-  ['```json\n["A", " B ", "", "C", "D"]\n```', ['A', 'B', 'C']],
+  ['```json\n["A", " **B** ", "", "C", "D"]\n```', ['A', 'B', 'C']],
   ['{"suggestions": [{"text": "A"}, {"klappentext": "B"}, 3]}', ['A', 'B']],
   ['Hier sind drei Vorschläge:\n\n1. A\n2) B\nnoch B\n3 - C', ['A', 'B\nnoch B', 'C']],
   ['Vorschlag 1: A [leise]\nKLAPPENTEXT 2. B', ['A [leise]', 'B']],

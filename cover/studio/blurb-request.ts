@@ -1,4 +1,4 @@
-import { endOfText, readList, replyText, Sent } from '../../ai/published';
+import { endOfText, readList, replyText, Sent, withoutMarks } from '../../ai/published';
 import { isObject } from '../../lib/store/work-record';
 import type { CoverMetadata } from '../published';
 
@@ -88,7 +88,7 @@ const kinds = ['atmosphärisch', 'spannungsorientiert', 'emotional & verkaufssta
 export function parseBlurbSuggestions(reply: string, prompt: string): BlurbSuggestion[] {
   const sent = new Sent(prompt);
   return textsIn(reply.trim())
-    .map((text, place) => ({ text, kind: kinds[place] ?? '' }))
+    .map((text, place) => ({ text: withoutMarks(text), kind: kinds[place] ?? '' }))
     .filter(({ text }) => text && !sent.repeats(text))
     .slice(0, 3);
 }

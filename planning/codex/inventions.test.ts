@@ -4,7 +4,7 @@ import type { WorldEntity } from '../published';
 import { atmosphereOf, readInventions, worldWishes } from './inventions';
 
 test('senses count also when the model has grouped them', () => {
-  expect(readInventions('{"senses": {"smell": "Teer"}, "rules": null}', worldWishes)).toEqual([['senses.smell', 'Teer']]);
+  expect(readInventions('{"senses": {"smell": "**Teer**"}, "rules": null}', worldWishes)).toEqual([['senses.smell', 'Teer']]);
 });
 
 test.each(['Das kann ich nicht.', '{"error": "voll"}', '{"desc": "Einzeiler-Zusammenfassung"}'])('„%s“ is no success', reply => {

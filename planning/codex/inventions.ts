@@ -1,4 +1,4 @@
-import { readObject, replyText } from '../../ai/published';
+import { readObject, replyText, withoutMarks } from '../../ai/published';
 import type { CodexCharacter, WorldEntity } from '../published';
 import { categoryOf } from './categories';
 import { characterTabs, textAt } from './form-fields';
@@ -19,7 +19,7 @@ export function readInventions(reply: string, wishes: Wishes): [path: string, te
     reply,
     fields => {
       const texts = Object.keys(wishes)
-        .map((path): [string, string] => [path, replyText(fields[keyOf(path)]) || textAt(fields, path).trim()])
+        .map((path): [string, string] => [path, withoutMarks(replyText(fields[keyOf(path)]) || textAt(fields, path).trim())])
         .filter(([, text]) => text);
       return texts.length ? texts : null;
     },

@@ -1,4 +1,4 @@
-import { quoted, readList, replyText } from '../../ai/published';
+import { quoted, readList, replyText, withoutMarks } from '../../ai/published';
 import { isObject } from '../../lib/store/work-record';
 import { randomTail } from '../plan';
 import type { Question } from '../plot/prompts';
@@ -38,7 +38,7 @@ export function readEvents(reply: string, text: string): TimelineEvent[] {
     reply,
     value => {
       if (!isObject(value)) return null;
-      const texts = Object.fromEntries(Object.keys(sample).map(member => [member, replyText(value[member])]));
+      const texts = Object.fromEntries(Object.keys(sample).map(member => [member, withoutMarks(replyText(value[member]))]));
       if (!Object.values(texts).some(Boolean)) return null;
       return { id: `tl_${Date.now()}_${randomTail(3)}`, ...texts, title: texts.title || unnamedEvent };
     },

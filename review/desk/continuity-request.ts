@@ -1,4 +1,14 @@
-import { type PromptExcerpt, quoted, readList, readObject, replyText, Sent, truncationNoteFor, UnreadableReply } from '../../ai/published';
+import {
+  type PromptExcerpt,
+  quoted,
+  readList,
+  readObject,
+  replyText,
+  Sent,
+  truncationNoteFor,
+  UnreadableReply,
+  withoutMarks,
+} from '../../ai/published';
 import { withoutThoughts } from '../../lib/ollama';
 import { isObject } from '../../lib/store/work-record';
 import type { CodexCharacter, StoryFacts, TimelineEvent, WorldEntity } from '../../planning/published';
@@ -106,8 +116,8 @@ function readIssue(entry: unknown): ContinuityIssue | null {
     target: replyText(fields.target),
     page: replyText(fields.page),
     quote: replyText(fields.quote),
-    issue: replyText(fields.issue),
-    solution: replyText(fields.solution),
+    issue: withoutMarks(replyText(fields.issue)),
+    solution: withoutMarks(replyText(fields.solution)),
   };
   return issue.issue || issue.quote || issue.target ? issue : null;
 }
@@ -115,7 +125,7 @@ function readIssue(entry: unknown): ContinuityIssue | null {
 function readPassed(entry: unknown): ContinuityPassed | null {
   const fields = typeof entry === 'string' ? { summary: entry } : entry;
   if (!isObject(fields)) return null;
-  const passed = { pillar: pillarOf(fields.pillar), target: replyText(fields.target), summary: replyText(fields.summary) };
+  const passed = { pillar: pillarOf(fields.pillar), target: replyText(fields.target), summary: withoutMarks(replyText(fields.summary)) };
   return Object.values(passed).some(Boolean) ? passed : null;
 }
 

@@ -32,6 +32,7 @@ test.each([
   ['a single letter', change('H'), false],
   ['two letters between blanks', change(' ab '), true],
   ['no change', change('Haus', 'Haus '), false],
+  ['a change that only marks its words', change('Haus', '**Haus**'), false],
   ['an empty correction', change('Haus', ' '), false],
   ['the longest passage and correction', change('x'.repeat(300), 'y'.repeat(500)), true],
   ['too long a passage', change('x'.repeat(301)), false],

@@ -1,3 +1,4 @@
+import { withoutEmphasis, withoutMarks } from '../../ai/published';
 import type { SheetNode } from '../../core/editor/published';
 import type { ChangePlan, ChangeSuggestion, TextHit } from '../published';
 
@@ -32,17 +33,21 @@ function plainText(value: unknown): string {
   }
 }
 
+/** A model likes to mark what it has changed; signs that the text itself has are none of its marks. */
+const withoutNewMarks = (correction: string, original: string) =>
+  withoutEmphasis(original) === original ? withoutEmphasis(correction) : correction;
+
 function vet(entry: unknown, index: number, text: string): ChangeSuggestion | null {
   if (typeof entry !== 'object' || !entry) return null;
   const proposed = entry as Record<string, unknown>;
   if (typeof proposed.original !== 'string' || typeof proposed.correction !== 'string') return null;
   const original = proposed.original.trim();
-  const correction = proposed.correction.trim();
+  const correction = withoutNewMarks(proposed.correction, original).trim();
   if (original.length < SHORTEST_ORIGINAL || original.length > LONGEST_ORIGINAL) return null;
   if (!correction || correction.length > LONGEST_CORRECTION || correction === original) return null;
   const occurrenceCount = countExact(text, original);
   if (!occurrenceCount) return null;
-  const rule = plainText(proposed.rule).slice(0, LONGEST_RULE);
+  const rule = withoutMarks(plainText(proposed.rule)).slice(0, LONGEST_RULE);
   return {
     id: `ki_${index}`,
     original,

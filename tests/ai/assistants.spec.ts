@@ -119,7 +119,7 @@ test('coach and ghostwriter insert only answers, never their own messages', asyn
   expect(await savedBlocks(studio)).toHaveLength(9);
 
   await openWork(studio, 'zitat', `<p>${'Früher. '.repeat(100)}</p><blockquote><p>Sie sagte</p></blockquote><h2>Danach</h2>`);
-  const proposal = late(' nichts\nmehr. ');
+  const proposal = late(' *nichts*\nmehr. ');
   models.answer(proposal);
   await studio.click('#worksNavBtn');
   await studio.keyboard.press('Control+Space');
