@@ -50,6 +50,42 @@ test('a long book opens in its first chapter; the author goes to another one, an
   await expect(sheet(studio).getByText(/^3\.20 /)).toBeInViewport();
 });
 
+test('what is typed right after another chapter was chosen stands there, and what was typed before in the old one', async ({ studio }) => {
+  /** Has the next change of chapter wait for its save until the result is called. */
+  const holdSave = async () => {
+    const release = await studio.evaluateHandle(() => {
+      const save = window.saveLocal!;
+      let release = () => {};
+      const isReleased = new Promise<void>(resolve => (release = resolve));
+      window.saveLocal = async options => (await save(options)) && isReleased.then(() => true);
+      return () => {
+        window.saveLocal = save;
+        release();
+      };
+    });
+    return () => release.evaluate(release => release());
+  };
+  const ways: [name: string, choose: () => Promise<void>][] = [
+    ['list', () => studio.locator('.chapter-nav-left').nth(2).click()],
+    ['list, by keys', () => studio.locator('.chapter-nav-left').nth(3).press('Enter')],
+    ['menu', () => studio.click('#gotoMenuBtn').then(() => studio.click('#menuGotoEnd'))],
+  ];
+  await studio.click('#gotoMenuBtn');
+  await studio.click('#menuGotoChapters');
+  for (const [name, choose] of ways) {
+    const before = await sheet(studio).locator('p').last().innerText();
+    await typeAtEnd(studio, ' Noch');
+    const release = await holdSave();
+    await studio.keyboard.type(' hier.');
+    await choose();
+    await studio.keyboard.type('Schon ');
+    await release();
+    await studio.keyboard.type('dort. ');
+    await expect.poll(() => caretText(studio), name).toContain('Schon dort. ');
+    expect((await bookText(studio)).includes(`${before} Noch hier.`), name).toBe(true);
+  }
+});
+
 test('the author goes on where the caret stands when the whole book opens, also below verses', async ({ studio }) => {
   const verses = Array.from({ length: 60 }, (_, line) => `Vers ${line}`).join('<br>');
   await openWork(studio, 'verse', `<h2>Eins</h2><p>Kurz.</p><h2>Zwei</h2><p>${verses}</p><p>Hier </p><p>${'Danach. '.repeat(20)}</p>`);

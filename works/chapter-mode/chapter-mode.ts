@@ -11,6 +11,7 @@ import { reasonOf } from '../../lib/text';
 import { focusHome } from '../../lib/ui/focus';
 import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import { mountSheet } from '../mount';
+import { chapterStands, expectChapter, writeTyped } from '../opening/early-keys';
 import { writeOpenPages } from '../page-copies';
 import { caretPlace, putCaret } from '../position/caret';
 import { blockAt, type Place, recounted } from '../position/place';
@@ -167,6 +168,7 @@ export class ChapterModeController implements ChapterMode {
     const mayGoOn = () => activeWorkId() === workId && this.session.phase !== 'loading' && (!this.session.lockedBy || !!lock);
     if (this.#changing || !mayGoOn()) return false;
     this.#changing = true;
+    expectChapter();
     let place: Place | null = null;
     try {
       const saved = skipSave || !this.session.workId || (await window.saveLocal?.({ lock }));
@@ -174,8 +176,12 @@ export class ChapterModeController implements ChapterMode {
       if (!saved) throw new Error(notSaved);
       const model = window.ManuscriptCore;
       if (model?.getState()?.workId !== workId) throw new Error('Kein Manuskript geladen');
-      if (confirm && !(await confirm(model))) return false;
-      if (!mayGoOn()) return false;
+      if (confirm) {
+        // A question may stand for long, and the text before it is still the author's.
+        writeTyped();
+        if (!(await confirm(model)) || !mayGoOn()) return false;
+        expectChapter();
+      }
       const isTaken = !skipSave && this.session.mayCapture(lock);
       if (isTaken) this.#takeLastWords(model);
       const { blocks } = model.getState()!;
@@ -192,6 +198,7 @@ export class ChapterModeController implements ChapterMode {
       return false;
     } finally {
       this.#changing = false;
+      chapterStands();
     }
     writeText(preferenceKey(workId), this.#mounted?.key ?? wholeBookPreferred);
     window.updateContinuousWritingSheetLayout?.();
