@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { EditorState, TextSelection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { readHtml } from '../document/read-html';
 import { buildSchema } from '../document/schema';
 import { writeHtml } from '../document/write-html';
@@ -44,6 +44,22 @@ test('a quote takes its form from the whole paragraph and from the letter behind
   expect(typed("'", `<p>‚${long}Ende|</p>`)).toBe(`<p>‚${long}Ende‘</p>`);
   expect(typed("'", '<p>‚Wie geht|s</p>')).toBe('<p>‚Wie geht’s</p>');
   expect(typed('"', '<p>Zeile<br>|Ja</p>')).toBe('<p>Zeile<br>„Ja</p>');
+});
+
+test.each([
+  ['»Ja?« »Nein.« Das Lied „Ebbe“.', `»Er sagte ›nein‹.« ›Wie geht’s?‹ ’s ist`],
+  ['«Ja?» Sie ging.', `«Er sagte ‹nein›.» ‹Wie geht’s?› ’s ist`],
+  ['“Ja?” Sie ging.', `“Er sagte ‘nein’.” ‘Wie geht’s?’ ’s ist`],
+])('in a book with %s typed quotes are its own', (written, text) => {
+  const keys = `"Er sagte 'nein'." 'Wie geht's?' 's ist`;
+  const paragraph = `<p>${written}</p>`;
+  expect(typed(keys, `${paragraph.repeat(2)}<p>|</p>`)).toBe(`${paragraph.repeat(2)}<p>${text}</p>`);
+  // A chapter that has none yet takes them from the manuscript.
+  vi.stubGlobal('ManuscriptCore', { getState: () => ({ blocks: [{ runs: [{ text: written }] }] }) });
+  expect(typed(keys)).toBe(`<p>${text}</p>`);
+  vi.unstubAllGlobals();
+  // Whatever is open is closed as it was opened.
+  expect(typed('"', `${paragraph}<p>„Ja|</p>`)).toBe(`${paragraph}<p>„Ja“</p>`);
 });
 
 test('lists still begin with "1. " and with a star, and a divider below a list is no item of it', () => {

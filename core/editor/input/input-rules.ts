@@ -1,14 +1,16 @@
 import { ellipsis, emDash, InputRule, inputRules, textblockTypeInputRule, wrappingInputRule } from 'prosemirror-inputrules';
 import type { NodeType, Schema } from 'prosemirror-model';
 import { liftListItem } from 'prosemirror-schema-list';
-import type { Transaction } from 'prosemirror-state';
+import type { EditorState, Transaction } from 'prosemirror-state';
+import { runsText } from '../../model/published';
+import { german, quoteFor, quotesIn } from './quotes';
 
 /** What the sheet makes of signs while they are typed: quotes, dashes, dots, lists, quotations and headings. */
 export function sheetInputRules(schema: Schema) {
   const { blockquote, bullet_list, ordered_list, list_item, heading } = schema.nodes;
   return inputRules({
     rules: [
-      germanQuotes,
+      typedQuotes,
       apostropheAfterAll,
       clippedWord,
       emDash,
@@ -23,30 +25,38 @@ export function sheetInputRules(schema: Schema) {
   });
 }
 
-/** The sign for a straight quote that is typed between these two parts of a paragraph. */
-function quoteFor(typed: string, before: string, after: string): string {
-  const last = before.at(-1) ?? ' ';
-  const opens = /[\s([{<]/.test(last);
-  if (typed === '"') return opens || last === '‚' ? '„' : '“';
-  if (opens || last === '„' || last === '»') return '‚';
-  const isOpen = before.lastIndexOf('‚') > before.lastIndexOf('‘');
-  return isOpen && !/^\p{L}/u.test(after) ? '‘' : '’';
+/** How far from the caret the book's own quotation marks are looked for, in characters and then in paragraphs of the manuscript. */
+const near = { characters: 20_000, blocks: 400 };
+
+/** The quotation marks of the text around the caret; those of the book where a chapter has none yet. */
+function quotesAround({ doc }: EditorState, caret: number) {
+  const text = (from: number, to: number) => doc.textBetween(Math.max(0, from), Math.min(to, doc.content.size), '\n', '\n');
+  const book = () =>
+    window.ManuscriptCore?.getState()
+      ?.blocks.slice(0, near.blocks)
+      .map(({ runs }) => runsText(runs));
+  return (
+    quotesIn(text(caret - near.characters, caret)) ??
+    quotesIn(text(caret, caret + near.characters)) ??
+    quotesIn(book()?.join('\n') ?? '') ??
+    german
+  );
 }
 
-const germanQuotes = new InputRule(/["']$/, (state, [typed], start, end) => {
+const typedQuotes = new InputRule(/["']$/, (state, [typed], start, end) => {
   const $start = state.doc.resolve(start);
   const text = (from: number, to: number) => state.doc.textBetween(from, to, '\n', '\n');
   const after = text(end, Math.min(end + 1, state.doc.content.size));
-  return state.tr.insertText(quoteFor(typed!, text($start.start(), start), after), start, end);
+  return state.tr.insertText(quoteFor(typed!, text($start.start(), start), after, quotesAround(state, start)), start, end);
 });
 
 /** Only the next letter tells that the word has not ended: ‚Wie geht’s?‘ */
-const apostropheAfterAll = new InputRule(/(?<=\p{L})‘(\p{L})$/u, (state, [, letter], start, end) =>
+const apostropheAfterAll = new InputRule(/(?<=\p{L})[‘‹›](\p{L})$/u, (state, [, letter], start, end) =>
   state.tr.insertText(`’${letter}`, start, end),
 );
 
 /** Nor does an opening quote know that a clipped word follows: ’s ist gut, ’ne Sache, gib’s ’nem andern. */
-const clippedWord = new InputRule(/‚(?:(?:[sS]|st|n|ne[mnrs]?)\s|s[.,!?])$/u, (state, match, start, end) =>
+const clippedWord = new InputRule(/[‚›‹‘](?:(?:[sS]|st|n|ne[mnrs]?)\s|s[.,!?])$/u, (state, match, start, end) =>
   state.tr.insertText('’', start, start + 1).insertText(match[0].at(-1)!, end),
 );
 
