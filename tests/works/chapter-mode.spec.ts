@@ -84,6 +84,17 @@ test('what is typed right after another chapter was chosen stands there, and wha
     await expect.poll(() => caretText(studio), name).toContain('Schon dort. ');
     expect((await bookText(studio)).includes(`${before} Noch hier.`), name).toBe(true);
   }
+
+  const banner = studio.locator('#tintenkateChapterBanner');
+  const release = await holdSave();
+  await banner.getByText('Gesamtbuch öffnen').click();
+  await studio.keyboard.type('Eine Frage ');
+  await release();
+  await studio.keyboard.type('wartet. ');
+  await studio.click('#uConfirmCancelBtn');
+  await banner.getByTitle('Hinweis ausblenden').click();
+  await studio.keyboard.type('Kein Hinweis stört.');
+  await expect.poll(() => caretText(studio)).toContain('Eine Frage wartet. Kein Hinweis stört.');
 });
 
 test('the author goes on where the caret stands when the whole book opens, also below verses', async ({ studio }) => {

@@ -3,6 +3,7 @@ import { readJson, removeKey, writeJson } from '../../lib/store/key-value';
 import { busy } from '../../lib/ui/busy';
 import { byId, el, hide, interfaceZoom, isShown, show } from '../../lib/ui/dom';
 import { dragBy } from '../../lib/ui/drag';
+import { focusHome } from '../../lib/ui/focus';
 import type { ChapterMode } from '../published';
 import { sectionTitle } from './sections';
 
@@ -48,6 +49,7 @@ export function buildChapterBanner(mode: ChapterMode, openMenu: () => void) {
   function close() {
     isClosed = true;
     hide(banner);
+    focusHome();
   }
 
   let start: Place = { x: 0, y: 0 };

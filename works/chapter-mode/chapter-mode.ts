@@ -8,7 +8,7 @@ import {
 import { activeWorkId, readText, writeText } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
-import { focusHome } from '../../lib/ui/focus';
+import { focusHome, isFocusIdle } from '../../lib/ui/focus';
 import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import { mountSheet } from '../mount';
 import { chapterStands, expectChapter, writeTyped } from '../opening/early-keys';
@@ -177,8 +177,9 @@ export class ChapterModeController implements ChapterMode {
       const model = window.ManuscriptCore;
       if (model?.getState()?.workId !== workId) throw new Error('Kein Manuskript geladen');
       if (confirm) {
-        // A question may stand for long, and the text before it is still the author's.
+        // The question waits until the author pauses. Until then she goes on in the text that she has.
         writeTyped();
+        if (isFocusIdle()) focusHome();
         if (!(await confirm(model)) || !mayGoOn()) return false;
         expectChapter();
       }
