@@ -117,7 +117,7 @@ test('in typewriter mode the written line keeps its height in the window', async
   await expect(studio.locator('#typewriterStatusPill')).toHaveText('An');
 });
 
-test('who presses a button of the frame while writing goes on writing', async ({ studio }) => {
+test('who presses a button while writing goes on writing', async ({ studio }) => {
   const sheet = studio.locator('#pagesStack .page-editor');
   await sheet.click();
   await studio.keyboard.press('Control+End');
@@ -128,9 +128,18 @@ test('who presses a button of the frame while writing goes on writing', async ({
     '[data-ribbon-tab=layout]',
     '#toggleHyphenBtn',
     '.kt-sidebar-tab',
+    '.kt-sidebar-tab',
+    '#novelNavBtn',
+    '#novelTabBtnStatus',
+    '[data-chapfilter=review]',
   ]) {
     await studio.click(control);
     await studio.keyboard.type('x');
   }
-  await expect(sheet).toContainText('xxxxxx');
+  await expect(sheet).toContainText('xxxxxxxxxx');
+
+  await sheet.press('Control+a');
+  await studio.click('#novelTabBtnGenerator');
+  await studio.keyboard.type('x');
+  await expect(sheet, 'a selection out of mind is not replaced').toContainText('xxxxxxxxxx');
 });
