@@ -182,7 +182,7 @@ let refusal: unknown = null;
 /** Why the store has refused the latest values, for the author; empty when it has taken them or nobody knows. */
 export const whyRefused = (): string => (refusal === null ? '' : (storeTrouble(String(refusal)) ?? ''));
 
-type Values = Iterable<readonly [key: string, value: unknown]>;
+export type Values = Iterable<readonly [key: string, value: unknown]>;
 
 /**
  * Stores several values, all or none of them; null removes one. Rejects when the store did not confirm it, and then nothing has

@@ -66,16 +66,21 @@ test('a crash right after a reload takes nothing that was confirmed before it', 
 
 test('a crash among entries that belong together, once their notes are stored, brings back the missing ones', async () => {
   const store = await start();
-  const { notesOf } = await import('./key-journal');
-  const { writeTogether } = await import('./indexed-store');
+  const { writeBefore } = await import('./key-journal');
   const project = ['codex', 'subplots', 'timeline'].map(name => [`tintenkate.${name}.a`, 'aus der Datei'] as const);
-  await writeTogether([['work_data_a', 'der Text']], notesOf(project));
-  for (const [key, value] of project.slice(0, 2)) store.writeText(key, value);
-  const disk = new Map(local.entries);
+  await writeBefore(project, [['work_data_a', 'der Text']]);
+  // Another room has stored something in that very moment.
+  store.writeText('tintenkate.zoom', '1');
   await settle();
-  local.entries = disk;
-  await start();
-  expect(project.map(([key]) => local.getItem(key))).toEqual(project.map(([, value]) => value));
+  const crashes = [new Map(local.entries)];
+  for (const [key, value] of project.slice(0, 2)) store.writeText(key, value);
+  crashes.push(new Map(local.entries));
+  await settle();
+  for (const disk of crashes) {
+    local.entries = disk;
+    await start();
+    expect(project.map(([key]) => local.getItem(key))).toEqual(project.map(([, value]) => value));
+  }
 });
 
 test('a store that was emptied or changed on purpose stays so', async () => {

@@ -1,6 +1,6 @@
 import { Debounce } from '../async/clock';
 import { reasonOf } from '../text';
-import { transact, transactUnguarded } from './indexed-store';
+import { transact, transactUnguarded, type Values, writeTogether } from './indexed-store';
 import { removeKey, storeText, watchKeys } from './key-value';
 
 // The window may keep what is written to the key-value store in memory for a minute before it reaches the disk; the indexed
@@ -110,14 +110,22 @@ function note(key: string, value: string | null) {
 }
 
 /**
- * The notes of entries that are about to be written, for `writeTogether`: whatever is stored with them is then never found without
- * them, even if the next moment brings a crash.
+ * Stores values all or none, as `writeTogether`, and with them the notes of entries that are written next: the values are then never
+ * found without those entries, even if the next moment brings a crash.
  */
-export function notesOf(entries: Iterable<readonly [key: string, value: string | null]>): [key: string, note: unknown][] {
+export async function writeBefore(entries: Iterable<readonly [key: string, value: string | null]>, values: Values): Promise<void> {
   const now = nextStamp();
   const notes = [...entries].filter(([key]) => isNoted(key));
   noted = new Set(notes.map(([key]) => key));
-  return notes.map(([key, value]) => [prefix + key, { key, value, stamp: now } satisfies Note]);
+  try {
+    await writeTogether(
+      values,
+      notes.map(([key, value]) => [prefix + key, { key, value, stamp: now } satisfies Note]),
+    );
+  } catch (error) {
+    noted.clear();
+    throw error;
+  }
 }
 
 /** Resolves when everything that was written until now would survive a crash; false while the disk refuses it. Never rejects. */
@@ -182,9 +190,8 @@ function stampStore(now: number) {
 
 async function write(entries: [key: string, value: string | null][], now: number) {
   if (hasFallenBack()) await bringBackFallen(new Map(entries));
-  noted.clear();
   // First: whoever finds this stamp on the disk finds the entries there as well.
-  stampStore(now);
+  if (!noted.size) stampStore(now);
   await transact(
     'readwrite',
     failed,

@@ -1,7 +1,7 @@
 import { countsForBlock, type ManuscriptModel } from '../../core/model/published';
 import { yieldToBrowser } from '../../lib/async/pause';
 import { readStrict, writeTogether } from '../../lib/store/indexed-store';
-import { keysAreSafe, notesOf } from '../../lib/store/key-journal';
+import { keysAreSafe, writeBefore } from '../../lib/store/key-journal';
 import { activeWorkId, readJson, readText, removeKey, writeText } from '../../lib/store/key-value';
 import { projectRecords, workKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
@@ -175,7 +175,9 @@ async function storeAll(bulky: ReadonlyMap<string, unknown>, small: ReadonlyMap<
   writeEntries(small)();
   const earlier = new Map<string, unknown>();
   for (const key of bulky.keys()) earlier.set(key, await readStrict(key));
-  await writeTogether(bulky, notesOf(small));
+  // What the trial has left for the journal must not come after the new notes.
+  await keysAreSafe();
+  await writeBefore(small, bulky);
   try {
     writeEntries(small);
   } catch (error) {
