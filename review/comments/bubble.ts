@@ -8,7 +8,9 @@ function selectionBox(): DOMRect | null {
   // A chosen picture or break is nothing to comment on or to park.
   if ('node' in (window.EditorBridge?.getEditor()?.state.selection ?? {})) return null;
   const { anchorNode } = selection;
-  if (!(anchorNode instanceof Element ? anchorNode : anchorNode?.parentElement)?.closest('#pagesStack .page-editor')) return null;
+  const sheet = (anchorNode instanceof Element ? anchorNode : anchorNode?.parentElement)?.closest('#pagesStack .page-editor');
+  // The sheet keeps its place behind the cover studio.
+  if (!sheet?.checkVisibility({ visibilityProperty: true })) return null;
   const box = selection.getRangeAt(0).getBoundingClientRect();
   return box.width ? box : null;
 }

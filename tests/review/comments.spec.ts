@@ -177,7 +177,7 @@ test('an anchor that came back without its comment can be taken away, and its wo
   await expect(sheet(studio)).toHaveText('Ilse stellte sie hin.');
 });
 
-test('the bubble leaves the chosen words in sight, also right under the bars', async ({ studio }) => {
+test('the bubble leaves the chosen words in sight, also right under the bars, and the cover as well', async ({ studio }) => {
   await openWork(studio, 'siel', novel());
   const paragraph = sheet(studio).locator('p').nth(20);
   await paragraph.evaluate(element => {
@@ -189,4 +189,6 @@ test('the bubble leaves the chosen words in sight, also right under the bars', a
   const bubble = await studio.locator('#floatingCommentBubble').boundingBox();
   const words = await studio.evaluate(() => getSelection()!.getRangeAt(0).getBoundingClientRect().bottom);
   expect(bubble!.y).toBeGreaterThanOrEqual(words);
+  await studio.click('#coverNavBtn');
+  await expect(studio.locator('#floatingCommentBubble')).toBeHidden();
 });
