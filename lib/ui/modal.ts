@@ -10,6 +10,8 @@ export interface ModalOptions {
   isProposal?: boolean;
   /** Called once, however the dialog was closed. */
   onClose?: () => void;
+  /** Nothing of it is stored before a button is pressed: once the author has typed in it, a click beside the card closes it no more. */
+  isForm?: boolean;
   /** A question that has to be answered: neither Escape nor a click beside the card closes it. */
   insists?: boolean;
   level?: Layer['level'];
@@ -49,7 +51,7 @@ export function openModal(backdrop: HTMLElement, options: ModalOptions = {}): ()
   return () => close();
 }
 
-function showModal(backdrop: HTMLElement, { focus, isProposal, onClose, insists, level, onKey }: ModalOptions): () => void {
+function showModal(backdrop: HTMLElement, { focus, isProposal, onClose, isForm, insists, level, onKey }: ModalOptions): () => void {
   clearForDialog();
   const giveFocusBack = rememberFocus();
   const takeFocus = () => {
@@ -77,12 +79,17 @@ function showModal(backdrop: HTMLElement, { focus, isProposal, onClose, insists,
   const onPress = (event: Event) => {
     pressed = event.target;
   };
+  let isKept = insists;
+  const onInput = () => {
+    isKept ||= isForm;
+  };
   const onClick = (event: Event) => {
     const target = event.target as Element;
-    if ((target === backdrop && pressed === backdrop && !insists) || target.closest('[data-close]')) close();
+    if ((target === backdrop && pressed === backdrop && !isKept) || target.closest('[data-close]')) close();
   };
   backdrop.addEventListener('pointerdown', onPress);
   backdrop.addEventListener('click', onClick);
+  backdrop.addEventListener('input', onInput);
   const putBack = liftAboveModals(backdrop);
   show(backdrop, 'flex');
   // Under a question it waits for its turn.
@@ -97,6 +104,7 @@ function showModal(backdrop: HTMLElement, { focus, isProposal, onClose, insists,
     leaveLayer();
     backdrop.removeEventListener('pointerdown', onPress);
     backdrop.removeEventListener('click', onClick);
+    backdrop.removeEventListener('input', onInput);
     hide(backdrop);
     putBack();
     if (wasOnTop) giveFocusBack();

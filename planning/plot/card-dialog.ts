@@ -37,7 +37,7 @@ export function openStorycardModal(card?: Storycard) {
   const characters = [...names].map(name => [name, `👤 ${name}`] as const);
   offer('scSelectSubplot', strands, card?.subplotId);
   offer('scSelectPov', [[narrator, '👁 Auktorial / Allwissend'], ...characters], card?.pov);
-  openModal(part('storycardModal'), { focus: field('scInputTitle'), isProposal: !card });
+  openModal(part('storycardModal'), { focus: field('scInputTitle'), isProposal: !card, isForm: true });
 }
 
 const closeStorycardModal = () => closeModal(part('storycardModal'));

@@ -75,7 +75,7 @@ for (const zoom of [1, 1.5]) {
   });
 }
 
-test('a new story card is seen although the filter would hide it, and one of a deleted strand under the strand that it shows', async ({
+test('a new story card outlives a click beside it and is seen although the filter would hide it, one of a deleted strand under the strand that it shows', async ({
   studio: page,
 }) => {
   await openWork(page, 'a', '<p>Der Nebel kam.</p>');
@@ -87,8 +87,12 @@ test('a new story card is seen although the filter would hide it, and one of a d
   await page.click('[data-filter=sp_b]');
   await expect(titles).toHaveCount(0);
   await page.click('#addStorycardBtn');
+  await page.mouse.click(5, 5);
+  await expect(page.locator('#storycardModal')).toBeHidden();
+  await page.click('#addStorycardBtn');
   await page.keyboard.type('Neu');
-  await page.keyboard.press('Enter');
+  await page.mouse.click(5, 5);
+  await page.press('#scInputTitle', 'Enter');
   await expect(titles).toHaveText(['Alt', 'Neu']);
   await expect(page.locator('#storycardFilterRow [data-filter=all]')).toHaveClass(/active/);
 });
