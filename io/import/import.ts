@@ -51,17 +51,23 @@ async function secureOpenWork(): Promise<boolean> {
   return !session?.workId || !window.saveLocal || (await window.saveLocal());
 }
 
+function unsupported({ type }: File, extension: string): string {
+  if (type.startsWith('image/')) {
+    return 'Ein Bild lässt sich nicht als Werk öffnen. In deinen Text kommt es mit „Einfügen“ → „Bild einfügen“.';
+  }
+  const sentence = `Das Format .${extension} wird nicht unterstützt.`;
+  return extension === 'zip'
+    ? `${sentence} Entpacke das Archiv: Hast du dein Projekt als ZIP exportiert, liegt darin „Projekt_Backup.tintenkate“. Öffne diese Datei.`
+    : sentence;
+}
+
 async function openFile(file: File, name: string) {
   const progress: Progress = (percent, step) => window.updateImportProgress?.(percent, step);
   const bytes = new Uint8Array(await file.arrayBuffer());
   const kind = kindOfFile(name, bytes);
   if (!kind) {
     window.hideImportProgress?.();
-    await nativeAlert(
-      file.type.startsWith('image/')
-        ? 'Ein Bild lässt sich nicht als Werk öffnen. In deinen Text kommt es mit „Einfügen“ → „Bild einfügen“.'
-        : `Das Format .${extensionOf(name)} wird nicht unterstützt.`,
-    );
+    await nativeAlert(unsupported(file, extensionOf(name)));
   } else if (kind === 'project') {
     progress(20, 'Lese Projekt-Backup …');
     await openProject(decodeText(bytes), progress);

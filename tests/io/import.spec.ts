@@ -124,6 +124,7 @@ test('a file that can’t be read ends in a sentence and changes nothing', async
     ['daten.txt', Buffer.from([65, 0, 66, 0]), 'keinen Text'],
     ['alt.doc', Buffer.from([0xd0, 0xcf, 0x11, 0xe0, 0, 0, 0]), 'alten Word-Format'],
     ['bild.xyz', 'abc', 'Das Format .xyz wird nicht unterstützt.'],
+    ['projekt.zip', bloated('Projekt_Backup.tintenkate'), 'liegt darin „Projekt_Backup.tintenkate“'],
     ['projekt.json', '{', 'kein gültiges Tintenkate-Projekt.'],
     ['projekt.tintenkate', '{"a":1}', 'kein unterstütztes Tintenkate-Projekt.'],
     ['riesig.odt', bloated('content.xml'), 'entpackt zu groß'],
