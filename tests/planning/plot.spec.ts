@@ -169,6 +169,11 @@ test('a plot tool sends the sheet once, never the page view, and only a finished
     page.setInputFiles('#book1FileInput', { name, mimeType: '', buffer: Buffer.from(bytes) });
   await load('eins.docx', zipSync({ 'word/document.xml': strToU8(document) }));
   await dismiss(page, '95 Zeichen bereit');
+  await load(
+    'eins.json',
+    strToU8(JSON.stringify({ work: {}, data: { pages: [`<p>${'Im ersten Band brach der Deich. '.repeat(3)}</p>`] } })),
+  );
+  await dismiss(page, '95 Zeichen bereit');
   await load('kurz.txt', strToU8('x'.repeat(79)));
   await dismiss(page, 'Zu wenig Text');
   await load('kaputt.pdf', strToU8('kein PDF'));
