@@ -68,10 +68,10 @@ test('a crash among entries that belong together, once their notes are stored, b
   const store = await start();
   const { writeBefore } = await import('./key-journal');
   const project = ['codex', 'subplots', 'timeline'].map(name => [`tintenkate.${name}.a`, 'aus der Datei'] as const);
-  await writeBefore(project, [['work_data_a', 'der Text']]);
-  // Another room has stored something in that very moment.
+  const stored = writeBefore(project, [['work_data_a', 'der Text']]);
+  // Another room stores something in that very moment.
   store.writeText('tintenkate.zoom', '1');
-  await settle();
+  await stored;
   const crashes = [new Map(local.entries)];
   for (const [key, value] of project.slice(0, 2)) store.writeText(key, value);
   crashes.push(new Map(local.entries));

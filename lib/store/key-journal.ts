@@ -110,8 +110,8 @@ function note(key: string, value: string | null) {
 }
 
 /**
- * Stores values all or none, as `writeTogether`, and with them the notes of entries that are written next: the values are then never
- * found without those entries, even if the next moment brings a crash.
+ * Stores values all or none, as `writeTogether`, and with them the notes of entries that are written right after it: the values are then
+ * never found without those entries, even if the next moment brings a crash.
  */
 export async function writeBefore(entries: Iterable<readonly [key: string, value: string | null]>, values: Values): Promise<void> {
   const now = nextStamp();
@@ -122,9 +122,9 @@ export async function writeBefore(entries: Iterable<readonly [key: string, value
       values,
       notes.map(([key, value]) => [prefix + key, { key, value, stamp: now } satisfies Note]),
     );
-  } catch (error) {
-    noted.clear();
-    throw error;
+  } finally {
+    // The entries are written at once now, or never.
+    setTimeout(() => noted.clear());
   }
 }
 
