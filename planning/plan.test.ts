@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { whatEndsWithWindow } from '../lib/long-work';
 import type { TintenkateSession } from '../works/published';
 import { codex } from './codex/codex-data';
 import { storycards, subplots } from './plot/plot-data';
@@ -73,7 +74,7 @@ test('only a codex without a list of world entries gets the example', () => {
   expect(codex.read().worldEntities).toEqual([]);
 });
 
-test('what a full store refused of the codex goes in with the next change, and the author hears of it once', () => {
+test('what a full store refused of the codex goes in with the next change, and the author hears of it once and before she closes the window', () => {
   window.customAlert = vi.fn(async () => {});
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
@@ -82,8 +83,10 @@ test('what a full store refused of the codex goes in with the next change, and t
   expect(codex.change(({ chars }) => (chars[0]!.name = 'Jonte'))).toBe(false);
   expect(codex.change(({ chars }) => (chars[0]!.age = '12'))).toBe(false);
   expect(window.customAlert).toHaveBeenCalledOnce();
+  expect(whatEndsWithWindow()).toContain('Noch nicht gespeichert: deine Figuren und deine Welt.');
   full.mockRestore();
   expect(codex.change(({ chars }) => (chars[0]!.role = 'Pegelwart'))).toBe(true);
+  expect(whatEndsWithWindow()).toBe('');
   expect(stored('codex.a').chars[0]).toMatchObject({ name: 'Jonte', age: '12', role: 'Pegelwart' });
 });
 

@@ -1,4 +1,5 @@
 import { replyText } from '../ai/published';
+import { endsWithWindow } from '../lib/long-work';
 import { isObject, WorkRecordStore } from '../lib/store/work-record';
 import { mayChangePlans, shownWork } from './shown-work';
 
@@ -21,6 +22,7 @@ interface PlanKind<T> {
 export class Plan<T> {
   readonly #store: WorkRecordStore<unknown>;
   readonly #refused = new Map<string, T>();
+  #warnNoMore = () => {};
   readonly #listeners = new Set<(plan: T) => void>();
 
   constructor(private readonly kind: PlanKind<T>) {
@@ -47,6 +49,10 @@ export class Plan<T> {
     const isStored = this.rewrite(workId, plan);
     if (isStored) this.#refused.delete(workId);
     else if (this.kind.keepsRefused) this.#refused.set(workId, plan);
+    this.#warnNoMore();
+    if (this.#refused.size) {
+      this.#warnNoMore = endsWithWindow(() => `Noch nicht gespeichert: ${this.kind.what}. Der Speicher-Doktor zeigt, was Platz braucht.`);
+    }
     for (const listener of this.#listeners) listener(isStored ? plan : this.read(workId));
     return isStored;
   }
