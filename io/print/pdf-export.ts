@@ -1,4 +1,5 @@
 import { yieldToBrowser } from '../../lib/async/pause';
+import { endsWithWindow } from '../../lib/long-work';
 import { germanNumber, inPages } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
@@ -23,6 +24,7 @@ export async function exportPdf({ gutterFollowsPages = false }: PdfExportOptions
 
 async function write(settings: PdfExportSettings, layOut: (() => Promise<unknown>) | undefined) {
   const before = window.__tkOnPreviewBuildProgress;
+  const hasEnded = endsWithWindow(() => 'PDF-Export');
   window.showPdfExportProgress?.(
     'PDF-Export läuft',
     'Große Manuskripte brauchen Zeit. Der Balken und der Seitenzähler zeigen den Fortschritt.',
@@ -64,6 +66,7 @@ async function write(settings: PdfExportSettings, layOut: (() => Promise<unknown
     window.hidePdfExportProgress?.();
     window.customAlert?.('Fehler beim Export', error instanceof Error ? error.message : String(error), '❌');
   } finally {
+    hasEnded();
     window.__tkOnPreviewBuildProgress = before;
     window.hidePdfExportProgress?.();
     cleanupPrintRoot();

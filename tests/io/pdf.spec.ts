@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import { openWork } from '../support/library';
 import { openShortNovel } from '../support/short-novel';
-import { expect, test } from '../support/studio';
+import { expect, openStudio, test } from '../support/studio';
 
 /** Stands in for the desktop program: prints the window to this file when the export asks for it. */
 async function printTo(page: Page, path: string) {
@@ -73,4 +73,23 @@ test('the type that was chosen for the PDF holds for the whole book, whichever c
   await expect(studio.locator('#uAlertTitle')).toHaveText('PDF-Export erfolgreich');
   await studio.evaluate(() => window.TintenkateChapterMode!.enter(1));
   await expect(studio.locator('#pagesStack .page-editor')).toHaveCSS('font-size', '24px');
+});
+
+test('closing the window while a PDF is being written names it first', async ({ studio }) => {
+  await studio.addInitScript(() => {
+    const tintenkateLifecycle = { onPrepareClose: (prepareClose: unknown) => Object.assign(window, { prepareClose }) };
+    Object.assign(window, { tintenkateLifecycle });
+  });
+  await openStudio(studio);
+  await studio.evaluate(() => {
+    const exportPdf = () => new Promise(finish => Object.assign(window, { finish }));
+    Object.assign(window, { desktopAPI: { exportPdf } });
+    void window.exportPdf!();
+  });
+  await studio.getByRole('button', { name: 'PDF erstellen' }).click();
+  await studio.waitForFunction(() => 'finish' in window);
+  expect(await studio.evaluate('prepareClose()')).toEqual({ ends: '• PDF-Export' });
+  await studio.evaluate('finish("/home/ilse/Buch.pdf")');
+  await expect(studio.locator('#uAlertTitle')).toHaveText('PDF-Export erfolgreich');
+  expect(await studio.evaluate('prepareClose()')).toBe(true);
 });
