@@ -1,4 +1,5 @@
 import { liveEditor } from '../../core/editor/published';
+import { frontElement, silentFrontBlocks } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
 
 export interface AudiobookChapter {
@@ -7,8 +8,9 @@ export interface AudiobookChapter {
   html: string;
 }
 
-/** What these hold is a label or an ornament, no text of the book. */
-const unspoken = 'script, style, template, .manual-page-break, [data-manual-page-break], .intentional-blank-page, [data-intentional-blank]';
+/** What these hold is a label, an ornament or a table of contents, nothing to be read aloud. */
+const unspoken =
+  'script, style, template, .manual-page-break, [data-manual-page-break], .intentional-blank-page, [data-intentional-blank], [data-tk-toc-role]';
 
 /** Every chapter of the open work, also in chapter mode. Saves first, and rejects with a sentence for the author when that fails. */
 export async function getAudiobookChapters(): Promise<AudiobookChapter[]> {
@@ -37,9 +39,11 @@ export function splitHtmlIntoAudiobookChapters(html: string): AudiobookChapter[]
   return chapters;
 }
 
-/** The words of some markup, its blocks parted by empty lines. Of the ornament between two scenes one sign is left. */
+/** The words that a narrator reads of some markup, its blocks parted by empty lines. Of the ornament between two scenes one sign is left. */
 export function htmlToSpokenText(html: string): string {
   const body = parseInert(html.replace(/<br\s*\/?>/gi, '\n').replace(/<\/(p|div|h[1-6]|li|blockquote|pre|section|article)>/gi, '$&\n\n'));
+  const blocks = [...body.children];
+  for (const index of silentFrontBlocks(blocks, frontElement, block => block.textContent)) blocks[index]!.remove();
   for (const element of body.querySelectorAll(unspoken)) element.remove();
   for (const divider of body.querySelectorAll('.scene-divider')) divider.textContent = '*\n\n';
   return body.textContent

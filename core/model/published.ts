@@ -10,7 +10,16 @@ export { BlockReader, readImageLayout, uniqueIds } from './blocks/read-blocks';
 export { imageStyle, renderBlocks, renderBlocksInSlices } from './blocks/write-block';
 export { countsForBlock, unicodeWordCount } from './count';
 export { identifyKey, nameOfKey } from './doctor/keys';
-export { type FrontBlock, type FrontPage, frontBlock, frontElement, frontPages, replacedTitlePages } from './pages/front-pages';
+export {
+  type FrontBlock,
+  type FrontPage,
+  frontBlock,
+  frontElement,
+  frontPages,
+  isImprint,
+  replacedTitlePages,
+  silentFrontBlocks,
+} from './pages/front-pages';
 export { splitBlockByWords } from './pages/page-chunks';
 export type {
   AtomType,

@@ -1,4 +1,4 @@
-import { frontBlock, frontPages, type ManuscriptBlock, runsText } from '../../core/model/published';
+import { frontBlock, frontPages, isImprint, type ManuscriptBlock, runsText } from '../../core/model/published';
 import { escapeXml } from '../../lib/text';
 
 export interface FrontMatter {
@@ -83,9 +83,9 @@ export function readTitlePages(blocks: readonly ManuscriptBlock[]): FrontMatter 
   const lines = pages.map(({ from, to }) =>
     blocks.slice(from, to).flatMap(({ frontMatterGapMm: gap, runs }) => (gap === undefined ? [] : [{ gap, text: runsText(runs).trim() }])),
   );
-  const isImprint = (page: (typeof lines)[number]) => page[0]?.text === 'Impressum';
-  const imprint = lines.find(isImprint) ?? [];
-  const titlePage = lines.find(page => page.length > 1 && !isImprint(page)) ?? lines[0]!;
+  const isImprintPage = (page: (typeof lines)[number]) => isImprint(page.map(({ text }) => text));
+  const imprint = lines.find(isImprintPage) ?? [];
+  const titlePage = lines.find(page => page.length > 1 && !isImprintPage(page)) ?? lines[0]!;
   const withGap = (page: typeof imprint, gap: number) => page.slice(1).find(line => line.gap === gap)?.text ?? '';
   const after = (start: string) => imprint.find(({ text }) => text.startsWith(start))?.text.slice(start.length) ?? '';
   return {

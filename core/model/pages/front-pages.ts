@@ -70,6 +70,27 @@ export function replacedTitlePages<Block>(book: readonly Block[], kindOf: (block
   return replaced;
 }
 
+/** Whether a title page with these lines is the imprint. */
+export const isImprint = (lines: readonly string[]) => lines[0] === 'Impressum';
+
+/**
+ * Which blocks at the beginning of a book are there to be seen and not to be read aloud: the imprint, and the half title, whose words the
+ * title page says again.
+ */
+export function silentFrontBlocks<Block>(
+  book: readonly Block[],
+  kindOf: (block: Block) => FrontBlock,
+  textOf: (block: Block) => string,
+): Set<number> {
+  const pages = frontPages(book, kindOf).map(({ from, to }) => {
+    const texts = book.slice(from, to).map(block => textOf(block).trim());
+    return { from, to, lines: texts.filter(Boolean) };
+  });
+  const isSaidAgain = (title: string | undefined) => pages.some(({ lines }) => lines.length > 1 && lines[0] === title);
+  const silent = pages.filter(({ lines }) => isImprint(lines) || (lines.length === 1 && isSaidAgain(lines[0])));
+  return new Set(silent.flatMap(({ from, to }) => Array.from({ length: to - from }, (_, index) => from + index)));
+}
+
 export function frontBlock({ type, runs, frontMatterGapMm, tocRole }: ManuscriptBlock): FrontBlock {
   if (tocRole) return 'contents';
   if (frontMatterGapMm !== undefined) return 'title';
