@@ -33,7 +33,7 @@ export function openChapterEnd(): ChapterEnd {
     0,
     chapters().findLastIndex(({ start }) => start <= at),
   );
-  const firstWithText = chapters().findIndex(({ start, end }) => blocks.slice(start, end).some(isProse));
+  const firstWithText = chapters().findIndex(({ start, end, isFrontMatter }) => !isFrontMatter && blocks.slice(start, end).some(isProse));
   return endOf(chapters()[Math.max(open, firstWithText)]);
 }
 

@@ -5,6 +5,7 @@ import { ChangeGuard } from './chapter-changes';
 import { type ChapterMark, findChapter } from './moved-marks';
 import { deletePlainChapter, describePlainChapter, duplicatePlainChapter, movePlainChapter, plainChapters } from './plain-chapters';
 import type { ChapterInfo } from './published';
+import { numberedChapters } from './status/chapters';
 
 const guard = new ChangeGuard();
 let isAskingForTitle = false;
@@ -70,9 +71,10 @@ function describe(sections: readonly ManuscriptSection[]): ChapterInfo[] {
     return chapters.length ? chapters : [{ ...noIds, ...chapterInfo('Kapitel 1', 'h2', 0) }];
   }
   return sections.map(section => {
-    const { title, headingTag, wordCount, index } = section;
+    const { title, headingTag, wordCount, index, isFrontMatter } = section;
     const shown = isWholeBook ? title.replace(/^[-\s#§]+|[-\s#§]+$/g, '') || `Kapitel ${index + 1}` : title;
-    return { ...idsOf(section), ...chapterInfo(shown, headingTag as ChapterInfo['headingTag'], wordCount) };
+    const info = chapterInfo(shown, headingTag as ChapterInfo['headingTag'], wordCount);
+    return { ...idsOf(section), ...info, ...(isFrontMatter && { isFrontMatter }) };
   });
 }
 
@@ -148,7 +150,7 @@ export async function addNewChapter(title?: string | null): Promise<void> {
 }
 
 function askForTitle() {
-  const next = `Kapitel ${extractChapters().length + 1}`;
+  const next = `Kapitel ${numberedChapters(extractChapters()).length + 1}`;
   return window.customPrompt?.('Neues Kapitel', 'Titel des neuen Kapitels eingeben:', next, 'GLIEDERUNG');
 }
 

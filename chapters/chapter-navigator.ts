@@ -62,14 +62,15 @@ function drawList() {
 function entries() {
   const chapters = extractChapters();
   const pages = pageNumbers(chapters);
-  return chapters.map(({ id, bodyId, title, wordCount }, index) => ({
+  return chapters.map(({ id, bodyId, title, wordCount, isFrontMatter }, index) => ({
     id,
     bodyId,
     title,
     meta: `${pages[index] ? `Seite ${pages[index]} · ` : ''}${inWords(wordCount)}`,
     locked: isInChapterMode(),
-    isFirst: index === 0,
-    isLast: index === chapters.length - 1,
+    // No chapter goes before the title pages.
+    isFirst: index === 0 || !!chapters[index - 1]!.isFrontMatter,
+    isLast: index === chapters.length - 1 || !!isFrontMatter,
   }));
 }
 

@@ -6,6 +6,7 @@ export { type ChapterMark, findChapter, moveMarks, storedChapters } from './move
 export { eachTextBlock, positionedText } from './search-text';
 export { measureSheetPages } from './sheet-pages';
 export { showPosition } from './show-position';
+export { numberedChapters } from './status/chapters';
 export { onTextPause } from './text-pause';
 
 /** Chapters of the open manuscript, the search through it, and the panels at the sheet's side. */
@@ -71,6 +72,8 @@ export interface ChapterInfo extends ChapterMark {
   /** The editor element in which the chapter begins; 0 on the one sheet of the editor. */
   pageIndex: number;
   wordCount: number;
+  /** Title pages and contents alone; see `numberedChapters`. */
+  isFrontMatter?: true;
 }
 
 /** `cover` and `system` fill the main area and have no panel; `manuscript` is another name of `coach`. */

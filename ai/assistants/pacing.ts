@@ -15,14 +15,14 @@ const CHAPTERS_PER_REQUEST = 20;
 const tool = new AiTool();
 const button = byId<HTMLButtonElement>('pacingAiAnalyzeBtn');
 
-/** A heading alone, such as that of a part, has no pace. */
+/** Title pages and a heading alone, such as that of a part, have no pace. */
 function chaptersWithText(): ChapterText[] {
   const blocks = bookBlocks();
   const textOf = (start: number, end: number) => blocks.slice(start, end).map(block => runsText(block.runs));
   const hasText = (start: number, end: number) =>
     blocks.slice(start, end).some(({ type, runs }) => !/^h\d$/.test(type) && runsText(runs).trim());
   return (window.ManuscriptCore?.listChapters() ?? [])
-    .filter(({ start, end }) => hasText(start, end))
+    .filter(({ start, end, isFrontMatter }) => !isFrontMatter && hasText(start, end))
     .map(({ title, start, end }) => ({ title: plainTitle(title), text: textOf(start, end).join('\n').trim() }))
     .map(({ title, text }, index) => ({ number: index + 1, title: title || `Kapitel ${index + 1}`, text }));
 }

@@ -12,24 +12,33 @@ export const statuses = [
 ] as const;
 
 export interface MarkedChapter extends ChapterMark {
-  /** Its place in the whole book, whatever a filter leaves. */
+  /** Its place in the list of the whole book, whatever a filter leaves. */
   position: number;
+  /** From 1. */
+  number: number;
   wordCount: number;
   status: string;
   pov: string;
 }
 
+/** The chapters of a whole list with their places in it and their numbers. Title pages before them are none, unless nothing else is there. */
+export function numberedChapters<Chapter extends Pick<ChapterInfo, 'isFrontMatter'>>(list: readonly Chapter[]) {
+  const first = list.length > 1 && list[0]!.isFrontMatter ? 1 : 0;
+  return list.slice(first).map((chapter, index) => ({ ...chapter, position: first + index, number: index + 1 }));
+}
+
 /** At least one chapter. */
 export function withMarks(
-  chapters: readonly Pick<ChapterInfo, keyof ChapterMark | 'wordCount'>[],
+  chapters: readonly Pick<ChapterInfo, keyof ChapterMark | 'wordCount' | 'isFrontMatter'>[],
   { state, pov }: ChapterMarks,
 ): MarkedChapter[] {
-  return (chapters.length ? chapters : [{ id: '', bodyId: '', title: '', wordCount: 0 }]).map(
-    ({ id, bodyId, title, wordCount }, position) => ({
+  return numberedChapters(chapters.length ? chapters : [{ id: '', bodyId: '', title: '', wordCount: 0 }]).map(
+    ({ id, bodyId, title, wordCount, position, number }) => ({
       id,
       bodyId,
       position,
-      title: title || `Kapitel ${position + 1}`,
+      number,
+      title: title || `Kapitel ${number}`,
       wordCount,
       status: state[position] || 'draft',
       pov: pov[position]?.trim() ?? '',
@@ -42,7 +51,7 @@ export function isWanted({ status, title, pov }: MarkedChapter, filter: string, 
   return (filter === 'all' || status === filter) && [title, pov].some(text => text.toLowerCase().includes(term));
 }
 
-export const wordsOf = (chapters: readonly MarkedChapter[]) => chapters.reduce((sum, { wordCount }) => sum + wordCount, 0);
+export const wordsOf = (chapters: readonly { wordCount: number }[]) => chapters.reduce((sum, { wordCount }) => sum + wordCount, 0);
 
 /** Who tells how much, in the order of first appearance. The empty name stands for chapters without a point of view. */
 export function povShares(chapters: readonly MarkedChapter[]) {

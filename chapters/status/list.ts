@@ -15,19 +15,19 @@ import { chapterRow } from './row';
 let activeChapterStatusFilter = 'all';
 let activeChapterSearchTerm = '';
 
-function markedChapters(): MarkedChapter[] {
-  const chapters = extractChapters();
+function markedChapters(chapters = extractChapters()): MarkedChapter[] {
   return withMarks(
     chapters.map(chapter => ({ ...chapter, title: plainTitle(chapter.title) })),
     readMarks(chapters),
   );
 }
 
-function drawTotals(chapters: readonly MarkedChapter[]) {
+/** The words are those of the whole book, as everywhere in the window. */
+function drawTotals(chapters: readonly MarkedChapter[], words: number) {
   setText('countAll', `(${chapters.length})`);
   for (const { value, name, counter } of statuses) setText(counter, `${name} (${chapters.filter(each => each.status === value).length})`);
   setText('novelChapterCountSummary', `📖 ${chapters.length} Kapitel`);
-  setText('novelWordCountSummary', `📝 ${inWords(wordsOf(chapters))}`);
+  setText('novelWordCountSummary', `📝 ${inWords(words)}`);
 }
 
 const isWorkInManuscript = () => window.ManuscriptCore?.getState()?.workId === activeWorkId();
@@ -36,16 +36,17 @@ function scanChapters() {
   const list = byId('chapterListContainer');
   // Showing the panel or its tab asks again, and so does the load that ends a change of works.
   if (!list || list.closest('[hidden]') || !isWorkInManuscript()) return;
-  const chapters = markedChapters();
-  drawTotals(chapters);
+  const book = extractChapters();
+  const chapters = markedChapters(book);
+  drawTotals(chapters, wordsOf(book));
   const names = window.getCodex?.().chars.map(({ name }) => name) ?? [];
-  const strands = window.getChapterStrands?.(chapters.length) ?? [];
+  const strands = window.getChapterStrands?.(chapters.at(-1)!.position + 1) ?? [];
   const rows = chapters
     .filter(chapter => isWanted(chapter, activeChapterStatusFilter, activeChapterSearchTerm))
     .map(chapter => ({
       ...chapter,
       workId: activeWorkId(),
-      isLast: chapter.position === chapters.length - 1,
+      isLast: chapter.number === chapters.length,
       isLocked: isInChapterMode(),
       canSnap: !!window.createNewSnapshot,
       names: [...new Set([...names, 'Auktorial', chapter.pov].filter(Boolean))],

@@ -66,8 +66,8 @@ function statusSelect(chapter: ShownChapter) {
 
 /** One chapter of the status list. */
 export function chapterRow(chapter: ShownChapter): HTMLElement {
-  const { position, title, wordCount, workId, isLast, isLocked, canSnap, color } = chapter;
-  const number = `Kapitel ${position + 1}`;
+  const { position, number, title, wordCount, workId, isLast, isLocked, canSnap, color } = chapter;
+  const name = `Kapitel ${number}`;
   const button = (text: string, use: (index: number) => unknown, attributes: Parameters<typeof el>[1]) => {
     // While a work is being switched, the list still shows the chapters of the one before.
     const onclick = () => workId === activeWorkId() && withChapter(chapter, use);
@@ -86,9 +86,9 @@ export function chapterRow(chapter: ShownChapter): HTMLElement {
   const row = el(
     'div',
     { class: 'chapter-row-modern chapter-row-compact' },
-    el('span', { class: 'chapter-grip', title: number }, '⋮⋮'),
-    button(`${position + 1}. ${title}`, jump, { class: 'chapter-title-text tk-plain', title }),
-    el('small', { class: 'chapter-number' }, number),
+    el('span', { class: 'chapter-grip', title: name }, '⋮⋮'),
+    button(`${number}. ${title}`, jump, { class: 'chapter-title-text tk-plain', title }),
+    el('small', { class: 'chapter-number' }, name),
     el('small', { class: 'chapter-words' }, `${germanNumber(wordCount)} W.`),
     el(
       'span',
@@ -100,7 +100,7 @@ export function chapterRow(chapter: ShownChapter): HTMLElement {
         'data-snap-chap': title,
         disabled: !canSnap,
       }),
-      change('↑', 'Nach oben', index => moveChapter(index, -1), position === 0),
+      change('↑', 'Nach oben', index => moveChapter(index, -1), number === 1),
       change('↓', 'Nach unten', index => moveChapter(index, 1), isLast),
       change('⋯', 'Duplizieren', duplicateChapter),
     ),

@@ -96,6 +96,8 @@ export interface ManuscriptSection {
   readonly title: string;
   readonly headingTag: 'h1' | 'h2' | 'h3' | 'p';
   readonly wordCount: number;
+  /** On chapters: title pages and contents alone. They are listed, but no list counts them as a chapter. */
+  readonly isFrontMatter?: true;
   /** On editing sections: whether it is the second or a later part of a long chapter. */
   readonly virtualPart?: boolean;
 }

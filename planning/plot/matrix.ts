@@ -1,4 +1,4 @@
-import type { ChapterMark } from '../../chapters/published';
+import { type ChapterInfo, numberedChapters } from '../../chapters/published';
 import { germanNumber } from '../../lib/text';
 import { el, fill } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
@@ -12,10 +12,11 @@ const manyChapters = 16;
 
 function renderSubplotMatrix() {
   const wrap = part('subplotMatrixTableWrap');
-  const chapters = chaptersOf(shownWork()) ?? [];
+  const all = chaptersOf(shownWork()) ?? [];
+  const chapters = numberedChapters(all);
   if (!chapters.length) return fill(wrap, el('p', { class: 'tk-empty' }, 'Noch keine Kapitel vorhanden.'));
-  const heads = chapters.map(({ title, wordCount }, position) =>
-    el('th', { scope: 'col', title }, el('span', {}, 'Kap.'), ` ${position + 1}`, el('small', {}, `${germanNumber(wordCount)} W.`)),
+  const heads = chapters.map(({ title, wordCount, number }) =>
+    el('th', { scope: 'col', title }, el('span', {}, 'Kap.'), ` ${number}`, el('small', {}, `${germanNumber(wordCount)} W.`)),
   );
   fill(
     wrap,
@@ -26,17 +27,17 @@ function renderSubplotMatrix() {
       el('tbody', {}, ...subplots.read().map(strand => rowOf(strand, chapters))),
     ),
   );
-  showMarks(strandMarksOf(shownWork(), chapters));
+  showMarks(strandMarksOf(shownWork(), all));
 }
 
-function rowOf({ id, title, color }: Subplot, chapters: readonly ChapterMark[]): HTMLElement {
-  const cells = chapters.map((chapter, position) => {
+function rowOf({ id, title, color }: Subplot, chapters: ReturnType<typeof numberedChapters<ChapterInfo>>): HTMLElement {
+  const cells = chapters.map(chapter => {
     const toggle = el('button', {
       type: 'button',
       class: 'matrix-cell-toggle',
-      'data-chap': position,
+      'data-chap': chapter.position,
       'data-sp': id,
-      'aria-label': `${title}, Kapitel ${position + 1}`,
+      'aria-label': `${title}, Kapitel ${chapter.number}`,
       onclick: () => toggleStrand(chapter, id),
     });
     return el('td', {}, toggle);

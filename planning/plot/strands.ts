@@ -29,9 +29,9 @@ export function shortTitles(titles: readonly string[]): string[] {
   });
 }
 
-/** In how many of so many chapters a strand is marked. Behind the last one the map keeps the marks of chapters that are gone. */
-export const timesMarked = (map: ChapterSubplotMap, id: string, chapters: number) =>
-  Object.entries(map).filter(([position, ids]) => Number(position) < chapters && ids.includes(id)).length;
+/** In how many of these chapters a strand is marked. Behind the last one the map keeps the marks of chapters that are gone. */
+export const timesMarked = (map: ChapterSubplotMap, id: string, chapters: readonly { position: number }[]) =>
+  chapters.filter(({ position }) => map[position]?.includes(id)).length;
 
 /** Sets a strand's mark in a chapter, or takes it away. A chapter without marks keeps its empty entry. */
 export function toggleMark(map: ChapterSubplotMap, position: number, id: string) {

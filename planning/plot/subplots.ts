@@ -1,3 +1,4 @@
+import { numberedChapters } from '../../chapters/published';
 import { counted } from '../../lib/text';
 import { el, fill } from '../../lib/ui/dom';
 import { drawRows } from '../../lib/ui/rows';
@@ -21,8 +22,8 @@ import { chaptersOf, strandIdsAt, strandMarksOf, subplots } from './plot-data';
 import { findGaps, phases, timesMarked } from './strands';
 
 /** Warns of open strands that have been missing from the last chapters. */
-function detectSubplotGaps(strands: readonly Subplot[], map: ChapterSubplotMap, chapters: number) {
-  const idsByChapter = Array.from({ length: chapters }, (_, position) => strandIdsAt(map, position));
+function detectSubplotGaps(strands: readonly Subplot[], map: ChapterSubplotMap, chapters: readonly { position: number }[]) {
+  const idsByChapter = chapters.map(({ position }) => strandIdsAt(map, position));
   const alerts = findGaps(strands, idsByChapter).map(({ title, gap, last }) =>
     el(
       'div',
@@ -37,12 +38,13 @@ function detectSubplotGaps(strands: readonly Subplot[], map: ChapterSubplotMap, 
 /** Draws the strands with their phases, and the warnings about their gaps. */
 export function renderSubplots() {
   const strands = subplots.read();
-  const chapters = chaptersOf(shownWork());
-  const map = strandMarksOf(shownWork(), chapters);
+  const all = chaptersOf(shownWork());
+  const chapters = numberedChapters(all ?? []);
+  const map = strandMarksOf(shownWork(), all);
   const list = part('subplotsListContainer');
-  detectSubplotGaps(strands, map, chapters?.length ?? 0);
+  detectSubplotGaps(strands, map, chapters);
   if (!strands.length) return fill(list, el('p', { class: 'tk-empty' }, 'Keine Subplots angelegt.'));
-  const rows = strands.map(strand => ({ ...strand, chapters: timesMarked(map, strand.id, chapters?.length ?? 0) }));
+  const rows = strands.map(strand => ({ ...strand, chapters: timesMarked(map, strand.id, chapters) }));
   drawRows(list, rows, rowOf);
 }
 

@@ -4,12 +4,13 @@ import { openWork } from '../support/library';
 import { expect, test } from '../support/studio';
 import { dismiss, drag, refuseKeys, sheet, standInModel, store, stored } from './planning';
 
+const titlePage = '<p data-tk-frontmatter-gap-mm="40">Ebbe</p><div data-manual-page-break="1"><br></div>';
 const fiveChapters = [1, 2, 3, 4, 5].map(number => `<h2>Kapitel ${number}</h2><p>Der Nebel kam.</p>`).join('');
 
-test('a strand that the matrix shows pausing is warned of until it is resolved, and a refused one stays in its form', async ({
+test('a strand that the matrix shows pausing is warned of until it is resolved, a refused one stays in its form, and a title page is no chapter', async ({
   studio: page,
 }) => {
-  await openWork(page, 'a', fiveChapters);
+  await openWork(page, 'a', titlePage + fiveChapters);
   await page.click('#dramaNavBtn');
   await page.click('#addSubplotBtn');
   await page.fill('#subplotTitleInput', '<b>Heft</b>');
@@ -21,13 +22,14 @@ test('a strand that the matrix shows pausing is warned of until it is resolved, 
   await expect(page.locator('.subplot-item-row')).toHaveCount(4);
 
   await page.click('#openSubplotMatrixBtn');
+  await expect(page.locator('.matrix-table thead th')).toHaveCount(6);
   const toggle = page.getByRole('button', { name: '<b>Heft</b>, Kapitel 2' });
   await toggle.click();
   await expect(toggle).toHaveAttribute('aria-pressed', 'true');
   await expect(toggle).toBeFocused();
   await page.click('#closeSubplotMatrixBtn');
   await expect(page.locator('.subplot-gap-alert')).toHaveText('⚠️ <b>Heft</b> pausiert seit 3 Kapiteln (zuletzt in Kap. 2)!');
-  expect(await page.evaluate(() => window.getChapterStrands!(2).map(({ color }) => color))).toEqual(['#c5a45c', '#b66d82']);
+  expect(await page.evaluate(() => window.getChapterStrands!(3).map(({ color }) => color))).toEqual(['#c5a45c', '#c5a45c', '#b66d82']);
   await page.locator('.btn-change-phase').last().selectOption('resolved');
   await expect(page.locator('#subplotGapAlertsContainer')).toBeHidden();
   await expect(page.locator('.subplot-item-row').last()).toContainText('⚪ AufgelöstIn 1 Kapitel aktiv');

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
 import { BlockReader } from '../blocks/read-blocks';
-import { type FrontBlock, frontBlock, frontElement, frontPages, replacedTitlePages } from './front-pages';
+import { type FrontBlock, frontBlock, frontElement, frontPages, isFrontMatter, replacedTitlePages } from './front-pages';
 
 const kinds: Record<string, FrontBlock> = { T: 'title', C: 'contents', '|': 'break', H: 'heading', _: 'blank', x: 'text' };
 const kindOf = (sign: string) => kinds[sign]!;
@@ -18,6 +18,11 @@ test('title pages and contents are found at the beginning of a text, and the mai
   expect(pagesOf('T|TTxxCC')).toEqual(['title T|', 'title TT']);
   expect(pagesOf('T|x|xCHx')).toEqual(['title T|']);
   for (const text of ['', 'Hx', 'xx|T|H', '_|xx', '_H', 'x|T|H', 'HT|']) expect(pagesOf(text), text).toEqual([]);
+});
+
+test('title pages and contents alone are no chapter, with a word of the author behind them they are one', () => {
+  const texts = ['T|TT|', 'T|x|T|CC_', 'CC|', 'T|TT|x', 'x', '_|', ''];
+  expect(texts.filter(text => isFrontMatter([...text], kindOf))).toEqual(['T|TT|', 'T|x|T|CC_', 'CC|']);
 });
 
 test('new title pages replace the earlier ones, and none of the author’s words', () => {

@@ -70,6 +70,12 @@ export function replacedTitlePages<Block>(book: readonly Block[], kindOf: (block
   return replaced;
 }
 
+/** Whether these blocks are nothing but title pages and contents, and no chapter. */
+export function isFrontMatter<Block>(book: readonly Block[], kindOf: (block: Block) => FrontBlock): boolean {
+  const end = frontPages(book, kindOf).at(-1)?.to;
+  return !!end && book.slice(end).every(block => /^(blank|break)$/.test(kindOf(block)));
+}
+
 /** Whether a title page with these lines is the imprint. */
 export const isImprint = (lines: readonly string[]) => lines[0] === 'Impressum';
 

@@ -1,4 +1,5 @@
 import { countsForBlock } from '../count';
+import { frontBlock, isFrontMatter } from '../pages/front-pages';
 import { isChapterHeading, type ManuscriptBlock, type ManuscriptSection, runsText } from '../records';
 
 /** How many characters an editing section holds at most, unless a single block is longer. */
@@ -18,7 +19,8 @@ export function chaptersOf(blocks: readonly ManuscriptBlock[]): ManuscriptSectio
     const end = starts[index + 1] ?? blocks.length;
     const title = isChapterHeading(first) ? runsText(first.runs).trim() || `Kapitel ${index + 1}` : 'Auftakt / Prolog';
     const headingTag = isChapterHeading(first) ? (first.type as 'h1' | 'h2' | 'h3') : 'h2';
-    return { index, start, end, key: first.id || '', title, headingTag, wordCount: countWords(blocks, start, end) };
+    const chapter = { index, start, end, key: first.id || '', title, headingTag, wordCount: countWords(blocks, start, end) };
+    return index === 0 && isFrontMatter(blocks.slice(0, end), frontBlock) ? { ...chapter, isFrontMatter: true } : chapter;
   });
 }
 
