@@ -62,6 +62,12 @@ test('the table of contents splits nothing, is renewed in its place, and never s
   expect((await lines(studio)).slice(0, 4)).toEqual(['Inhaltsverzeichnis', 'Ebbe und Flut', 'Wind', 'VorwegMotto']);
   expect(await studio.evaluate(() => window.TintenkateBookMatter!.load().tocEnabled)).toBe(false);
   const id = await studio.locator('#pagesStack [data-tk-toc-role=title]').getAttribute('data-tk-toc-id');
+  // Another one would not come into the book, so it can't be ticked.
+  await studio.click('[data-ribbon-tab=layout]');
+  await studio.click('#openAdvancedLayoutBtn');
+  await expect(studio.locator('[data-v48-k=tocEnabled]')).toBeDisabled();
+  await studio.keyboard.press('Escape');
+  await studio.click('[data-ribbon-tab=insert]');
 
   await studio.click('#tkTocRibbonBtn');
   await expect(studio.locator('#tkTocInsert')).toBeDisabled();

@@ -37,6 +37,8 @@ const input = (id: string) => byId<HTMLInputElement>(id)!;
 
 const rules = new RecordFields<BooksetSettings>('data-v47-k', 'data-v47-num');
 const matter = new RecordFields<BookMatterSettings>('data-v48-k', 'data-v48-text');
+/** Beside the tick for the table of contents. */
+const contentsNote = el('small', { title: 'Eines mit Seitenzahlen entsteht, wenn du es aus dem Text entfernst.' }, 'steht schon im Text');
 let chosenTab: Choice<LayoutTab> | undefined;
 
 const saveMatterSoon = new Debounce(saveMatter);
@@ -53,6 +55,7 @@ export function openLayoutDialog(dialog: HTMLElement, tab: LayoutTab) {
     fillPageFields();
     rules.fill(rulesInForce());
     matter.fill(loadBookMatter());
+    showContentsInText();
   } catch (error) {
     console.warn('[Buchsatz V50] Dialog konnte nicht vollständig befüllt werden:', error);
   }
@@ -71,6 +74,7 @@ function build(dialog: HTMLElement): Choice<LayoutTab> {
   panel('typeset').lastElementChild!.append(el('small', placeholder, 'Platzhalter: ', el('b', {}, '{kapitel}')));
   panel('typeset').firstElementChild!.append(blankLinesButton());
   panel('matter').append(...matterGroups.map(({ title, fields }) => section(title, matter.build(fields))));
+  matter.control('tocEnabled').parentElement!.append(contentsNote);
   panel('matter').addEventListener('change', saveMatter);
   // The window may be closed while the caret still stands in the acknowledgements, and then no "change" comes.
   panel('matter').addEventListener('input', () => saveMatterSoon.start(400));
@@ -93,6 +97,13 @@ function build(dialog: HTMLElement): Choice<LayoutTab> {
     panel,
     onChoose: () => dialog.querySelector('.v50-scroll')!.scrollTo(0, 0),
   });
+}
+
+/** While the author keeps a table of contents in the text itself, the book gets no other, and its tick would do nothing. */
+function showContentsInText() {
+  const tick = matter.control('tocEnabled');
+  tick.disabled = !!window.ManuscriptCore?.syncFromEditor()?.blocks.some(({ tocRole }) => tocRole === 'title');
+  contentsNote.hidden = !tick.disabled;
 }
 
 /** The rule for blank lines takes paragraphs out of the manuscript, so it acts only when the author asks. */
