@@ -134,7 +134,7 @@ function properties(element: HTMLElement, heading: number, { list, quotes }: Pla
   ].filter(Boolean);
   const align = (css.get('text-align') ?? element.getAttribute('align') ?? '').toLowerCase();
   return [
-    heading && `<w:pStyle w:val="Heading${heading}"/>`,
+    heading ? `<w:pStyle w:val="Heading${heading}"/>` : tkFrontmatterGapMm !== undefined && '<w:pStyle w:val="TintenkateVorspann"/>',
     (heading || tkKeepNext === '1') && '<w:keepNext/>',
     tkPageBreakBefore === '1' && '<w:pageBreakBefore/>',
     tkWidowControl && `<w:widowControl w:val="${tkWidowControl === 'on' ? 1 : 0}"/>`,

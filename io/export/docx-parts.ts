@@ -82,9 +82,11 @@ function styles(): string {
     '<w:rPrDefault><w:rPr><w:rFonts w:ascii="Georgia" w:hAnsi="Georgia"/><w:sz w:val="24"/><w:lang w:val="de-DE"/></w:rPr></w:rPrDefault>' +
     '<w:pPrDefault><w:pPr><w:spacing w:after="160" w:line="360" w:lineRule="auto"/></w:pPr></w:pPrDefault></w:docDefaults>' +
     `<w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/><w:qFormat/></w:style>${heading.join('')}` +
-    // By this name a scene is known again when the document comes back from an editor.
+    // By these names a scene and a line of the title pages are known again when the document comes back from an editor.
     '<w:style w:type="paragraph" w:customStyle="1" w:styleId="Szenentrenner"><w:name w:val="Szenentrenner"/><w:basedOn w:val="Normal"/>' +
-    '<w:next w:val="Normal"/><w:qFormat/><w:pPr><w:jc w:val="center"/></w:pPr></w:style></w:styles>'
+    '<w:next w:val="Normal"/><w:qFormat/><w:pPr><w:jc w:val="center"/></w:pPr></w:style>' +
+    '<w:style w:type="paragraph" w:customStyle="1" w:styleId="TintenkateVorspann"><w:name w:val="Tintenkate Vorspann"/>' +
+    '<w:basedOn w:val="Normal"/><w:qFormat/></w:style></w:styles>'
   );
 }
 

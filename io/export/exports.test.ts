@@ -8,8 +8,9 @@ import { richBook } from '../../tests/support/rich-book';
 import { openNow, packNow } from '../archive-now';
 import { toBase64 } from '../bytes';
 import { bookPictures, type Picture } from '../pictures';
+import { tidyConverted } from '../readers/docx';
 import { docxToHtml } from '../readers/docx-to-html';
-import { readForeignHtmlNow } from '../readers/foreign-html';
+import { readForeignHtml, readForeignHtmlNow } from '../readers/foreign-html';
 import { DocxBody } from './docx-body';
 import { docxEntries } from './docx-parts';
 import { epubEntries } from './epub-book';
@@ -97,6 +98,29 @@ test('another reader finds the whole book in the Word document', async () => {
   expect([...found.querySelectorAll('ol')].map(list => list.textContent)).toEqual(['einsinnenzwei', 'wieder eins', 'vier']);
   expect(found.querySelector('h1')!.textContent).toBe('--- Ärger & Öl ---');
   expect(found.querySelector('.scene-divider')?.textContent).toBe('§');
+});
+
+test('title pages come back from the Word document as title pages, and the text behind them as text', async () => {
+  const line = (gap: number, size: number, text: string) =>
+    `<p data-tk-frontmatter-gap-mm="${gap}" style="text-align:center"><span style="font-size:${size}pt">${text}</span></p>`;
+  const start = `${line(25, 24, 'Ebbe')}${line(2, 9, 'Ilse')}${line(17, 14, 'Selbstverlag')}<div data-manual-page-break="1"><br></div>`;
+  const body = new DocxBody(new Map(), { width: 400, height: 600 });
+  const text = [...parseInert(`${start}<p>Vorab</p>`).children].map(node => body.block(node)).join('');
+  const { html } = await docxToHtml(packNow(docxEntries(text, page, [], [])).buffer);
+  const document = new DOMParser().parseFromString(html, 'text/html');
+  tidyConverted(document);
+  const read = (await readForeignHtml(document)).map(({ frontMatterGapMm, align, runs }) => [
+    frontMatterGapMm,
+    align,
+    runs?.[0]?.marks.style,
+  ]);
+  expect(read).toEqual([
+    [25, 'center', 'font-size:24pt'],
+    [2, 'center', 'font-size:9pt'],
+    [17, 'center', 'font-size:14pt'],
+    [undefined, undefined, undefined],
+    [undefined, undefined, undefined],
+  ]);
 });
 
 test('pictures keep their proportions, and each numbered list counts for itself', () => {

@@ -67,6 +67,12 @@ const beforeNeighbour = /^([\s\S]*?)<\/w:p>((?:\s*<[^<>]*\/>)*\s*)$/;
 /** The converter keeps no property of a paragraph, but it can be made to keep this element. */
 const breakBefore = '<w:r><w:br w:type="column"/></w:r>';
 
+/** And of a bookmark it keeps the name, which tells the millimetres above a line of the title pages and the size of its letters. */
+function frontLine(points: number, part: string): string {
+  const gap = Math.min(80, Math.round((points * 25.4) / 72));
+  return `<w:bookmarkStart w:id="0" w:name="tkfront-${gap}-${Number(valueIn(part, 'sz') ?? 24) / 2}"/>`;
+}
+
 const emptyParagraph = '<w:p/>';
 /** What the converter makes a scene divider of. */
 const sceneParagraph = '<w:p><w:pPr><w:pStyle w:val="tkscene"/></w:pPr><w:r><w:t>* * *</w:t></w:r></w:p>';
@@ -98,7 +104,7 @@ function spacesAbove(parts: readonly string[], styles: DocxStyles): (number | nu
     const own = propertiesOf(part);
     const style = valueIn(own ?? '', 'pStyle');
     const isText = own !== undefined && !/<w:(numPr|framePr)\b/.test(own) && /<w:t(\s[^>]*)?>[^<]*\p{L}/u.test(part);
-    return isText && !styles.hasMeaning(style) ? styles.spaceAbove(style, own) : null;
+    return isText && !styles.hasMeaning(style) && !styles.isFrontMatter(style) ? styles.spaceAbove(style, own) : null;
   });
 }
 
@@ -135,7 +141,8 @@ export function spellOutParagraphs(xml: string, styles: DocxStyles, numbering: s
     // Neighbours with the same line share one.
     const isLineShown = line !== undefined && line !== footLine(parts[index + 1]);
     const rest = isLineShown ? part.slice(head.length).replace('</w:p>', `</w:p>${sceneParagraph}`) : part.slice(head.length);
-    const opening = initial + (isOn(valueIn(own, 'pageBreakBefore') ?? styles.value(style, 'pageBreakBefore')) ? breakBefore : '');
+    const room = styles.isFrontMatter(style) ? frontLine(styles.spaceAbove(style, own), rest) : '';
+    const opening = room + initial + (isOn(valueIn(own, 'pageBreakBefore') ?? styles.value(style, 'pageBreakBefore')) ? breakBefore : '');
     const [, letters, between] = (/\sw:dropCap="(drop|margin)"/.test(own) && beforeNeighbour.exec(rest)) || [];
     if (letters !== undefined && paragraphHead.test(parts[index + 1] ?? '')) {
       initial = opening + letters;

@@ -37,6 +37,11 @@ export class DocxStyles {
     return this.headingLevel(id) !== null || /^(heading \d|(sub)?title|(unter)?titel)$/i.test(this.value(id, 'name') ?? '');
   }
 
+  /** Whether paragraphs of this style are lines of title pages that the studio has written. */
+  isFrontMatter(id: string | null | undefined): boolean {
+    return this.value(id, 'name') === 'Tintenkate Vorspann';
+  }
+
   /** Whether paragraphs of this style are entries of a table of contents, with the page numbers of another layout. */
   isContents(id: string | null | undefined): boolean {
     return /^toc (\d|heading)$/i.test(this.value(id, 'name') ?? '');

@@ -40,6 +40,16 @@ export function tidyConverted(document: Document) {
     sign.closest('p,h1,h2,h3,h4,h5,h6,li,blockquote')?.setAttribute('data-tk-page-break-before', '1');
     sign.remove();
   }
+  for (const mark of document.querySelectorAll('p > a[id^=tkfront-]')) {
+    const [, gap, size] = mark.id.split('-');
+    const line = mark.parentElement!;
+    mark.remove();
+    line.dataset.tkFrontmatterGapMm = gap;
+    const letters = document.createElement('span');
+    letters.style.fontSize = `${size}pt`;
+    letters.append(...line.childNodes);
+    line.append(letters);
+  }
   for (const paragraph of document.querySelectorAll<HTMLElement>('.tk-center, .tk-right')) {
     paragraph.style.textAlign = paragraph.classList.contains('tk-center') ? 'center' : 'right';
     paragraph.removeAttribute('class');
