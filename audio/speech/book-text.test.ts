@@ -10,8 +10,8 @@ test('labels and ornaments of the editor are not spoken, and no two lines grow t
 });
 
 test('of the pages before a text a narrator reads title, author and dedication, each once', () => {
-  const page = (...lines: string[]) =>
-    `${lines.map(line => `<p data-tk-frontmatter-gap-mm="8">${line}</p>`).join('')}<div data-manual-page-break="1"><br></div>`;
+  const pageBreak = renderBlocks([{ id: 'b', type: 'page-break' }]);
+  const page = (...lines: string[]) => lines.map(line => `<p data-tk-frontmatter-gap-mm="8">${line}</p>`).join('') + pageBreak;
   const contents = '<p data-tk-toc-role="title" data-tk-toc-id="t">Inhalt</p><p data-tk-toc-role="entry" data-tk-toc-id="t">Eins</p>';
   const pages = [page('Ebbe'), page('Ebbe', 'Ilse'), page('Impressum', 'Ebbe', '© Ilse', 'ISBN: 978-3'), page('„Für dich“'), contents];
   expect(htmlToSpokenText(pages.join(''))).toBe('Ebbe\n\nIlse\n\n„Für dich“');

@@ -89,7 +89,8 @@ export function silentFrontBlocks<Block>(
   textOf: (block: Block) => string,
 ): Set<number> {
   const pages = frontPages(book, kindOf).map(({ from, to }) => {
-    const texts = book.slice(from, to).map(block => textOf(block).trim());
+    // A break has a label.
+    const texts = book.slice(from, to).map(block => (kindOf(block) === 'break' ? '' : textOf(block).trim()));
     return { from, to, lines: texts.filter(Boolean) };
   });
   const isSaidAgain = (title: string | undefined) => pages.some(({ lines }) => lines.length > 1 && lines[0] === title);
