@@ -2,7 +2,7 @@ import { counted, germanNumber, reasonOf } from '../lib/text';
 import { byId, isShown } from '../lib/ui/dom';
 import { replacePlainHits } from './plain-hits';
 import { replacePlaces } from './replace-places';
-import { currentSearch, hitToReplace, runSearch, searchTerm, sheetView, showHit, showHitAhead } from './search';
+import { currentSearch, goOnFrom, hitToReplace, runSearch, searchTerm, sheetView, showHitAhead } from './search';
 
 let isReplacing = false;
 
@@ -51,11 +51,11 @@ async function replaceCurrent() {
   if (found.doc !== view.state.doc) return;
   const replacement = replacementText();
   await replacePlaces(view, [hit], replacement);
+  goOnFrom(hit.from + replacement.length);
   void window.saveLocal?.();
-  const after = await runSearch();
-  if (!after?.visited.length) return;
-  const next = after.visited.findIndex(({ from }) => from >= hit.from + replacement.length);
-  showHit(Math.max(0, next), false);
+  // The search that follows a pause in typing may have taken over.
+  const after = (await runSearch()) ?? (isShown(byId('findInput')) ? await currentSearch() : null);
+  if (after?.visited.length) showHitAhead(after);
 }
 
 async function replaceAll() {

@@ -165,6 +165,12 @@ function findPlace({ doc, visited }: Search) {
   markCurrent();
 }
 
+/** The author goes on from this position of the sheet's present text, whichever search ends next. */
+export function goOnFrom(from: number) {
+  const doc = sheetView()?.state.doc;
+  if (doc) place = { question: question(), doc, from };
+}
+
 /** The hit behind the place where the author is; the first one when there is no such place or no hit behind it. */
 function hitAhead({ visited }: Search): number {
   return Math.max(0, place ? visited.findIndex(({ from }) => from >= place!.from) : 0);
@@ -317,7 +323,7 @@ function notePlace({ question, doc }: Search, { from }: FoundHit) {
 }
 
 /** Selects a hit in the text. When the text has changed since, it searches again instead. */
-export function showHit(index: number, focus: boolean) {
+function showHit(index: number, focus: boolean) {
   const hit = search?.visited[index];
   if (!hit) return;
   const view = sheetView();

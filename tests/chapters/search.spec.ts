@@ -99,6 +99,29 @@ test('hits are replaced one by one from the shown one on, exactly as typed', asy
   await expect.poll(() => text(studio)).toBe('a1 $&a2 $&a3 a4');
 });
 
+test('a pause that searches anew in the middle of a replacement brings no replacement into the replaced words', async ({ studio }) => {
+  await write(studio, '<p>Anna ging. Anna kam.</p>');
+  await search(studio, 'Anna');
+  await expect(studio.locator(count)).toHaveText('2 Treffer in 1 Kapitel');
+  await studio.fill('#replaceInput', 'Anna-Lena');
+  // The search behind the first replacement lasts until the one of the pause takes over.
+  await studio.evaluate(() => {
+    let searchAgain = () => {};
+    const again = new Promise<void>(resolve => {
+      searchAgain = resolve;
+    });
+    let searches = 0;
+    window.searchPlans = async () => {
+      if (++searches > 1) searchAgain();
+      await again;
+      return [];
+    };
+  });
+  await studio.click('#btnReplaceManuscript');
+  await studio.click('#btnReplaceManuscript');
+  await expect.poll(() => text(studio)).toBe('Anna-Lena ging. Anna-Lena kam.');
+});
+
 test('the shown hit moves with the text; when it is gone, the next one is only shown', async ({ studio }) => {
   await write(studio, '<p>Deich eins.</p><p>Deich zwei.</p><p>Deich drei.</p><p>Deich vier.</p>');
   await search(studio, 'Deich');
