@@ -20,6 +20,21 @@ test('what was typed and saved is there again after a restart', async ({ studio 
   expect(await sheet.innerText()).toBe(text);
 });
 
+test('words that were taken back before the last save are not offered as a newer text at the next start', async ({ studio }) => {
+  const sheet = studio.locator('#pagesStack .page-editor');
+  await typeAtEnd(studio, ' Es bleibt.');
+  expect(await studio.evaluate(() => window.saveLocal?.())).toBe(true);
+  await studio.keyboard.press('Control+Home');
+  await studio.keyboard.type('Es geht. ');
+  expect(await studio.evaluate(() => window.TintenkateRecovery!.snapshot())).toBe(true);
+  await studio.keyboard.press('Control+z');
+  await expect(sheet).not.toContainText('Es geht.');
+  expect(await studio.evaluate(() => window.saveLocal?.())).toBe(true);
+  await openStudio(studio);
+  await expect(sheet).toContainText('Es bleibt.');
+  await expect(studio.locator('#tintenkateRecoveryDecision')).toHaveCount(0);
+});
+
 test('Ctrl+S and the save button save, show it, and never show it when the store refused', async ({ studio }) => {
   const alerts: string[] = [];
   studio.on('dialog', dialog => {

@@ -3,7 +3,7 @@ import { Queue } from '../../lib/async/queue';
 import { reasonOf } from '../../lib/text';
 import { lengthOf, type Pages, smallBook } from '../page-copies';
 import type { RecoveryCheckpoint } from '../published';
-import { longestCopy } from './copy';
+import { type Dismissal, longestCopy } from './copy';
 
 const pause = 1600;
 const pauseInLongBooks = 4000;
@@ -31,6 +31,8 @@ export interface JournalSurroundings {
 /** Keeps a copy of what was typed since the last save, for the case that the program dies before the next one. */
 export class RecoveryJournal {
   readonly figures: { lastCheckpointAt: number; lastError: string | null } = { lastCheckpointAt: 0, lastError: null };
+  /** The last copy that was taken, and the work it is of. */
+  lastCopy: (Dismissal & { workId: string }) | null = null;
   #queue = new Queue();
   #timer: Debounce;
   #workId = '';
@@ -90,6 +92,7 @@ export class RecoveryJournal {
     if (!copy.pages.length || length > longestCopy) {
       return Promise.resolve(this.#failed(tooLong));
     }
+    this.lastCopy = { workId: copy.workId, capturedAt: copy.capturedAt, length };
     return this.#queue.add(async () => {
       const written = await this.studio.write(copy);
       const writtenSmall = length <= smallBook && this.studio.writeSmall(copy);

@@ -97,8 +97,21 @@ function leaveEmergencyCopy() {
   }
 }
 
+/**
+ * What was typed and taken back again leaves a copy that is newer than the manuscript, because the text that was saved already is not
+ * written once more. At the next start it would pass for the newer text.
+ */
+function dismissWhatWasTakenBack() {
+  const { lastCopy } = journal;
+  const model = window.ManuscriptCore?.getState();
+  if (!lastCopy || lastCopy.workId !== model?.workId || lastCopy.capturedAt <= model.updatedAt || saves.hasNewText()) return;
+  const { workId, capturedAt, length } = lastCopy;
+  writeJson(dismissedKey(workId), { capturedAt, length } satisfies Dismissal);
+}
+
 export function installRecoveryJournal() {
   whenFull(dropCopiesOfClosedBooks);
+  saves.onConfirmed(dismissWhatWasTakenBack);
   window.scheduleRecoveryCheckpoint = long => journal.typed(long);
   window.TintenkateRecovery = {
     status: () => ({ ...journal.figures, waitingForCheckpoint: journal.waiting }),
