@@ -124,6 +124,14 @@ test('what is typed while a book opens stands in it, where the author was last',
   await expect.poll(text).toBe('Am Deich\n\nEs war Nacht\n\nEnde.');
   await noted(20);
   expect(await studio.evaluate(() => window.saveLocal!())).toBe(true);
+  // The sheet may have the focus before its caret is in place.
+  await openWork(studio, 'ebbe', '<h2>Ebbe</h2><p><br></p>');
+  await studio.evaluate(() => window.EditorBridge!.getEditor()!.view.focus());
+  await studio.keyboard.type('Flut');
+  await expect.poll(text).toBe('Ebbe\n\nFlut');
+  await studio.locator('[data-work-id=deich]').getByRole('button', { name: 'Öffnen' }).click();
+  await noted(20);
+  await expect.poll(text).toContain('Nacht');
 
   // The page is there before its program.
   let sendProgram = () => {};

@@ -85,11 +85,11 @@ function onKey(event: KeyboardEvent) {
   if (expected === 'there') writeTyped();
   if (!expected || event.defaultPrevented || event.isComposing || isAnythingOpen()) return;
   if ((event.ctrlKey || event.metaKey || event.altKey) && !event.getModifierState('AltGraph')) return;
-  // A sheet that stands and has the focus takes them itself; the one before it takes none any more.
-  const takesNone = !!document.activeElement?.closest('#pagesStack') && (expected === 'chapter' || !session.mayCapture());
+  // What has the focus there is still the sheet before, or a new one whose caret is yet to be put in its place.
+  const isInSheet = !!document.activeElement?.closest('#pagesStack');
   if (key === 'Tab') isMouseWork = false;
   const isOnButton = !!document.activeElement?.matches('button,summary');
-  if (!isFocusIdle() && !takesNone && !(isMouseWork && isOnButton)) return;
+  if (!isFocusIdle() && !isInSheet && !(isMouseWork && isOnButton)) return;
   if (key === 'Backspace') typed = typed.slice(0, -1);
   else if (key === 'Enter') typed += '\n';
   else if ([...key].length === 1) typed += key;
