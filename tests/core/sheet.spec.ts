@@ -62,6 +62,19 @@ test('a Tab while writing loses none of the words behind it; after a pause it le
   expect(await studio.evaluate(() => !!document.activeElement?.closest('#pagesStack .page-editor'))).toBe(false);
 });
 
+test('who moves the caret stays there, just after the sheet got the keyboard and while marks are drawn', async ({ studio }) => {
+  await write(studio, '<h2>Eins</h2><p>Ilse ging.</p><p>Sie kam.|</p>');
+  await studio.keyboard.press('Control+Home');
+  await studio.keyboard.type('Kapitel ');
+  expect(await html(studio)).toBe('<h2>Kapitel Eins</h2><p>Ilse ging.</p><p>Sie kam.</p>');
+  await studio.evaluate(() => {
+    getSelection()!.collapse(document.querySelector('#pagesStack p:last-child')!.firstChild, 0);
+    window.EditorBridge!.setDiagnosticHighlights('repetition', [{ word: 'Ilse' }]);
+  });
+  await studio.keyboard.type('Und ');
+  expect(await html(studio)).toBe('<h2>Kapitel Eins</h2><p>Ilse ging.</p><p>Und Sie kam.</p>');
+});
+
 test('a new paragraph is set like the one before it, without its page break', async ({ studio }) => {
   await write(studio, '<p style="text-align: justify; line-height: 1.5" data-tk-page-break-before="1">Ende|</p>');
   await studio.keyboard.press('Enter');

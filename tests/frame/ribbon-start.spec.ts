@@ -88,6 +88,7 @@ test('the lists show the format at the caret, so that the next paragraph can get
 test('the keyboard walks through a list and returns to the text', async ({ studio: page }) => {
   await openTab(page, 'start', text);
   await select(page, 'Sie');
+  await expect(page.locator('#blockStyle')).toHaveValue('p');
   await page.focus('#blockStyle');
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('ArrowDown');

@@ -12,7 +12,7 @@ import { undoInputRule } from 'prosemirror-inputrules';
 import { keymap } from 'prosemirror-keymap';
 import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
 import { liftListItem, sinkListItem, splitListItem, wrapInList } from 'prosemirror-schema-list';
-import { type Command, TextSelection } from 'prosemirror-state';
+import { type Command, Selection, TextSelection } from 'prosemirror-state';
 import { isWriting } from '../../../lib/ui/writing-pause';
 
 /** The sheet's own keys; every other editing key comes from the framework's base key map behind it. */
@@ -36,6 +36,7 @@ export function sheetKeys(schema: Schema) {
     // Only at the start of a block: there it takes back the list or heading that a typed "1. " has made of the line.
     Backspace: (state, dispatch) => state.selection.$from.parentOffset === 0 && undoInputRule(state, dispatch),
     Home: beforeInitial,
+    'Ctrl-Home': toStart,
     // A hand that indents by habit must not write on into a button. After a pause the key leaves the sheet.
     Tab: isWriting,
     'Mod-[': liftListItem(list_item!),
@@ -53,6 +54,15 @@ const beforeInitial: Command = (state, dispatch, view) => {
   const isInitial = $head.parent.firstChild?.marks.some(mark => mark.type.name === 'dropCap');
   if (!isInitial || !view?.endOfTextblock('up')) return false;
   dispatch?.(state.tr.setSelection(TextSelection.create(state.doc, $head.start())).scrollIntoView());
+  return true;
+};
+
+/**
+ * The browser does the same, but the framework takes back what leads to the start just after the sheet has got the focus, and the next
+ * letters would stand at the old place.
+ */
+const toStart: Command = ({ doc, tr }, dispatch) => {
+  dispatch?.(tr.setSelection(Selection.findFrom(doc.resolve(0), 1, true) ?? Selection.atStart(doc)).scrollIntoView());
   return true;
 };
 

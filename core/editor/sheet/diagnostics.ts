@@ -155,6 +155,8 @@ export function setDiagnosticHighlights(
   items: readonly DiagnosticItem[],
   roots?: readonly Element[] | null,
 ): boolean {
+  // Marks come whenever they are ready. A caret that was moved just before is not known yet, and drawing them would put it back.
+  if (view.hasFocus()) view.dom.ownerDocument.dispatchEvent(new Event('selectionchange'));
   const everything = { from: 0, to: view.state.doc.content.size };
   const ranges = roots ? [...roots].flatMap(root => rangeOf(view, root) ?? []) : [everything];
   view.dispatch(request(view.state, { kind, items, ranges }));
