@@ -59,12 +59,16 @@ const workSwitch = new WorkSwitch({
   },
   warn: message => void nativeAlert(message),
   opened(id, onOpened) {
-    window.reflowAll?.();
-    window.scanChapters?.();
-    void window.renderResearchPanel?.();
-    if (onOpened) onOpened();
-    else for (const listener of openedListeners) listener(id);
-    bookStands();
+    try {
+      window.reflowAll?.();
+      window.scanChapters?.();
+      void window.renderResearchPanel?.();
+      if (onOpened) onOpened();
+      else for (const listener of openedListeners) listener(id);
+    } finally {
+      // The sheet gets no key before that.
+      bookStands();
+    }
   },
 });
 
