@@ -8,6 +8,5 @@ export function withoutEmphasis(text: string): string {
   return text.replace(marked, (_, _sign, bold, _other, italic, code) => code ?? withoutEmphasis(bold ?? italic));
 }
 
-/** For fields and findings. */
-export const withoutMarks = (answer: string) =>
-  withoutEmphasis(answer.replace(/^ *#{1,6} +/gm, '')).replace(/^( *)[*+-] +(?=\S)/gm, '$1• ');
+/** For fields and findings. A sign before a line stays: "* 1898" may say when somebody was born. */
+export const withoutMarks = (answer: string) => withoutEmphasis(answer.replace(/^ *#{1,6} +/gm, ''));
