@@ -1,6 +1,7 @@
 /** Proposes the next sentence or two. They join the last paragraph only on the author's click. */
 import { AnswerBox, endOfText, insertAnswer, manuscriptEnd, quoted, readNewText, withoutEmphasis } from '../ai/published';
 import { asUndoStep, type EditorFacade, liveEditor, type SheetNode } from '../core/editor/published';
+import { saveChange } from '../frame/published';
 import { markDone } from '../lib/ui/busy';
 import { byId, el } from '../lib/ui/dom';
 import { isAnythingOpen, openLayer } from '../lib/ui/layers';
@@ -134,8 +135,7 @@ function insertGhostwriterText(proposal: string): boolean {
   const place = isForCaret ? editor.heldPlace('proposal') : null;
   window.TintenkateLargeBookStage2?.suspend();
   asUndoStep(() => (place ? insertAtCaret(editor, place.from, text) : appendToLastParagraph(editor, text)));
-  void window.saveLocal?.();
-  window.syncCurrentEditorToActiveWork?.();
+  void saveChange();
   return true;
 }
 

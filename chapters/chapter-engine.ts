@@ -1,5 +1,6 @@
 import { type EditorFacade, liveEditor, type SheetNode } from '../core/editor/published';
 import { isChapterHeading, type ManuscriptSection } from '../core/model/published';
+import { saveChange } from '../frame/published';
 import { publish } from '../lib/publish';
 import { ChangeGuard } from './chapter-changes';
 import { type ChapterMark, findChapter } from './moved-marks';
@@ -162,9 +163,6 @@ function showEnd() {
 /** After a change the book is saved and every list of its chapters drawn anew. */
 function finish(changed: boolean) {
   if (!changed) return;
-  window.stats?.();
-  void window.saveLocal?.();
-  window.captureHistorySnapshot?.();
-  window.syncCurrentEditorToActiveWork?.();
+  void saveChange();
   drawLists();
 }

@@ -1,3 +1,4 @@
+import { saveChange } from '../frame/published';
 import { counted, germanNumber, reasonOf } from '../lib/text';
 import { byId, isShown } from '../lib/ui/dom';
 import { replacePlainHits } from './plain-hits';
@@ -52,7 +53,7 @@ async function replaceCurrent() {
   const replacement = replacementText();
   await replacePlaces(view, [hit], replacement);
   goOnFrom(hit.from + replacement.length);
-  void window.saveLocal?.();
+  void saveChange();
   // The search that follows a pause in typing may have taken over.
   const after = (await runSearch()) ?? (isShown(byId('findInput')) ? await currentSearch() : null);
   if (after?.visited.length) showHitAhead(after);
@@ -87,11 +88,8 @@ async function replaceAll() {
   if (!isSame) throw new Error('Das Manuskript wurde inzwischen geändert. Bitte Suche erneut starten.');
   if (view) await replacePlaces(view, found.places, replacement);
   else replacePlainHits(found.places, replacement);
-  window.stats?.();
-  void window.saveLocal?.();
-  window.captureHistorySnapshot?.();
+  void saveChange();
   window.scanChapters?.();
-  window.syncCurrentEditorToActiveWork?.();
   await notice('✓', `✓ ${counted(count, 'Fundstelle wurde', 'Fundstellen wurden')} im gesamten Werk ersetzt.`);
   await runSearch();
 }

@@ -2,6 +2,7 @@ import type { EditorFacade, ImageLayout } from '../core/editor/published';
 import type { ManuscriptModel } from '../core/model/published';
 
 export { familyKey } from './fonts/names';
+export { saveChange } from './input/save-change';
 export { type Orientation, type PageFormat, sizes } from './page-setup/page-formats';
 export { fillPlaceholders, formatPageNumber, getWorkTitleAndAuthor, headerFooterDefaults } from './page-setup/running-heads-record';
 

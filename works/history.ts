@@ -1,4 +1,5 @@
 import { liveEditor } from '../core/editor/published';
+import { saveChange } from '../frame/published';
 import { Debounce } from '../lib/async/clock';
 import { publish } from '../lib/publish';
 import { activeWorkId } from '../lib/store/key-value';
@@ -69,9 +70,7 @@ function apply({ pages, editorIndex, caret, scroll }: HistorySnapshot) {
     window.setCaretEnd?.(editor);
     if (editor) window.restoreCaretOffset?.(editor, caret);
     toScroll();
-    window.stats?.();
-    void window.saveLocal?.();
-    window.syncCurrentEditorToActiveWork?.();
+    void saveChange();
     window.scanChapters?.();
   } finally {
     // What follows the rebuilding by itself is no step of the author.

@@ -3,6 +3,7 @@
  * over them, so a save never stores it and cancelling has nothing to put back.
  */
 import { asUndoStep, type EditorFacade, holdSheet, liveEditor } from '../../core/editor/published';
+import { saveChange } from '../../frame/published';
 import { type Child, el, fill } from '../../lib/ui/dom';
 import { openLayer } from '../../lib/ui/layers';
 import { placeBeside } from '../../lib/ui/popover';
@@ -26,8 +27,7 @@ function replaceGap(editor: EditorFacade, word: string) {
   });
   editor.holdPlace(null);
   editor.view.focus();
-  void window.saveLocal?.();
-  window.syncCurrentEditorToActiveWork?.();
+  void saveChange();
 }
 
 /** Marks the gap and shows the popup for as long as the sheet holds that mark. */

@@ -1,5 +1,6 @@
 import { followPlace, showPosition } from '../../chapters/published';
 import { asUndoStep, type DiagnosticKind, type EditorView, holdSheet, liveEditor } from '../../core/editor/published';
+import { saveChange } from '../../frame/published';
 import { drawMarks, markSelectors, marksOf, wordOf } from '../marking/marks';
 
 /** The new word with its first letter in the case of the old word's. */
@@ -12,9 +13,7 @@ export function inCaseOf(oldWord: string, newWord: string): string {
 function commit(replace: () => boolean | undefined, checkAgainAfter: number): boolean {
   if (!asUndoStep(replace)) return false;
   liveEditor()?.view.focus();
-  void window.saveLocal?.();
-  window.stats?.();
-  window.captureHistorySnapshot?.();
+  void saveChange();
   setTimeout(() => window.runAllWatchers?.(), checkAgainAfter);
   return true;
 }

@@ -1,6 +1,6 @@
+import { saveChange } from '../input/save-change';
 import { getCaretOffset, restoreCaretOffset, setCaretEnd } from '../sheet/caret';
 import { editors, liveElement } from '../sheet/elements';
-import { saveChange } from './tools';
 
 /** Lets Backspace and the arrow keys cross from one editor element of a sheet without editor into the one before it. */
 export function onPlainSheetKey(editor: HTMLElement, event: KeyboardEvent) {
@@ -14,7 +14,7 @@ export function onPlainSheetKey(editor: HTMLElement, event: KeyboardEvent) {
   if (joint) restoreCaretOffset(joint.block, joint.offset);
   window.setActive?.(before);
   before.parentElement?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
-  if (event.key === 'Backspace') saveChange();
+  if (event.key === 'Backspace') void saveChange();
 }
 
 function isCaretAtStart(editor: HTMLElement): boolean {

@@ -1,8 +1,9 @@
 import { byId, el } from '../../lib/ui/dom';
+import { saveChange } from '../input/save-change';
 import { setCaretEnd } from '../sheet/caret';
 import { editors, liveElement } from '../sheet/elements';
 import { renumberPages } from './build';
-import { blocks, saveChange } from './tools';
+import { blocks } from './tools';
 
 // A long sheet without editor consists of several editable elements, and browsers edit only within one. What reaches over more of
 // them is done here; everything else is left to the browser or to the live editor.
@@ -65,7 +66,7 @@ function deleteWide({ range, first, last }: NonNullable<ReturnType<typeof wideSe
 }
 
 function changed() {
-  saveChange();
+  void saveChange();
   window.scheduleLiveWatchers?.();
 }
 

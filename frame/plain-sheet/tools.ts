@@ -1,4 +1,5 @@
 import { el } from '../../lib/ui/dom';
+import { saveChange } from '../input/save-change';
 
 /**
  * What the ribbon can do while the sheet stands without its editor, as after an earlier version was restored: the browser's own
@@ -43,7 +44,7 @@ export function runPlainCommand(command: string, value?: string) {
   document.execCommand('styleWithCSS', false, 'true');
   document.execCommand(command, false, value);
   rememberSelection();
-  saveChange();
+  void saveChange();
 }
 
 /** Writes a style on the selected text; a caret selects none. */
@@ -55,7 +56,7 @@ export function stylePlainText(property: 'font-size', value: string) {
   at.range.insertNode(span);
   getSelection()!.selectAllChildren(span);
   rememberSelection();
-  saveChange();
+  void saveChange();
 }
 
 /** Writes a style on the innermost blocks that the selection touches. */
@@ -65,12 +66,5 @@ export function stylePlainBlocks(property: 'text-align' | 'line-height' | 'margi
   const touched = [...at.sheet.querySelectorAll<HTMLElement>(blocks)].filter(block => at.range.intersectsNode(block));
   const innermost = touched.filter(block => !touched.some(other => other !== block && block.contains(other)));
   for (const block of innermost.length ? innermost : [at.sheet]) block.style.setProperty(property, value);
-  saveChange();
-}
-
-/** Counts and saves the text after a change that no input event has reported, and keeps it as a version. */
-export function saveChange() {
-  window.stats?.();
-  window.saveLocal?.();
-  window.captureHistorySnapshot?.();
+  void saveChange();
 }

@@ -1,7 +1,8 @@
 import type { Transaction } from '../../core/editor/published';
 import { asUndoStep, holdSheet, liveEditor } from '../../core/editor/published';
 import { el } from '../../lib/ui/dom';
-import { plainSheetAt, restoreSelection, runPlainCommand, saveChange } from '../plain-sheet/tools';
+import { saveChange } from '../input/save-change';
+import { plainSheetAt, restoreSelection, runPlainCommand } from '../plain-sheet/tools';
 import { makeChapterHeading } from './chapter-heading';
 import { breakSection, insertBlocks, joinSections, linkAddress, linkAt, removeLinks, setLink } from './insert-blocks';
 import { liftManualBreaks } from './lift-breaks';
@@ -144,7 +145,7 @@ function selectTextBefore() {
 }
 
 function saveInsertion() {
-  saveChange();
+  void saveChange();
   setTimeout(() => window.updateContinuousPageGuides?.(), 80);
 }
 

@@ -1,4 +1,5 @@
 import { asUndoStep, liveEditor } from '../../core/editor/published';
+import { saveChange } from '../input/save-change';
 import { rememberSelection, runPlainCommand, stylePlainBlocks, stylePlainText } from '../plain-sheet/tools';
 
 /** What every tool of the ribbon shares: which sheet it works on, and how its change is kept. */
@@ -52,24 +53,22 @@ export function applyFontSize(size: string) {
 }
 
 export function applyTextColour(colour: string) {
-  if (liveEditor()) asUndoStep(() => window.EditorBridge?.setTextColor(colour));
-  else runPlainCommand('foreColor', colour);
-  window.stats?.();
-  window.saveLocal?.();
+  if (!liveEditor()) return runPlainCommand('foreColor', colour);
+  asUndoStep(() => window.EditorBridge?.setTextColor(colour));
+  void saveChange();
 }
 
 /** "transparent" takes the marker away. */
 export function applyMarker(colour: string) {
-  if (liveEditor()) asUndoStep(() => window.EditorBridge?.setHighlight(colour));
-  else runPlainCommand('hiliteColor', colour);
-  window.stats?.();
-  window.saveLocal?.();
+  if (!liveEditor()) return runPlainCommand('hiliteColor', colour);
+  asUndoStep(() => window.EditorBridge?.setHighlight(colour));
+  void saveChange();
 }
 
 export function applyLineHeight(value: string) {
   if (!liveEditor()) stylePlainBlocks('line-height', value);
   else if (asUndoStep(() => window.EditorBridge?.setLineHeight(value, false))) {
-    window.saveLocal?.();
+    void saveChange();
     window.updateContinuousPageGuides?.();
   } else console.warn('[Tintenkate] Zeilenabstand konnte nicht gesetzt werden:', value);
 }

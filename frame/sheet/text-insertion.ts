@@ -1,6 +1,7 @@
 import { showEndOf } from '../../core/editor/published';
 import { cleanHtml } from '../../lib/clean-html';
 import { isWriting } from '../../lib/ui/writing-pause';
+import { saveChange } from '../input/save-change';
 import { setCaretEnd } from './caret';
 import { editors } from './elements';
 import { textToBlocks } from './text-insertion-markup';
@@ -14,10 +15,7 @@ export function insertText(text: string, asHtml = false, isLate = false): boolea
   const isFollowed = !isWriting() && (!isLate || restsAtEnd());
   const last = appendToEditor(html, isFollowed) ?? appendToPlainSheet(html, isFollowed);
   if (!last) return false;
-  window.stats?.();
-  void window.saveLocal?.();
-  window.captureHistorySnapshot?.();
-  window.syncCurrentEditorToActiveWork?.();
+  void saveChange();
   window.scanChapters?.();
   if (isFollowed) showEndOf(last);
   return true;

@@ -1,5 +1,6 @@
 import { type JobResult, openPassage, selectedPassage } from '../../ai/published';
 import { asUndoStep, type EditorView, type SheetNode } from '../../core/editor/published';
+import { saveChange } from '../../frame/published';
 import { activeWorkId } from '../../lib/store/key-value';
 import { counted, germanNumber } from '../../lib/text';
 import { el } from '../../lib/ui/dom';
@@ -132,8 +133,7 @@ async function applySelectedDudenChanges(examination: Examination) {
   }
   const done = 'Diese Prüfung ist abgeschlossen. Für weitere Vorschläge starte bitte eine neue Prüfung.';
   deskJob(BUTTON).replace({ title: TITLE, content: [done], actions: [] });
-  const isSaved = (await window.saveLocal?.()) === true;
-  window.stats?.();
+  const isSaved = await saveChange();
   const passedOver = skipped.length ? ` ${counted(skipped.length, 'unsicherer Vorschlag', 'unsichere Vorschläge')} ausgelassen.` : '';
   const warning = isSaved ? '' : '\n⚠️ Die Speicherung konnte nicht bestätigt werden. Bitte manuell sichern.';
   await nativeAlert(`${counted(accepted.length, 'KI-Vorschlag', 'KI-Vorschläge')} übernommen.${passedOver}${warning}`);

@@ -1,3 +1,4 @@
+import { saveChange } from '../../frame/published';
 import { refusesOtherWork, showJumpMissing } from '../desk/notices';
 import { type OccurrenceContext, removeWordFromText } from './fillers';
 import { clearStyleMarks, collectFillerOccurrences } from './occurrences';
@@ -42,8 +43,6 @@ export async function removeCurrentFillerOccurrence(place: FillerPlace, workId: 
     return false;
   }
   occurrence.strike();
-  await window.saveLocal?.();
-  window.stats?.();
-  window.captureHistorySnapshot?.();
+  await saveChange();
   return true;
 }

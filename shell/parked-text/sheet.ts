@@ -1,4 +1,5 @@
 import { asUndoStep, type EditorFacade, liveEditor, type SheetNode } from '../../core/editor/published';
+import { saveChange } from '../../frame/published';
 import { escapeXml } from '../../lib/text';
 import { el } from '../../lib/ui/dom';
 
@@ -175,10 +176,8 @@ function insertByHand(lines: readonly string[]): boolean {
 }
 
 /** Counts, checks and saves the text after a change. True once the store has it. */
-export async function syncAfterKofferraum(): Promise<boolean> {
-  const saved = window.saveLocal?.();
-  window.stats?.();
-  window.captureHistorySnapshot?.();
+export function syncAfterKofferraum(): Promise<boolean> {
+  const saved = saveChange();
   window.scheduleLiveWatchers?.();
-  return (await saved) === true;
+  return saved;
 }

@@ -1,4 +1,5 @@
 import { asUndoStep, type EditorFacade, liveEditor } from '../../core/editor/published';
+import { saveChange } from '../../frame/published';
 import { publish } from '../../lib/publish';
 import { byId, el } from '../../lib/ui/dom';
 import { closeModal } from '../../lib/ui/modal';
@@ -58,7 +59,7 @@ function write(deed: 'insert' | 'update') {
   editor.view.focus();
   asUndoStep(() => editor.view.dispatch(tr.scrollIntoView()));
   if (!table) switchAutomaticTable(false);
-  void window.saveLocal?.();
+  void saveChange();
 }
 
 function switchAutomaticTable(tocEnabled: boolean) {

@@ -1,3 +1,4 @@
+import { saveChange } from '../../frame/published';
 import { el, hide, show } from '../../lib/ui/dom';
 import type { BooksetSettings } from '../published';
 import { bookset } from '../records';
@@ -43,8 +44,7 @@ function build(): HTMLElement {
 /** Joins the sheet's runs of blank lines, if the rules say so, and reports. */
 export function setAnew() {
   const removed = window.TintenkateBookset?.apply() ?? 0;
-  void window.saveLocal?.();
-  window.captureHistorySnapshot?.();
+  void saveChange();
   const n = removed > 1 ? 'n' : '';
   const message = removed
     ? `Der Buchsatz wurde neu berechnet. ${removed} überzählige Layout-Leerzeile${n} wurde${n} zusammengeführt.`
