@@ -4,6 +4,7 @@ import { truncateTextForPrompt, truncationNoteFor } from './excerpt';
 test.each([
   ['a text that just fits stays untrimmed', ' abcdefghijklmnopqr ', ' abcdefghijklmnopqr '],
   ['the last late sentence end wins', 'Er kam zu uns. Ja!\nUnd dann', 'Er kam zu uns. Ja!'],
+  ['a speech ends a sentence too', 'Er rief: »Ja!« Und dann', 'Er rief: »Ja!«'],
   ['an early sentence end gives way to a late blank', 'Er kam. Sie ging fort', 'Er kam. Sie ging'],
   ['a full stop at the limit may be that of an abbreviation', 'Er kam zu Herrn Prf. Weber', 'Er kam zu Herrn'],
   ['without a late blank the cut is hard', `ab ${'x'.repeat(30)}`, `ab ${'x'.repeat(17)}`],

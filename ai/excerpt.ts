@@ -1,3 +1,5 @@
+import { sentenceEnd } from '../lib/text';
+
 /** The beginning of a text, as much of it as a prompt may carry. */
 export interface PromptExcerpt {
   text: string;
@@ -6,6 +8,8 @@ export interface PromptExcerpt {
 }
 
 const CHARACTERS_PER_WORD = 5.8;
+
+const wholeSentences = new RegExp(`^.*(?:${sentenceEnd}|["“”])(?=\\s)`, 's');
 
 /** The place for a cut: `at`, or one before it where it would tear a surrogate pair apart. */
 export const wholeCharacterEnd = (text: string, at: number) => ((text.codePointAt(at - 1) ?? 0) > 0xffff ? at - 1 : at);
@@ -24,7 +28,7 @@ export function truncateTextForPrompt(text: string, limit: number): PromptExcerp
   if (originalLength <= limit) return { text, truncated: false, originalLength };
   const taken = text.slice(0, wholeCharacterEnd(text, limit));
   const late = Math.floor(0.6 * limit);
-  const sentences = /^.*[.!?…"“”](?=\s)/s.exec(taken.slice(late))?.[0];
+  const sentences = wholeSentences.exec(taken.slice(late))?.[0];
   const blank = taken.lastIndexOf(' ');
   const end = sentences ? late + sentences.length : blank > 0.5 * limit ? blank : taken.length;
   return { text: taken.slice(0, end).trim(), truncated: true, originalLength };

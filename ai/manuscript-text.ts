@@ -1,6 +1,9 @@
 /** What the assistants read of the book. It comes from the editor's document or the manuscript, never from the page's elements. */
 import { liveEditor, type SheetNode } from '../core/editor/published';
 import { type ManuscriptBlock, runsText } from '../core/model/published';
+import { sentenceEnd } from '../lib/text';
+
+const behindSentence = new RegExp(`${sentenceEnd}\\s+(?=\\S)|\\n\\s*(?=\\S)`);
 
 /** The blocks of the whole book with its last typed words; none while a work is being switched. */
 export const bookBlocks = (): readonly ManuscriptBlock[] => window.ManuscriptCore?.syncFromEditor()?.blocks ?? [];
@@ -17,7 +20,7 @@ export function endOfText(text: string, length: number): string {
   if (text.length <= length) return text;
   const end = text.slice(-length);
   if (/\s$/.test(text.slice(0, -length)) && /^["„“»«(–]*\p{Lu}/u.test(end)) return end;
-  const sentence = /[.!?…]["”“«»‹›’')]*\s+(?=\S)|\n\s*(?=\S)/.exec(end);
+  const sentence = behindSentence.exec(end);
   const from = sentence && sentence.index < length / 2 ? sentence.index + sentence[0].length : end.search(/\s/);
   return end.slice(Math.max(0, from)).trimStart();
 }

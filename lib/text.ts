@@ -64,6 +64,9 @@ export function reasonOf(error: unknown): string {
   return storeTrouble(reason) ?? reason;
 }
 
+/** What ends a sentence, for a regular expression: its last signs and the marks that close a speech or a bracket behind them. */
+export const sentenceEnd = '[.!?…]+["\'“”«»‹›‘’)]*';
+
 const turned = [
   { usual: /(?:^|\s)»\S/, other: /(?:^|\s)«\S/, opening: '«', closing: '»' },
   { usual: /„/, other: /(?:^|\s)“\S/, opening: '“', closing: '”' },

@@ -6,6 +6,7 @@ const verse = 'Ruhig, Brauner, ruhig. ';
 
 test.each([
   ['a word', story, 'ja '.repeat(200)],
+  ['a word behind a speech', `${story}›Wer da?‹ `, 'ja '.repeat(200)],
   ['sentences, the last one broken off', `${story}${story}Sie wartete noch. `, `${'Sie wartete noch. '.repeat(30)}Sie war`],
   ['entries that count on', '[{"titel":"Ankunft am Tag 1"},\n', '{"titel":"Ankunft am Tag 2"},\n{"titel":"Ankunft am Tag 3"},\n'.repeat(9)],
 ])('a loop of %s is cut where it begins again', (_, sound, loop) => {

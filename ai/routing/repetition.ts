@@ -1,6 +1,10 @@
+import { sentenceEnd } from '../../lib/text';
+
 /** How much text has to come again, and how often, before it counts as a loop. No refrain does. */
 const REPEATED_LENGTH = 150;
 const TIMES = 3;
+
+const wholeSentences = new RegExp(`^.*(?:${sentenceEnd}\\s|\\n)`, 's');
 
 /**
  * Where a text that ends in a loop begins to repeat itself; its length when it doesn't. Counting on ("Ereignis 7", "Ereignis 8") makes no
@@ -21,5 +25,5 @@ export function repetitionStart(text: string): number {
     const again = words[words.length - border]!.index;
     if (text.length - again >= REPEATED_LENGTH) start = again;
   }
-  return start < text.length ? (/^.*([.!?…][“”»«"']*\s|\n)/s.exec(text.slice(0, start))?.[0].length ?? start) : start;
+  return start < text.length ? (wholeSentences.exec(text.slice(0, start))?.[0].length ?? start) : start;
 }

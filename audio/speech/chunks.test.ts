@@ -7,6 +7,7 @@ test.each([
   ['paragraphs', 'Eins\r\nzwei.  \n \n\n\tDrei.', ['Eins zwei.', 'Drei.']],
   ['a paragraph that just fits', `${a(348)}. ${a(349)}.`, [`${a(348)}. ${a(349)}.`]],
   ['one that doesn’t', `„${a(400)}!“ ${a(400)}? Ja.`, [`„${a(400)}!“`, `${a(400)}? Ja.`]],
+  ['one with other quotation marks', `»${a(400)}!« ${a(400)}? Ja.`, [`»${a(400)}!«`, `${a(400)}? Ja.`]],
   ['one endless sentence', a(1000), [a(1000)]],
   ['nothing', ' \n\n ', []],
 ])('reading aloud breaks off only where a reader would: %s', (_, text, chunks) => {

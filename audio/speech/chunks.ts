@@ -1,5 +1,8 @@
+import { sentenceEnd } from '../../lib/text';
+
+/** The audiobook's text has no quotation marks any more. */
 const endsAtStop = /[^.!?…]+[.!?…]*/g;
-const endsAtClosingMark = /[^.!?…]+(?:[.!?…]+["»“”']?)?/g;
+const endsAtClosingMark = new RegExp(`[^.!?…]+(?:${sentenceEnd})?`, 'g');
 
 const sentences = (text: string, pattern: RegExp) => (text.match(pattern) ?? [text]).map(sentence => sentence.trim()).filter(Boolean);
 

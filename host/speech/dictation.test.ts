@@ -87,6 +87,7 @@ test.each([
   ['Untertitel im Auftrag des ZDF, 2021', ''],
   ['Sie ging. Untertitelung des ZDF, 2020', 'Sie ging.'],
   ['„Komm!“ Vielen Dank fürs Zuschauen! Er kam. [Musik]', '„Komm!“ Er kam.'],
+  ['(Er schwieg.) www.zdf.de', '(Er schwieg.)'],
   ['Er schwieg. www.zdf.de', 'Er schwieg.'],
   ['Copyright stand auf dem Vorsatzblatt. (Er log natürlich.)', 'Copyright stand auf dem Vorsatzblatt. (Er log natürlich.)'],
   ['Untertitel brauchte sie nicht, sie verstand jedes Wort.', 'Untertitel brauchte sie nicht, sie verstand jedes Wort.'],

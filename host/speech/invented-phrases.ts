@@ -1,3 +1,5 @@
+import { sentenceEnd } from '../../lib/text';
+
 /** What Whisper writes when it hears only noise: it has learnt from subtitles. Only these whole phrases, which nobody dictates. */
 const INVENTED = [
   /^untertitel(ung)?( im auftrag)?( (des|der|von|vom|für))?( (zdf|ard|wdr|ndr|swr|mdr|br|hr|rbb|srf|orf|funk|amara\.org-community))+( für funk)?[, ]*(\d{4})?[.!]?$/i,
@@ -10,7 +12,7 @@ const INVENTED = [
 ];
 
 /** A blank behind the end of a sentence, unless a bracket that is still open closes further on. */
-const betweenSentences = /(?<=[.!?…]["'“”«»]?) (?![^([]*[)\]])/;
+const betweenSentences = new RegExp(`(?<=${sentenceEnd}) (?![^([]*[)\\]])`);
 
 /** A phrase that comes more than three times in a row: the model has lost its way. */
 const loop = /(?<![\p{L}\p{N}])([\p{L}\p{N}][^.!?]{2,80}?)(?:[\s,]+\1(?![\p{L}\p{N}])){3,}[^.!?]*/giu;

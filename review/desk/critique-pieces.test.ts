@@ -5,6 +5,7 @@ test.each([
   ['paragraphs that just fit', 'aaaa\r\n\r\nbbbbbb\r\n\r\ncc', ['aaaa\n\nbbbbbb', 'cc']],
   ['one character more', 'aaaa\n\nbbbbbbb', ['aaaa', 'bbbbbbb']],
   ['a long paragraph', '»Was denn?!« Nichts da.', ['»Was denn?!«', 'Nichts da.']],
+  ['a speech in single marks', '›Was denn?!‹ Nichts da.', ['›Was denn?!‹', 'Nichts da.']],
   ['stray full stops', '… und du? … Ich nicht.', ['… und du? …', 'Ich nicht.']],
   ['an endless sentence', `So. ${'x'.repeat(11)}🐙x`, ['So.', 'x'.repeat(11), '🐙x']],
   ['a blank text', ' \n ', []],

@@ -1,10 +1,11 @@
 import { wholeCharacterEnd } from '../../ai/published';
+import { sentenceEnd } from '../../lib/text';
 
 const PIECE_SIZE = 7000;
 const NOTES_BUDGET = 18_000;
 
 /** Leaves out no character: full stops that begin the paragraph or stand alone stay with the sentence beside them. */
-const sentencePattern = /(?:^[.!?…\s]+)?[^.!?…]*(?:[.!?…]+[“”»«"']*\s*)*/g;
+const sentencePattern = new RegExp(`(?:^[.!?…\\s]+)?[^.!?…]*(?:${sentenceEnd}\\s*)*`, 'g');
 
 /** Cuts a text into pieces that one request can carry: between paragraphs, else between sentences. Only white space is lost. */
 export function splitManuscriptForCritique(manuscript: string, maxChars = PIECE_SIZE): string[] {

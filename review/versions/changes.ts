@@ -1,10 +1,11 @@
 import { diffArrays } from 'diff';
+import { sentenceEnd } from '../../lib/text';
 
 /** In turn, how many characters stayed, were deleted and were inserted. */
 export type Changes = Uint32Array<ArrayBuffer>;
 
 const paragraphs = /[^\n]*\n+|[^\n]+/g;
-const sentences = /[\s\S]+?(?:[.!?…]+["“”«»‹›‘’)]*\s+|\n+|$)/g;
+const sentences = new RegExp(`[\\s\\S]+?(?:${sentenceEnd}\\s+|\\n+|$)`, 'g');
 const words = /\S+\s*|\s+/g;
 
 /** So many pieces that both texts have may stand elsewhere before they count as different texts. The time grows with its square. */
