@@ -2,8 +2,10 @@ import type { ManuscriptBlock, ManuscriptModel, ManuscriptSection } from '../cor
 import type { Orientation, PageFormat } from '../frame/published';
 import type { ChapterSubplotMap, CodexData, ResearchFile, ResearchItem, Storycard, Subplot, TimelineEvent } from '../planning/published';
 import type { CommentRecord, FeedbackRecord, SnapshotRecord } from '../review/published';
+import type { DoctorCore } from './doctor/install';
 
 export { projectFile } from './backup/bundle-file';
+export { nameOfKey } from './doctor/keys';
 
 /** The author's works: which one is open, what the sheet holds of it, saving, loading, recovery, chapter mode and backups. */
 declare global {
@@ -75,8 +77,6 @@ declare global {
 
     /** Saves, then resolves with everything that belongs to the active work. Rejects when anything of it can't be saved or read. */
     buildFullBackupBundle?: () => Promise<ProjectBundle>;
-    /** The members of a project file's `data` but `pages`, for any stored work and its text. Rejects when a store can't be read. */
-    readProjectRecords?: (workId: string, pages: readonly string[]) => Promise<ProjectRecords>;
     /** What a project file lacks because it would have been too large, as a sentence for the author; empty when it is complete. */
     missingInProject?: (project: { data: { missing?: unknown } }) => string;
     /** Writes a project back, as a new work or over the active one, and reloads the window. False when it was refused; then nothing has changed. */
@@ -84,9 +84,13 @@ declare global {
     /** Writes a work (the active one) to a project file of the author's choice. */
     saveWorkAsFile?: (id?: string) => Promise<void>;
     openBackupSyncDirect?: (tab?: BackupTab) => void;
+    /** Shows what the stores hold, finds repeated passages, and makes room after saving to a file. */
+    openStorageDoctor?: () => Promise<void>;
 
     // For the console and for tests.
 
+    /** The storage doctor's operations. They ask nothing and save no file first. */
+    SpeicherDoktor?: DoctorCore;
     TintenkateStabilitaet?: { status(): SaveStatus; lastStall(): StallRecord | null; save(): Promise<boolean> };
     TintenkateRecovery?: {
       status(): { lastCheckpointAt: number; lastError: string | null; waitingForCheckpoint: boolean };

@@ -1,6 +1,7 @@
 import type { Starts } from '../lib/starts';
 import { installBackupCentre } from './backup/centre';
 import { installChapterMenu, installChapterMode } from './chapter-mode/install';
+import { installStorageDoctor } from './doctor/install';
 import { installHistory } from './history';
 import { installWorksLibrary } from './library-start';
 import { installLoad } from './opening/load';
@@ -24,4 +25,5 @@ export const starts: Starts = {
   'writing position': installWritingPosition,
   'chapter menu': installChapterMenu,
   'works library': installWorksLibrary,
+  'storage doctor': installStorageDoctor,
 };

@@ -1,5 +1,4 @@
 import type { dbDelete, dbGet, dbSet } from '../../lib/store/indexed-store';
-import type { DoctorCore } from './doctor/install';
 import type { ManuscriptBlock, ManuscriptModel, ManuscriptSection } from './records';
 
 export { declarations, lineHeights } from './blocks/inline-css';
@@ -7,9 +6,8 @@ export { joinLists } from './blocks/join-lists';
 export { sameContent } from './blocks/keep-unchanged';
 export { readLayout } from './blocks/layout';
 export { BlockReader, readImageLayout, uniqueIds } from './blocks/read-blocks';
-export { imageStyle, renderBlocks, renderBlocksInSlices } from './blocks/write-block';
+export { imageStyle, renderBlock, renderBlocks, renderBlocksInSlices } from './blocks/write-block';
 export { countsForBlock, unicodeWordCount } from './count';
-export { identifyKey, nameOfKey } from './doctor/keys';
 export {
   type FrontBlock,
   type FrontPage,
@@ -35,7 +33,7 @@ export type {
 } from './records';
 export { commentsOn, isChapterHeading, plainMarks, runsText, uid } from './records';
 export { rangeBetween } from './sections/sections';
-export { hasLastChanges } from './storage/last-changes';
+export { dropLastChanges, hasLastChanges, withLastChanges } from './storage/last-changes';
 export { isReadableManuscript, soundBlocks } from './storage/sound-blocks';
 
 declare global {
@@ -52,10 +50,6 @@ declare global {
     TintenkateRepairReady?: Promise<void>;
     /** While true, nobody writes a book, a checkpoint or the library. */
     TintenkateRepairBusy?: boolean;
-    /** Shows what the stores hold, finds repeated passages, and makes room after saving to a file. */
-    openStorageDoctor?: () => Promise<void>;
-    /** The storage doctor's operations, for the console. They ask nothing and save no file first. */
-    SpeicherDoktor?: DoctorCore;
     /** Makes the next start look for multiplied books again. */
     TintenkateRepairRescan?: () => void;
     /** How many identical copies of one book a block list holds, and how many blocks one copy has. */

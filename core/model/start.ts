@@ -1,14 +1,12 @@
 import { publish } from '../../lib/publish';
 import type { Starts } from '../../lib/starts';
 import { dbDelete, dbGet, dbSet } from '../../lib/store/indexed-store';
-import { installStorageDoctor } from './doctor/install';
 import { createManuscriptCore } from './manuscript-core';
 import { installStartRepair } from './storage/start-repair';
 
 export const starts: Starts = {
   'storage repair': installStartRepair,
   store: () => publish({ dbGet, dbSet, dbDelete }),
-  'storage doctor': installStorageDoctor,
   'manuscript model': () => {
     window.ManuscriptCore ??= createManuscriptCore();
   },

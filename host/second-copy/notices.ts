@@ -1,7 +1,7 @@
-import { nameOfKey } from '../../core/model/published';
 import type { Recovery } from '../../lib/second-copy/second-copy';
 import { fullDisk } from '../../lib/store/trouble';
 import { reasonOf } from '../../lib/text';
+import { nameOfKey } from '../../works/published';
 
 /** Title, text and sign of a message. */
 export type Notice = [title: string, message: string, sign: string];

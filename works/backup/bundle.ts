@@ -8,7 +8,7 @@ import { readWholeVersions } from '../../review/published';
 import { pictureOfCover } from '../covers/covers';
 import { findWork } from '../library/library';
 import { syncEntry } from '../library/open-entry';
-import type { PackedItem, ProjectBundle, ProjectRecords, SessionLock } from '../published';
+import type { PackedItem, ProjectBundle, ProjectRecords, SessionLock, WorkRecord } from '../published';
 import { soundRecords } from './bundle-check';
 import { bytesOf, FileRoom, largestProject, tooLargeText } from './bundle-file';
 import { dataAddress } from './data-address';
@@ -31,7 +31,20 @@ export async function buildFullBackupBundle(lock?: SessionLock, largest = larges
   const shown = isWhole ? null : (window.serializePages?.() ?? []);
   const work = findWork(workId);
   const pages = shown ?? [await renderBlocksInSlices(model!.blocks)];
-  const bundle: ProjectBundle = {
+  const bundle = await projectOf(workId, work, pages, largest);
+  bundle.work.coverImage = (await pictureOfCover(work?.coverImage)) ?? undefined;
+  if (activeWorkId() !== workId) throw new Error('Inzwischen wurde ein anderes Werk geöffnet.');
+  return bundle;
+}
+
+/** The project of any stored work with this text, open or not, but without its cover. Rejects when a store can't be read. */
+export async function projectOf(
+  workId: string,
+  work: Partial<WorkRecord> | undefined,
+  pages: string[],
+  largest = largestProject,
+): Promise<ProjectBundle> {
+  return {
     app: 'Die Tintenkate',
     version: '2.0',
     exportedAt: new Date().toISOString(),
@@ -43,12 +56,9 @@ export async function buildFullBackupBundle(lock?: SessionLock, largest = larges
       pageSize: work?.pageSize || 'a5',
       orientation: work?.orientation || 'portrait',
       author: work?.author || undefined,
-      coverImage: (await pictureOfCover(work?.coverImage)) ?? undefined,
     },
     data: { pages, ...(await readProjectRecords(workId, pages, largest)) },
   };
-  if (activeWorkId() !== workId) throw new Error('Inzwischen wurde ein anderes Werk geöffnet.');
-  return bundle;
 }
 
 /**

@@ -10,7 +10,7 @@ import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import { type Choice, tabs } from '../../lib/ui/tabs';
 import { findWork } from '../library/library';
 import type { BackupTab, ProjectBundle } from '../published';
-import { buildFullBackupBundle, readProjectRecords } from './bundle';
+import { buildFullBackupBundle } from './bundle';
 import { isProject } from './bundle-check';
 import { largestReadable, missingText, projectFile, projectName, wordsInPages } from './bundle-file';
 import { applyRestoreDirect } from './restore';
@@ -172,7 +172,6 @@ const actions: [id: string, act: () => unknown][] = [
 export function installBackupCentre() {
   window.openBackupSyncDirect = openBackupSyncDirect;
   window.buildFullBackupBundle = () => buildFullBackupBundle();
-  window.readProjectRecords = readProjectRecords;
   window.missingInProject = missingText;
   window.applyRestoreDirect = applyRestoreDirect;
   const centre = dialog();

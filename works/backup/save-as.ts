@@ -1,31 +1,16 @@
 import { activeWorkId } from '../../lib/store/key-value';
 import { reasonOf } from '../../lib/text';
-import { downloadFile } from '../../lib/ui/download';
 import { nativeAlert } from '../../lib/ui/native-box';
 import { findWork } from '../library/library';
 import { syncEntry } from '../library/open-entry';
 import { buildFullBackupBundle } from './bundle';
 import { missingText, projectFile, projectName } from './bundle-file';
-
-interface FileHandle {
-  createWritable(): Promise<{ write(file: Blob): Promise<void>; close(): Promise<void> }>;
-}
-
-type SavePicker = (options: {
-  suggestedName: string;
-  types: { description: string; accept: Record<string, string[]> }[];
-}) => Promise<FileHandle>;
+import { type FileHandle, saveThroughPage, saveThroughProgram, writeTo } from './save-file';
 
 /** The file that the author last chose in the page's own dialog. Later saves of the same work go there too. */
 let chosenFile: { workId: string; handle: FileHandle; missing: string } | null = null;
 
-const fileType = 'Tintenkate Projekt (*.tintenkate)';
-
-async function writeTo(handle: FileHandle, project: Blob) {
-  const file = await handle.createWritable();
-  await file.write(project);
-  await file.close();
-}
+const saveDialog = { title: 'Werk speichern unter…', fileType: 'Tintenkate Projekt (*.tintenkate)' };
 
 /** Writes the open work into its project file, if it has one. A file that can't be written any more is no failed save. */
 export async function refreshProjectFile() {
@@ -41,8 +26,6 @@ export async function refreshProjectFile() {
     console.error('[Tintenkate] Projektdatei nicht aktualisiert:', error);
   }
 }
-
-const wasCancelled = (error: unknown) => error instanceof DOMException && error.name === 'AbortError';
 
 function tellNotSaved(error: unknown) {
   console.error('[Tintenkate] Speichern unter:', error);
@@ -72,39 +55,18 @@ export async function saveWorkAsFile(id = activeWorkId()) {
     void window.customAlert?.('Werk gespeichert', text + (path && `\n\n${path}`), missing ? '⚠️' : '✓', 'BIBLIOTHEK');
   };
 
-  const { desktopAPI } = window;
-  if (desktopAPI?.showSaveDialog) {
+  if (window.desktopAPI) {
     try {
-      const path = await desktopAPI.showSaveDialog({
-        title: 'Werk speichern unter…',
-        defaultPath: name,
-        filters: [
-          { name: fileType, extensions: ['tintenkate'] },
-          { name: 'JSON Datei (*.json)', extensions: ['json'] },
-        ],
-      });
-      if (path) {
-        await desktopAPI.writeFile(path, new Uint8Array(await project.arrayBuffer()));
-        done(path);
-      }
+      const path = await saveThroughProgram(name, project, saveDialog);
+      if (path) done(path);
       return;
     } catch (error) {
       console.warn('[Tintenkate] Speichern unter über das Programm nicht möglich:', error);
     }
   }
-  const { showSaveFilePicker } = window as Window & { showSaveFilePicker?: SavePicker };
-  if (showSaveFilePicker) {
-    try {
-      const accept = { 'application/json': ['.tintenkate', '.json'] };
-      const handle = await showSaveFilePicker.call(window, { suggestedName: name, types: [{ description: fileType, accept }] });
-      await writeTo(handle, project);
-      if (id === activeWorkId()) chosenFile = { workId: id, handle, missing };
-      return done();
-    } catch (error) {
-      if (wasCancelled(error)) return;
-      console.warn('[Tintenkate] Speichern unter über die Seite nicht möglich:', error);
-    }
-  }
-  const isWritten = await downloadFile(name, project).catch(tellNotSaved);
-  if (isWritten && missing) done();
+  const saved = await saveThroughPage(name, project, saveDialog).catch(tellNotSaved);
+  if (!saved) return;
+  const { handle } = saved;
+  if (handle && id === activeWorkId()) chosenFile = { workId: id, handle, missing };
+  if (handle || missing) done();
 }

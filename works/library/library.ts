@@ -6,11 +6,15 @@ import type { WorkRecord } from '../published';
 const worksKey = 'tintenkate.works';
 const isLibrary = (value: unknown): value is WorkRecord[] => Array.isArray(value);
 
-/** The stored library in its stored order; an empty one when it can't be read. */
-export function storedWorks(): WorkRecord[] {
+/** The stored library in its stored order. Null when it can't be read; then it must not be written back either. */
+export function readLibrary(): WorkRecord[] | null {
   const read = readJson(worksKey, isLibrary);
+  if (read.state === 'failed') return null;
   return read.state === 'found' ? read.value.filter(work => work && typeof work === 'object') : [];
 }
+
+/** The same, but an empty one when it can't be read. */
+export const storedWorks = () => readLibrary() ?? [];
 
 const newestFirst = (works: WorkRecord[]) => works.sort((a, b) => (b.updatedAt || 0) - (a.updatedAt || 0));
 

@@ -34,7 +34,7 @@ const journal = new RecoveryJournal({
 });
 
 /** The copy of a work that is newer than its manuscript and says something else, or null. */
-async function findCopy(workId: string, model: ManuscriptModel | null): Promise<RecoveryCheckpoint | null> {
+export async function findCopy(workId: string, model: ManuscriptModel | null): Promise<RecoveryCheckpoint | null> {
   const key = copyKey(workId);
   const copies = [await dbGet(key), jsonOr<unknown>(key, null), lostSave(workId, model)];
   const copy = copyToOffer(workId, copies, model, jsonOr<Partial<Dismissal> | null>(dismissedKey(workId), null));

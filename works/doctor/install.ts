@@ -1,7 +1,7 @@
-import { publish } from '../../../lib/publish';
-import { byId } from '../../../lib/ui/dom';
-import { addMenuEntry } from '../../../lib/ui/menu-entry';
-import { renderBlock, renderBlocks } from '../blocks/write-block';
+import { renderBlock, renderBlocks } from '../../core/model/published';
+import { publish } from '../../lib/publish';
+import { byId } from '../../lib/ui/dom';
+import { addMenuEntry } from '../../lib/ui/menu-entry';
 import { blockKey, findDuplicateRuns } from './duplicates';
 import { bundleParts } from './file';
 

@@ -1,11 +1,12 @@
-import { yieldToBrowser } from '../../../lib/async/pause';
-import { keysStrict, readStrict } from '../../../lib/store/indexed-store';
-import { activeWorkId, jsonOr, textKeys, textOr } from '../../../lib/store/key-value';
-import { studioKeys, type WorkKey, workKeys } from '../../../lib/store/stored-keys';
-import type { ManuscriptBlock } from '../records';
+import type { ManuscriptBlock } from '../../core/model/published';
+import { yieldToBrowser } from '../../lib/async/pause';
+import { keysStrict, readStrict } from '../../lib/store/indexed-store';
+import { activeWorkId, jsonOr, textKeys, textOr } from '../../lib/store/key-value';
+import { studioKeys, type WorkKey, workKeys } from '../../lib/store/stored-keys';
+import { readLibrary } from '../library/library';
 import { type DuplicateAnalysis, findDuplicateRuns } from './duplicates';
 import { identifyKey, type KnownKey } from './keys';
-import { type LoadedWorkBlocks, loadBlocks, nicknameOf, readFirstText, readLibrary, type WorkEntry, withDb } from './stored-work';
+import { type LoadedWorkBlocks, loadBlocks, nicknameOf, readFirstText, type WorkEntry, withDb } from './stored-work';
 
 /** All sizes are estimates in characters. */
 export interface StoredWorkRow extends WorkEntry {

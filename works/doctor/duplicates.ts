@@ -1,4 +1,4 @@
-import { type ManuscriptBlock, runsText } from '../records';
+import { type ManuscriptBlock, runsText } from '../../core/model/published';
 
 /** One passage that stands in the book before. */
 export interface DuplicateRun {

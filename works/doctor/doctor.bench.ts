@@ -1,4 +1,4 @@
-import { duration, inventBook, type Measure, median } from '../../../lib/measure';
+import { duration, inventBook, type Measure, median } from '../../lib/measure';
 import { findDuplicateRuns } from './duplicates';
 
 /** The invented book repeats its paragraphs all the time, so every anchor has its full number of candidates. */

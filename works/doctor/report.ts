@@ -1,6 +1,6 @@
-import { textOr } from '../../../lib/store/key-value';
-import { counted, germanDecimal, germanNumber, inWords } from '../../../lib/text';
-import { type Child, el } from '../../../lib/ui/dom';
+import { textOr } from '../../lib/store/key-value';
+import { counted, germanDecimal, germanNumber, inWords } from '../../lib/text';
+import { type Child, el } from '../../lib/ui/dom';
 import type { ActionName } from './actions';
 import type { Leftover, StorageReport, StoredWorkRow } from './analysis';
 import type { DuplicateRun } from './duplicates';

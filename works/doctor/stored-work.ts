@@ -1,18 +1,17 @@
-import { openExisting, readStrict } from '../../../lib/store/indexed-store';
-import { activeWorkId, readJson, readText, textKeys } from '../../../lib/store/key-value';
-import { studioKeys, workKeys } from '../../../lib/store/stored-keys';
-import { isObject } from '../../../lib/store/work-record';
-import type { ManuscriptBlock, ManuscriptModel } from '../records';
-import { withLastChanges } from '../storage/last-changes';
-import { soundBlocks } from '../storage/sound-blocks';
+import { type ManuscriptBlock, type ManuscriptModel, soundBlocks, withLastChanges } from '../../core/model/published';
+import { openExisting, readStrict } from '../../lib/store/indexed-store';
+import { activeWorkId, readJson, readText, textKeys } from '../../lib/store/key-value';
+import { studioKeys, workKeys } from '../../lib/store/stored-keys';
+import { isObject } from '../../lib/store/work-record';
+import { readLibrary } from '../library/library';
+import type { WorkRecord } from '../published';
+import { session } from '../session';
 import { blockText } from './duplicates';
-
-export type LibraryEntry = ReturnType<NonNullable<Window['loadAllWorks']>>[number];
 
 export interface WorkEntry {
   id: string;
   title: string;
-  meta: LibraryEntry | null;
+  meta: WorkRecord | null;
 }
 
 export interface LoadedWorkBlocks {
@@ -37,14 +36,6 @@ export async function withDb<T>(operation: (connection: IDBDatabase) => T | Prom
   }
 }
 
-function entriesUnder(key: string): LibraryEntry[] | null {
-  const read = readJson<LibraryEntry[]>(key, Array.isArray as never);
-  return read.state === 'failed' ? null : read.state === 'found' ? read.value.filter(isObject) : [];
-}
-
-/** Null when it can't be read; then it must not be written back either. */
-export const readLibrary = () => entriesUnder(studioKeys.works.name);
-
 export function entryOf(id: string): WorkEntry {
   const meta = readLibrary()?.findLast(work => String(work.id) === id) ?? null;
   return { id, title: String(meta?.title || id), meta };
@@ -62,13 +53,13 @@ function formerTitle(id: string): string | undefined {
 }
 
 /** A name for a work that the library does not know: the title that it had, else its first words. */
-export function nicknameOf(id: string, first: Partial<LibraryEntry> | null, blocks: LoadedWorkBlocks['blocks']): string {
+export function nicknameOf(id: string, first: Partial<WorkRecord> | null, blocks: LoadedWorkBlocks['blocks']): string {
   const firstLine = blocks?.map(blockText).find(text => text.trim());
   return String(formerTitle(id) || first?.title || firstLine?.trim().slice(0, 60) || 'Werk ohne Titel');
 }
 
 /** The record that a work came with. Rejects when the store can't be read. */
-export async function readFirstText(id: string): Promise<Partial<LibraryEntry> | null> {
+export async function readFirstText(id: string): Promise<Partial<WorkRecord> | null> {
   const record = await readStrict(workKeys.firstText.key(id));
   return isObject(record) ? record : null;
 }
@@ -91,6 +82,6 @@ export async function loadBlocks(id: string): Promise<LoadedWorkBlocks> {
 
 /** The same for a file of any work: the open one comes from the sheet, which may hold more than a full store has taken. */
 export async function loadLatest(id: string): Promise<LoadedWorkBlocks> {
-  const model = id === activeWorkId() && window.TintenkateSession?.mayCapture() ? window.ManuscriptCore?.syncFromEditor() : null;
+  const model = id === activeWorkId() && session.mayCapture() ? window.ManuscriptCore?.syncFromEditor() : null;
   return model?.workId === id ? { source: 'model', model, blocks: model.blocks } : loadBlocks(id);
 }

@@ -1,47 +1,42 @@
-import { readDataUrl } from '../../../lib/data-url';
-import { keysStrict, readStrict, writeTogether } from '../../../lib/store/indexed-store';
-import { activeWorkId, readJson, readText, removeKey, writeJson } from '../../../lib/store/key-value';
-import { allWorkKeys, studioKeys, type WorkKey, workKeys } from '../../../lib/store/stored-keys';
-import { isObject } from '../../../lib/store/work-record';
-import { renderBlocksInSlices } from '../blocks/write-block';
-import { unicodeWordCount } from '../count';
-import type { ManuscriptBlock, ManuscriptModel } from '../records';
-import { dropLastChanges } from '../storage/last-changes';
+import {
+  dropLastChanges,
+  type ManuscriptBlock,
+  type ManuscriptModel,
+  renderBlocksInSlices,
+  unicodeWordCount,
+} from '../../core/model/published';
+import { readDataUrl } from '../../lib/data-url';
+import { readStrict, writeTogether } from '../../lib/store/indexed-store';
+import { activeWorkId, readJson, readText, removeKey, writeJson } from '../../lib/store/key-value';
+import { allWorkKeys, studioKeys, type WorkKey, workKeys } from '../../lib/store/stored-keys';
+import { isObject } from '../../lib/store/work-record';
+import { projectOf } from '../backup/bundle';
+import { loadAllWorks, readLibrary, saveAllWorks } from '../library/library';
+import { indexedKeysOf } from '../library/records';
+import { keepSmallCopy, smallCopyKey } from '../page-copies';
+import type { ProjectBundle, WorkRecord } from '../published';
 import { type Leftover, repairBackupKeys } from './analysis';
 import { blockText, type DuplicateAnalysis } from './duplicates';
-import { type LibraryEntry, type LoadedWorkBlocks, nicknameOf, readFirstText, readLibrary, type WorkEntry } from './stored-work';
+import { type LoadedWorkBlocks, nicknameOf, readFirstText, type WorkEntry } from './stored-work';
 
 // What the doctor can do to the stores. None of it asks or saves first: that is the actions' part.
 
-/** The project file of a stored work, with the cleaned blocks in place of its own when they are given. */
+/**
+ * The project file of a stored work, with the cleaned blocks in place of its own when they are given. It saves nothing first: the work
+ * may be closed or damaged, and the store full.
+ */
 export async function buildBundle(
   id: string,
   { title, meta }: WorkEntry,
   loaded: LoadedWorkBlocks,
   cleaned?: readonly ManuscriptBlock[] | null,
-) {
+): Promise<ProjectBundle> {
   const blocks = cleaned ?? loaded.model?.blocks;
   const text = blocks ? [await renderBlocksInSlices(blocks)] : (loaded.pages ?? []);
-  const records = await window.readProjectRecords?.(id, text);
-  if (!records) throw new Error('Die Planungsdaten des Werks sind gerade nicht lesbar.');
-  const { pages, ...libraryEntry } = meta ?? ({} as Partial<LibraryEntry>);
-  return {
-    app: 'Die Tintenkate',
-    version: '2.0',
-    exportedAt: new Date().toISOString(),
-    note: cleaned ? 'Von Speicher-Doktor bereinigt (exakte Dubletten entfernt)' : 'Von Speicher-Doktor gesichert (unverändert)',
-    work: {
-      id,
-      title: title || id,
-      genre: meta?.genre || 'Belletristik',
-      goal: meta?.goal || 80000,
-      pageSize: meta?.pageSize || 'a5',
-      orientation: meta?.orientation || 'portrait',
-      author: meta?.author || undefined,
-    },
-    libraryEntry,
-    data: { pages: text, ...records },
-  };
+  const { work, data, ...head } = await projectOf(id, { ...meta, title: title || id }, text);
+  const { pages, ...libraryEntry } = meta ?? ({} as WorkRecord);
+  const note = cleaned ? 'Von Speicher-Doktor bereinigt (exakte Dubletten entfernt)' : 'Von Speicher-Doktor gesichert (unverändert)';
+  return { ...head, note, work, libraryEntry, data };
 }
 
 /** The sheet's next save would undo whatever is done to the open work. */
@@ -63,14 +58,11 @@ async function write(values: (readonly [string, unknown])[]) {
 
 const remove = (keys: readonly string[]) => write(keys.map(key => [key, null]));
 
-function changeLibrary(change: (works: LibraryEntry[]) => LibraryEntry[]) {
+function changeLibrary(change: (works: WorkRecord[]) => WorkRecord[]) {
   const works = readLibrary();
   if (works) writeJson(studioKeys.works.name, change(works));
   window.renderWorksList?.();
 }
-
-/** A longer book gets no copy in the key-value store, which it would fill. */
-const longestSmallCopy = 180_000;
 
 /** Makes the kept blocks the work's manuscript, and brings its copies in line. */
 export async function applyClean(id: string, { model }: LoadedWorkBlocks, { keptBlocks, keptWords }: DuplicateAnalysis) {
@@ -88,8 +80,9 @@ export async function applyClean(id: string, { model }: LoadedWorkBlocks, { kept
 
   dropLastChanges(id);
   changeLibrary(works => works.map(work => (String(work.id) === id ? { ...work, pages: undefined, wordCount: keptWords } : work)));
-  const copy = workKeys.smallCopy.key(id);
-  if (page.length > longestSmallCopy || !writeJson(copy, { version: 1, savedAt: now, pages: [page] })) removeKey(copy);
+  // When the cleaned text gets no copy, the earlier one must not stay.
+  removeKey(smallCopyKey(id));
+  keepSmallCopy(id, [page], now);
 }
 
 /** What can't be read is in no project file, so it stays. */
@@ -97,11 +90,8 @@ function removeIfReadable({ key, isShape = () => true }: WorkKey, id: string) {
   if (readJson(key(id), isShape as (stored: unknown) => stored is unknown).state !== 'failed') removeKey(key(id));
 }
 
-/** A line's keys in the indexed store, without what was put aside as unreadable. */
-async function indexedKeysOf({ key, family }: WorkKey, id: string): Promise<string[]> {
-  const further = family ? await keysStrict(`${key(id)}.`) : [];
-  return [key(id), ...further.filter(each => !each.includes('.unlesbar.'))];
-}
+/** Without what was put aside as unreadable. */
+const readableKeysOf = async (line: WorkKey, id: string) => (await indexedKeysOf(line, id)).filter(key => !key.includes('.unlesbar.'));
 
 /** Takes a work out of the stores: its text, and what deleting it would take. Covers, the vault and uploaded files stay. */
 export async function removeWorkFromStorage(id: string) {
@@ -110,7 +100,7 @@ export async function removeWorkFromStorage(id: string) {
   const keepsResearch = !Array.isArray(research) || research.some(item => item?.blob);
   const deleted = allWorkKeys.filter(line => line.deleted);
   const bulky = [workKeys.manuscript, ...(keepsResearch ? [] : [workKeys.research]), ...deleted.filter(line => line.store !== 'key-value')];
-  const keys = await Promise.all(bulky.map(line => indexedKeysOf(line, id)));
+  const keys = await Promise.all(bulky.map(line => readableKeysOf(line, id)));
   refuseOpenWork(id);
   await remove(keys.flat());
 
@@ -124,7 +114,7 @@ export async function removeWorkFromStorage(id: string) {
 
 export async function removeSnapshots(id: string) {
   refuseOpenWork(id);
-  await remove(await indexedKeysOf(workKeys.versions, id));
+  await remove(await readableKeysOf(workKeys.versions, id));
   removeIfReadable(workKeys.versions, id);
 }
 
@@ -137,14 +127,14 @@ export async function removeRepairBackups(): Promise<number> {
 
 /** Gives a stored work that the library has lost an entry again, and answers its title. Throws when the library refuses. */
 export async function returnToLibrary(id: string, { model, blocks }: LoadedWorkBlocks): Promise<string> {
-  const { pages, coverImage, isRestored, ...first }: Partial<LibraryEntry> & { isRestored?: true } = (await readFirstText(id)) ?? {};
+  const { pages, coverImage, isRestored, ...first }: Partial<WorkRecord> & { isRestored?: true } = (await readFirstText(id)) ?? {};
   const title = nicknameOf(id, first, blocks);
   const updatedAt = model?.updatedAt || Date.now();
   const wordCount = blocks?.reduce((sum, block) => sum + unicodeWordCount(blockText(block)), 0);
   const plain = { genre: 'Belletristik', goal: 80000, pageSize: 'a5', orientation: 'portrait', createdAt: updatedAt } as const;
-  const cover = (await indexedKeysOf(workKeys.libraryCover, id)).slice(1).at(-1);
-  const others = window.loadAllWorks!().filter(work => String(work.id) !== id);
-  window.saveAllWorks!([...others, { ...plain, ...first, id, title, updatedAt, wordCount, coverImage: cover }]);
+  const cover = (await readableKeysOf(workKeys.libraryCover, id)).slice(1).at(-1);
+  const others = loadAllWorks().filter(work => String(work.id) !== id);
+  saveAllWorks([...others, { ...plain, ...first, id, title, updatedAt, wordCount, coverImage: cover }]);
   return title;
 }
 

@@ -1,5 +1,5 @@
-import { jsonOr } from '../../../lib/store/key-value';
-import { allWorkKeys, studioKeys, type WorkKey } from '../../../lib/store/stored-keys';
+import { jsonOr } from '../../lib/store/key-value';
+import { allWorkKeys, studioKeys, type WorkKey } from '../../lib/store/stored-keys';
 
 /** What the table of stored keys knows of one of them. */
 export interface KnownKey {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ManuscriptBlock } from '../records';
+import type { ManuscriptBlock } from '../../core/model/published';
 import { blockKey, findDuplicateRuns } from './duplicates';
 
 const block = (text: string, type = 'paragraph', marks = {}) => ({ id: '', type, runs: [{ text, marks }] }) as ManuscriptBlock;

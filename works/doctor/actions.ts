@@ -1,10 +1,13 @@
-import { activeWorkId } from '../../../lib/store/key-value';
-import { counted, germanNumber, inWords } from '../../../lib/text';
-import { nativeConfirm } from '../../../lib/ui/native-box';
-import type { ManuscriptBlock } from '../records';
+import type { ManuscriptBlock } from '../../core/model/published';
+import { activeWorkId } from '../../lib/store/key-value';
+import { counted, inWords } from '../../lib/text';
+import { nativeConfirm } from '../../lib/ui/native-box';
+import { missingText, projectName } from '../backup/bundle-file';
+import { saveThroughPage, saveThroughProgram } from '../backup/save-file';
+import { findCopy } from '../recovery/recovery';
 import { findLeftovers } from './analysis';
 import { findDuplicateRuns } from './duplicates';
-import { bundleParts, downloadsFolder, fileNameOf, saveFile } from './file';
+import { bundleParts } from './file';
 import {
   applyClean,
   buildBundle,
@@ -39,17 +42,27 @@ const unreadable = 'Kein lesbares Manuskript.';
 
 const ask = (...paragraphs: (string | false)[]) => nativeConfirm(paragraphs.filter(Boolean).join('\n\n'));
 
+const saveDialog = { title: 'Sicherung speichern unter…', fileType: 'Tintenkate Projekt' };
+
 async function writeFile(name: string, parts: string[], log: Log) {
-  const place = await saveFile(name, parts);
+  const file = new Blob(parts, { type: 'application/json;charset=utf-8' });
+  const place = await (window.desktopAPI ? saveThroughProgram(name, file, saveDialog) : saveInBrowser(name, file));
   if (!place) throw new Error('Speichern abgebrochen – es wurde nichts verändert.');
-  const isThere =
-    !place.endsWith(downloadsFolder) ||
-    (await ask(
-      `Die Sicherungsdatei wurde zum Download angeboten:\n${place}`,
-      'Ist sie wirklich gespeichert? Nur dann „OK“ – sonst wird nichts verändert.',
-    ));
-  if (!isThere) throw new Error('Sicherung nicht bestätigt – es wurde nichts verändert.');
   log(`✓ Datei gespeichert: ${place}`);
+}
+
+/** Only the author can see whether a download has arrived. */
+async function saveInBrowser(name: string, file: Blob): Promise<string | null> {
+  const saved = await saveThroughPage(name, file, saveDialog);
+  if (!saved) return null;
+  if (saved.handle) return saved.handle.name || name;
+  const place = `${name} (Downloads-Ordner)`;
+  const isThere = await ask(
+    `Die Sicherungsdatei wurde zum Download angeboten:\n${place}`,
+    'Ist sie wirklich gespeichert? Nur dann „OK“ – sonst wird nichts verändert.',
+  );
+  if (!isThere) throw new Error('Sicherung nicht bestätigt – es wurde nichts verändert.');
+  return place;
 }
 
 interface FileOptions {
@@ -61,14 +74,14 @@ interface FileOptions {
 async function writeBundle(id: string, loaded: LoadedWorkBlocks, suffix: string, log: Log, { cleaned, isWhole }: FileOptions = {}) {
   const entry = entryOf(id);
   const bundle = await buildBundle(id, entry, loaded, cleaned);
-  const missing = window.missingInProject?.(bundle);
+  const missing = missingText(bundle);
   if (missing && isWhole) throw new Error('Die Datei wäre zu groß, um sie wieder einzuspielen – es wurde nichts verändert.');
-  await writeFile(fileNameOf(entry.title, suffix), bundleParts(bundle), log);
+  await writeFile(`${projectName(entry.title) || 'Werk'}${suffix}.tintenkate`, bundleParts(bundle), log);
   if (missing) log(missing);
 }
 
 /** Opening the work asks the author about a copy that is newer than its text. What is done here would take its place. */
-const hasNewerCopy = async (id: string, { model }: LoadedWorkBlocks) => !!(await window.TintenkateRecovery?.check(id, model));
+const hasNewerCopy = async (id: string, { model }: LoadedWorkBlocks) => !!(await findCopy(id, model));
 
 async function refuseNewerCopy(id: string, loaded: LoadedWorkBlocks) {
   if (!(await hasNewerCopy(id, loaded))) return;

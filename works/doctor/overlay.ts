@@ -1,7 +1,8 @@
-import { RequestGuard } from '../../../lib/async/request-guard';
-import { reasonOf } from '../../../lib/text';
-import { el, fill } from '../../../lib/ui/dom';
-import { closeModal, openModal } from '../../../lib/ui/modal';
+import { RequestGuard } from '../../lib/async/request-guard';
+import { reasonOf } from '../../lib/text';
+import { el, fill } from '../../lib/ui/dom';
+import { closeModal, openModal } from '../../lib/ui/modal';
+import { session } from '../session';
 import { type ActionName, actions } from './actions';
 import { analyzeAll } from './analysis';
 import { box, reportBoxes } from './report';
@@ -54,7 +55,7 @@ function close() {
 }
 
 async function reload() {
-  if (window.TintenkateSession?.workId && (await window.saveLocal?.()) !== true) log('❌ Das offene Werk konnte nicht gespeichert werden.');
+  if (session.workId && (await window.saveLocal?.()) !== true) log('❌ Das offene Werk konnte nicht gespeichert werden.');
   else location.reload();
 }
 

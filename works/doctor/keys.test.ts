@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { allWorkKeys } from '../../../lib/store/stored-keys';
+import { allWorkKeys } from '../../lib/store/stored-keys';
 import { identifyKey } from './keys';
 
 test('every key of a work leads back to that work and its own line', () => {
