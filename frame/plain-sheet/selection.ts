@@ -1,4 +1,5 @@
 import { byId, el } from '../../lib/ui/dom';
+import { isShortcut, writesText } from '../../lib/ui/keys';
 import { saveChange } from '../input/save-change';
 import { setCaretEnd } from '../sheet/caret';
 import { editors, liveElement } from '../sheet/elements';
@@ -81,7 +82,7 @@ function onKey(event: KeyboardEvent) {
     return;
   }
   const erases = event.key === 'Backspace' || event.key === 'Delete';
-  const writes = !command && !event.altKey && (event.key.length === 1 || event.key === 'Enter');
+  const writes = writesText(event) || (event.key === 'Enter' && !isShortcut(event));
   const wide = erases || writes ? wideSelection() : null;
   if (!wide) return;
   event.preventDefault();

@@ -1,6 +1,7 @@
 import type { ImageLayout, SheetNode } from '../../core/editor/published';
 import { asUndoStep, liveEditor } from '../../core/editor/published';
 import { el, hide, show } from '../../lib/ui/dom';
+import { isShortcut } from '../../lib/ui/keys';
 import { placeBeside } from '../../lib/ui/popover';
 
 const layouts: [ImageLayout, string][] = [
@@ -125,7 +126,7 @@ function endDrag(event: PointerEvent) {
   if (width) commitWidth(Number(width));
 }
 
-const shortcutKeys = ['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'];
+const modifiers = ['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'];
 
 function onKey(event: KeyboardEvent) {
   if (toolbar.hidden || drag) return;
@@ -134,8 +135,7 @@ function onKey(event: KeyboardEvent) {
     return close();
   }
   // Who writes on has done with the picture, and the toolbar would stand on her lines. A shortcut may be for the picture: undo, copy.
-  const isShortcut = event.ctrlKey || event.metaKey || event.altKey || shortcutKeys.includes(event.key);
-  if (!isShortcut && liveEditor()?.view.dom.contains(event.target as Node)) close();
+  if (!isShortcut(event) && !modifiers.includes(event.key) && liveEditor()?.view.dom.contains(event.target as Node)) close();
 }
 
 function inCorner(image: HTMLImageElement, { clientX, clientY }: PointerEvent): boolean {

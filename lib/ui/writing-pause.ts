@@ -1,3 +1,5 @@
+import { isShortcut, writesText } from './keys';
+
 // The keyboard belongs to the author. What comes later than the click that caused it waits for a pause in her typing.
 
 /** No letter for so long is a pause. */
@@ -27,16 +29,14 @@ export function isForText(event: KeyboardEvent): boolean {
   const { key, target } = event;
   const text = textAround(target);
   if (!text || /^(Escape|Tab|F\d+)$/.test(key)) return false;
-  // AltGr also reports Ctrl and Alt.
-  if ((event.ctrlKey || event.metaKey || event.altKey) && !event.getModifierState('AltGraph')) return editingKey.test(key);
+  if (isShortcut(event)) return editingKey.test(key);
   return key !== 'Enter' || !(text instanceof HTMLInputElement);
 }
 
 function noteKey(event: KeyboardEvent) {
-  const { key, target, ctrlKey, metaKey } = event;
-  if (/^(Shift|Control|Alt|AltGraph|Meta|CapsLock|Tab)$/.test(key)) return;
+  if (/^(Shift|Control|Alt|AltGraph|Meta|CapsLock|Tab)$/.test(event.key)) return;
   // A letter that no field takes is meant for a text, too.
-  note(isForText(event) || (target === document.body && key.length === 1 && !ctrlKey && !metaKey));
+  note(isForText(event) || (event.target === document.body && writesText(event)));
 }
 
 /** A click into a text says where the author writes next; any other one asks for something. */

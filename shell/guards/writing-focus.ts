@@ -1,5 +1,6 @@
 import { liveEditor } from '../../core/editor/published';
 import { focusHome } from '../../lib/ui/focus';
+import { writesText } from '../../lib/ui/keys';
 
 const bars = '.topbar,.ribbon,.document-strip,.side-nav,.kt-sidebar-tab,.kt-panel-tools';
 
@@ -21,8 +22,7 @@ const toolOverSheet = '.mobile-tools-open';
 
 /** A letter that nothing else takes goes to the text, if that is in sight. It replaces nothing that is selected there. */
 function takeLetterHome(event: KeyboardEvent) {
-  const isCommand = (event.ctrlKey || event.metaKey || event.altKey) && !event.getModifierState('AltGraph');
-  if (!/^\S$/u.test(event.key) || isCommand || event.defaultPrevented) return;
+  if (!writesText(event) || /\s/.test(event.key) || event.defaultPrevented) return;
   const focused = document.activeElement;
   if (focused !== document.body && focused !== pressed) return;
   const view = liveEditor()?.view;

@@ -147,11 +147,14 @@ test('Backspace between two elements loses neither the heading nor the picture b
 
 test('everything selected in a sheet of several elements can be written over', async ({ studio }) => {
   await selectPlainBook(studio);
+  // The way AltGr+Q is reported under Windows.
+  const at = { key: '@', ctrlKey: true, altKey: true, modifierAltGraph: true };
+  await sheet(studio).first().dispatchEvent('keydown', at);
   await studio.keyboard.type('Neu');
   await expect(sheet(studio)).toHaveCount(1);
-  await expect(sheet(studio)).toHaveText('Neu');
+  await expect(sheet(studio)).toHaveText('@Neu');
   expect(await save(studio)).toBe(true);
-  expect(await studio.evaluate(() => window.ManuscriptCore!.getPlainText())).toBe('Neu');
+  expect(await studio.evaluate(() => window.ManuscriptCore!.getPlainText())).toBe('@Neu');
 });
 
 test('an opened work has its caret where the author stopped', async ({ studio }) => {

@@ -2,6 +2,7 @@ import { liveEditor, typeText } from '../../core/editor/published';
 import { Debounce } from '../../lib/async/clock';
 import { takeFirstKeys } from '../../lib/first-keys';
 import { isFocusIdle } from '../../lib/ui/focus';
+import { isShortcut, writesText } from '../../lib/ui/keys';
 import { isAnythingOpen } from '../../lib/ui/layers';
 import { isWriting } from '../../lib/ui/writing-pause';
 import { session } from '../session';
@@ -84,7 +85,7 @@ function onKey(event: KeyboardEvent) {
   const { key } = event;
   if (expected === 'there') writeTyped();
   if (!expected || event.defaultPrevented || event.isComposing || isAnythingOpen()) return;
-  if ((event.ctrlKey || event.metaKey || event.altKey) && !event.getModifierState('AltGraph')) return;
+  if (isShortcut(event)) return;
   // What has the focus there is still the sheet before, or a new one whose caret is yet to be put in its place.
   const isInSheet = !!document.activeElement?.closest('#pagesStack');
   if (key === 'Tab') isMouseWork = false;
@@ -92,7 +93,7 @@ function onKey(event: KeyboardEvent) {
   if (!isFocusIdle() && !isInSheet && !(isMouseWork && isOnButton)) return;
   if (key === 'Backspace') typed = typed.slice(0, -1);
   else if (key === 'Enter') typed += '\n';
-  else if ([...key].length === 1) typed += key;
+  else if (writesText(event)) typed += key;
   else return;
   event.preventDefault();
   event.stopImmediatePropagation();
