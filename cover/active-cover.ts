@@ -1,4 +1,5 @@
 import { isObject } from '../lib/store/work-record';
+import { findWork } from '../works/published';
 import { layerNames } from './design/defaults';
 import { LiveCover } from './design/live-cover';
 import { type Cover, completeCover, copyOf } from './design/record';
@@ -10,7 +11,7 @@ import type { CoverMetadata } from './published';
 
 /** The cover of the open work. */
 export const live = new LiveCover({
-  titleOf: workId => window.loadAllWorks?.().find(({ id }) => String(id) === workId)?.title ?? '',
+  titleOf: workId => findWork(workId)?.title ?? '',
   saved: showSaved,
   failed: showCoverStorageError,
 });

@@ -1,5 +1,5 @@
-import { getWorkTitleAndAuthor } from '../frame/published';
 import type { Starts } from '../lib/starts';
+import { openTitle } from '../works/published';
 import { installQuickNavigator } from './comforts/quick-navigator';
 import { installCleanPaper, installTestMode } from './comforts/test-mode';
 import { installThemes } from './comforts/themes';
@@ -24,7 +24,7 @@ export const starts: Starts = {
   'ribbon guard': installRibbonGuard,
   'writing time': installWritingTime,
   'menu bar': () => {
-    window.getProjectTitle = () => getWorkTitleAndAuthor().title;
+    window.getProjectTitle = openTitle;
     installMenuBar();
     installWritingFocus();
   },

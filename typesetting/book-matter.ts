@@ -1,4 +1,5 @@
 import { frontElement, frontPages } from '../core/model/published';
+import { getWorkTitleAndAuthor } from '../frame/published';
 import { activeWorkId, jsonOr } from '../lib/store/key-value';
 import { workKeys } from '../lib/store/stored-keys';
 import { el } from '../lib/ui/dom';
@@ -13,7 +14,7 @@ export function applyBookMatter(source: HTMLElement | null) {
 
 /** The author of the parts' own record comes first; the library, the cover and the title pages in the text may know one too. */
 export function titleAndAuthor(): { title: string; author: string } {
-  const { title, author } = window.getWorkTitleAndAuthor?.() ?? { title: '', author: '' };
+  const { title, author } = getWorkTitleAndAuthor();
   const onCover = jsonOr<{ author?: unknown }>(workKeys.cover.key(activeWorkId()), {}).author;
   const known = [loadBookMatter().author, author, onCover].filter(each => typeof each === 'string').map(each => each.trim());
   return { title: title.trim() || 'Unbenanntes Werk', author: known.find(Boolean) ?? authorInText() };

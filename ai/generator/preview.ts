@@ -1,8 +1,8 @@
 /** Generated text waits here, open to changes, until the author appends it to the end of the book. */
 import { runsText } from '../../core/model/published';
-import { activeWorkId } from '../../lib/store/key-value';
 import { plainTitle } from '../../lib/text';
 import { byId, hide, setText, show } from '../../lib/ui/dom';
+import { openWork } from '../../works/published';
 import { CUT_OFF, copyAnswer } from '../answers';
 import { appendAnswer, type ChapterEnd } from '../chapter-end';
 import { bookBlocks, isProse } from '../manuscript-text';
@@ -29,15 +29,13 @@ let currentInsertMode: InsertMode = 'new_chapter';
 let place: ChapterEnd | null = null;
 let isInserting = false;
 
-const activeTitle = () => window.loadAllWorks?.().find(({ id }) => String(id) === activeWorkId())?.title ?? '';
-
 /** By the headings of the whole book, also in chapter mode. The title above the text is no chapter. */
 export function nextNumberInBook(): number {
   const blocks = bookBlocks();
   const headings = blocks.flatMap(block => (/^h\d$/.test(block.type) ? runsText(block.runs) : []));
   const chapters = window.ManuscriptCore?.listChapters() ?? [];
   const withText = chapters.filter(({ start, end }) => /^h\d$/.test(blocks[start]!.type) && blocks.slice(start, end).some(isProse));
-  const own = plainTitle(activeTitle());
+  const own = plainTitle(openWork()?.title ?? '');
   return nextChapterNumber(
     headings,
     withText.map(({ title }) => title).filter(title => plainTitle(title) !== own),

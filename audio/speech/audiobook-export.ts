@@ -1,10 +1,10 @@
 import { Pace } from '../../lib/async/pause';
 import { endsWithWindow } from '../../lib/long-work';
-import { activeWorkId } from '../../lib/store/key-value';
 import { counted, reasonOf } from '../../lib/text';
 import { setText } from '../../lib/ui/dom';
 import { downloadFile } from '../../lib/ui/download';
 import { nativeAlert } from '../../lib/ui/native-box';
+import { openWork } from '../../works/published';
 import { audiobookFileName, type Progress, recordAudiobook, type SpokenChapter } from './audiobook';
 import { getAudiobookChapters, htmlToSpokenText } from './book-text';
 import { isAudible, pronounceable } from './pronounce';
@@ -26,10 +26,7 @@ async function spokenChapters(): Promise<SpokenChapter[]> {
   return spoken;
 }
 
-function archiveName(): string {
-  const work = window.loadAllWorks?.().find(({ id }) => String(id) === activeWorkId());
-  return `${audiobookFileName(work?.title ?? '')}_WAV_Hoerbuch.zip`;
-}
+const archiveName = () => `${audiobookFileName(openWork()?.title ?? '')}_WAV_Hoerbuch.zip`;
 
 function showProgress({ chapter, chunk, chunks }: Progress, chapters: number) {
   const done = (chapter - 1 + (chunk - 1) / chunks) / chapters;

@@ -1,6 +1,6 @@
-import { activeWorkId, jsonOr } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
 import { isObject, overDefaults, WorkRecordStore } from '../../lib/store/work-record';
+import { openWork, untitled } from '../../works/published';
 import type { HeaderFooterSettings, PageNumberFormat } from '../published';
 
 export const headerFooterDefaults: Readonly<HeaderFooterSettings> = {
@@ -29,10 +29,8 @@ export function saveHeaderFooterSettings(settings: HeaderFooterSettings) {
 
 /** Title and author of the active work for the running heads. */
 export function getWorkTitleAndAuthor(): { title: string; author: string } {
-  const works = jsonOr<unknown>('tintenkate.works', []);
-  const id = activeWorkId();
-  const work = Array.isArray(works) ? works.find(entry => String(entry?.id) === id) : null;
-  return { title: String(work?.title || 'Mein Roman'), author: String(work?.author || '') };
+  const work = openWork();
+  return { title: String(work?.title || untitled), author: String(work?.author || '') };
 }
 
 /**

@@ -2,15 +2,16 @@ import { sizes } from '../../frame/published';
 import { Pace } from '../../lib/async/pause';
 import { byId } from '../../lib/ui/dom';
 import { downloadFile } from '../../lib/ui/download';
+import { openTitle } from '../../works/published';
 import { packArchive } from '../archive';
 import { bookPictures } from '../pictures';
 import { DocxBody } from './docx-body';
 import { type DocxPage, docxEntries, docxType } from './docx-parts';
-import { exportName, exportTitle, takeManuscript } from './source';
+import { exportName, takeManuscript } from './source';
 
 /** Writes the whole book as a Word document with the page format and margins of the writing sheet. */
 export async function writeDocx() {
-  const title = exportTitle();
+  const title = openTitle();
   const book = await takeManuscript();
   const page = pageOnScreen();
   const body = new DocxBody(await bookPictures(book), textArea(page));

@@ -3,15 +3,16 @@ import { activeWorkId, jsonOr, readText, writeText } from '../../lib/store/key-v
 import { workKeys } from '../../lib/store/stored-keys';
 import { downloadFile } from '../../lib/ui/download';
 import { titleAndAuthor } from '../../typesetting/published';
+import { openTitle } from '../../works/published';
 import { packArchive } from '../archive';
 import { bookPictures, type Picture, pictureOf } from '../pictures';
 import { epubEntries } from './epub-book';
 import { namesInFile } from './names';
-import { chaptersOf, exportName, exportTitle, requireOpenWork, takeManuscript } from './source';
+import { chaptersOf, exportName, requireOpenWork, takeManuscript } from './source';
 
 /** Writes the whole book as an e-book, with its cover when there is one. */
 export async function writeEpub() {
-  const title = exportTitle();
+  const title = openTitle();
   const workId = activeWorkId();
   const manuscript = await takeManuscript();
   const authorInBook = titleAndAuthor().author;

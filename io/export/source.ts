@@ -102,8 +102,6 @@ export function requireOpenWork(workId: string) {
   if (activeWorkId() !== workId) throw new Error('Während des Exports wurde ein anderes Werk geöffnet. Es wurde keine Datei geschrieben.');
 }
 
-export const exportTitle = () => window.getProjectTitle?.() || 'Mein Roman';
-
 /** The title as a file name that every system takes. */
 export function exportName(title: string, fallback: string, suffix: string): string {
   const stem = title

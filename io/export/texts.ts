@@ -4,16 +4,16 @@ import { allWorkKeys } from '../../lib/store/stored-keys';
 import { counted, escapeXml, fileName } from '../../lib/text';
 import { downloadFile } from '../../lib/ui/download';
 import { nativeAlert } from '../../lib/ui/native-box';
-import { type PackedItem, projectFile } from '../../works/published';
+import { openTitle, type PackedItem, projectFile } from '../../works/published';
 import { packArchive } from '../archive';
 import type { ArchiveEntry } from '../archive-now';
 import { addressBytes } from '../pictures';
 import { toNormseiten } from './normseiten';
-import { exportName, exportTitle, requireOpenWork, takeTexts } from './source';
+import { exportName, requireOpenWork, takeTexts } from './source';
 
 /** The whole book's plain text as standard manuscript pages. */
 export async function writeNormseiten() {
-  const title = exportTitle();
+  const title = openTitle();
   const { text, pages } = toNormseiten((await takeTexts()).text, title);
   if (!(await downloadFile(exportName(title, 'Manuskript', '_Normseite_30x60.txt'), text, 'text/plain;charset=utf-8'))) return;
   await window.customAlert?.(
@@ -32,7 +32,7 @@ const json = (value: unknown) => JSON.stringify(value, null, 2);
 
 /** Everything that belongs to the work as one archive that any program can open. */
 export async function writeProjectArchive() {
-  const title = exportTitle();
+  const title = openTitle();
   const workId = activeWorkId();
   const { text, html } = await takeTexts();
   const entries: ArchiveEntry[] = [

@@ -5,8 +5,8 @@ import { busy } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
 import type { PreviewBuildProgress } from '../../preview/published';
 import { layOutWithGutter } from '../../typesetting/published';
+import { openTitle, untitled } from '../../works/published';
 import { namesInFile } from '../export/names';
-import { exportTitle } from '../export/source';
 import type { PdfExportOptions } from '../published';
 import { askPdfExportSettings, type PdfExportSettings } from './pdf-export-settings';
 import { cleanupPrintRoot, preparePrintRoot, printPage, printRootReady } from './print-root';
@@ -56,10 +56,10 @@ async function write(settings: PdfExportSettings, layOut: (() => Promise<unknown
       await printPage();
       return;
     }
-    const file = await window.desktopAPI.exportPdf({ defaultPath: `${pdfName(window.getProjectTitle?.() ?? '')}.pdf` });
+    const file = await window.desktopAPI.exportPdf({ defaultPath: `${pdfName(openTitle())}.pdf` });
     window.hidePdfExportProgress?.();
     if (!file) return;
-    const names = namesInFile({ title: exportTitle() }, (await window.TintenkateCoverStudio?.getMetadata().catch(() => null)) ?? {});
+    const names = namesInFile({ title: openTitle() }, (await window.TintenkateCoverStudio?.getMetadata().catch(() => null)) ?? {});
     window.customAlert?.('PDF-Export erfolgreich', `Dein PDF (${inPages(pages)}) wurde gespeichert unter:\n\n${file}\n\n${names}`, '📑');
   } catch (error) {
     console.error('[PDF-Export]', error);
@@ -103,5 +103,5 @@ function showProgress({ pages, percent, phase }: PreviewBuildProgress) {
 
 /** The title as a file name; signs that a file system might refuse become "_". */
 export function pdfName(title: string): string {
-  return title.replace(/[^\p{L}\p{M}\p{N}\-_ ]/gu, '_').trim() || 'Mein Roman';
+  return title.replace(/[^\p{L}\p{M}\p{N}\-_ ]/gu, '_').trim() || untitled;
 }

@@ -1,4 +1,5 @@
 import { byId, el } from '../../lib/ui/dom';
+import { openTitle } from '../../works/published';
 import { dropUnusedSoftHyphens } from './soft-hyphens';
 
 let isTaken = false;
@@ -28,7 +29,7 @@ export function preparePrintRoot(): HTMLElement | null {
   document.body.append(root);
   document.body.classList.add('tintenkate-print-isolated');
   windowTitle = document.title;
-  document.title = window.getProjectTitle?.() || windowTitle;
+  document.title = openTitle();
   return root;
 }
 

@@ -1,5 +1,6 @@
 import { studioKeys } from '../../lib/store/stored-keys';
 import { WorkRecordStore } from '../../lib/store/work-record';
+import { untitled } from '../../works/published';
 import type { UniverseData } from '../published';
 import { validate } from './universe-file';
 
@@ -34,4 +35,4 @@ export function changeUniverses(change: (data: UniverseData) => UniverseData) {
 
 /** The library, with ids and titles as texts. */
 export const libraryWorks = () =>
-  (window.loadAllWorks?.() ?? []).map(work => ({ ...work, id: String(work.id), title: String(work.title) }));
+  (window.loadAllWorks?.() ?? []).map(work => ({ ...work, id: String(work.id), title: String(work.title || untitled) }));

@@ -1,13 +1,12 @@
 import { replyText } from '../../ai/published';
 import { jsonOr } from '../../lib/store/key-value';
-import { studioKeys, workKeys } from '../../lib/store/stored-keys';
+import { workKeys } from '../../lib/store/stored-keys';
 import { isObject } from '../../lib/store/work-record';
 import type { StoryFacts } from '../../planning/published';
+import { findWork, untitled } from '../../works/published';
 import type { LektorWorkMeta } from './critique-prompts';
 
 // What other rooms have stored about a work, for the desk's prompts. Whatever can't be read counts as not there.
-
-const entriesOf = (list: unknown) => (Array.isArray(list) ? list.filter(isObject) : []);
 
 function recordAt(key: string): Record<string, unknown> {
   const stored = jsonOr<unknown>(key, null);
@@ -24,10 +23,10 @@ export function getKnownCharacterNames(workId: string): string[] {
 
 /** Title and genre from the library, series and volume from the cover. */
 export function getWorkMetaForLektor(workId: string): LektorWorkMeta {
-  const work = entriesOf(jsonOr(studioKeys.works.name, null)).find(({ id }) => String(id) === workId);
+  const work = findWork(workId);
   const cover = recordAt(workKeys.cover.key(workId));
   return {
-    title: replyText(work?.title) || 'Mein Roman',
+    title: replyText(work?.title) || untitled,
     genre: replyText(work?.genre) || 'Belletristik',
     series: replyText(cover.series),
     volume: replyText(cover.volume),

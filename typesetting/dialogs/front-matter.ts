@@ -9,6 +9,7 @@ import { busy } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { nativeAlert } from '../../lib/ui/native-box';
+import { openTitle, untitled } from '../../works/published';
 import { frontNode } from '../front-nodes';
 import { type FrontMatter, frontMatterHtml, hasBlankPage, isStoredWhole, readTitlePages, unnamedAuthor } from './front-matter-pages';
 
@@ -26,7 +27,7 @@ export function openFrontMatterDialog() {
     dialog.addEventListener('click', event => isBusy() && event.stopImmediatePropagation(), true);
     confirmButton().addEventListener('click', () => busy(confirmButton(), null, () => insertAndReport(dialog)));
   }
-  field('Title').value = window.getProjectTitle?.() ?? 'Mein Roman';
+  field('Title').value = openTitle();
   const present = readTitlePages(window.ManuscriptCore?.syncFromEditor()?.blocks ?? []);
   for (const [name, text] of Object.entries(present ?? {})) field(name[0]!.toUpperCase() + name.slice(1)).value = text;
   openModal(dialog, { onKey: event => event.key === 'Escape' && isBusy() && event.preventDefault() });
@@ -35,7 +36,7 @@ export function openFrontMatterDialog() {
 function readForm(): FrontMatter {
   const text = (name: string) => field(name).value.trim();
   return {
-    title: text('Title') || 'Mein Roman',
+    title: text('Title') || untitled,
     subtitle: text('Subtitle'),
     author: text('Author') || unnamedAuthor,
     year: text('Year') || '2026',

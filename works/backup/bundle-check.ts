@@ -5,6 +5,7 @@ import { allWorkKeys } from '../../lib/store/stored-keys';
 import { isObject } from '../../lib/store/work-record';
 import { standardStrands } from '../../planning/published';
 import { isPicture } from '../covers/covers';
+import { untitled } from '../library/library';
 import type { PackedItem, ProjectBundle, ProjectData, ProjectRecords } from '../published';
 import { furtherLines, isSound } from './further-records';
 
@@ -93,7 +94,7 @@ function soundWork(stored: Members): ProjectBundle['work'] {
   const pageSize = text(work.pageSize) as keyof typeof sizes;
   return {
     id: name(work.id),
-    title: name(work.title).trim() || 'Mein Roman',
+    title: name(work.title).trim() || untitled,
     genre: name(work.genre) || 'Belletristik',
     goal: Number.isFinite(goal) ? goal : 80000,
     pageSize: Object.hasOwn(sizes, pageSize) ? pageSize : 'a5',

@@ -1,6 +1,5 @@
 import { RequestGuard } from '../../lib/async/request-guard';
 import { parseFile } from '../../lib/json-file';
-import { activeWorkId } from '../../lib/store/key-value';
 import { counted, inWords, reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId, el, fill, isShown, show } from '../../lib/ui/dom';
@@ -8,7 +7,7 @@ import { downloadFile } from '../../lib/ui/download';
 import { openModal } from '../../lib/ui/modal';
 import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import { type Choice, tabs } from '../../lib/ui/tabs';
-import { findWork } from '../library/library';
+import { openTitle } from '../library/library';
 import type { BackupTab, ProjectBundle } from '../published';
 import { buildFullBackupBundle } from './bundle';
 import { isProject } from './bundle-check';
@@ -20,8 +19,6 @@ const dialog = () => byId('backupSyncModal');
 const button = (id: string) => byId<HTMLButtonElement>(id);
 
 let shownTab: Choice<BackupTab> | undefined;
-
-const openTitle = () => findWork(activeWorkId())?.title || 'Mein Roman';
 
 export function openBackupSyncDirect(tab: BackupTab = 'export') {
   const centre = dialog();

@@ -1,5 +1,5 @@
-import { jsonOr } from '../../lib/store/key-value';
 import { allWorkKeys, studioKeys, type WorkKey } from '../../lib/store/stored-keys';
+import { storedWorks } from '../library/library';
 
 /** What the table of stored keys knows of one of them. */
 export interface KnownKey {
@@ -35,7 +35,7 @@ export function identifyKey(stored: string, workIds: readonly string[]): KnownKe
 
 /** What an entry holds, and of which work. */
 export function nameOfKey(key: string): string {
-  const works = jsonOr<{ id: unknown; title?: string }[]>(studioKeys.works.name, []);
+  const works = storedWorks();
   const known = identifyKey(
     key,
     works.map(({ id }) => String(id)),

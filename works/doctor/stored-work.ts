@@ -3,7 +3,7 @@ import { openExisting, readStrict } from '../../lib/store/indexed-store';
 import { activeWorkId, readJson, readText, textKeys } from '../../lib/store/key-value';
 import { studioKeys, workKeys } from '../../lib/store/stored-keys';
 import { isObject } from '../../lib/store/work-record';
-import { readLibrary } from '../library/library';
+import { readLibrary, untitled } from '../library/library';
 import type { WorkRecord } from '../published';
 import { session } from '../session';
 import { blockText } from './duplicates';
@@ -55,7 +55,7 @@ function formerTitle(id: string): string | undefined {
 /** A name for a work that the library does not know: the title that it had, else its first words. */
 export function nicknameOf(id: string, first: Partial<WorkRecord> | null, blocks: LoadedWorkBlocks['blocks']): string {
   const firstLine = blocks?.map(blockText).find(text => text.trim());
-  return String(formerTitle(id) || first?.title || firstLine?.trim().slice(0, 60) || 'Werk ohne Titel');
+  return String(formerTitle(id) || first?.title || firstLine?.trim().slice(0, 60) || untitled);
 }
 
 /** The record that a work came with. Rejects when the store can't be read. */

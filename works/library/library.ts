@@ -57,6 +57,15 @@ export function findWork(id: string): WorkRecord | undefined {
   return loadAllWorks().find(work => String(work.id) === String(id));
 }
 
+/** The open work's library entry; none while the library does not know it or can't be read. */
+export const openWork = () => findWork(activeWorkId());
+
+/** What a work without a title is called, except where a place has words of its own for it. */
+export const untitled = 'Mein Roman';
+
+/** The open work's title, in any case a text to show. */
+export const openTitle = () => String(openWork()?.title || untitled);
+
 /** The words of page HTML. */
 export function countWordsInHtml(pages: unknown): number {
   if (!Array.isArray(pages)) return 0;

@@ -3,7 +3,7 @@ import { activeWorkId, jsonOr } from '../../lib/store/key-value';
 import { germanNumber } from '../../lib/text';
 import { byId, el, fill } from '../../lib/ui/dom';
 import { showViewSettings } from '../book-settings';
-import { findWork } from '../library/library';
+import { findWork, untitled } from '../library/library';
 import { mountSheet } from '../mount';
 import { asPages, hasManuscript, legacyPagesKey, readOpenPages, smallCopyKey, writeOpenPages } from '../page-copies';
 import type { RecoveryMirror } from '../published';
@@ -50,7 +50,7 @@ export const loads = new LoadQueue({
 function tellDamage(workId: string, count: number) {
   const [paragraphs, were] = count === 1 ? ['ein Absatz', 'war'] : [`${germanNumber(count)} Absätze`, 'waren'];
   const message =
-    `In „${findWork(workId)?.title ?? 'deinem Werk'}“ ${were} ${paragraphs} im Speicher beschädigt. Geöffnet ist alles, was noch lesbar ist; ` +
+    `In „${findWork(workId)?.title || untitled}“ ${were} ${paragraphs} im Speicher beschädigt. Geöffnet ist alles, was noch lesbar ist; ` +
     'der beschädigte Stand ist aufgehoben. Den vollständigen Text einer früheren Sicherung findest du über ' +
     '„Datei → Backup & Synchronisations-Zentrale“.';
   void window.customAlert?.('Manuskript beschädigt', message, '⚠️', 'SPEICHER');
