@@ -1,5 +1,8 @@
 import { defineConfig } from '@playwright/test';
 import { launchOptions } from './scripts/chromium.mjs';
+import { ensureUtf8 } from './scripts/locale.mjs';
+
+ensureUtf8(); // for the programs that journeys start
 
 export default defineConfig({
   testDir: 'tests',

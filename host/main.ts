@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
+import { ensureUtf8 } from '../scripts/locale.mjs';
 import { germanMessage } from './german-errors';
 import { claimInstance } from './instance';
 import { createMainWindow } from './main-window';
@@ -28,6 +29,7 @@ function loadBackgroundServer() {
 async function main() {
   // A terminal that is closed takes its output along; the window must still get to save.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
+  ensureUtf8();
 
   let studio: ReturnType<typeof createMainWindow> | null = null;
   const show = () => void studio?.then(({ show }) => show()).catch(error => console.warn('[Tintenkate]', error.message));

@@ -33,6 +33,7 @@ test('a sentence typed right before the close button is there at the next start,
 
 test('the window asks before it closes over „Speichern fehlgeschlagen“, the right button cuts and pastes, and the wheel only in the text', async () => {
   const desktop = await Desktop.open();
+  desktop.variables.LC_ALL = 'C'; // as on a bare machine: no umlauts for the browser and the question
   try {
     const program = desktop.startProgram();
     const page = await desktop.page();

@@ -1,0 +1,1 @@
+export function ensureUtf8(env?: NodeJS.ProcessEnv): void;
