@@ -2,12 +2,13 @@
 // or could not be measured. `npm run bench -- start cover` runs only the measures with one of these words in their name.
 // What is over its limit is measured up to twice more and the best figure counts: another program slows the studio for a moment, a fault always.
 import { build } from './build.mjs';
-import { run, setup } from './setup.mjs';
+import { run, setup, setupBrowser } from './setup.mjs';
 
 /** A measure that takes longer waits for something that will not come. */
 const patience = 120_000;
 const attempts = 3;
 
+setupBrowser();
 setup();
 build();
 for (const mode of ['bench', 'bare-editor'])

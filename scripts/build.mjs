@@ -20,10 +20,11 @@ export function build() {
   utimesSync(stamp, begun, begun); // what was changed during the build is newer than it
 }
 
-/** Builds only when a source is newer than the last build, so that the studio opens at once on every other start. */
+/** Installs and builds only when a source is newer than the last build, so that the studio opens at once on every other start. */
 export function buildIfNeeded() {
   const built = results.every(file => existsSync(path.join(root, file))) && existsSync(stamp) ? statSync(stamp).mtimeMs : 0;
   if (built && !changedSince(root, built)) return;
+  setup();
   console.log('Die Tintenkate wird gebaut …');
   build();
 }

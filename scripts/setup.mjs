@@ -4,15 +4,13 @@ import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { chromiumPath } from './chromium.mjs';
+import './node-version.cjs';
 
 export const root = fileURLToPath(new URL('..', import.meta.url));
 
-/** Installs what is missing: the packages, and a Chromium where this machine lets us. Ends the process with one German sentence when that fails. */
+/** Installs the packages that are missing. Ends the process with one German sentence when that fails. */
 export function setup() {
-  const [major, minor] = process.versions.node.split('.').map(Number);
-  if (major < 20 || (major === 20 && minor < 19)) give(`Die Tintenkate braucht Node.js 20.19 oder neuer; hier läuft ${process.version}.`);
   if (!packagesMatch()) installPackages();
-  if (!chromiumPath()) installChromium();
 }
 
 /** Runs a program of the project and ends with its exit code when it fails. */
@@ -26,10 +24,18 @@ function packagesMatch() {
   try {
     const wanted = JSON.parse(readFileSync(path.join(root, 'package-lock.json'), 'utf8')).packages;
     const present = JSON.parse(readFileSync(path.join(root, 'node_modules/.package-lock.json'), 'utf8')).packages;
-    return Object.entries(wanted).every(([name, { version, optional }]) => !name || optional || present[name]?.version === version);
+    const libc = process.report.getReport().header.glibcVersionRuntime ? 'glibc' : 'musl';
+    return Object.entries(wanted).every(
+      ([name, its]) => !name || (its.optional && !isForHere(its, libc)) || present[name]?.version === its.version,
+    );
   } catch {
     return false;
   }
+}
+
+/** Programs made for one kind of machine are all optional, but the build needs those for this one. npm leaves them out on a Node.js that they don't know. */
+function isForHere({ os, cpu, libc }, ownLibc) {
+  return !!os?.includes(process.platform) && (!cpu || cpu.includes(process.arch)) && (!libc || libc.includes(ownLibc));
 }
 
 function installPackages() {
@@ -39,11 +45,17 @@ function installPackages() {
   const { status } = npm?.endsWith('.js')
     ? spawnSync(process.execPath, [npm, ...args], { cwd: root, stdio: 'inherit' })
     : spawnSync('npm', args, { cwd: root, stdio: 'inherit', shell: process.platform === 'win32' });
-  if (status !== 0)
-    give('Die Bausteine der Tintenkate konnten nicht geladen werden. Bitte die Internetverbindung prüfen und noch einmal starten.');
+  // Without a network some versions of npm break off and report success.
+  if (status !== 0 || !packagesMatch())
+    give(
+      'Die Bausteine der Tintenkate konnten nicht geladen werden. Bitte prüfe die Internetverbindung, den freien Speicherplatz und ob du ' +
+        `in diesen Ordner schreiben darfst, und versuch es noch einmal: ${root}`,
+    );
 }
 
-function installChromium() {
+/** Installs a Chromium where there is none and this machine lets us. Ends the process with one German sentence when that fails. */
+export function setupBrowser() {
+  if (chromiumPath()) return;
   console.log('Chromium wird gesucht und, wenn möglich, installiert …');
   if (installDebian([['chromium', 'chromium-l10n'], ['chromium-browser']]) && chromiumPath()) return;
   give(

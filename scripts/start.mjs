@@ -2,13 +2,14 @@
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { buildIfNeeded } from './build.mjs';
-import { root, setup, setupDialogs } from './setup.mjs';
+import { root, setupBrowser, setupDialogs } from './setup.mjs';
 
-setup();
 buildIfNeeded();
 const display = process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
-if (display) setupDialogs();
-else
+if (display) {
+  setupBrowser();
+  setupDialogs();
+} else
   console.log(
     'Hier gibt es keinen Bildschirm für das Fenster der Tintenkate; öffne sie im Browser.\n' +
       'Dort hat sie eine eigene Bibliothek: Die Bücher aus dem Fenster siehst du dort nicht, und was du dort schreibst, liegt nur in ' +

@@ -3,13 +3,14 @@ import { spawnSync } from 'node:child_process';
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { build } from './build.mjs';
-import { root, setup, setupTestTools } from './setup.mjs';
+import { root, setup, setupBrowser, setupTestTools } from './setup.mjs';
 
 const results = path.join(root, '.cache/results');
 const unit = path.join(results, 'unit.json');
 const journeys = path.join(results, 'journeys.json');
 
 setupTestTools();
+setupBrowser();
 setup();
 rmSync(results, { recursive: true, force: true });
 mkdirSync(results, { recursive: true });
