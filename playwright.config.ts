@@ -13,7 +13,7 @@ export default defineConfig({
   retries: 0,
   // These only end what waits in vain, and must be long enough for a machine that is busy with other work.
   timeout: 120_000,
-  expect: { timeout: 15_000 },
+  expect: { timeout: 60_000 },
   reporter: process.env.CI ? 'line' : 'list',
   use: {
     viewport: { width: 1600, height: 1050 },

@@ -52,7 +52,7 @@ test('one button leads from a machine without a server to a model that answers, 
     await expect.poll(isServing).toBe(false);
     program = desktop.startProgram();
     await desktop.page();
-    await expect.poll(isServing, { timeout: 30_000 }).toBe(true);
+    await expect.poll(isServing).toBe(true);
     desktop.clickClose();
     await program.ended;
   } finally {

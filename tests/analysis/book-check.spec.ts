@@ -13,7 +13,7 @@ test('the check finds a word in the last chapter while the first is open, and wh
   await expect(studio.locator('#pagesStack')).not.toContainText('warscheinlich');
   await typeAtEnd(studio, ' Nähmlich');
   await checkBook(studio);
-  await expect(studio.locator('.check-progress')).toHaveText('Buchprüfung abgeschlossen.', { timeout: 30_000 });
+  await expect(studio.locator('.check-progress')).toHaveText('Buchprüfung abgeschlossen.');
   await expect(studio.locator('.check-hints')).toContainText('Nähmlich → Nämlich');
   await expect(studio.locator('.check-hints')).toContainText('warscheinlich → wahrscheinlich');
   await expect(studio.locator('.check-words li').last()).toHaveText('Kapitel: 40×');

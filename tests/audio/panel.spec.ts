@@ -31,7 +31,7 @@ test('reading aloud reads the sheet once, also after a page view, or the selecti
   await studio.evaluate(() => window.showTintenkatePagePreview!());
   await studio.keyboard.press('Escape');
   await studio.click('#audioNavBtn');
-  await expect(studio.locator('#ttsNote')).toContainText('keine Stimme gefunden', { timeout: 25_000 });
+  await expect(studio.locator('#ttsNote')).toContainText('keine Stimme gefunden');
 
   await studio.click('#ttsPlayBtn');
   await expect(studio.locator('#ttsPauseBtn')).toBeDisabled();
@@ -155,7 +155,7 @@ test.describe('offline dictation', () => {
     await toggle();
     await answer();
     await answer();
-    await expect.poll(() => blocks.evaluate(({ count }) => count), { timeout: 20_000 }).toBeGreaterThan(1);
+    await expect.poll(() => blocks.evaluate(({ count }) => count)).toBeGreaterThan(1);
     return host;
   }
 

@@ -38,7 +38,7 @@ async function openAudioPanel(html: string) {
 }
 
 async function closeNotice(page: Page, text: string | RegExp) {
-  await expect(page.locator('#uAlertMessage:visible')).toContainText(text, { timeout: 60_000 });
+  await expect(page.locator('#uAlertMessage:visible')).toContainText(text);
   await page.click('#uAlertOkBtn');
 }
 
@@ -54,7 +54,7 @@ test('spoken sentences reach the manuscript, also after no network, a refused mi
   const status = page.locator('#ktDictationStatus');
   const dictated = page.locator('#pagesStack p', { hasText: 'Die Möwe flog über den Deich.' });
   const agreeToDownload = async () => {
-    await expect(page.locator('#nativeBox')).toContainText('(Genau (small, ca. 250 MB))', { timeout: 30_000 });
+    await expect(page.locator('#nativeBox')).toContainText('(Genau (small, ca. 250 MB))');
     await page.locator('#nativeBox').getByRole('button', { name: 'OK' }).click();
   };
   await expect(status).toContainText('Modell noch nicht geladen');
@@ -78,10 +78,10 @@ test('spoken sentences reach the manuscript, also after no network, a refused mi
   await microphone('granted');
   hub.reachable = false;
   await page.keyboard.press('Control+d');
-  await expect(status).toHaveText('🎙️ Ich höre zu …', { timeout: 30_000 });
+  await expect(status).toHaveText('🎙️ Ich höre zu …');
   const [worker] = dictationWorkers(program.child.pid!);
   process.kill(worker!, 'SIGSTOP');
-  await expect(status).toHaveText('✍️ Erkenne Sprache …', { timeout: 30_000 });
+  await expect(status).toHaveText('✍️ Erkenne Sprache …');
   await page.click('#audioDictateBtn');
   await expect(status).toHaveText('✍️ Erkenne letzten Satz …');
   await letTimePass(page, 1100); // the microphone has handed over its last block
@@ -92,9 +92,9 @@ test('spoken sentences reach the manuscript, also after no network, a refused mi
 
   const before = await dictated.count();
   await page.click('#audioDictateBtn');
-  await expect.poll(() => dictated.count(), { timeout: 60_000 }).toBeGreaterThanOrEqual(before + 2);
+  await expect.poll(() => dictated.count()).toBeGreaterThanOrEqual(before + 2);
   await page.click('#audioDictateBtn');
-  await expect(status).toHaveText('✓ Modell lokal vorhanden – bereit für Offline-Diktat.', { timeout: 30_000 });
+  await expect(status).toHaveText('✓ Modell lokal vorhanden – bereit für Offline-Diktat.');
 
   const [successor] = dictationWorkers(program.child.pid!);
   expect(await desktop.closeProgram(program)).toBe(0);
@@ -124,10 +124,10 @@ test('a book in chapter mode becomes an archive that sox can play, also after a 
   const file = path.join(folder, 'Buch.zip');
   desktop.replaceProgram('zenity', `[ "$1" = --version ] || printf '%s\\n' '${file}'`);
   await exportBook();
-  await expect(page.locator('#uConfirmMessage:visible')).toContainText('noch nicht gespeichert', { timeout: 60_000 });
+  await expect(page.locator('#uConfirmMessage:visible')).toContainText('noch nicht gespeichert');
   mkdirSync(folder);
   await page.click('#uConfirmCancelBtn');
-  await expect(page.locator('#uAlertTitle:visible')).toHaveText('Hörbuch fertig', { timeout: 30_000 });
+  await expect(page.locator('#uAlertTitle:visible')).toHaveText('Hörbuch fertig');
   await expect(page.locator('#manuscriptLoadingOverlayV56')).toBeVisible();
   await closeNotice(page, '2 WAV-Dateien wurden erstellt');
   await expect(page.locator('#manuscriptLoadingOverlayV56')).toBeHidden();

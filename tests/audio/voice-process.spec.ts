@@ -33,7 +33,7 @@ test('the host goes on while the voice computes, loads it once, and outlives its
   const voiced = { ok: true, samplingRate: 16_000, audio: Float32Array.of(0.5) };
 
   const both = Promise.all([synthesizeText('Eins'), synthesizeText('a'.repeat(2500))]);
-  await expect.poll(() => existsSync(path.join(cacheDir, 'rechnet')), { timeout: 30_000 }).toBe(true);
+  await expect.poll(() => existsSync(path.join(cacheDir, 'rechnet'))).toBe(true);
   writeFileSync(path.join(cacheDir, 'fertig'), '');
   expect(await both).toEqual([voiced, voiced]);
   expect(stages).toEqual(['engine', 'ready']);

@@ -6,8 +6,6 @@ import { expect, test } from '../support/studio';
 const write = (studio: Page, html: string) => studio.evaluate(text => window.EditorBridge!.getEditor()!.commands.setContent(text), html);
 const text = (studio: Page) => studio.evaluate(() => window.EditorBridge!.getEditor()!.getText());
 const count = '#findCountLabel';
-/** For a long book on a busy machine. */
-const patient = { timeout: 30_000 };
 
 async function search(studio: Page, term: string) {
   await studio.keyboard.press('Control+f');
@@ -158,9 +156,9 @@ test('a book of 300,000 words: searching lets the author type, replacing is one 
   expect(before.split(/\s+/).length).toBeGreaterThan(290_000);
   await search(studio, 'Dei');
   await studio.locator('#findInput').pressSequentially('che', { delay: 40 });
-  await expect(studio.locator(count)).toHaveText('Mindestens 10.000 Treffer – bitte Suchbegriff eingrenzen', patient);
+  await expect(studio.locator(count)).toHaveText('Mindestens 10.000 Treffer – bitte Suchbegriff eingrenzen');
   await studio.click('#btnReplaceAll');
-  await expect(studio.locator('#uAlertMessage')).toContainText('mehr als 10.000 Treffer', patient);
+  await expect(studio.locator('#uAlertMessage')).toContainText('mehr als 10.000 Treffer');
   await studio.keyboard.press('Enter');
 
   await write(studio, Array.from({ length: 50 }, (_, chapter) => `<h2>Kapitel ${chapter}</h2>${paragraph.repeat(40)}`).join(''));
@@ -168,9 +166,9 @@ test('a book of 300,000 words: searching lets the author type, replacing is one 
   await studio.fill('#findInput', 'Marsch');
   await studio.fill('#replaceInput', 'Heide');
   await studio.click('#btnReplaceAll');
-  await expect(studio.locator('#uConfirmMessage')).toHaveText('Wirklich 8.000 Fundstellen von „Marsch“ durch „Heide“ ersetzen?', patient);
+  await expect(studio.locator('#uConfirmMessage')).toHaveText('Wirklich 8.000 Fundstellen von „Marsch“ durch „Heide“ ersetzen?');
   await studio.click('#uConfirmBtn');
-  await expect(studio.locator('#uAlertMessage')).toHaveText('✓ 8.000 Fundstellen wurden im gesamten Werk ersetzt.', patient);
+  await expect(studio.locator('#uAlertMessage')).toHaveText('✓ 8.000 Fundstellen wurden im gesamten Werk ersetzt.');
   await studio.keyboard.press('Enter');
   expect(await text(studio)).toBe(smaller.replaceAll('Marsch', 'Heide'));
   await studio.evaluate(() => window.EditorBridge!.getEditor()!.commands.undo());

@@ -44,16 +44,20 @@ test('a question that comes while the author writes waits for a pause, and her n
   const sheet = studio.locator('#pagesStack .page-editor');
   await sheet.click();
   await studio.keyboard.press('Control+End');
+  await studio.clock.install();
+  await studio.clock.pauseAt(Date.now() + 60_000);
   await studio.keyboard.type('Sie schrieb');
   const answer = studio.evaluate(() => window.customConfirm!('Kapitel löschen?', '', 'Löschen', 'Behalten'));
   await studio.keyboard.type(' weiter');
   await expect(studio.locator('#universalConfirmModal')).toBeHidden();
+  await studio.clock.runFor(1500);
   await studio.locator('#universalConfirmModal').waitFor();
   // She has not looked up yet.
   await studio.keyboard.type(' und weiter.');
   await studio.keyboard.press('Enter');
   await studio.keyboard.type('Bis hierher.');
   await expect(sheet).toContainText('Sie schrieb weiter und weiter.Bis hierher.');
+  await studio.clock.runFor(1500);
   await expect(studio.locator('#uConfirmBtn')).toBeFocused();
   await studio.keyboard.press('Escape');
   expect(await answer).toBe(false);

@@ -25,7 +25,7 @@ test('an export is called a success only when its file exists, and a backup come
     ['Buch', 'ePub-Export erfolgreich'],
   ] as const) {
     const exported = exportTo(file);
-    await expect(notice).toContainText(told, { timeout: 30_000 });
+    await expect(notice).toContainText(told);
     await notice.getByRole('button').click();
     await exported;
   }
@@ -36,7 +36,7 @@ test('an export is called a success only when its file exists, and a backup come
   desktop.willChoose(backup);
   await page.evaluate(() => window.openBackupSyncDirect!());
   await page.locator('#btnDownloadFullBackup').click();
-  await expect(page.locator('#nativeBox')).toContainText('erfolgreich gesichert!', { timeout: 30_000 });
+  await expect(page.locator('#nativeBox')).toContainText('erfolgreich gesichert!');
   await page.keyboard.press('Enter');
   await page.locator('#backupFileInput').setInputFiles(backup);
   await page.locator('[data-backuptab=restore]').click();
@@ -45,7 +45,7 @@ test('an export is called a success only when its file exists, and a backup come
   await expect(page.locator('#nativeBox')).toContainText('überschreiben?');
   await page.keyboard.press('Enter');
   await page.locator('#btnConfirmRestoreNew').click();
-  await expect(page.locator('#nativeBox')).toContainText('(Wiederhergestellt)“ wurde vollständig wiederhergestellt!', { timeout: 30_000 });
+  await expect(page.locator('#nativeBox')).toContainText('(Wiederhergestellt)“ wurde vollständig wiederhergestellt!');
   await desktop.page();
   expect(await desktop.closeProgram(program)).toBe(0);
 });

@@ -78,10 +78,10 @@ test('on a full disk nothing is called saved, no parked word leaves the book, an
     desktop.replaceProgram('zenity', `[ "$1" = --version ] || { echo "$@" > '${desktop.folder}/frage'; exit 1; }`);
     desktop.clickClose();
     const question = path.join(desktop.folder, 'frage');
-    await expect.poll(() => existsSync(question) && readFileSync(question, 'utf8'), { timeout: 20_000 }).toContain('ist voll');
+    await expect.poll(() => existsSync(question) && readFileSync(question, 'utf8')).toContain('ist voll');
 
     rmSync(path.join(disk, 'alles'));
-    await expect(banner).toBeHidden({ timeout: 20_000 });
+    await expect(banner).toBeHidden();
     await page.dispatchEvent('#btnFloatingParkText', 'click');
     await expect.poll(() => journal(page)).toContain('kam und ging');
     expect(await desktop.closeProgram(program)).toBe(0);

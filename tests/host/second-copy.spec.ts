@@ -79,7 +79,7 @@ test('stores emptied under the author’s hands are filled again, and a killed p
       const piece = catalogue?.entries['value:tintenkate.manuscriptModel.work_siel']?.parts.value?.[0];
       return !!piece && new TextDecoder().decode((await window.tintenkateCopy!.getPiece(piece))!).includes(text);
     }, text);
-  await expect.poll(() => isCopied('Der Nebel kam.'), { timeout: 60_000 }).toBe(true);
+  await expect.poll(() => isCopied('Der Nebel kam.')).toBe(true);
   expect(readdirSync(pieces).some(name => readFileSync(path.join(pieces, name), 'utf8').includes('Der Nebel kam.'))).toBe(true);
 
   await typeAtEnd(studio.page, ' Davor.');
@@ -88,7 +88,7 @@ test('stores emptied under the author’s hands are filled again, and a killed p
   await session.send('Storage.clearDataForOrigin', { origin: 'http://localhost', storageTypes: 'all' });
   expect(await studio.page.evaluate(() => window.dbGet!('work_data_work_siel'))).not.toBe(null);
   await expectAllBack(studio.page, 'Davor.', /aus ihrer zweiten Kopie zurückgeholt\.$/);
-  await expect.poll(() => isCopied('Davor.'), { timeout: 60_000 }).toBe(true);
+  await expect.poll(() => isCopied('Davor.')).toBe(true);
 
   const browserRuns = desktop.browserProcess();
   studio.program.child.kill('SIGKILL');

@@ -39,13 +39,13 @@ test('a novel in chapter mode comes back whole from a version, and the author wr
   await studio.evaluate(() => window.saveLocal!());
   await breakStore(studio, { writes: ['tintenkate.manuscriptModel.siel', 'tintenkate.snapshots.'] });
   await studio.click('#btnRestoreFullVersion');
-  await expect.poll(() => said.at(-1), { timeout: 30_000 }).toContain('❌ Die Fassung konnte nicht wiederhergestellt werden.');
+  await expect.poll(() => said.at(-1)).toContain('❌ Die Fassung konnte nicht wiederhergestellt werden.');
   await expect(sheet(studio)).toContainText('Funzel');
   expect(await bookHtml(studio)).toBe(revised);
 
   await breakStore(studio, {});
   await studio.click('#btnRestoreFullVersion');
-  await expect(studio.locator('#versionHistoryModal')).toBeHidden({ timeout: 30_000 });
+  await expect(studio.locator('#versionHistoryModal')).toBeHidden();
   expect(said.at(-1)).toContain('✓ Manuskript erfolgreich');
   expect(await bookHtml(studio)).toBe(original);
   expect(await studio.evaluate(() => window.TintenkateChapterMode!.activeKey())).toBe(section);

@@ -9,9 +9,7 @@ import { fileAsMicrophone, speakInto } from '../support/microphone';
 import { ModelServer } from '../support/model-server';
 import { startHub } from '../support/speech-models';
 import { equipForSpeech, provideSpeechRuntime } from '../support/speech-runtime';
-import { expect as briefly, reachModelServer, test } from '../support/studio';
-
-const expect = briefly.configure({ timeout: 60_000 });
+import { expect, reachModelServer, test } from '../support/studio';
 
 const title = 'Das Licht am Siel';
 const author = 'Frauke Tammen';

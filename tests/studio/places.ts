@@ -159,7 +159,7 @@ async function take(page: Page, steps: Step[]) {
 /** Goes there as an author with a mouse would. */
 export async function visit(page: Page, { shows, steps }: Place) {
   await take(page, steps);
-  await expect(page.locator(shows)).toBeVisible({ timeout: 30_000 });
+  await expect(page.locator(shows)).toBeVisible();
 }
 
 /** A drawer that is closed still has its size, beside the window. */

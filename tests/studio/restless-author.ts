@@ -42,7 +42,7 @@ export class RestlessAuthor {
     this.#page = page;
     const answer = page.locator('#tintenkateRecoveryDecision button').nth(this.#oneOf([0, 1]));
     const isOpen = () => page.evaluate(() => window.TintenkateSession?.mayCapture());
-    await expect.poll(async () => ((await answer.isVisible()) ? answer.click() : isOpen()), { timeout: 30_000 }).toBe(true);
+    await expect.poll(async () => ((await answer.isVisible()) ? answer.click() : isOpen())).toBe(true);
     page.on('console', message => {
       const [kind, shelf, ...words] = message.text().split(' ');
       if (kind === 'vermischt') this.#mixedPrompts.push(message.text());

@@ -31,7 +31,7 @@ test('switches, reloads and crashes while answers, dictation, cover and versions
   await page.evaluate(() => window.openWorkById!('Ahorn'));
   for (const tool of await page.evaluate(() => window.hand.tools)) {
     await page.evaluate(() => (window.hand.lastAnswer = ''));
-    await expect.poll(() => page.evaluate(takeAnswerOrAsk, tool), { message: tool, timeout: 30_000 }).toMatch(/^Ahorn/);
+    await expect.poll(() => page.evaluate(takeAnswerOrAsk, tool), { message: tool }).toMatch(/^Ahorn/);
   }
   await expect(async () => {
     for (const deed of ['version', 'save', 'cover']) await page.evaluate(deed => window.hand.do(deed, 0), deed);

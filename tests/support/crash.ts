@@ -51,7 +51,7 @@ export class Desk {
 export async function untilStored(page: Page, keys: string | string[], text: string) {
   const isStored = ([keys, text]: readonly [string[], string]) =>
     Promise.all(keys.map(key => window.dbGet!(key))).then(values => JSON.stringify(values).includes(text));
-  await expect.poll(() => page.evaluate(isStored, [[keys].flat(), text] as const), { timeout: 30_000 }).toBe(true);
+  await expect.poll(() => page.evaluate(isStored, [[keys].flat(), text] as const)).toBe(true);
 }
 
 /**

@@ -221,9 +221,9 @@ export class Desktop {
   }
 }
 
-/** Waits up to 20 seconds until something is there. */
+/** Waits up to a minute until something is there. */
 export async function until<T>(find: () => T | Promise<T>): Promise<NonNullable<Exclude<T, false | ''>>> {
-  for (const end = Date.now() + 20_000; ; ) {
+  for (const end = Date.now() + 60_000; ; ) {
     const found = await find();
     if (found) return found as NonNullable<Exclude<T, false | ''>>;
     if (Date.now() > end) throw new Error(`Vergeblich gewartet: ${find}`);

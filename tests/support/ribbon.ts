@@ -3,7 +3,8 @@ import type { Page } from '@playwright/test';
 /** Opens a tab of the ribbon over a sheet with this text. */
 export async function openTab(page: Page, tab: 'start' | 'insert' | 'layout', html: string) {
   await page.evaluate(html => window.EditorBridge!.setContent(html), html);
-  await page.click(`[data-ribbon-tab=${tab}]`);
+  const isOpen = await page.locator(`.ribbon-open [data-ribbon-tab=${tab}].active`).count();
+  if (!isOpen) await page.click(`[data-ribbon-tab=${tab}]`); // another click would fold the ribbon
   await page.locator(`[data-ribbon-panel=${tab}]`).locator('button').last().waitFor();
 }
 

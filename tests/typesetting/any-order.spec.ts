@@ -65,7 +65,7 @@ const deeds: Record<string, (page: Page, roll: Roll) => Promise<unknown>> = {
     await oneOf(page, roll, '#podExportModal [data-format]');
     if (roll(2)) await click(page, '#podCheckFacing');
     await click(page, '#podApplyLayoutOnlyBtn');
-    await expect(page.locator('#podExportModal')).toBeHidden({ timeout: 30_000 });
+    await expect(page.locator('#podExportModal')).toBeHidden();
   },
   async 'layout dialog'(page, roll) {
     await page.evaluate(() => window.TintenkateBookset!.open());
@@ -91,7 +91,7 @@ const deeds: Record<string, (page: Page, roll: Roll) => Promise<unknown>> = {
     await click(page, '#openTiteleiModalBtn');
     await expect(page.locator('#titeleiModal')).toBeVisible();
     await click(page, '#btnInsertTiteleiConfirm');
-    await expect(page.locator('#titeleiModal')).toBeHidden({ timeout: 30_000 });
+    await expect(page.locator('#titeleiModal')).toBeHidden();
   },
   contents: page =>
     page.evaluate(async () => {

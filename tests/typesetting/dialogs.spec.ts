@@ -56,7 +56,7 @@ test('a novel set through the dialogs is printed with title page, imprint, true 
   await studio.click('#podExportPdfNowBtn');
   await expect(studio.locator('#pdfExportSettingsBackdrop').getByLabel('Oben')).toHaveValue('16');
   await studio.getByRole('button', { name: 'PDF erstellen' }).click();
-  await expect(studio.locator('#universalAlertModal')).toContainText('Buch.pdf', { timeout: 50_000 });
+  await expect(studio.locator('#universalAlertModal')).toContainText('Buch.pdf');
 
   const pages = wordsOf(pdf!);
   const texts = pages.map(words => words.map(({ word }) => word).join(' '));

@@ -45,7 +45,7 @@ test('a long book opens in its first chapter; the author goes to another one, an
   await sheet(studio).getByText('3.20 ').click();
   await banner.getByText('Gesamtbuch öffnen').click();
   await studio.click('#uConfirmBtn');
-  await expect(sheet(studio).locator('h2')).toHaveCount(40, { timeout: 30_000 });
+  await expect(sheet(studio).locator('h2')).toHaveCount(40);
   await expect(banner).toBeHidden();
   await expect(sheet(studio).getByText(/^3\.20 /)).toBeInViewport();
 });
@@ -128,7 +128,7 @@ test('the chapter that was begun last evening stands on the sheet next morning, 
   await expect(sheet(studio).locator('p')).toHaveText(['Es begann am Siel.', 'Die Flut kam. Und ging.']);
   await studio.click('#tintenkateChapterBanner >> text=Gesamtbuch öffnen');
   await studio.click('#uConfirmBtn');
-  await expect(sheet(studio).locator('h2')).toHaveCount(41, { timeout: 30_000 });
+  await expect(sheet(studio).locator('h2')).toHaveCount(41);
   await studio.keyboard.type(' Dann kam der Abend.');
   await studio.click('#tintenkateChapterRibbonButton');
   await studio.click('#tintenkateChapterModeButton');

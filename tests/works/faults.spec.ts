@@ -16,7 +16,7 @@ test('a store that refuses to write is never called saved, and the text follows 
     '⚠️ Speichern fehlgeschlagen – die Tintenkate bitte nicht schließen. Manuskript konnte nicht vollständig gespeichert werden.',
   );
   await breakStore(studio, {});
-  await expect(banner(studio)).toBeHidden({ timeout: 15000 });
+  await expect(banner(studio)).toBeHidden();
   await openStudio(studio);
   await expect(sheet(studio)).toContainText('Noch nicht sicher.');
 });

@@ -29,5 +29,5 @@ test('a window that waits for its author itself does not leave the other one wit
   const second = await context.newPage();
   await second.goto('http://localhost/');
   await second.getByRole('button', { name: 'Hier weiterschreiben' }).click();
-  await expect(second.getByText('Bitte sieh dort nach')).toBeVisible({ timeout: 10_000 });
+  await expect(second.getByText('Bitte sieh dort nach')).toBeVisible();
 });
