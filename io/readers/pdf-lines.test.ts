@@ -68,6 +68,29 @@ test('page numbers and running heads don’t interrupt the text', () => {
   expect(pdfToHtml(pages)).toBe(`<p>${pages.map((_, index) => `Seite ${index} hat zwei Zeilen und`).join(' ')}</p>`);
 });
 
+const head = (str: string, size = 10, y = 760, fontName?: string) => item(str, 90, y, size, 5 * str.length, fontName);
+const eachPage = (text: (page: number) => PdfTextItem) => Array.from({ length: 6 }, (_, page) => text(page));
+
+test.each([
+  ['heads of uneven size in a scanned book', eachPage(page => head('Ebbe', [11.8, 10, 9.4][page % 3])), ''],
+  ['large heads with the page’s number', eachPage(page => head(`Ebbe ${page + 7}`, 16)), ''],
+  ['heads after the chapter’s name', [head('Ebbe', 16), ...eachPage(() => head('Ebbe'))], '<h1>Ebbe</h1>'],
+  ['heads of a chapter that is named by its number', [head('2', 16), ...eachPage(() => head('2'))], '<h1>2</h1>'],
+  ['heads of the same size as a name in bold', [head('2. Ebbe', 10, 760, 'Bold'), ...eachPage(() => head('2. Ebbe'))], '<h2>2. Ebbe</h2>'],
+  ['heads of the same size as a name above the text', [head('Ebbe', 10, 700), ...eachPage(() => head('Ebbe'))], '<p>Ebbe</p>'],
+  [
+    'short chapters without heads',
+    [1, 2, 3].flatMap(chapter => [head(`Kapitel ${chapter}`, 16), item('…', 50, 760, 10, 300)]),
+    '<h1>Kapitel 1</h1><h1>Kapitel 2</h1><h1>Kapitel 3</h1>',
+  ],
+])('of the first lines of pages only running heads go: %s', (_, firstLines, kept) => {
+  const pages = firstLines.map(first => {
+    const below = first.transform[5]! - 60;
+    return [first, item('…', 50, below, 10, 300), item('…', 50, below - 12, 10, 300)];
+  });
+  expect(pdfToHtml(pages).replace(/<p>…( …)*<\/p>/g, '')).toBe(kept);
+});
+
 test('a chapter’s initial begins its first word, and a manuscript that is set wide keeps its paragraphs', () => {
   const wide = [
     item('E', 50, 657, 36, 22),

@@ -54,7 +54,7 @@ function bodySizeOf(pages: readonly (readonly PdfTextItem[])[]): number {
 export function pdfToHtml(pages: readonly (readonly PdfTextItem[])[]): string {
   const bodySize = bodySizeOf(pages);
   const lines = pages.map(items => linesOf(placeInitials(items.filter(item => item.str).map(pieceOf), bodySize)));
-  dropRunningHeads(lines);
+  dropRunningHeads(lines, bodySize);
   const text = new Paragraphs(bodySize, lineDistance(lines), bookIndent(lines), sceneGap(lines));
   for (const page of lines) text.addPage(page);
   return text.take();
@@ -120,24 +120,60 @@ function sceneGap(pages: readonly (readonly Line[])[]): number {
   return gap && distances.filter(distance => distance > gap).length < distances.length / 10 ? gap : Number.POSITIVE_INFINITY;
 }
 
+/** The first or last of a page's lines. */
+interface OuterLine extends Line {
+  page: number;
+  /** How far out on the page it lies, and the line next to it. */
+  out: number;
+  nextOut: number;
+  words: string;
+  numbers: number[];
+}
+
+/** Null for a line that can't be a running head: a repeated "* * *" is a break between scenes. */
+function outerLine(lines: readonly Line[], place: 0 | -1, page: number): OuterLine | null {
+  if (lines.length < 2) return null;
+  const line = lines.at(place)!;
+  const isNumber = /^\W*\d+\W*$/.test(line.text);
+  if (!isNumber && !/\p{L}/u.test(line.text)) return null;
+  return {
+    ...line,
+    page,
+    out: place ? -line.y : line.y,
+    nextOut: place ? -lines.at(-2)!.y : lines[1]!.y,
+    words: isNumber ? '' : line.text.replace(/\d+/g, '#'),
+    numbers: (line.text.match(/\d+/g) ?? []).map(Number),
+  };
+}
+
 /**
  * Page numbers and running heads belong to the pages, not to the text. They are first or last lines that count along with the pages, or
  * come again on the pages nearby; what is said often comes again anywhere.
  */
-function dropRunningHeads(pages: Line[][]) {
-  for (const place of [0, -1]) {
-    const keys = pages.map((lines, index) => {
-      const text = lines.length > 1 ? lines.at(place)!.text : '';
-      const number = /^\W*(\d+)\W*$/.exec(text)?.[1];
-      if (number) return `${Number(number) - index}`;
-      // A repeated "* * *" is a break between scenes.
-      return /\p{L}/u.test(text) ? text.replace(/\d+/g, '#') : '';
-    });
-    for (const [index, key] of keys.entries()) {
-      const nearby = keys.slice(Math.max(0, index - 4), index + 5).filter(other => other === key);
-      if (key && nearby.length >= 3) pages[index]!.splice(place, 1);
+function dropRunningHeads(pages: Line[][], bodySize: number) {
+  for (const place of [0, -1] as const) {
+    const outer = pages.map((lines, page) => outerLine(lines, place, page));
+    for (const [page, line] of outer.entries()) {
+      if (!line) continue;
+      const alike = outer.slice(Math.max(0, page - 4), page + 5).flatMap(other => (other?.words === line.words ? other : []));
+      if (isRunningHead(line, alike, bodySize)) pages[page]!.splice(place, 1);
     }
   }
+}
+
+/** `alike` are the lines with the same words on the pages nearby, this one among them. */
+function isRunningHead(line: OuterLine, alike: readonly OuterLine[], bodySize: number): boolean {
+  const goesAlong = (other: OuterLine) =>
+    line.numbers.every((number, index) => [0, line.page - other.page].includes(number - other.numbers[index]!));
+  const others = alike.filter(other => other !== line && goesAlong(other));
+  if ((line.words ? alike.length : others.length + 1) < 3) return false;
+  // The first may be the chapter's name, which the heads repeat: larger or bold, or where their pages have text.
+  const repeats = others.filter(({ text }) => text === line.text);
+  if (repeats.some(other => other.page < line.page)) return true;
+  const usualSize = others.length ? Math.max(...others.map(({ size }) => size)) : bodySize;
+  const isSetApart = line.size > 1.2 * usualSize || (line.isBold && !others.some(({ isBold }) => isBold));
+  const isInText = repeats.length > 0 && repeats.every(({ nextOut }) => line.out < nextOut + 1);
+  return !isSetApart && !isInText;
 }
 
 /** Rows first, then from left to right: raised signs and uneven lines make any single order contradict itself. */
