@@ -3,7 +3,7 @@ import { getWorkTitleAndAuthor } from '../frame/published';
 import { activeWorkId, jsonOr } from '../lib/store/key-value';
 import { workKeys } from '../lib/store/stored-keys';
 import { el } from '../lib/ui/dom';
-import { readTitlePages, unnamedAuthor } from './dialogs/front-matter-pages';
+import { readTitlePages, sheetTones, unnamedAuthor } from './dialogs/front-matter-pages';
 import type { BookMatterSettings } from './published';
 import { loadBookMatter } from './records';
 
@@ -84,12 +84,13 @@ export function addBookMatter(source: HTMLElement, record: BookMatterSettings, {
   source.append(...back);
 }
 
-/** The tones that inserted title pages wear on the sheet. A colour that the author has chosen is printed. */
-const sheetTones =
-  /^(#4a3b2c|#3e2f23|#665544|#776655|#554433|#443322|rgb\((74, 59, 44|62, 47, 35|102, 85, 68|119, 102, 85|85, 68, 51|68, 51, 34)\))$/i;
+/** As the browser writes a colour. */
+const inRgb = (hex: string) => `rgb(${[1, 3, 5].map(at => Number.parseInt(hex.slice(at, at + 2), 16)).join(', ')})`;
+const tones = new Set(Object.values(sheetTones).map(inRgb));
 
+/** Prints in black what the title pages have in brown on the sheet, but not a colour that the author has chosen. */
 function printBlack(block: Element) {
-  for (const part of block.querySelectorAll<HTMLElement>('[style*="color"]')) if (sheetTones.test(part.style.color)) part.style.color = '';
+  for (const part of block.querySelectorAll<HTMLElement>('[style*="color"]')) if (tones.has(part.style.color)) part.style.color = '';
 }
 
 function section(matter: 'front' | 'back', kind: string, ...children: (Node | string)[]): HTMLElement {

@@ -4,7 +4,7 @@ export { titleAndAuthor } from './book-matter';
 export { layOutWithGutter } from './gutter';
 export { pageSize } from './page-geometry';
 export { type PageFacts, pageHeads } from './page-heads';
-export { bookLayoutDefaults, bookMatterDefaults, booksetDefaults } from './record-defaults';
+export { booksetDefaults } from './record-defaults';
 export { areWordsDivided } from './text-display';
 
 /** How the text becomes a book: the sheet's width and page lines, the typesetting rules, the book's layout and its other parts. */

@@ -17,6 +17,16 @@ export interface FrontMatter {
 /** Stands on the title page of an author who has given no name. */
 export const unnamedAuthor = 'Autor';
 
+/** What the title pages are written in on the sheet. */
+export const sheetTones = {
+  halfTitle: '#4a3b2c',
+  name: '#3e2f23',
+  subtitle: '#665544',
+  publisher: '#776655',
+  imprint: '#554433',
+  dedication: '#443322',
+} as const;
+
 interface LineStyle {
   /** Millimetres above the line. */
   gap: number;
@@ -40,7 +50,7 @@ function titeleiLine(text: string, { gap, size, color, align = 'center', strong,
 
 const pageBreak = '<div data-manual-page-break="1" class="manual-page-break"><br></div>';
 const blank = '<div data-intentional-blank="1" class="intentional-blank-page"></div>';
-const imprint = { align: 'left', size: 9, color: '#554433' } as const;
+const imprint = { align: 'left', size: 9, color: sheetTones.imprint } as const;
 
 /** Half title, title page, imprint and perhaps a dedication as HTML of the manuscript, each ended by a page break. */
 export function frontMatterHtml({
@@ -55,13 +65,13 @@ export function frontMatterHtml({
   blankPage,
 }: FrontMatter): string {
   return [
-    titeleiLine(title, { gap: 40, size: 17, color: '#4a3b2c' }),
+    titeleiLine(title, { gap: 40, size: 17, color: sheetTones.halfTitle }),
     pageBreak,
     blankPage && blank,
-    titeleiLine(title, { gap: 25, size: 24, color: '#3e2f23', strong: true }),
-    titeleiLine(subtitle, { gap: 8, size: 12, color: '#665544', italic: true }),
-    titeleiLine(author, { gap: 17, size: 14, color: '#3e2f23', strong: true }),
-    titeleiLine(publisher, { gap: 25, size: 11, color: '#776655' }),
+    titeleiLine(title, { gap: 25, size: 24, color: sheetTones.name, strong: true }),
+    titeleiLine(subtitle, { gap: 8, size: 12, color: sheetTones.subtitle, italic: true }),
+    titeleiLine(author, { gap: 17, size: 14, color: sheetTones.name, strong: true }),
+    titeleiLine(publisher, { gap: 25, size: 11, color: sheetTones.publisher }),
     pageBreak,
     titeleiLine('Impressum', { ...imprint, gap: 30, size: 12, strong: true }),
     titeleiLine(title, { ...imprint, gap: 8, strong: true }),
@@ -70,7 +80,7 @@ export function frontMatterHtml({
     titeleiLine(isbn && `ISBN: ${isbn}`, { ...imprint, gap: 2 }),
     titeleiLine(disclaimer, { ...imprint, gap: 6 }),
     pageBreak,
-    dedication && titeleiLine(`„${dedication}“`, { gap: 45, size: 12, color: '#443322', italic: true }) + pageBreak,
+    dedication && titeleiLine(`„${dedication}“`, { gap: 45, size: 12, color: sheetTones.dedication, italic: true }) + pageBreak,
   ]
     .filter(Boolean)
     .join('');
