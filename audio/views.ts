@@ -1,6 +1,7 @@
 import { liveEditor, sheetIsBack } from '../core/editor/published';
 import { publish } from '../lib/publish';
 import { writeText } from '../lib/store/key-value';
+import { studioKeys } from '../lib/store/stored-keys';
 import { byId, hide, isShown, setText, show } from '../lib/ui/dom';
 import { toggleFullscreen } from '../lib/ui/fullscreen';
 import { isAnythingOpen } from '../lib/ui/layers';
@@ -46,7 +47,7 @@ export function showWritingView({ focus = true, end = false }: { focus?: boolean
   show(byId('pagesStack'));
   hide(byId('pagePreviewView'));
   updateViewMenuPills('writing');
-  writeText('tintenkate.editorView', 'writing');
+  writeText(studioKeys.view.name, 'writing');
   sheetIsBack();
   if (!focus) return;
   focusSheet();

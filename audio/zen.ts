@@ -1,6 +1,7 @@
 import { Debounce } from '../lib/async/clock';
 import { oncePerFrame } from '../lib/async/once-per-frame';
 import { readText, writeText } from '../lib/store/key-value';
+import { studioKeys } from '../lib/store/stored-keys';
 import { germanNumber, inWords } from '../lib/text';
 import { byId, hide, setText, show } from '../lib/ui/dom';
 import { toggleFullscreen } from '../lib/ui/fullscreen';
@@ -25,7 +26,7 @@ const isOpen = () => !!panel()?.classList.contains('active');
 export function installZen() {
   if (window.tintenkateCloseZenMode) return;
   window.tintenkateCloseZenMode = closeZenMode;
-  zoom = Number.parseInt(stored('tintenkate.zenZoom') ?? '', 10) || 100;
+  zoom = Number.parseInt(stored(studioKeys.zenZoom.name) ?? '', 10) || 100;
   const onClick = (id: string, action: () => void) => byId(id)?.addEventListener('click', action);
   onClick('topbarZenBtn', openZenMode);
   onClick('zenBtn', openZenMode);
@@ -48,7 +49,7 @@ function openZenMode() {
   const zen = panel();
   if (!zen) return;
   showWritingView({ focus: false });
-  applyMood(stored('tintenkate.zenBg'));
+  applyMood(stored(studioKeys.zenMood.name));
   holdWrittenLine(() => {
     document.body.classList.add('zen-live-mode');
     show(zen);
@@ -125,12 +126,12 @@ function applyMood(name: string | null | undefined) {
     element.style.setProperty('--zen-stage-bg', stageBackground(mood));
   }
   for (const swatch of swatches()) swatch.classList.toggle('active', swatch.dataset.zenbg === mood);
-  writeText('tintenkate.zenBg', mood);
+  writeText(studioKeys.zenMood.name, mood);
 }
 
 function changeZoom(by: number) {
   zoom = Math.min(LARGEST, Math.max(SMALLEST, zoom + by));
-  writeText('tintenkate.zenZoom', String(zoom));
+  writeText(studioKeys.zenZoom.name, String(zoom));
   holdWrittenLine(applyZoom);
 }
 

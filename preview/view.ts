@@ -1,5 +1,6 @@
 import { yieldToBrowser } from '../lib/async/pause';
 import { writeText } from '../lib/store/key-value';
+import { studioKeys } from '../lib/store/stored-keys';
 import { inPages } from '../lib/text';
 import { byId, el, hide, isShown, setText, show } from '../lib/ui/dom';
 import { isAnythingOpen } from '../lib/ui/layers';
@@ -22,7 +23,7 @@ export async function showPageView({ signal }: { signal?: AbortSignal } = {}) {
   show(byId('pagePreviewView'), 'block');
   setText('pagePreviewInfo', 'Layout wird berechnet …');
   window.updateViewMenuPills?.('pages');
-  writeText('tintenkate.editorView', 'pages');
+  writeText(studioKeys.view.name, 'pages');
   // The keys that scroll belong to the pages now, unless something lies over them.
   if (!isAnythingOpen()) byId('pagePreviewView')?.focus({ preventScroll: true });
   await layOutView();

@@ -1,13 +1,13 @@
 import { activeWorkId, jsonOr, readJson, setAside, storeText } from '../lib/store/key-value';
 import { RefusalNotice } from '../lib/store/refusals';
-import { workKeys } from '../lib/store/stored-keys';
+import { studioKeys, workKeys } from '../lib/store/stored-keys';
 import { overDefaults } from '../lib/store/work-record';
 import type { BookLayoutSettings, BookMatterSettings, BooksetSettings, PageNumberStyle } from './published';
 import { bookLayoutDefaults, bookMatterDefaults, booksetDefaults } from './record-defaults';
 
 // The typesetting rules, the same for all works.
 
-const booksetKey = 'tintenkate.bookset.v1';
+const booksetKey = studioKeys.bookset.name;
 let rules: BooksetSettings = { ...booksetDefaults };
 const rulesNotice = new RefusalNotice('die Buchsatzregeln');
 

@@ -1,8 +1,9 @@
 import { readText, writeText } from '../lib/store/key-value';
+import { studioKeys } from '../lib/store/stored-keys';
 import { byId } from '../lib/ui/dom';
 import type { WorkRecord } from './published';
 
-/** The settings of the open book that have a control in the window: the control's id is the last part of the key. */
+/** The settings of the open book that have a control in the window, by its id and their line in `studioKeys`. */
 const controls = ['goal', 'pageSize', 'orientation'] as const;
 
 type Control = HTMLInputElement | HTMLSelectElement;
@@ -12,7 +13,7 @@ const control = (name: string) => byId<Control>(name);
 /** Stores what the controls show. */
 export function keepViewSettings() {
   for (const name of controls) {
-    const key = `tintenkate.${name}`;
+    const key = studioKeys[name].name;
     const value = control(name)?.value;
     const stored = readText(key);
     if (value !== undefined && !(stored.state === 'found' && stored.value === value)) writeText(key, value);
@@ -22,7 +23,7 @@ export function keepViewSettings() {
 /** Shows the stored settings in the controls. A page format that doesn't exist leaves its control as it is. */
 export function showViewSettings() {
   for (const name of controls) {
-    const stored = readText(`tintenkate.${name}`);
+    const stored = readText(studioKeys[name].name);
     const element = control(name);
     if (stored.state !== 'found' || !stored.value || !element) continue;
     if (element instanceof HTMLSelectElement && ![...element.options].some(option => option.value === stored.value)) continue;
@@ -39,9 +40,9 @@ export function shownSettings(): Partial<Pick<WorkRecord, 'goal' | 'pageSize' | 
 }
 
 const settingsOf = (work: Partial<WorkRecord>): [key: string, value: string][] => [
-  ['tintenkate.goal', String(work.goal || 80000)],
-  ['tintenkate.pageSize', work.pageSize || 'a5'],
-  ['tintenkate.orientation', work.orientation || 'portrait'],
+  [studioKeys.goal.name, String(work.goal || 80000)],
+  [studioKeys.pageSize.name, work.pageSize || 'a5'],
+  [studioKeys.orientation.name, work.orientation || 'portrait'],
 ];
 
 /** Makes a library entry's settings those of the open book. Nothing of the book before shows through. */

@@ -1,7 +1,7 @@
 import { dbSet, keysStrict, readStrict } from '../lib/store/indexed-store';
 import { removeKey, writeJson } from '../lib/store/key-value';
 import type { LongText } from '../lib/store/long-text';
-import { workKeys } from '../lib/store/stored-keys';
+import { studioKeys, workKeys } from '../lib/store/stored-keys';
 import type { RecoveryMirror } from './published';
 
 // The copies of the open book's pages that stand beside its manuscript.
@@ -9,8 +9,8 @@ import type { RecoveryMirror } from './published';
 /** Above this many characters a copy in the key-value store would freeze the window and fill the store. */
 export const smallBook = 180000;
 
-const pagesKey = 'tintenkate.currentPages';
-export const legacyPagesKey = 'tintenkate.pages';
+const pagesKey = studioKeys.currentPages.name;
+export const legacyPagesKey = studioKeys.legacyPages.name;
 
 /** The pages of a book that is only to be stored. */
 export type Pages = readonly (string | LongText)[];

@@ -1,10 +1,11 @@
 import { keepingPlace } from '../../core/editor/published';
 import { jsonOr, storeText } from '../../lib/store/key-value';
+import { studioKeys } from '../../lib/store/stored-keys';
 import { byId } from '../../lib/ui/dom';
 import { closePopover, openPopover } from '../../lib/ui/popover';
 import type { PageMargins } from '../published';
 
-const key = 'tintenkate.margins';
+const key = studioKeys.margins.name;
 const fields = { top: 'marginTop', right: 'marginRight', bottom: 'marginBottom', left: 'marginLeft' } as const;
 const sides = Object.keys(fields) as (keyof PageMargins)[];
 

@@ -1,6 +1,6 @@
 import { dbDelete, dbSet } from '../../lib/store/indexed-store';
 import { readJson } from '../../lib/store/key-value';
-import { workKeys } from '../../lib/store/stored-keys';
+import { studioKeys, workKeys } from '../../lib/store/stored-keys';
 import type { WorkDataRecord, WorkRecord } from '../../works/published';
 
 /**
@@ -12,7 +12,7 @@ export async function addAndOpenWork(work: WorkDataRecord): Promise<void> {
   const lock = await window.TintenkateSession?.acquire('import');
   try {
     // A list that can't be read must not be replaced by one with a single work.
-    if (readJson('tintenkate.works', Array.isArray).state === 'failed') {
+    if (readJson(studioKeys.works.name, Array.isArray).state === 'failed') {
       throw new Error('Die Liste deiner Werke ist gerade nicht lesbar. Es wurde nichts verändert; starte die Tintenkate bitte neu.');
     }
     if (!(await dbSet(workKeys.firstText.key(id), work))) {

@@ -1,6 +1,6 @@
 /**
  * Tells whether an answer that comes late still belongs to the newest request, for the same work.
- * `const current = guard.begin(workId)`; after every wait: `if (!current(activeId())) return;`
+ * `const current = guard.begin(workId)`; after every wait: `if (!current(activeWorkId())) return;`
  */
 export class RequestGuard {
   #newest = 0;

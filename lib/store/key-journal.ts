@@ -2,12 +2,13 @@ import { Debounce } from '../async/clock';
 import { reasonOf } from '../text';
 import { transact, transactUnguarded, type Values, writeTogether } from './indexed-store';
 import { removeKey, storeText, watchKeys } from './key-value';
+import { studioKeys } from './stored-keys';
 
 // The window may keep what is written to the key-value store in memory for a minute before it reaches the disk; the indexed
 // store writes at once. So every entry is noted there too, and a start after a crash or a power cut gets the latest ones back.
 
-const prefix = 'tintenkate.journal.';
-const stampKey = 'tintenkate.journalStamp';
+const prefix = `${studioKeys.journal.name}.`;
+const stampKey = studioKeys.journalStamp.name;
 const sessionKey = 'tintenkate.offen';
 const failed = 'Das Verzeichnis der letzten Einträge ist nicht erreichbar.';
 

@@ -1,3 +1,5 @@
+import { studioKeys } from './stored-keys';
+
 /** What a read found. "Missing" and "could not be read" are different answers: only the first may be replaced. */
 export type Read<T> = { state: 'found'; value: T } | { state: 'missing' } | { state: 'failed'; text: string | null; error: unknown };
 
@@ -111,7 +113,7 @@ export function textKeys(prefix = ''): string[] {
 
 /** The id of the open work, read at each call. */
 export function activeWorkId(): string {
-  const read = readText('tintenkate.activeWorkId');
+  const read = readText(studioKeys.activeWork.name);
   return (read.state === 'found' && read.value) || 'default';
 }
 

@@ -4,7 +4,7 @@ import { activeWorkId } from './key-value';
 import { RefusalNotice } from './refusals';
 
 interface ListKind<T> {
-  /** The key for a work's id; take it from `storedKeys`. */
+  /** The key for a work's id; take it from `workKeys`. */
   key: (workId: string) => string;
   /** What is no item gets put aside before the list is written without it. */
   isItem: (value: unknown) => value is T;

@@ -2,7 +2,7 @@ import { activeWorkId, readJson, setAside, writeJson } from './key-value';
 import { RefusalNotice } from './refusals';
 
 interface RecordKind<T> {
-  /** The key for a work's id; take it from `storedKeys`. */
+  /** The key for a work's id; take it from `workKeys`. */
   key: (workId: string) => string;
   /** Whether stored JSON is such a record at all. What is not gets put aside before it is overwritten. */
   isShape: (stored: unknown) => boolean;

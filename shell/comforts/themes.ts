@@ -1,4 +1,5 @@
 import { readText, writeText } from '../../lib/store/key-value';
+import { studioKeys } from '../../lib/store/stored-keys';
 
 const themes = ['parchment', 'dark', 'forest', 'coffee', 'rainy', 'inkblue'];
 const bookmarkColours = ['auto', 'rose', 'green', 'parchment', 'forest', 'coffee', 'dark', 'rainy'];
@@ -12,7 +13,7 @@ export function installThemes() {
     option.addEventListener('click', () => setBookmarkColor(option.dataset.bookmarkColor!));
   }
   setAppTheme('default');
-  const stored = readText('tintenkate.bookmarkColor');
+  const stored = readText(studioKeys.bookmarkColour.name);
   setBookmarkColor(stored.state === 'found' ? stored.value : 'rose');
 }
 
@@ -21,7 +22,7 @@ function setAppTheme(name: string) {
   const theme = name === 'cabinet' ? 'inkblue' : name || 'default';
   document.body.classList.remove('theme-cabinet', ...themes.map(other => `theme-${other}`));
   if (themes.includes(theme)) document.body.classList.add(`theme-${theme}`);
-  writeText('tintenkate.theme', theme);
+  writeText(studioKeys.theme.name, theme);
   for (const option of document.querySelectorAll<HTMLElement>('.theme-opt')) {
     option.classList.toggle('active-theme', option.dataset.theme === theme);
   }
@@ -30,7 +31,7 @@ function setAppTheme(name: string) {
 function setBookmarkColor(name: string) {
   const colour = bookmarkColours.includes(name) ? name : 'rose';
   document.body.dataset.bookmarkColor = colour;
-  writeText('tintenkate.bookmarkColor', colour);
+  writeText(studioKeys.bookmarkColour.name, colour);
   for (const option of document.querySelectorAll<HTMLElement>('.bookmark-color-opt')) {
     const chosen = option.dataset.bookmarkColor === colour;
     option.classList.toggle('active-bookmark-color', chosen);

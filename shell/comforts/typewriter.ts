@@ -2,9 +2,10 @@ import type { EditorView } from '../../core/editor/published';
 import { Debounce } from '../../lib/async/clock';
 import { oncePerFrame } from '../../lib/async/once-per-frame';
 import { readText, writeText } from '../../lib/store/key-value';
+import { studioKeys } from '../../lib/store/stored-keys';
 import { setStatusPill } from './status-pill';
 
-const KEY = 'tintenkate.typewriter';
+const KEY = studioKeys.typewriter.name;
 /** Closer to its place than this the line stays where it is. */
 const DEAD_ZONE = 18;
 const FAR_AWAY = 20_000;

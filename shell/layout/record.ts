@@ -1,4 +1,5 @@
 import { jsonOr } from '../../lib/store/key-value';
+import { studioKeys } from '../../lib/store/stored-keys';
 
 /** `tintenkate.layout`: how the author arranged the window. */
 export interface LayoutRecord {
@@ -9,7 +10,7 @@ export interface LayoutRecord {
   novelPanelWidth: number;
 }
 
-export const layoutKey = 'tintenkate.layout';
+export const layoutKey = studioKeys.layout.name;
 export const novelWidth = 460;
 
 const SMALLEST_ZOOM = 0.9;

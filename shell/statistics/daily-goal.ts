@@ -1,8 +1,9 @@
 import { readText, writeText } from '../../lib/store/key-value';
+import { studioKeys } from '../../lib/store/stored-keys';
 import type { DailyStats } from '../published';
 import { utcDate } from './writing-time';
 
-const KEY = 'tintenkate.dailyTarget';
+const KEY = studioKeys.dailyTarget.name;
 const USUAL_TARGET = 1000;
 const DAY = 86_400_000;
 const LONGEST_STREAK = 60;

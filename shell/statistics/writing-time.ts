@@ -1,9 +1,10 @@
 import { Debounce, realClock } from '../../lib/async/clock';
 import { readJson, writeJson } from '../../lib/store/key-value';
+import { studioKeys } from '../../lib/store/stored-keys';
 import { setText } from '../../lib/ui/dom';
 import type { DailyStats } from '../published';
 
-const key = 'tintenkate.dailyStats';
+const key = studioKeys.dailyStats.name;
 
 /** The writing of the present day (UTC). A new day begins anew, also while the window stays open. */
 export class WritingDay {

@@ -3,7 +3,7 @@ import { yieldToBrowser } from '../../lib/async/pause';
 import { readStrict, writeTogether } from '../../lib/store/indexed-store';
 import { keysAreSafe, writeBefore } from '../../lib/store/key-journal';
 import { activeWorkId, readJson, readText, removeKey, writeText } from '../../lib/store/key-value';
-import { projectRecords, workKeys } from '../../lib/store/stored-keys';
+import { projectRecords, studioKeys, workKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
 import { alertAndReload, nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import type { ResearchFile, ResearchItem } from '../../planning/published';
@@ -62,7 +62,7 @@ async function askWithoutOverlay(question: string): Promise<boolean> {
 const withoutText = (lost: readonly string[]) => `Nicht lesbar in dieser Projektdatei: ${lost.join(', ')}.`;
 
 async function restore({ work, data }: ProjectBundle, isForNewWork: boolean, lock: SessionLock): Promise<string> {
-  if (readJson('tintenkate.works', Array.isArray).state === 'failed') throw new Error('Die Liste deiner Werke ist gerade nicht lesbar.');
+  if (readJson(studioKeys.works.name, Array.isArray).state === 'failed') throw new Error('Die Liste deiner Werke ist gerade nicht lesbar.');
   if (isForNewWork) await secureOpenWork(lock);
   const asNewWork = isForNewWork || !(await keepPresent(lock));
   const now = Date.now();
@@ -94,7 +94,7 @@ async function restore({ work, data }: ProjectBundle, isForNewWork: boolean, loc
     ...further.bulky,
     [workKeys.manuscript.key(id), model],
     [workKeys.firstText.key(id), { ...entry, pages, isRestored: true } satisfies WorkDataRecord],
-    ['tintenkate.currentPages', pages],
+    [studioKeys.currentPages.name, pages],
     [workKeys.research.key(id), await unpackFiles(data.research, asNewWork ? work.id : id)],
     ...(await entriesForVersions(id, data.snapshots)),
   ]);
@@ -108,11 +108,11 @@ async function restore({ work, data }: ProjectBundle, isForNewWork: boolean, loc
     // The book may not have the section that was open.
     [workKeys.chapterMode.key(id), null],
     [legacyPagesKey, lengthOf(pages) <= smallBook ? JSON.stringify(pages) : null],
-    ['tintenkate.goal', String(entry.goal)],
-    ['tintenkate.pageSize', entry.pageSize],
-    ['tintenkate.orientation', entry.orientation],
-    ['tintenkate.works', JSON.stringify([entry, ...storedWorks().filter(each => String(each.id) !== id)])],
-    ['tintenkate.activeWorkId', id],
+    [studioKeys.goal.name, String(entry.goal)],
+    [studioKeys.pageSize.name, entry.pageSize],
+    [studioKeys.orientation.name, entry.orientation],
+    [studioKeys.works.name, JSON.stringify([entry, ...storedWorks().filter(each => String(each.id) !== id)])],
+    [studioKeys.activeWork.name, id],
   ]);
   await storeAll(bulky, small);
   await keysAreSafe();

@@ -1,5 +1,6 @@
 import type { ManuscriptSection } from '../../core/model/published';
 import { readJson, removeKey, writeJson } from '../../lib/store/key-value';
+import { studioKeys } from '../../lib/store/stored-keys';
 import { busy } from '../../lib/ui/busy';
 import { byId, el, hide, interfaceZoom, isShown, show } from '../../lib/ui/dom';
 import { dragBy } from '../../lib/ui/drag';
@@ -8,7 +9,7 @@ import type { ChapterMode } from '../published';
 import { sectionTitle } from './sections';
 
 const bannerId = 'tintenkateChapterBanner';
-const placeKey = 'tintenkate.chapterBannerPos';
+const placeKey = studioKeys.chapterBanner.name;
 /** What the writing area leaves free at its right also without a drawer. */
 const besideSheet = 20;
 

@@ -1,4 +1,5 @@
 import { dbDelete, dbGet, dbSet, readStrict } from '../../lib/store/indexed-store';
+import { workKeys } from '../../lib/store/stored-keys';
 import { el } from '../../lib/ui/dom';
 import { loadAllWorks, storedWorks, storeWorks } from '../library/library';
 import type { WorkRecord } from '../published';
@@ -6,10 +7,10 @@ import type { WorkRecord } from '../published';
 // A chosen cover has some 100 KB. The library is one small value that is read and written all the time, so it only names the
 // picture; the picture itself stands in the indexed store.
 
-const pictureStart = 'tintenkate.workCover.';
+const pictureStart = workKeys.libraryCover.name;
 
 /** A new name for each picture: what was seen under a name never changes. */
-export const newCoverKey = (workId: string, now = Date.now()) => `${pictureStart}${workId}.${now}`;
+export const newCoverKey = (workId: string, now = Date.now()) => `${workKeys.libraryCover.key(workId)}.${now}`;
 
 /** Forgets the picture of a cover that no work shows any more. */
 export async function dropCover(cover: string | null | undefined) {

@@ -1,9 +1,10 @@
 import { unicodeWordCount } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
 import { activeWorkId, readJson, setAside, writeText } from '../../lib/store/key-value';
+import { studioKeys } from '../../lib/store/stored-keys';
 import type { WorkRecord } from '../published';
 
-const worksKey = 'tintenkate.works';
+const worksKey = studioKeys.works.name;
 const isLibrary = (value: unknown): value is WorkRecord[] => Array.isArray(value);
 
 /** The stored library in its stored order. Null when it can't be read; then it must not be written back either. */
@@ -50,7 +51,7 @@ export function changeWork(id: string, change: (work: WorkRecord) => void): bool
 }
 
 export function setActiveWorkId(id: string) {
-  if (!writeText('tintenkate.activeWorkId', String(id))) throw new Error('Das aktive Werk konnte nicht gespeichert werden.');
+  if (!writeText(studioKeys.activeWork.name, String(id))) throw new Error('Das aktive Werk konnte nicht gespeichert werden.');
 }
 
 export function findWork(id: string): WorkRecord | undefined {

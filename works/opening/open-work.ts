@@ -1,6 +1,7 @@
 import { yieldToBrowser } from '../../lib/async/pause';
 import { dbDelete } from '../../lib/store/indexed-store';
 import { activeWorkId, readText, removeKey, writeText } from '../../lib/store/key-value';
+import { studioKeys } from '../../lib/store/stored-keys';
 import { escapeXml } from '../../lib/text';
 import { nativeAlert } from '../../lib/ui/native-box';
 import { fillMissingSettings, storeSettingsOf } from '../book-settings';
@@ -91,7 +92,13 @@ async function firstPages(work: WorkRecord): Promise<readonly string[]> {
   return (await readFirstText(work)) ?? [`<h2>--- ${escapeXml(work.title)} ---</h2><p><br></p>`];
 }
 
-const openBookKeys = ['tintenkate.activeWorkId', legacyPagesKey, 'tintenkate.goal', 'tintenkate.pageSize', 'tintenkate.orientation'];
+const openBookKeys = [
+  studioKeys.activeWork.name,
+  legacyPagesKey,
+  studioKeys.goal.name,
+  studioKeys.pageSize.name,
+  studioKeys.orientation.name,
+];
 
 async function rememberOpenBook(): Promise<() => Promise<void>> {
   const workId = activeWorkId();
@@ -105,7 +112,7 @@ async function rememberOpenBook(): Promise<() => Promise<void>> {
     }
     const core = window.ManuscriptCore;
     const earlier = isStored && core?.getState()?.workId === workId ? [core.toContinuousHtml()] : pages;
-    const isBack = earlier ? await writeOpenPages(earlier) : await dbDelete('tintenkate.currentPages');
+    const isBack = earlier ? await writeOpenPages(earlier) : await dbDelete(studioKeys.currentPages.name);
     if (!isBack) console.error('[Tintenkate] Ruecksetzen des vorherigen Seitenstands fehlgeschlagen.');
   };
 }

@@ -1,5 +1,5 @@
 import { activeWorkId, removeKey } from '../../lib/store/key-value';
-import { allWorkKeys } from '../../lib/store/stored-keys';
+import { allWorkKeys, studioKeys } from '../../lib/store/stored-keys';
 import { escapeXml } from '../../lib/text';
 import { busy, markDone } from '../../lib/ui/busy';
 import { openCard } from '../../lib/ui/card';
@@ -167,8 +167,8 @@ export async function deleteWork(id: string) {
     if (remaining.length) {
       if (wasOpen) next = remaining[0];
     } else {
-      removeKey('tintenkate.works');
-      removeKey('tintenkate.activeWorkId');
+      removeKey(studioKeys.works.name);
+      removeKey(studioKeys.activeWork.name);
       await initFirstWorkIfEmpty(lock, String(id));
     }
     window.renderWorksList?.();

@@ -3,7 +3,7 @@ import { sameContent } from '../../core/model/published';
 import { dbGet, dbSet } from '../../lib/store/indexed-store';
 import { activeWorkId, jsonOr, whenFull, writeJson } from '../../lib/store/key-value';
 import { LongText } from '../../lib/store/long-text';
-import { studioKeys } from '../../lib/store/stored-keys';
+import { studioKeys, workKeys } from '../../lib/store/stored-keys';
 import { keepSmallCopy, lengthOf, type Pages, smallBook, smallCopyKey, writeOpenPages } from '../page-copies';
 import type { RecoveryCheckpoint, RecoveryMirror } from '../published';
 import { saves } from '../saving/save';
@@ -69,7 +69,7 @@ export async function resolveRecovery(workId: string, model: ManuscriptModel): P
 
 async function restore({ workId, pages }: RecoveryCheckpoint, before: ManuscriptModel) {
   if (inChapterMode()) throw new Error('Recovery: erst Kapitelmodus verlassen');
-  if (before.blocks.length && !(await dbSet(`tintenkate.recovery.beforeRestore.${workId}.${Date.now()}`, before))) {
+  if (before.blocks.length && !(await dbSet(`${workKeys.beforeRecovery.key(workId)}.${Date.now()}`, before))) {
     throw new Error('Vorheriger Manuskriptstand konnte nicht gesichert werden. Wiederherstellung abgebrochen.');
   }
   window.ManuscriptCore!.updateFromPages(pages, 'crash-recovery-restore');

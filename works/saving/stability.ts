@@ -1,8 +1,9 @@
 import { type Clock, realClock } from '../../lib/async/clock';
 import { jsonOr, writeJson } from '../../lib/store/key-value';
+import { studioKeys } from '../../lib/store/stored-keys';
 import type { SaveStatus, StallRecord } from '../published';
 
-const stallKey = 'tintenkate.stabilitaet.lastStall';
+const stallKey = studioKeys.lastStall.name;
 const slow = 180;
 const beat = 10000;
 const late = 12500;

@@ -1,5 +1,5 @@
 import { activeWorkId, readText, writeText } from '../../../lib/store/key-value';
-import { workKeys } from '../../../lib/store/stored-keys';
+import { studioKeys, workKeys } from '../../../lib/store/stored-keys';
 import { byId, el } from '../../../lib/ui/dom';
 import { nativeAlert } from '../../../lib/ui/native-box';
 import type { ChapterInitialSwitch } from '../published';
@@ -103,7 +103,7 @@ export function installInitialSwitch() {
   place();
   addEventListener('tintenkate:work-changed', place);
   addEventListener('storage', ({ key }) => {
-    if (key === 'tintenkate.activeWorkId' || key?.startsWith('tintenkate.autoChapterInitials.')) refresh();
+    if (key === studioKeys.activeWork.name || key?.startsWith(workKeys.initials.name)) refresh();
   });
   document.querySelector('[data-ribbon-tab="insert"]')?.addEventListener('click', place);
 }

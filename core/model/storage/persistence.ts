@@ -1,7 +1,7 @@
 import { Queue } from '../../../lib/async/queue';
 import { keysStrict, readStrict, writeStrict } from '../../../lib/store/indexed-store';
 import { writeJson } from '../../../lib/store/key-value';
-import { workKeys } from '../../../lib/store/stored-keys';
+import { studioKeys, workKeys } from '../../../lib/store/stored-keys';
 import type { ManuscriptModel } from '../records';
 import { dropLastChanges, keepLastChanges } from './last-changes';
 
@@ -84,7 +84,7 @@ export class ModelStore {
       this.#stored = snapshot;
       dropLastChanges(workId);
       const { version, updatedAt } = snapshot;
-      if (this.isCurrent(workId)) writeJson('tintenkate.manuscriptModel.active', { workId, version, revision, updatedAt });
+      if (this.isCurrent(workId)) writeJson(studioKeys.activeManuscript.name, { workId, version, revision, updatedAt });
       return true;
     });
   }

@@ -1,6 +1,6 @@
 import { askFor, markChanged, openExisting, storeName } from '../../../lib/store/indexed-store';
 import { activeWorkId, readText, removeKey, storeText, writeText } from '../../../lib/store/key-value';
-import { workKeys } from '../../../lib/store/stored-keys';
+import { studioKeys, workKeys } from '../../../lib/store/stored-keys';
 import { isPictureKey } from '../../../lib/store/stored-pictures';
 import { counted, reasonOf } from '../../../lib/text';
 import { nativeAlert, nativeConfirm } from '../../../lib/ui/native-box';
@@ -9,7 +9,7 @@ import type { ManuscriptModel } from '../records';
 import { detectCopies } from './detect-copies';
 import { modelKey } from './persistence';
 
-const doneKey = 'tintenkate.repairScanDone.v1';
+const doneKey = studioKeys.repairDone.name;
 
 type Work = { id: unknown; title?: string; pages?: string[]; updatedAt?: number; wordCount?: number };
 
@@ -83,7 +83,7 @@ function proposal(title: string, factor: number, before: number, after: number):
 
 /** The library; text that is no list of works stops the repair. */
 function readWorks(): Work[] {
-  return JSON.parse(localStorage.getItem('tintenkate.works') ?? '[]') as Work[];
+  return JSON.parse(localStorage.getItem(studioKeys.works.name) ?? '[]') as Work[];
 }
 
 function ask<T>(database: IDBDatabase, question: (store: IDBObjectStore) => IDBRequest<T>): Promise<T> {
@@ -120,8 +120,8 @@ async function repairOne(database: IDBDatabase, finding: Finding) {
   const now = Date.now();
   const dataKey = workKeys.firstText.key(workId);
   const workData = (await readWhole(database, dataKey)) as object | undefined;
-  const mirror = isOpen ? { 'tintenkate.currentPages': await readWhole(database, 'tintenkate.currentPages') } : {};
-  const localKeys = ['tintenkate.works', workKeys.smallCopy.key(workId), ...(isOpen ? ['tintenkate.pages'] : [])];
+  const mirror = isOpen ? { [studioKeys.currentPages.name]: await readWhole(database, studioKeys.currentPages.name) } : {};
+  const localKeys = [studioKeys.works.name, workKeys.smallCopy.key(workId), ...(isOpen ? [studioKeys.legacyPages.name] : [])];
   const backup = {
     version: 1,
     title,
@@ -147,12 +147,12 @@ async function repairOne(database: IDBDatabase, finding: Finding) {
         current.result.blocks?.length === model.blocks.length &&
         isOpen === (workId === activeWorkId());
       if (!isSame) return transaction.abort();
-      const backupKey = `tintenkate.repairBackup.${now}.${workId}`;
+      const backupKey = `${studioKeys.repairBackup.name}.${now}.${workId}`;
       for (const key of [backupKey, modelKey(workId), ...(workData ? [dataKey] : [])]) markChanged(store, key);
       store.add(backup, backupKey);
       store.put(repaired, modelKey(workId));
       if (workData) store.put({ ...workData, pages }, dataKey);
-      if (isOpen) store.put(pages, 'tintenkate.currentPages');
+      if (isOpen) store.put(pages, studioKeys.currentPages.name);
     };
     transaction.oncomplete = () => resolve();
     transaction.onabort = () => reject(transaction.error ?? new Error('Daten haben sich verändert oder die Sicherung ist fehlgeschlagen.'));
@@ -169,9 +169,9 @@ function repairCopies(workId: string, pages: string[], now: number, isOpen: bool
       const { wordCount, ...rest } = work;
       return { ...rest, pages, updatedAt: now };
     });
-    storeText('tintenkate.works', JSON.stringify(works));
+    storeText(studioKeys.works.name, JSON.stringify(works));
     storeText(workKeys.smallCopy.key(workId), JSON.stringify({ version: 1, savedAt: now, pages }));
-    if (isOpen) storeText('tintenkate.pages', JSON.stringify(pages));
+    if (isOpen) storeText(studioKeys.legacyPages.name, JSON.stringify(pages));
   } catch (error) {
     const text = reasonOf(error);
     void nativeAlert(`Der Manuskriptspeicher wurde repariert. Einige alte Zwischenspeicher konnten nicht aktualisiert werden: ${text}`);
