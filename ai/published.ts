@@ -10,7 +10,7 @@ export { Job, type JobResult, type JobSteps, type JobView } from './job';
 export { endOfText, manuscriptEnd, quoted } from './manuscript-text';
 export { askedPassage, bookPassage, chapterPassage, openPassage, type Passage, passageOf, readNote, selectedPassage } from './passage';
 export { callAi } from './patience';
-export { readList, readObject, replyNumber, replyText, UnreadableReply } from './reply/data';
+export { readList, readObject, replyText, UnreadableReply } from './reply/data';
 export { withoutEmphasis, withoutMarks } from './reply/marks';
 export { readNewText } from './reply/prose';
 export { Sent } from './reply/sent';

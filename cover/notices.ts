@@ -1,17 +1,16 @@
 import { reasonOf } from '../lib/text';
 import { setText } from '../lib/ui/dom';
-import { nativeAlert, nativeConfirm } from '../lib/ui/native-box';
 
 export const kicker = 'BUCHCOVER';
 
 /** Tells the author something; resolves when it has been read. */
-export function tell(title: string, message: string, icon = 'ℹ️'): Promise<void> {
-  return window.customAlert?.(title, message, icon, kicker) ?? nativeAlert(`${title}\n\n${message}`);
+export async function tell(title: string, message: string, icon = 'ℹ️'): Promise<void> {
+  await window.customAlert?.(title, message, icon, kicker);
 }
 
 /** True only when the author agreed. */
-export function ask(title: string, message: string, yes: string, isDangerous = false): Promise<boolean> {
-  return window.customConfirm?.(title, message, yes, 'Abbrechen', isDangerous, kicker) ?? nativeConfirm(`${title}\n\n${message}`);
+export async function ask(title: string, message: string, yes: string, isDangerous = false): Promise<boolean> {
+  return (await window.customConfirm?.(title, message, yes, 'Abbrechen', isDangerous, kicker)) === true;
 }
 
 const failureNotice = (tag: string, title: string, icon: string, otherwise: string) => (error: unknown) => {

@@ -4,7 +4,7 @@ import { endsWithWindow } from '../../lib/long-work';
 import { explainPull, isTooOld, wordsOf } from '../../lib/ollama';
 import { reasonOf } from '../../lib/text';
 import { byId, el, fill, hide, setText, show } from '../../lib/ui/dom';
-import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
+import { nativeAlert } from '../../lib/ui/native-box';
 import { type InstalledModel, isOllamaModelInstalled, OLLAMA_CATALOG } from '../routing/catalogue';
 import { installedLocalModels, NO_SERVER, sendToOllama } from '../routing/local';
 import { announceChange, log } from '../routing/news';
@@ -78,13 +78,12 @@ async function pullOllamaModel(name: string, card: ModelCard) {
   }
   log(`❌ Download von ${name} fehlgeschlagen: ${failure}`);
   const message = advice ? `${failure}\n\n${advice}` : failure;
-  await (window.customAlert?.('Fehler beim Download', message, '❌', 'OLLAMA') ?? nativeAlert(`Fehler beim Download: ${message}`));
+  await window.customAlert?.('Fehler beim Download', message, '❌', 'OLLAMA');
 }
 
 async function deleteOllamaModel(name: string) {
   const question = `Möchtest du das lokale Modell „${name}“ wirklich von deiner Festplatte löschen?`;
-  const isSure = window.customConfirm?.('Modell löschen', question, '🗑️ Löschen', 'Abbrechen', true, 'OLLAMA');
-  if (!(await (isSure ?? nativeConfirm(`Modell „${name}“ wirklich löschen?`)))) return;
+  if (!(await window.customConfirm?.('Modell löschen', question, '🗑️ Löschen', 'Abbrechen', true, 'OLLAMA'))) return;
   log(`Lösche Modell ${name}…`);
   try {
     if (!(await sendToOllama('DELETE', '/api/delete', { model: name, name })).ok) throw new Error('Fehler beim Löschen des Modells.');

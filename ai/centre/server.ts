@@ -7,7 +7,7 @@ import { studioKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId, setText } from '../../lib/ui/dom';
-import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
+import { nativeAlert } from '../../lib/ui/native-box';
 import { installedLocalModels } from '../routing/local';
 import { announceChange, log } from '../routing/news';
 import { hasRelay } from '../routing/relay';
@@ -49,7 +49,7 @@ export function followSetup() {
 }
 
 interface ServerRequest<Answer> {
-  confirm?(): Promise<boolean>;
+  confirm?(): Promise<boolean | undefined>;
   busyText?: string;
   begun: string;
   send(host: DesktopOllama): Promise<(Answer & { ok: true }) | Failed>;
@@ -118,9 +118,7 @@ export const startServer = asksHost<{ alreadyRunning?: true }>({
 const stopQuestion = 'Lokalen Ollama-Server wirklich stoppen? Aufgaben mit einem lokalen Modell sind danach nicht mehr verfügbar.';
 
 export const stopServer = asksHost({
-  confirm: () =>
-    window.customConfirm?.('Ollama stoppen', stopQuestion, '🛑 Stoppen', 'Abbrechen', true, 'OLLAMA') ??
-    nativeConfirm('Ollama-Server wirklich stoppen?'),
+  confirm: async () => window.customConfirm?.('Ollama stoppen', stopQuestion, '🛑 Stoppen', 'Abbrechen', true, 'OLLAMA'),
   begun: 'Stoppe lokalen Ollama-Server…',
   send(host) {
     endPulls();

@@ -3,7 +3,6 @@ import { removeKey, writeText } from '../../lib/store/key-value';
 import { studioKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
 import { setText } from '../../lib/ui/dom';
-import { nativeConfirm } from '../../lib/ui/native-box';
 import { refreshGeminiBudget } from './budget-box';
 import { announceChange } from './news';
 import { acceptCatalogue, relayModels } from './relay-models';
@@ -30,8 +29,7 @@ async function askConsent(domain: string): Promise<boolean> {
   const message =
     `Bei Verwendung von Google Gemini werden die angefragten Texte und Kontextdaten über ${domain} an Google übertragen. ` +
     'Die lokale Ollama-KI ist eine Alternative. Möchtest du Gemini verwenden?';
-  const question = window.customConfirm?.('Online-KI verwenden', message, 'Gemini verwenden', 'Abbrechen', 'consent');
-  const agrees = await (question ?? nativeConfirm(message));
+  const agrees = (await window.customConfirm?.('Online-KI verwenden', message, 'Gemini verwenden', 'Abbrechen', 'consent')) === true;
   if (agrees) writeText(studioKeys.relayConsent.name, 'yes');
   return agrees;
 }

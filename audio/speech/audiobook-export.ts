@@ -3,7 +3,6 @@ import { endsWithWindow } from '../../lib/long-work';
 import { counted, reasonOf } from '../../lib/text';
 import { setText } from '../../lib/ui/dom';
 import { downloadFile } from '../../lib/ui/download';
-import { nativeAlert } from '../../lib/ui/native-box';
 import { openWork } from '../../works/published';
 import { audiobookFileName, type Progress, recordAudiobook, type SpokenChapter } from './audiobook';
 import { getAudiobookChapters, htmlToSpokenText } from './book-text';
@@ -98,7 +97,7 @@ async function run(cancelling: AbortController) {
     hasEnded();
   }
   const message = `${counted(chapters.length, 'WAV-Datei wurde', 'WAV-Dateien wurden')} erstellt und in das ZIP-Archiv gelegt.`;
-  await (window.customAlert?.('Hörbuch fertig', message, '🎧', 'AUDIO') ?? nativeAlert(message));
+  await window.customAlert?.('Hörbuch fertig', message, '🎧', 'AUDIO');
 }
 
 /** Turns the open work into an archive of WAV files, and resolves when the author has closed the notice about it. Never rejects. */
@@ -109,8 +108,7 @@ export async function exportAudiobook() {
   } catch (error) {
     if (cancelling.signal.aborted) return;
     console.error('Audiobook Export Error:', error);
-    const message = reasonOf(error);
-    await (window.customAlert?.('Fehler beim Audio-Export', message, '❌', 'FEHLER') ?? nativeAlert(`Fehler beim Export: ${message}`));
+    await window.customAlert?.('Fehler beim Audio-Export', reasonOf(error), '❌', 'FEHLER');
   } finally {
     window.hideManuscriptLoadingOverlay?.();
   }

@@ -2,7 +2,6 @@ import { Queue } from '../../lib/async/queue';
 import { activeWorkId } from '../../lib/store/key-value';
 import { escapeXml } from '../../lib/text';
 import { byId, el, setText } from '../../lib/ui/dom';
-import { nativeAlert } from '../../lib/ui/native-box';
 
 const SIGN = 'dictationSign';
 
@@ -31,8 +30,8 @@ export function showDictating(on: boolean, startLabel: string) {
 }
 
 /** A notice from dictation. */
-export function dictationNotice(message: string): Promise<void> {
-  return window.customAlert?.('Diktat', message, '🎙️', 'AUDIO') ?? nativeAlert(`🎙️ ${message}`);
+export async function dictationNotice(message: string): Promise<void> {
+  await window.customAlert?.('Diktat', message, '🎙️', 'AUDIO');
 }
 
 /** Where words belong: to the end of the section that was open when they were spoken. */

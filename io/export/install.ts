@@ -1,7 +1,6 @@
 import { reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
-import { nativeAlert } from '../../lib/ui/native-box';
 import { writeDocx } from './docx';
 import { writeEpub } from './epub';
 import { writeNormseiten, writeProjectArchive } from './texts';
@@ -25,9 +24,7 @@ function offer(
           await write();
         } catch (error) {
           console.error(`[Export] ${failure}:`, error);
-          const message = intro + reasonOf(error);
-          if (window.customAlert) await window.customAlert(failure, message, '❌', kicker);
-          else await nativeAlert(`${failure}: ${message}`);
+          await window.customAlert?.(failure, intro + reasonOf(error), '❌', kicker);
         }
       });
     } finally {

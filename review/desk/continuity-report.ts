@@ -1,6 +1,5 @@
 import { counted } from '../../lib/text';
 import { byId, type Child, el, fill, setText, show } from '../../lib/ui/dom';
-import { nativeConfirm } from '../../lib/ui/native-box';
 import type { ContinuityFindings, ContinuityIssue, ContinuityPassed } from './continuity-request';
 import { findingAction, findingActions, findingClear } from './findings';
 import { appendToWork, refusesOtherWork } from './notices';
@@ -26,8 +25,7 @@ const pillarLabels = new Map([
 async function offerSolution(solution: string, workId: string) {
   if (refusesOtherWork(workId)) return;
   const question = `Möchtest du diesen Lösungsvorschlag ins Buch übernehmen?\n\n„${solution}“`;
-  const agreed = await (window.customConfirm?.('Lösungsvorschlag', question, '✓ Übernehmen', 'Abbrechen', false, 'KONTINUITÄT') ??
-    nativeConfirm(`Lösungsvorschlag übernehmen?\n\n„${solution}“`));
+  const agreed = await window.customConfirm?.('Lösungsvorschlag', question, '✓ Übernehmen', 'Abbrechen', false, 'KONTINUITÄT');
   if (agreed) appendToWork(` ${solution} `, workId, 'KONTINUITÄT');
 }
 

@@ -3,11 +3,10 @@ import { activeWorkId } from '../../lib/store/key-value';
 import { reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
-import { nativeAlert } from '../../lib/ui/native-box';
 import { type Choice, filterPills } from '../../lib/ui/tabs';
 import { type ContinuityReport, renderContinuityReport } from './continuity-report';
 import { CONTINUITY_ROLE, continuityPrompt, readContinuityReply } from './continuity-request';
-import { tellNoText } from './notices';
+import { tell, tellNoText } from './notices';
 import { storyFacts } from './work-facts';
 
 const LIMIT = 8000;
@@ -36,6 +35,6 @@ export async function scanContinuity() {
       draw();
     });
   } catch (error) {
-    await (window.customAlert?.('Fehler', reasonOf(error), '❌', KICKER) ?? nativeAlert(`Fehler beim Scan: ${reasonOf(error)}`));
+    await tell('Fehler', reasonOf(error), '❌', KICKER);
   }
 }

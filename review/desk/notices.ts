@@ -1,9 +1,8 @@
 import { activeWorkId } from '../../lib/store/key-value';
-import { nativeAlert } from '../../lib/ui/native-box';
 
-/** A notice of the studio, or the plain box while that is missing. */
-export function tell(title: string, message: string, icon: string, kicker: string): Promise<void> {
-  return window.customAlert?.(title, message, icon, kicker) ?? nativeAlert(message);
+/** A notice of the studio; resolves when it has been read. */
+export async function tell(title: string, message: string, icon: string, kicker: string): Promise<void> {
+  await window.customAlert?.(title, message, icon, kicker);
 }
 
 /** Says that a tool has nothing to work on. */

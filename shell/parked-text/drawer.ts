@@ -5,7 +5,7 @@ import { markDone } from '../../lib/ui/busy';
 import { byId, el, fill, setText } from '../../lib/ui/dom';
 import { Drawer } from '../../lib/ui/drawer';
 import { askToFill } from '../../lib/ui/missing';
-import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
+import { nativeAlert } from '../../lib/ui/native-box';
 import type { ParkedText } from '../published';
 import { newItem, parkedTexts, without } from './list';
 import { insertParkedTextAtCaret, type Passage, rememberEditorSelection, selectedPassage, syncAfterKofferraum } from './sheet';
@@ -124,8 +124,7 @@ function addByHand() {
 async function emptyDrawer() {
   const list = parkedTexts.of();
   const question = 'Möchtest du wirklich alle geparkten Szenen unwiderruflich löschen?';
-  const isSure = await (window.customConfirm?.('Kofferraum leeren', question, 'Alles löschen', 'Abbrechen', true, 'KOFFERRAUM') ??
-    nativeConfirm('Möchtest du wirklich alle geparkten Szenen aus dem Kofferraum unwiderruflich leeren?'));
+  const isSure = await window.customConfirm?.('Kofferraum leeren', question, 'Alles löschen', 'Abbrechen', true, 'KOFFERRAUM');
   if (isSure) saveParkedItems(() => [], list);
 }
 

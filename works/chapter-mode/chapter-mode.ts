@@ -9,7 +9,7 @@ import { activeWorkId, readText, writeText } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
 import { focusHome, isFocusIdle } from '../../lib/ui/focus';
-import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
+import { nativeAlert } from '../../lib/ui/native-box';
 import { mountSheet } from '../mount';
 import { chapterStands, expectChapter, writeTyped } from '../opening/early-keys';
 import { writeOpenPages } from '../page-copies';
@@ -40,7 +40,7 @@ interface Change {
   name: string;
   notSaved: string;
   /** Asked after the save; false leaves everything as it is. */
-  confirm?(model: ManuscriptCore): Promise<boolean>;
+  confirm?(model: ManuscriptCore): Promise<boolean | undefined>;
   /** Whether the author goes on where the caret stands, instead of at the first line. */
   keepsCaret: boolean;
   /** What to mount, and what chapter mode is then. Throws when that does not exist. */
@@ -262,11 +262,8 @@ function mountedAs(section: ManuscriptSection, blocks: readonly ManuscriptBlock[
   return { workId, key: section.key, endKey: blocks[section.end]?.id ?? null };
 }
 
-async function confirmWholeBook(): Promise<boolean> {
-  if (!window.customConfirm) {
-    return nativeConfirm('Das Laden des gesamten Manuskripts kann die App blockieren. Trotzdem Gesamtbuch öffnen?');
-  }
-  return window.customConfirm(
+async function confirmWholeBook() {
+  return window.customConfirm?.(
     'Großes Manuskript',
     'Die Gesamtansicht kann bei diesem langen Manuskript den Editor blockieren. Weiterhin kapitelweise bearbeiten?',
     'Trotzdem Gesamtbuch öffnen',

@@ -1,7 +1,6 @@
 import { dbSet } from '../../lib/store/indexed-store';
 import { el } from '../../lib/ui/dom';
 import { pickFiles } from '../../lib/ui/download';
-import { nativeConfirm } from '../../lib/ui/native-box';
 import { changeWork, findWork } from '../library/library';
 import { dropCover, hasCover, newCoverKey } from './covers';
 import { openCoverCropModal } from './crop-dialog';
@@ -71,10 +70,7 @@ export async function removeWorkCover(workId: string) {
   const work = findWork(workId);
   if (!work || !hasCover(work)) return;
   const message = `Möchtest du das individuelle Cover von „${work.title}“ entfernen? Danach wird wieder das automatische Tintenkate-Cover angezeigt.`;
-  const isSure = window.customConfirm
-    ? await window.customConfirm('Cover entfernen', message, 'Cover entfernen', 'Abbrechen', false, 'BIBLIOTHEK')
-    : await nativeConfirm(`Cover von „${work.title}“ entfernen?`);
-  if (!isSure) return;
+  if (!(await window.customConfirm?.('Cover entfernen', message, 'Cover entfernen', 'Abbrechen', false, 'BIBLIOTHEK'))) return;
   try {
     await replaceCover(workId, undefined);
   } catch (error) {

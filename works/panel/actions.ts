@@ -5,7 +5,6 @@ import { busy, markDone } from '../../lib/ui/busy';
 import { openCard } from '../../lib/ui/card';
 import { byId, el } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
-import { nativeConfirm } from '../../lib/ui/native-box';
 import { dropCover } from '../covers/covers';
 import { changeWork, findWork, loadAllWorks, saveAllWorks } from '../library/library';
 import { syncEntry } from '../library/open-entry';
@@ -140,11 +139,9 @@ async function removeDataOf({ id, coverImage }: WorkRecord) {
   await dropCover(coverImage);
 }
 
-async function mayDelete({ title }: WorkRecord): Promise<boolean> {
-  const ask = window.customConfirm;
-  if (!ask) return nativeConfirm(`Möchtest du „${title}“ wirklich unwiderruflich löschen?`);
+async function mayDelete({ title }: WorkRecord) {
   const question = `Möchtest du „${title}“ wirklich unwiderruflich aus deiner Bibliothek löschen?`;
-  return ask('Werk löschen', question, '🗑️ Unwiderruflich löschen', 'Abbrechen', true, kicker);
+  return window.customConfirm?.('Werk löschen', question, '🗑️ Unwiderruflich löschen', 'Abbrechen', true, kicker);
 }
 
 /** Deletes a work when the author confirms it, and opens another one if it was the open one. */

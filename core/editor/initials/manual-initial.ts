@@ -1,4 +1,3 @@
-import { nativeAlert } from '../../../lib/ui/native-box';
 import type { ManualInitial } from '../published';
 import { findChapterInitialRange, initialTarget, setInitial } from './initials';
 
@@ -9,8 +8,7 @@ let lastAction: Record<string, unknown> = { ok: false, reason: 'Noch nicht benut
 function refuse(message: string, reason: string): false {
   lastAction = { ok: false, reason };
   console.warn(tag, message);
-  if (window.customAlert) window.customAlert('Schmuckinitiale', message);
-  else void nativeAlert(`Schmuckinitiale: ${message}`);
+  void window.customAlert?.('Schmuckinitiale', message);
   return false;
 }
 
