@@ -6,6 +6,7 @@ import { markDone } from '../lib/ui/busy';
 import { byId, el } from '../lib/ui/dom';
 import { isAnythingOpen, openLayer } from '../lib/ui/layers';
 import { nativeAlert } from '../lib/ui/native-box';
+import { shortcutOf } from '../lib/ui/shortcuts';
 import { showWritingView } from './views';
 
 const SYSTEM_PROMPT = 'Du bist ein meisterhafter Co-Autor und Live-Ghostwriter für Romane.';
@@ -147,7 +148,7 @@ function insertProposal() {
 }
 
 function onKey(event: KeyboardEvent) {
-  if (event.code !== 'Space' || !(event.ctrlKey || event.metaKey) || event.altKey) return;
+  if (shortcutOf(event) !== 'ghostwriter') return;
   event.preventDefault();
   if (!event.repeat && !isAnythingOpen()) void triggerLiveGhostwriter();
 }

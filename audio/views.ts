@@ -5,6 +5,7 @@ import { studioKeys } from '../lib/store/stored-keys';
 import { byId, hide, isShown, setText, show } from '../lib/ui/dom';
 import { toggleFullscreen } from '../lib/ui/fullscreen';
 import { isAnythingOpen } from '../lib/ui/layers';
+import { shortcutOf } from '../lib/ui/shortcuts';
 
 const has = (mark: string) => document.body.classList.contains(mark);
 
@@ -71,7 +72,7 @@ function onKey(event: KeyboardEvent) {
     toggleFullscreen().catch(error => console.warn('[Tintenkate] Browser-Vollbild konnte nicht umgeschaltet werden:', error));
   } else if (event.key === 'Escape') {
     if (!event.defaultPrevented && leaveOneThing()) event.preventDefault();
-  } else if ((event.ctrlKey || event.metaKey) && event.shiftKey && event.key.toLowerCase() === 'p' && !isTypingElsewhere(event.target)) {
+  } else if (shortcutOf(event) === 'change view' && !isTypingElsewhere(event.target)) {
     event.preventDefault();
     window.closeAllMenus?.();
     // Nothing changes behind the back of a dialog.

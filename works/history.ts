@@ -4,6 +4,7 @@ import { Debounce } from '../lib/async/clock';
 import { publish } from '../lib/publish';
 import { activeWorkId } from '../lib/store/key-value';
 import { byId } from '../lib/ui/dom';
+import { shortcutOf } from '../lib/ui/shortcuts';
 import { type HistorySnapshot, HistorySnapshots } from './history-snapshots';
 import { session } from './session';
 
@@ -93,15 +94,14 @@ function updateUndoRedoButtons() {
 }
 
 function onKey(event: KeyboardEvent) {
+  const shortcut = shortcutOf(event);
+  if (shortcut !== 'undo' && shortcut !== 'redo') return;
   const focused = document.activeElement;
-  if (event.defaultPrevented || !(event.ctrlKey || event.metaKey) || !focused?.closest('.page-editor')) return;
+  if (event.defaultPrevented || !focused?.closest('.page-editor')) return;
   // Inside the live sheet its own keys decide, also when there is nothing to undo.
   if (liveEditor()?.view.dom.contains(focused)) return;
-  const key = event.key.toLowerCase();
-  if (key !== 'z' && key !== 'y') return;
   event.preventDefault();
-  if (key === 'y' || event.shiftKey) redo();
-  else undo();
+  go(shortcut);
 }
 
 let installed = false;

@@ -1,5 +1,6 @@
 import { byId, el } from '../../lib/ui/dom';
 import { isShortcut, writesText } from '../../lib/ui/keys';
+import { shortcutOf } from '../../lib/ui/shortcuts';
 import { saveChange } from '../input/save-change';
 import { setCaretEnd } from '../sheet/caret';
 import { editors, liveElement } from '../sheet/elements';
@@ -73,9 +74,7 @@ function changed() {
 
 function onKey(event: KeyboardEvent) {
   if (event.defaultPrevented || event.isComposing) return;
-  const command = event.ctrlKey || event.metaKey;
-  const key = event.key.toLowerCase();
-  if (command && !event.altKey && key === 'a') {
+  if (shortcutOf(event) === 'select all') {
     if (!document.activeElement || !editorAround(document.activeElement)) return;
     event.preventDefault();
     selectAllPages();

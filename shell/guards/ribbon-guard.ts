@@ -1,5 +1,6 @@
 import { oncePerFrame } from '../../lib/async/once-per-frame';
 import { byId, isShown } from '../../lib/ui/dom';
+import { shortcutOf } from '../../lib/ui/shortcuts';
 
 /** A view that may hide the ribbon: the class that marks it on the body, and the element that shows it. */
 const views = [
@@ -85,9 +86,9 @@ async function restoreRibbon() {
   requestAnimationFrame(() => window.dispatchEvent(new Event('resize')));
 }
 
-/** Ctrl+Alt+R by the key's place on the keyboard, so that it works even when nothing else can be reached. */
+/** Comes before all that could keep the key, so that it works even when nothing else can be reached. */
 function onKey(event: KeyboardEvent) {
-  if (!(event.ctrlKey || event.metaKey) || !event.altKey || event.code !== 'KeyR') return;
+  if (shortcutOf(event) !== 'restore ribbon') return;
   event.preventDefault();
   event.stopPropagation();
   restoreRibbon();

@@ -5,6 +5,7 @@ import { byId, el, interfaceZoom, isShown, setRootProperties } from '../../lib/u
 import { dragBy } from '../../lib/ui/drag';
 import { Drawer } from '../../lib/ui/drawer';
 import { setFocusHome } from '../../lib/ui/focus';
+import { type Shortcut, shortcutOf } from '../../lib/ui/shortcuts';
 import {
   barSelectors,
   besideSheet,
@@ -119,9 +120,16 @@ function toggleSidebar() {
 }
 
 function onKey(event: KeyboardEvent) {
-  if (!event.ctrlKey || !event.altKey) return;
-  const zoom = { '-': layout.zoom - STEP, '+': layout.zoom + STEP, '=': layout.zoom + STEP, '0': 1 }[event.key];
-  if (zoom === undefined) return;
+  const shortcut = shortcutOf(event);
+  // With Cmd these keys enlarge the whole screen of a Mac.
+  if (!shortcut || !event.ctrlKey) return;
+  const sizes: Partial<Record<Shortcut, number>> = {
+    'smaller controls': layout.zoom - STEP,
+    'larger controls': layout.zoom + STEP,
+    'usual controls': 1,
+  };
+  const zoom = sizes[shortcut];
+  if (!zoom) return;
   event.preventDefault();
   setZoom(zoom);
 }

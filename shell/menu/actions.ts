@@ -1,6 +1,7 @@
 import { byId } from '../../lib/ui/dom';
 import { toggleFullscreen } from '../../lib/ui/fullscreen';
 import { isAnythingOpen } from '../../lib/ui/layers';
+import { type Shortcut, shortcutOf } from '../../lib/ui/shortcuts';
 import { goToEdge } from '../comforts/jumps';
 import { changeSheetFont } from '../comforts/sheet-font';
 import { toggleTypewriter } from '../comforts/typewriter';
@@ -134,20 +135,17 @@ function updateEntries(panel: HTMLElement) {
   }
 }
 
-/** The keys that act wherever the focus is. */
+/** The entries that have a key of their own, by what the table of keys calls it. It acts wherever the focus is. */
+const entriesWithKey: Partial<Record<Shortcut, string>> = {
+  'zen mode': 'menuViewZen',
+  dictate: 'menuHelpDictate',
+  search: 'menuHelpFind',
+  print: 'menuHelpPrint',
+};
+
 function onShortcut(event: KeyboardEvent) {
-  if (!(event.ctrlKey || event.metaKey)) return;
-  const key = event.key.toLowerCase();
-  const action =
-    key === 'z' && event.altKey
-      ? actions.menuViewZen
-      : key === 'd'
-        ? actions.menuHelpDictate
-        : key === 'f'
-          ? actions.menuHelpFind
-          : key === 'p' && !event.shiftKey && !event.altKey
-            ? actions.menuHelpPrint
-            : undefined;
+  const shortcut = shortcutOf(event);
+  const action = shortcut && actions[entriesWithKey[shortcut] ?? ''];
   if (!action?.ready()) return;
   event.preventDefault();
   if (event.repeat) return;

@@ -3,6 +3,7 @@ import { reasonOf } from '../../lib/text';
 import { markDone } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
 import { nativeAlert } from '../../lib/ui/native-box';
+import { shortcutOf } from '../../lib/ui/shortcuts';
 import { refreshProjectFile, saveWorkAsFile } from '../backup/save-as';
 import { changeWork } from '../library/library';
 import { syncEntry } from '../library/open-entry';
@@ -44,7 +45,7 @@ async function onSaveClick() {
 }
 
 function onKey(event: KeyboardEvent) {
-  if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 's') return;
+  if (shortcutOf(event) !== 'save') return;
   event.preventDefault();
   if (!event.repeat) void smartSave();
 }
