@@ -157,6 +157,21 @@ test('ribbon commands do what their names say', async ({ studio }) => {
     ['<h2>Ti|tel</h2>', 'fontSize', '18px', '<h2><span style="font-size: 18px">Titel</span></h2>'],
     ['<p><span style="color: red">|ro|t</span></p>', 'foreColor', 'inherit', '<p>ro<span style="color: red">t</span></p>'],
     ['<p>a|b</p>', 'justifyCenter', null, '<p style="text-align: center">ab</p>'],
+    ['<p style="text-align: center">a|b</p>', 'justifyFull', null, '<p style="text-align: justify">ab</p>'],
+    // Over a stretch of the book it means the running text.
+    [
+      '<p style="text-align: center">|* * *</p><h2>Eins</h2><p>a</p><p style="text-align: right">Husum</p><p style="text-align: left">b|</p>',
+      'justifyFull',
+      null,
+      '<p style="text-align: center">* * *</p><h2>Eins</h2><p style="text-align: justify">a</p><p style="text-align: right">Husum</p><p style="text-align: justify">b</p>',
+    ],
+    // Where all was centred by a slip, it takes that back.
+    [
+      '<p style="text-align: center">|a</p><p style="text-align: center">b|</p>',
+      'justifyFull',
+      null,
+      '<p style="text-align: justify">a</p><p style="text-align: justify">b</p>',
+    ],
     ['<p style="text-align: center">a|b</p>', 'formatBlock', '<H3>', '<h3>ab</h3>'],
     ['<blockquote><p>a|b</p></blockquote>', 'formatBlock', 'blockquote', '<p>ab</p>'],
     ['<ol><li>eins</li></ol><p>zw|ei</p>', 'insertOrderedList', null, '<ol><li><p>eins</p></li><li><p>zwei</p></li></ol>'],

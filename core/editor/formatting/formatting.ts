@@ -48,11 +48,11 @@ function formatBlocks(view: EditorView, { from, to }: Range, change: (block: Tra
   return true;
 }
 
-/** Gives the paragraphs and headings of the range these attributes. */
-function layOut(view: EditorView, range: Range, attributes: Partial<BlockLayout>) {
+/** Gives the paragraphs and headings of the range, or those of them that `isMeant` names, these attributes. */
+function layOut(view: EditorView, range: Range, attributes: Partial<BlockLayout>, isMeant = isLaidOut) {
   formatBlocks(view, range, (block, from, to) => {
     block.doc.nodesBetween(from, to, (node, position) => {
-      if (!isLaidOut(node)) return;
+      if (!isMeant(node)) return;
       for (const [name, value] of Object.entries(attributes)) {
         if (node.attrs[name] !== value) block.setNodeAttribute(position, name, value);
       }
@@ -76,6 +76,22 @@ export function setLayout(view: EditorView, attributes: Partial<BlockLayout>): b
   layOut(view, view.state.selection, attributes);
   return true;
 }
+
+/**
+ * Justifies the selected text. Over a stretch of the book that is its running text: headings, title pages and signs between scenes stay
+ * where they stand. A single paragraph, and a selection without running text, is meant as it is.
+ */
+export function justify(view: EditorView) {
+  const { doc, selection } = view.state;
+  const selected: Node[] = [];
+  doc.nodesBetween(selection.from, selection.to, node => {
+    if (isLaidOut(node)) selected.push(node);
+  });
+  const isStretch = selected.length > 1 && selected.some(node => isRunningText(node) && node.content.size > 0);
+  layOut(view, selection, { textAlign: 'justify' }, isStretch ? isRunningText : isLaidOut);
+}
+
+const isRunningText = ({ type, attrs }: Node) => type.name === 'paragraph' && !/^(center|right|end)$/.test(attrs.textAlign ?? '');
 
 /** Switches a mark over the selection, or for the text typed next. */
 export function toggleTextMark(view: EditorView, type: MarkType): boolean {

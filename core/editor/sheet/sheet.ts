@@ -11,6 +11,7 @@ import { writeBlocks, writeHtml } from '../document/write-html';
 import {
   applyAttrMark,
   formatWholeDocumentBlocks,
+  justify,
   runCommand,
   setBlock,
   setLayout,
@@ -127,7 +128,8 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
     toggleBulletList: () => run(wrapInList(schema.nodes.bullet_list!)),
     toggleOrderedList: () => run(wrapInList(schema.nodes.ordered_list!)),
     setTextAlign(align) {
-      setLayout(view, { textAlign: align || null });
+      if (align === 'justify') justify(view);
+      else setLayout(view, { textAlign: align || null });
       view.focus();
       return true;
     },
