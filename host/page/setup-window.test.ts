@@ -17,7 +17,8 @@ it('a failure stands until it was read, also when the author had put the window 
   dialog.querySelector('button')!.click();
   expect(dialog.hidden).toBe(true);
   await push.onError!({ error: 'Kein Netz.' });
-  expect([dialog.hidden, dialog.textContent]).toEqual([false, expect.stringMatching(/Hinweis: Kein Netz\.\s*Archiv80 %/)]);
+  const shown = [...dialog.querySelectorAll('h2,p,footer')].filter(part => !part.closest('[hidden]')).map(part => part.textContent);
+  expect(shown).toEqual(['Einrichtung fehlgeschlagen', 'Hinweis: Kein Netz.']);
   push.onStatus!({ msg: 'Lade erneut …' });
   expect([dialog.hidden, document.getElementById('aiSetupPercent')!.textContent]).toEqual([false, '0 %']);
   push.onFinished!();

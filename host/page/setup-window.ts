@@ -18,13 +18,18 @@ export function installSetupWindow() {
   isInstalled = true;
   const away = dialog.querySelector('button')!;
   let isRunning = false;
+  const setRunning = (runs: boolean) => {
+    isRunning = runs;
+    setText('aiSetupTitle', runs ? 'Lokale KI wird eingerichtet…' : 'Einrichtung fehlgeschlagen');
+    for (const part of dialog.querySelectorAll<HTMLElement>('.tk-bar,footer')) part.hidden = !runs;
+    away.textContent = runs ? 'Im Hintergrund fortsetzen' : 'Schließen';
+  };
 
   setup.onStatus(({ msg }) => {
     setText('aiSetupMsg', msg);
     if (isRunning) return;
-    isRunning = true;
+    setRunning(true);
     showProgress(0, 'Initialisiere …');
-    away.textContent = 'Im Hintergrund fortsetzen';
     openModal(dialog, { insists: true, focus: away });
   });
   setup.onProgress(({ pct, status }) => showProgress(pct, status));
@@ -33,9 +38,8 @@ export function installSetupWindow() {
     closeModal(dialog);
   });
   setup.onError(async ({ error }) => {
-    isRunning = false;
+    setRunning(false);
     setText('aiSetupMsg', `Hinweis: ${error}`);
-    away.textContent = 'Schließen';
     await writingPause();
     if (dialog.hidden && !isRunning) openModal(dialog, { insists: true, focus: away });
   });
