@@ -72,7 +72,7 @@ interface JobOptions {
 /** So many parts without an answer, one after the other, mean that the model is gone. */
 const MOST_MISSING = 3;
 const GOES_ON =
-  'Du kannst das Fenster schließen und weiterschreiben. Die Antwort wartet dann unter der Schaltfläche, mit der du sie bestellt hast.';
+  'Du kannst diesen Dialog schließen und weiterschreiben. Die Antwort wartet dann unter der Schaltfläche, mit der du sie bestellt hast.';
 const KEPT = 'Die fertigen Teile bleiben, solange die Tintenkate offen ist. Starte noch einmal, dann geht es dort weiter.';
 
 /** What one button orders: at most one run at a time. */

@@ -27,7 +27,7 @@ async function readAnswer(answer: Response): Promise<string> {
 }
 
 async function exchange(address: string, { body, headers, timeLimit, tooLate }: Exchange) {
-  if (!address.startsWith('https://')) throw new Error('Diese Fassung der Tintenkate hat keinen Online-Dienst.');
+  if (!address.startsWith('https://')) throw new Error('Diese Ausgabe der Tintenkate hat keinen Online-Dienst.');
   const waiting = new AbortController();
   const timer = setTimeout(() => waiting.abort(), timeLimit);
   try {
@@ -106,7 +106,10 @@ export function relayRequests({ TK_GEMINI_URL }: Pick<BuildSettings, 'TK_GEMINI_
     },
     async generate(model: unknown, prompt: unknown, systemPrompt: unknown = '') {
       if (!isSendable(model, prompt, systemPrompt))
-        throw new Error('Für die Online-KI sind ein gültiges Modell und ein Text von höchstens 120 KB nötig.');
+        throw new Error(
+          'Der Text ist zu lang für die Online-KI (höchstens 120 KB), oder das Modell gibt es nicht mehr. ' +
+            'Nimm einen kürzeren Abschnitt oder wähle unter „System“ ein anderes Modell.',
+        );
       const answer = await tkGeminiHttp({ model, prompt, systemPrompt });
       if (typeof answer?.reply !== 'string' || !answer.reply.trim() || answer.model !== model)
         throw new Error('Gemini hat keine gültige Antwort geliefert.');

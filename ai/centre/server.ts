@@ -84,7 +84,7 @@ function asksHost<Answer>({ confirm, busyText, begun, send, done, failed, afterw
 async function tellWhoAnswers() {
   const isOnline = aiTasks.some(task => isRelayRoute(aiChoiceFor(task).route));
   if (!isOnline || !(await hasRelay())) return;
-  log('Deine Aufgaben fragen weiter das Online-Modell. Das lokale weist du ihnen unter „KI-Spezialisten-Routing“ zu.');
+  log('Die Assistenten fragen weiter das Online-Modell. Das lokale weist du ihnen unter „KI-Spezialisten-Routing“ zu.');
 }
 
 export const installServer = asksHost<{ notice?: string }>({

@@ -9,7 +9,7 @@ import { acceptCatalogue, relayModels } from './relay-models';
 import { choiceOf, GEMINI_DEFAULT, GEMINI_VALUE, isRelayRoute, noteMissingRelay, setting, storedRouting, writeRouting } from './routes';
 import { loadRoutingConfig, syncGeminiOptions } from './selects';
 
-const NO_RELAY = 'Diese Fassung der Tintenkate hat keinen Online-Dienst; richte unter „System“ ein lokales Modell ein.';
+const NO_RELAY = 'Diese Ausgabe der Tintenkate hat keinen Online-Dienst; richte unter „System“ ein lokales Modell ein.';
 const NO_BRIDGE =
   'Online-Modelle erreicht nur die aktuelle Desktop-App. Öffne oder aktualisiere sie, oder wähle unter „System“ ein lokales Modell.';
 
@@ -72,7 +72,7 @@ async function loadCatalogue(): Promise<string> {
   if (!(await hasRelay())) {
     noteMissingRelay();
     announceChange();
-    return 'Diese Fassung der Tintenkate hat keinen Online-Dienst. Alle Aufgaben übernimmt ein lokales Modell.';
+    return 'Diese Ausgabe der Tintenkate hat keinen Online-Dienst. Alle Aufgaben übernimmt ein lokales Modell.';
   }
   acceptCatalogue(await relay.models());
   dropWithdrawnRoutes();

@@ -42,7 +42,7 @@ function report({ repetitions, hints }: BookFindings): Child[] {
 
 const scopeNote =
   'Wortwiederholungen im gesamten Buch und Rechtschreibung nach lokalen Regeln. ' +
-  'Beides geschieht auf deinem Rechner. Während du schreibst, wird nur der Text um die Schreibmarke geprüft.';
+  'Beides geschieht auf deinem Rechner. Während du schreibst, wird nur der Text um den Cursor geprüft.';
 
 /** No `<dialog>`: it makes the sheet inert, and with the caret in a whole novel Chromium then takes half a second for every frame. */
 function openDialog() {

@@ -76,7 +76,7 @@ export function chapterRow(chapter: ShownChapter): HTMLElement {
   const change = (sign: string, name: string, use: (index: number) => unknown, isAtEdge = false) =>
     button(sign, use, {
       class: 'btn-card-micro',
-      title: isLocked ? `${name}: nur in der Gesamtansicht verfügbar` : name,
+      title: isLocked ? `${name}: nur im Gesamtbuch („Kapitel → Gesamtbuch öffnen“)` : name,
       disabled: isLocked || isAtEdge,
     });
   const jump = (index: number) => {

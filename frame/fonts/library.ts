@@ -5,7 +5,7 @@ import { busy } from '../../lib/ui/busy';
 import { byId, el } from '../../lib/ui/dom';
 import { fontMeta } from './names';
 
-const onlyOnDesktop = 'Eigene Schriften gibt es nur im Desktop-Programm. Hier gelten die Schriften der Liste.';
+const onlyOnDesktop = 'Eigene Schriften gibt es nur in der Desktop-App. Hier gelten die Schriften der Liste.';
 
 const registered = new Set<string>();
 const requests = new RequestGuard();

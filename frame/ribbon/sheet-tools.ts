@@ -5,7 +5,7 @@ import { rememberSelection, runPlainCommand, stylePlainBlocks, stylePlainText } 
 /** What every tool of the ribbon shares: which sheet it works on, and how its change is kept. */
 
 export const sheetHasChanged =
-  'Das Schreibblatt wurde inzwischen neu geöffnet. Bitte setze die Schreibmarke noch einmal an die gewünschte Stelle.';
+  'Das Schreibblatt wurde inzwischen neu geöffnet. Bitte setze den Cursor noch einmal an die gewünschte Stelle.';
 
 /** Takes over the selection that the author has just made, before a control acts on it or takes the focus. */
 export function keepSelection() {

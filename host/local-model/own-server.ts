@@ -11,7 +11,7 @@ const causes: [sign: RegExp, sentence: string][] = [
   [/address already in use|Only one usage of each socket/i, 'Ein anderes Programm belegt seinen Port.'],
   [
     /permission denied|access is denied/i,
-    'Er darf in seinen Ordner „.ollama“ nicht schreiben. Vermutlich gehört der einem anderen Benutzer; gib ihn dir zurück oder lösche ihn.',
+    'Er darf in seinen Ordner „.ollama“ nicht schreiben. Vermutlich gehört der einem anderen Benutzer. Ändere seine Rechte, oder lösche ihn und lade die Modelle neu.',
   ],
   [
     /no such file or directory|not a directory|cannot find the path|device not configured|read-only file system/i,

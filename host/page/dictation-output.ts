@@ -88,7 +88,9 @@ export function writeDictated(recognising: Promise<string> | string, place: Spok
     await window.TintenkateSession?.whenFree();
     const isSameWork = activeWorkId() === place.workId;
     if (isSameWork && write(text, place)) return;
-    const reason = isSameWork ? 'Ihr Kapitel ist gerade nicht zu beschreiben.' : 'Inzwischen ist ein anderes Werk geöffnet.';
+    const reason = isSameWork
+      ? 'Das Kapitel, in das du diktiert hast, lässt sich gerade nicht ändern.'
+      : 'Inzwischen ist ein anderes Werk geöffnet.';
     void dictationNotice(`${reason} Diese Worte wurden deshalb nicht eingefügt:\n\n${text}`);
   });
 }

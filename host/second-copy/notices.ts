@@ -30,7 +30,7 @@ export function recoveryNotice({ at, older = [], olderAt, lost, spoilt = [], err
     const message =
       `${happened}, und noch nicht alles ließ sich aus der zweiten Kopie zurückholen: ${reasonOf(error)} ` +
       'Die Kopie ist unverändert. Schaffe Platz auf dem Datenträger und starte die Tintenkate neu.';
-    return ['Noch nicht alles ist zurück', message, '⚠️'];
+    return ['Es ist noch nicht alles zurück', message, '⚠️'];
   }
   const sentences = [`${happened}; die Tintenkate hat deine Bücher ${state} aus ihrer zweiten Kopie zurückgeholt.`];
   if (wasOlder) sentences.push('Was dabei ersetzt wurde, bleibt als Sicherung im Speicher, bis du sie im Speicher-Doktor löschst.');

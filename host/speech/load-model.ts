@@ -57,6 +57,7 @@ export async function loadModel(model: SpeechModel, { runtimeDir, cacheDir }: Pl
 }
 
 function loadRuntime(runtimeDir: string): Runtime {
+  const advice = `Lösche den Ordner „${runtimeDir}“ und starte die Tintenkate neu; dann wird sie neu eingerichtet.`;
   let runtime: Partial<Runtime>;
   try {
     runtime = createRequire(path.join(runtimeDir, 'package.json'))('@huggingface/transformers');
@@ -69,13 +70,12 @@ function loadRuntime(runtimeDir: string): Runtime {
       throw new Error(
         'Der Sprachengine fehlt ein Baustein von Windows. Installiere „Microsoft Visual C++ Redistributable“ (x64) von der Webseite von Microsoft und starte die Tintenkate neu.',
       );
-    const advice = `Lösche den Ordner „${runtimeDir}“ und starte die Tintenkate neu; dann wird sie neu eingerichtet.`;
     throw new Error(
       `Die Sprachengine (@huggingface/transformers) konnte nicht geladen werden. ${advice} Technischer Fehler: ${reasonOf(error)}`,
     );
   }
   if (typeof runtime.pipeline === 'function' && runtime.env) return runtime as Runtime;
-  throw new Error('Die Sprachengine (@huggingface/transformers) wurde geladen, stellt aber „pipeline“ oder „env“ nicht bereit.');
+  throw new Error(`Die Sprachengine ist unvollständig. ${advice}`);
 }
 
 /** Removes the files of a model that the test picks; whether there were any. */

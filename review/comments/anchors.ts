@@ -53,9 +53,7 @@ export function anchorInPlainSheet(range: Range, id: string) {
     if (holder instanceof Element && holder.matches('.page-editor')) throw new RangeError('Ganze Absätze');
     range.surroundContents(el('mark', { class: 'manuscript-comment-mark', 'data-comment-id': id }));
   } catch {
-    throw new Error(
-      'Diese Auswahl umfasst mehrere Absätze. Bitte einen einzelnen Abschnitt markieren oder den Rich-Text-Schreibmodus verwenden.',
-    );
+    throw new Error('Diese Auswahl umfasst mehrere Absätze. Bitte einen einzelnen Abschnitt markieren.');
   }
 }
 

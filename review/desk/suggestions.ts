@@ -59,7 +59,7 @@ export async function requestSuggestions() {
   await job.start({
     title: TITLE,
     waiting: '✨ KI prüft Textauszug auf mögliche Fehler – keine Duden-Zertifizierung …',
-    meanwhile: 'Lass den Text so lange, wie er ist. Zu einem geänderten passen die Vorschläge nicht mehr.',
+    meanwhile: 'Ändere den Text erst wieder, wenn du die Vorschläge übernommen hast. Sonst passen sie nicht mehr.',
     async work({ ask }) {
       const reply = await ask(suggestionPrompt(excerpt, getKnownCharacterNames(workId)), SUGGESTION_ROLE);
       if (!isUnchanged(examination)) {

@@ -51,7 +51,7 @@ function tellDamage(workId: string, count: number) {
   const [paragraphs, were] = count === 1 ? ['ein Absatz', 'war'] : [`${germanNumber(count)} Absätze`, 'waren'];
   const message =
     `In „${findWork(workId)?.title || untitled}“ ${were} ${paragraphs} im Speicher beschädigt. Geöffnet ist alles, was noch lesbar ist; ` +
-    'der beschädigte Stand ist aufgehoben. Den vollständigen Text einer früheren Sicherung findest du über ' +
+    'auch der beschädigte Stand bleibt als Sicherung erhalten. Den vollständigen Text einer früheren Sicherung findest du über ' +
     '„Datei → Backup & Synchronisations-Zentrale“.';
   void window.customAlert?.('Manuskript beschädigt', message, '⚠️', 'SPEICHER');
 }
