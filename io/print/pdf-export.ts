@@ -1,5 +1,6 @@
 import { yieldToBrowser } from '../../lib/async/pause';
 import { endsWithWindow } from '../../lib/long-work';
+import { activeWorkId } from '../../lib/store/key-value';
 import { germanNumber, inPages } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
@@ -81,11 +82,22 @@ async function applySettings({ pageSize, fontFamily, fontSize, margins }: PdfExp
     // They hold until the next start. A full store must not keep a book from being taken away.
     console.warn('[PDF-Export] Seitenränder nicht gespeichert:', error);
   }
-  const { style } = document.documentElement;
-  if (fontFamily) style.setProperty('--book-family', `"${fontFamily}", var(--tk-font-book)`);
-  style.setProperty('--book-size', `${fontSize}pt`);
+  const workId = activeWorkId();
+  chosenType.set(workId, { fontFamily: fontFamily ?? chosenType.get(workId)?.fontFamily ?? null, fontSize });
+  showBookType();
   // Saves the new format and lays open pages out in it, which has to end before the export begins.
   await window.changePageFormat?.(pageSize);
+}
+
+/** The type that each book got with its PDF. */
+const chosenType = new Map<string, Pick<PdfExportSettings, 'fontFamily' | 'fontSize'>>();
+
+/** Sets the open book in the type that was chosen for it, and none in that of another. */
+export function showBookType() {
+  const { style } = document.documentElement;
+  const { fontFamily, fontSize } = chosenType.get(activeWorkId()) ?? {};
+  style.setProperty('--book-family', fontFamily ? `"${fontFamily}", var(--tk-font-book)` : '');
+  style.setProperty('--book-size', fontSize ? `${fontSize}pt` : '');
 }
 
 let shown = 0;

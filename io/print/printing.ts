@@ -1,4 +1,4 @@
-import { exportPdf } from './pdf-export';
+import { exportPdf, showBookType } from './pdf-export';
 import { cleanupPrintRoot, preparePrintRoot, printPage, printRootReady, withPrintRoot } from './print-root';
 
 /** Prints the book and writes it as PDF: exactly the pages of the page view. */
@@ -7,6 +7,7 @@ export function installPrinting() {
   window.cleanupTintenkatePrintRoot = cleanupPrintRoot;
   window.printBook = () => withPrintRoot(printBook);
   window.exportPdf = options => withPrintRoot(() => exportPdf(options));
+  window.addEventListener('tintenkate:work-changed', showBookType);
 }
 
 async function printBook() {

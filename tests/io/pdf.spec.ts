@@ -61,7 +61,7 @@ test('a font that this machine lacks is not replaced without a word', async ({ s
   await expect(dialog.getByRole('status')).toBeHidden();
 });
 
-test('the type that was chosen for the PDF holds for the whole book, whichever chapter is opened', async ({ studio }) => {
+test('the type that was chosen for the PDF holds for the whole book, whichever chapter is opened, and for no other', async ({ studio }) => {
   await openShortNovel(studio);
   await studio.evaluate(() => {
     Object.assign(window, { desktopAPI: { exportPdf: async () => '/home/ilse/Buch.pdf' } });
@@ -72,7 +72,13 @@ test('the type that was chosen for the PDF holds for the whole book, whichever c
   await dialog.getByRole('button', { name: 'PDF erstellen' }).click();
   await expect(studio.locator('#uAlertTitle')).toHaveText('PDF-Export erfolgreich');
   await studio.evaluate(() => window.TintenkateChapterMode!.enter(1));
-  await expect(studio.locator('#pagesStack .page-editor')).toHaveCSS('font-size', '24px');
+  const sheet = studio.locator('#pagesStack .page-editor');
+  await expect(sheet).toHaveCSS('font-size', '24px');
+  const first = await studio.evaluate(() => localStorage.getItem('tintenkate.activeWorkId')!);
+  await openWork(studio, 'band2', '<h1>Flut</h1><p>Der Nebel kam.</p>');
+  await expect(sheet).toHaveCSS('font-size', '16px');
+  await studio.evaluate(id => window.openWorkById!(id), first);
+  await expect(sheet).toHaveCSS('font-size', '24px');
 });
 
 test('closing the window while a PDF is being written names it first', async ({ studio }) => {
