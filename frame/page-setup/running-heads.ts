@@ -72,7 +72,7 @@ function openDialog(button: string) {
     const field = byId<HTMLInputElement | HTMLSelectElement>(texts[name]);
     if (field) field.value = settings[name];
   }
-  openModal(modal, { focus: byId(firstField[button]!) });
+  openModal(modal, { focus: byId(firstField[button]!), isForm: true });
 }
 
 function applyDialog() {

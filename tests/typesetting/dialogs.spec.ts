@@ -83,8 +83,11 @@ test('a print profile reports no success when the store is full, and can take th
     await studio.click('#podApplyLayoutOnlyBtn');
     await expect.poll(() => messages.length).toBe(count);
   };
-  await studio.evaluate(() => window.openPrintProfiles!());
+  // The book's own format is marked, so that nothing else changes it.
+  await studio.evaluate(() => window.changePageFormat!('5x8').then(window.openPrintProfiles));
+  await expect(studio.locator('[data-format=kdp_5x8]')).toHaveAttribute('aria-pressed', 'true');
   await apply(1);
+  expect(await studio.inputValue('#pageSize')).toBe('5x8');
   expect(await layout()).toBe(true);
   expect(await studio.evaluate(() => [window.getPageMargins!().left, window.loadHeaderFooterSettings!().pageNumPosition])).toEqual([
     16,
@@ -192,6 +195,8 @@ test('the book layout refuses what can’t be printed, and a new running head la
   await studio.keyboard.press('Enter');
   await expect.poll(() => messages).toEqual(['Bitte insideMm zwischen 8 und 45 mm angeben.']);
   await dialog.getByLabel('Innenrand').fill('25.4');
+  // A click beside the card.
+  await studio.mouse.click(5, 5);
   await dialog.getByRole('button', { name: 'Übernehmen' }).click();
 
   await studio.evaluate(() => window.showTintenkatePagePreview!().then(window.TintenkateBookLayoutDialog!.open));

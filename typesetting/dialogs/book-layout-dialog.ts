@@ -65,6 +65,7 @@ export function openBookLayoutDialog() {
       el('button', { type: 'submit', class: 'tk-primary', formnovalidate: true }, 'Übernehmen'),
     ],
     focus: mirrored,
+    isForm: true,
     onSubmit: apply,
   });
 }

@@ -22,12 +22,14 @@ type ProfileKey = keyof typeof POD_CONFIGS;
 
 let chosen: Choice<ProfileKey> | undefined;
 
-/** Offers four ready layouts whose inner margin follows the thickness of the book. */
+/** Offers four ready layouts whose inner margin follows the thickness of the book, first the one in the book's own format. */
 export function openPrintProfiles() {
   const dialog = byId('podExportModal');
   if (!dialog) return;
   chosen ??= wire(dialog);
-  updatePodCalculation();
+  const format = byId<HTMLSelectElement>('pageSize')?.value;
+  const own = (Object.keys(POD_CONFIGS) as ProfileKey[]).find(key => POD_CONFIGS[key].format === format);
+  chosen.choose(own ?? chosen.value);
   openModal(dialog, { focus: dialog.querySelector<HTMLElement>('.pod-profile-card.active') });
 }
 
