@@ -178,12 +178,14 @@ test('a web page keeps every word, though not the blanks between its lines', asy
 
 test('no word is lost or fused in the corners of an OpenDocument text', async () => {
   const box = (text: string) => `<draw:frame><draw:text-box><text:p>${text}</text:p></draw:text-box></draw:frame>`;
-  const content = `<office:document-content xmlns:office="o" xmlns:text="t" xmlns:draw="d" xmlns:style="s"><office:body><office:text>
+  const content = `<office:document-content xmlns:office="o" xmlns:text="t" xmlns:draw="d" xmlns:style="s">
+    <style:style style:name="S" style:family="text"><style:text-properties style:font-name="Symbol"/></style:style><office:body><office:text>
     <text:section><text:p>A${box('B')}<draw:custom-shape><text:p>C</text:p></draw:custom-shape><text:note><text:note-body><text:p>N${box('M')}</text:p></text:note-body></text:note>D${box('E')}</text:p></text:section>
     <text:list><text:list-item><text:h text:outline-level="5">F</text:h></text:list-item></text:list>
-    <text:p><text:ruby><text:ruby-base>G</text:ruby-base></text:ruby><text:page-number>7</text:page-number></text:p></office:text></office:body></office:document-content>`;
+    <text:p><text:ruby><text:ruby-base>G</text:ruby-base></text:ruby><text:page-number>7</text:page-number></text:p>
+    <text:p>H<text:span text:style-name="S">\uf03c\uf026</text:span>I</text:p></office:text></office:body></office:document-content>`;
   expect((await odtToHtml({ 'content.xml': strToU8(content) })).html).toBe(
-    '<p>A<sup>[1]</sup>D</p><p>B</p><p>C</p><p>E</p><h5>F</h5><p>G7</p><hr><ol><li><p>N</p><p>M</p></li></ol>',
+    '<p>A<sup>[1]</sup>D</p><p>B</p><p>C</p><p>E</p><h5>F</h5><p>G7</p><p>H&lt;&amp;I</p><hr><ol><li><p>N</p><p>M</p></li></ol>',
   );
   const manifest = strToU8('<manifest:encryption-data/>');
   await expect(odtToHtml({ 'content.xml': strToU8('x'), 'META-INF/manifest.xml': manifest })).rejects.toThrow('Passwort');
@@ -213,9 +215,10 @@ test('no word is lost in the corners of a Word document', async () => {
     `<w:p><w:r><w:ruby><w:rt>${run('oben')}</w:rt><w:rubyBase>${run('unten')}</w:rubyBase></w:ruby></w:r><w:bdo w:val="ltr">${run(' quer')}</w:bdo></w:p>`,
     '<w:p><m:oMath><m:sSup><m:e><m:r><m:rPr/><m:t>x</m:t></m:r></m:e><m:sup><m:r><m:t>2</m:t></m:r></m:sup></m:sSup><m:r><m:t>=1</m:t></m:r></m:oMath></w:p>',
     `<w:p><w:pPr><w:jc w:val="right"/></w:pPr>${run('rechts')}</w:p>`,
+    `<w:p>${run('a')}${run('\uf03c\uf026', '<w:rFonts w:ascii="Symbol" w:hAnsi="Symbol"/>')}${run('b')}</w:p>`,
   ];
   expect((await docxToHtml(wordFile(body.join('')))).html).toBe(
-    '<p>Felda<br />b\tc</p><p>unten quer</p><p>x<sup>2</sup>=1</p><p class="tk-right">rechts</p>',
+    '<p>Felda<br />b\tc</p><p>unten quer</p><p>x<sup>2</sup>=1</p><p class="tk-right">rechts</p><p>a&lt;&amp;b</p>',
   );
 });
 

@@ -82,7 +82,7 @@ function styleChapter(part: string, styles: DocxStyles): string {
   const own = propertiesOf(part) ?? '';
   const level = Number(valueIn(own, 'outlineLvl') ?? Number.NaN);
   if (!(level < 6) || styles.isHeading(valueIn(own, 'pStyle'))) return part;
-  return part.replace(own, `<w:pStyle w:val="${chapterStyle(level)}"/>${own.replace(/<w:pStyle [^>]*>/, '')}`);
+  return part.replace(own, () => `<w:pStyle w:val="${chapterStyle(level)}"/>${own.replace(/<w:pStyle [^>]*>/, '')}`);
 }
 
 /** A paragraph's properties; undefined for what is no paragraph. */

@@ -5,7 +5,7 @@ import { fromBase64 } from '../bytes';
 import { pictureAddress, standIn } from '../pictures';
 import { spellOutParagraphs } from './docx-paragraphs';
 import { applyStyles, DocxStyles } from './docx-styles';
-import { readableSigns } from './looks';
+import { readableMarkup } from './looks';
 import { type ConvertedDocument, remarksOn } from './remarks';
 
 /** How styles of Word become elements; names are compared whatever their capitals. */
@@ -58,7 +58,7 @@ function nameStyles(element: DocumentElement, styles: DocxStyles) {
   for (const child of element.children ?? []) nameStyles(child, styles);
 }
 
-const ornaments = (run: string) => readableSigns(run, /<w:rFonts [^>]*?w:(?:ascii|hAnsi)="([^"]*)"/.exec(run)?.[1]);
+const ornaments = (run: string) => readableMarkup(run, /<w:rFonts [^>]*?w:(?:ascii|hAnsi)="([^"]*)"/.exec(run)?.[1]);
 
 /** What the converter passes over together with its text, and what it reads in its place. */
 const passedOver: [pattern: RegExp, instead: string | ((found: string) => string)][] = [

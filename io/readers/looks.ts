@@ -1,4 +1,5 @@
 import { codePoint } from 'dingbat-to-unicode';
+import { escapeXml } from '../../lib/text';
 
 // What word processors keep as mere looks, and an author reads as text: scene breaks and ornaments.
 
@@ -40,6 +41,9 @@ const privateSigns = /[\uf020-\uf0ff]/g;
 /** The signs of a text in a font of ornaments, which has them where Unicode has none. */
 export const readableSigns = (text: string, font = '') =>
   text.replace(privateSigns, sign => ornament(font, sign.charCodeAt(0) - 0xf000) ?? sign);
+
+/** The same within markup: one of the signs is a "<". */
+export const readableMarkup = (markup: string, font?: string) => markup.replace(privateSigns, sign => escapeXml(readableSigns(sign, font)));
 
 /** What a font of ornaments shows for a byte; undefined for other fonts. */
 export const ornament = (font: string, code: number) => codePoint(font.replace(/^["']|["']$/g, '') || 'Wingdings', code)?.string;

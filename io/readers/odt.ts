@@ -3,7 +3,7 @@ import { Pace } from '../../lib/async/pause';
 import { escapeXml } from '../../lib/text';
 import { pictureAddress, standIn } from '../pictures';
 import { passwordText } from './file-kind';
-import { markScenes, readableSigns, sceneLine, spaceAttribute } from './looks';
+import { markScenes, readableMarkup, sceneLine, spaceAttribute } from './looks';
 import { Notes } from './notes';
 import { withLabel } from './numbering';
 import { attribute, OdtNumbering, startValue } from './odt-numbering';
@@ -263,7 +263,7 @@ class OdtReader {
     if (name === 'line-break') return '<br>';
     if (name === 'span') {
       const { tags, isHidden, font } = this.styles.of('text', attribute(element, 'style-name'));
-      return isHidden ? '' : wrap(readableSigns(this.#inline(element), font), tags);
+      return isHidden ? '' : wrap(readableMarkup(this.#inline(element), font), tags);
     }
     if (name === 'a') return `<a href="${escapeXml(attribute(element, 'href'))}">${this.#inline(element)}</a>`;
     if (name === 'note') {
