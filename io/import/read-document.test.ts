@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 import type { ManuscriptBlock } from '../../core/model/published';
 import { openNow, packNow } from '../archive-now';
 import { binaryText } from '../bytes';
+import { toNormseiten } from '../export/normseiten';
 import { docxTextToHtml, tidyConverted } from '../readers/docx';
 import { docxToHtml } from '../readers/docx-to-html';
 import { kindOfFile, titleOfFile } from '../readers/file-kind';
@@ -282,13 +283,55 @@ test('a text file has a paragraph in each line when a word processor wrote it', 
   expect(texts(`Eins\r\n${lines.join('\r\n')}\r\n\r\n\r\nEnde`)).toEqual(['Eins', ...lines, '', 'Ende']);
   const chapter = ['Kapitel', lines[0], '„Ja.“', lines[1]];
   expect(texts(`${chapter.join('\n')}\n\n${chapter.join('\n')}`)).toEqual([...chapter, '', ...chapter]);
-  // Between empty lines a line end stays within its paragraph, also one that a program has made.
-  for (const paragraphs of [[lines[0], `${lines[1]}\nDeine Käthe`, lines[2]], lines.map(each => each.replace(/(.{90,}?) /g, '$1\n'))]) {
-    expect(texts(paragraphs.join('\n\n'))).toEqual(paragraphs);
-  }
+  // Between empty lines a line end stays within its paragraph, but for those that a program has made.
+  const letter = [lines[0], `${lines[1]}\nDeine Käthe`, lines[2]];
+  expect(texts(letter.join('\n\n'))).toEqual(letter);
+  expect(texts(lines.map(each => each.replace(/(.{90,}?) /g, '$1\n')).join('\n\n'))).toEqual(lines);
   expect(texts('Vers\nVers\n\nVers')).toEqual(['Vers\nVers', 'Vers']);
   const chapters = ['Erstes Kapitel', 'Kapitel 7: Am Deich', 'Prolog', 'Kapitel 7 hatte sie nie gelesen.'];
   expect(paragraphsOf(chapters.join('\n\n')).map(({ type }) => type)).toEqual(['h1', 'h1', 'h1', 'paragraph']);
+});
+
+const sentence = (number: number) =>
+  `Am ${number}. Tag drehte der Wind über dem Deich, und niemand öffnete die Tür – nicht einmal für den Postboten, der um zwölf kam.`;
+const breakAt = (width: number, text: string) => text.replace(new RegExp(`(.{1,${width}})(?: |$)`, 'g'), '$1\n').trimEnd();
+
+test.each([
+  ['a divided word', 'Der Wind drehte über dem Deich, und niemand öffnete mehr die Haus-\ntür.', 'öffnete mehr die Haustür.'],
+  ['a greeting', `Liebe Käthe,\n${breakAt(70, sentence(7))}`, `Liebe Käthe,\n${sentence(7)}`],
+  [
+    'hexameters',
+    `Hab ich den Markt und die Straßen doch nie so einsam gesehen!
+Ist doch die Stadt wie gekehrt! wie ausgestorben! Nicht funfzig,
+Deucht mir, blieben zurück von allen unsern Bewohnern.`,
+  ],
+  ['speeches', `– ${sentence(1).slice(0, 60)}.\n– Ja.\n– ${sentence(2).slice(0, 67)}\n– Nein.`],
+  ['a quoted mail', breakAt(68, sentence(3)).replace(/^/gm, '> ')],
+  ['a table', `| Käthe | ${'x'.repeat(58)} |\n| Luke  | ${'x'.repeat(58)} |`],
+])(
+  'in a text with lines of a fixed width the sentences are whole, and what has lines of its own keeps them: %s',
+  (_, part, read = part) => {
+    const sentences = Array.from({ length: 12 }, (_, index) => sentence(index));
+    const file = [...sentences.map(text => breakAt(70, text)), part].join('\n\n');
+    const texts = paragraphsOf(file).map(({ runs }) => runs![0]!.text);
+    expect(texts.slice(0, 12)).toEqual(sentences);
+    expect(texts[12]).toContain(read);
+  },
+);
+
+test('standard manuscript pages come back as the text that they were made of', () => {
+  const word = 'Donaudampfschifffahrtsgesellschaft';
+  const text = [
+    'Prolog',
+    ...[1, 2, 3, 4].map(sentence),
+    `Der Kapitän der alten, treuen ${word}.`,
+    'Abends\nspät.',
+    '',
+    ...[5, 6, 7, 8, 9].map(sentence),
+  ];
+  const pages = toNormseiten(text.join('\n\n'), 'Die große Reise');
+  expect(pages.pages).toBeGreaterThan(1);
+  expect(paragraphsOf(pages.text).map(({ runs }) => runs?.[0]?.text ?? '')).toEqual(text);
 });
 
 test('old files keep their umlauts', () => {

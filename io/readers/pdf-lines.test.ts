@@ -51,6 +51,7 @@ test.each([
   [['die Gene\u2010', 'ralin'], 'die Generalin'],
   [['WOLDE\u00ad\u2010', 'MAR'], 'WOLDEMAR'],
   [['der Hin-', 'und Rückweg'], 'der Hin- und Rückweg'],
+  [['von 1914-', '1918 schwieg sie --', 'er auch'], 'von 1914-1918 schwieg sie -- er auch'],
   [['sie kam', '– wie immer – am', '3. Mai zurück'], 'sie kam – wie immer – am 3. Mai zurück'],
   [['Sie brauchte:', '1. Brot und Käse', '2. Stiefel.', '– Seil', '– Licht'], 'Sie brauchte:|1. Brot und Käse|2. Stiefel.|– Seil|– Licht'],
 ])('the end of a full line breaks neither word nor sentence: %j', (lines, paragraphs) => {

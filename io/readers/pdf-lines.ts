@@ -1,5 +1,5 @@
 import { escapeXml } from '../../lib/text';
-import { endsSentence } from './text';
+import { endsSentence, runOn } from './line-ends';
 
 /** A stretch of text as it stands on a PDF page: `transform` holds its font size and place, y upwards. */
 export interface PdfTextItem {
@@ -36,6 +36,8 @@ interface Line {
 const on = '\ue000';
 const off = '\ue001';
 const plain = (rich: string) => rich.replace(/[\ue000\ue001]/g, '');
+/** The same with one emphasis where another goes on after the end of a line or of a stretch. */
+const joined = (rich: string) => rich.replace(/\ue001(\s*)\ue000/g, '$1');
 const markup = (rich: string) => escapeXml(rich).replaceAll(on, '<i>').replaceAll(off, '</i>');
 
 const sizeOf = ({ transform, height }: PdfTextItem) => Math.hypot(transform[0] ?? 0, transform[1] ?? 0) || height || 12;
@@ -214,7 +216,7 @@ function lineText(row: readonly Piece[]): string {
     end = piece.x + piece.width;
   }
   // The number at the beginning of a note stands close to its first word.
-  return text.replace(/^(\d+)(?=\p{Lu}\p{Ll})/u, '$1 ').replace(/\ue001(\s*)\ue000/g, '$1');
+  return joined(text.replace(/^(\d+)(?=\p{Lu}\p{Ll})/u, '$1 '));
 }
 
 /**
@@ -319,7 +321,7 @@ class Paragraphs {
         this.#lines = 0;
       }
       this.#lines++;
-      this.#paragraph = joinLine(this.#paragraph, line.rich);
+      this.#paragraph = joined((this.#paragraph && runOn(this.#paragraph, line.rich)) + line.rich);
     }
     this.#before = line;
   }
@@ -358,20 +360,6 @@ class Paragraphs {
     this.#close();
     return this.#html;
   }
-}
-
-/** After these a hyphen stands for the rest of its word: "Hin- und Rückweg". */
-const conjunction = /^(und|oder|sowie|bzw\.|beziehungsweise|&)(\s|$)/;
-
-/** A word divided at the line's end becomes whole; a hyphen before a capital is part of it: "Ost-West". */
-function joinLine(paragraph: string, line: string): string {
-  if (!paragraph) return line;
-  const hyphen = /\S(\u00ad[-\u2010]?|[-\u2010])$/.exec(plain(paragraph.slice(-5)))?.[1];
-  const isSoft = !!hyphen?.startsWith('\u00ad');
-  const isDivided = isSoft || (!!hyphen && !conjunction.test(plain(line)));
-  const isWhole = isSoft || (isDivided && !/^\p{Lu}/u.test(plain(line)));
-  const start = isWhole ? paragraph.replace(/(?:\u00ad[-\u2010]?|[-\u2010])(\ue001?)$/, '$1') : paragraph;
-  return (start + (isDivided ? '' : ' ') + line).replace(/\ue001(\s*)\ue000/g, '$1');
 }
 
 /** The sign of a list, or the number of a step, stands out. */

@@ -1,5 +1,7 @@
 import { type ManuscriptBlock, plainMarks, uid } from '../../core/model/published';
 import { binaryText } from '../bytes';
+import { fromNormseiten, lineWidth } from '../export/normseiten';
+import { endsSentence, joinBrokenLines } from './line-ends';
 
 /** The text of a file: by its byte order mark, as UTF-8 when it is nothing else, else as older Windows programs wrote it. */
 export function decodeText(bytes: Uint8Array, charset?: string): string {
@@ -45,17 +47,17 @@ export function decodeHtml(bytes: Uint8Array): string {
 }
 
 /**
- * Empty lines separate paragraphs; a single line end is a line break. Where one of them does, a second one is an empty paragraph
- * between two scenes. Word processors write every paragraph as one line: then each empty line is an empty paragraph.
+ * Empty lines separate paragraphs; a single line end is a line break, unless a program has broken all lines at a fixed width. Where one
+ * empty line separates them, a second one is an empty paragraph between two scenes. Word processors write every paragraph as one line:
+ * then each empty line is an empty paragraph.
  */
 export function paragraphsOf(text: string): ManuscriptBlock[] {
-  const whole = text
-    .replace(/\r\n?/g, '\n')
-    .replaceAll('\0', '')
-    .replace(/^[^\S\n]+$/gm, '')
-    .trim();
-  const paragraphs = whole.split(/\n{2,}/);
-  const texts = isParagraphEachLine(paragraphs) ? whole.replace(/\n{2,}/g, '\n\n').split('\n') : withScenes(whole, paragraphs);
+  const plain = text.replace(/\r\n?/g, '\n').replaceAll('\0', '');
+  const ownPages = fromNormseiten(plain);
+  const whole = (ownPages ?? plain).replace(/^[^\S\n]+$/gm, '').trim();
+  const texts = isParagraphEachLine(whole.split(/\n{2,}/))
+    ? whole.replace(/\n{2,}/g, '\n\n').split('\n')
+    : withScenes(joinBrokenLines(whole, ownPages === null ? undefined : lineWidth));
   return texts
     .map(each => each.trim())
     .map(text => ({ id: uid(), type: chapterName.test(text) ? 'h1' : 'paragraph', runs: text ? [{ text, marks: plainMarks }] : [] }));
@@ -66,8 +68,8 @@ const chapterName =
   /^(?:(?:\d+\.|[IVXLC]+\.|\p{L}+tes)[^\S\n]+Kapitel|Kapitel[^\S\n]+(?:\d+|[IVXLC]+|\p{L}+)|Prolog|Epilog)(?:[^\S\n]*[:.–—-][^.!?\n]{0,60})?$/iu;
 
 /** The paragraphs with an empty one for each wider gap, unless all gaps are wide. */
-function withScenes(text: string, paragraphs: readonly string[]): readonly string[] {
-  return /[^\n]\n\n[^\n]/.test(text) ? text.replace(/\n{3,}/g, '\n\n\n\n').split('\n\n') : paragraphs;
+function withScenes(text: string): string[] {
+  return /[^\n]\n\n[^\n]/.test(text) ? text.replace(/\n{3,}/g, '\n\n\n\n').split('\n\n') : text.split(/\n{2,}/);
 }
 
 /**
@@ -81,6 +83,3 @@ function isParagraphEachLine(stretches: readonly string[]): boolean {
   });
   return long.filter(Boolean).length > long.length / 2;
 }
-
-/** Whether a text ends as a sentence or a speech does. */
-export const endsSentence = (text: string) => /[.!?…:;"“”«»‹›‘)\]*]$/.test(text.trimEnd());

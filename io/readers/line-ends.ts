@@ -1,0 +1,80 @@
+/** Whether a text ends as a sentence or a speech does. */
+export const endsSentence = (text: string) => /[.!?…:;"“”«»‹›‘)\]*]$/.test(text.trimEnd());
+
+/** After these a hyphen stands for the rest of its word: "Hin- und Rückweg". */
+const conjunction = /^(und|oder|sowie|bzw\.|beziehungsweise|&)(\s|$)/;
+
+/**
+ * A line as it stands before the next one in their paragraph: with a blank behind it, or without the hyphen that divides its last word.
+ * The hyphen of "Ost-West" or "1914-1918" stays. In the text of a PDF the signs \ue000 and \ue001 stand around emphasis.
+ */
+export function runOn(line: string, next: string): string {
+  const [end = '', hyphen = ''] = /(?<=[^\s-])(\u00ad[-\u2010]?|[-\u2010])\ue001?$/.exec(line.slice(-5)) ?? [];
+  const word = next.replace(/^\ue000/, '');
+  const isSoft = hyphen.startsWith('\u00ad');
+  if (!hyphen || (!isSoft && conjunction.test(word))) return `${line} `;
+  return isSoft || /^\p{Ll}/u.test(word) ? line.slice(0, -end.length) + end.slice(hyphen.length) : line;
+}
+
+/** Signs of a list with which a line of running text may begin as well. */
+const listSign = /^\s*(?:[–—*-]|\d+[.)])\s/;
+/** Quotations in a mail, headings of Markdown, bullets, rules, and rows of a table. */
+const ownLine = /^\s*[>#•|]|^\s*(?:[-–—_=*~+]\s*){3,}$|[^\s.!?:;,»«“”"] {2,}\S|\S\t|\|/;
+const indentOf = (line: string) => /^\s*/.exec(line)![0].length;
+
+interface LineEnd {
+  line: string;
+  next: string;
+  /** How wide the line would have become with the next one's first word. */
+  needed: number;
+}
+
+function lineEnds(paragraph: string): LineEnd[] {
+  const lines = paragraph.split('\n');
+  return lines.slice(1).map((next, index) => {
+    const line = lines[index]!;
+    return { line, next, needed: line.trimEnd().length + 1 + /\S+/.exec(next)![0].length };
+  });
+}
+
+/**
+ * The width at which a program has broken most lines; undefined when they end for other reasons. Where its letters had different widths,
+ * not all lines come near the longest.
+ */
+function brokenWidth(ends: readonly LineEnd[]): number | undefined {
+  const lengths = ends.map(({ line }) => line.length).sort((a, b) => a - b);
+  const longest = lengths[Math.floor(0.98 * lengths.length)] ?? 0;
+  if (longest < 50 || ends.length < 10) return undefined;
+  return [longest, 0.9 * longest].find(width => ends.filter(({ needed }) => needed > width).length >= 0.8 * ends.length);
+}
+
+/**
+ * Joins the lines that a program has broken at a fixed width, in a text with empty lines between its paragraphs. Verse ends earlier and
+ * keeps its lines; so does all else that begins a line of its own.
+ */
+export function joinBrokenLines(text: string, knownWidth?: number): string {
+  const paragraphsAndGaps = text.split(/(\n{2,})/);
+  const ends = paragraphsAndGaps.map((part, index) => (index % 2 ? [] : lineEnds(part)));
+  const width = knownWidth ?? brokenWidth(ends.flat());
+  return width ? paragraphsAndGaps.map((part, index) => joinLines(part, ends[index]!, width)).join('') : text;
+}
+
+function joinLines(paragraph: string, ends: readonly LineEnd[], width: number): string {
+  const isVerse = !/^\P{L}*\p{Ll}/mu.test(paragraph);
+  const full = ends.filter(({ needed }) => needed > width);
+  if (!full.length || full.length < (isVerse ? 1 : 0.5) * ends.length) return paragraph;
+  // Where lines have ended early, one that is full may end there as well when its sentence does.
+  const hasShortLines = ends.some(({ needed }) => needed <= 0.7 * width);
+  let isItem = listSign.test(paragraph);
+  let text = '';
+  let start = ends[0]!.line;
+  for (const { line, next, needed } of ends) {
+    const isNextItem = listSign.test(next) && (isItem || endsSentence(line));
+    const isOwn = isNextItem || ownLine.test(line) || ownLine.test(next) || indentOf(next) > indentOf(line);
+    const goesOn = needed > width && !isOwn && !(hasShortLines && endsSentence(line));
+    text += goesOn ? runOn(start.trimEnd(), next.trimStart()) : `${start}\n`;
+    start = goesOn ? next.trimStart() : next;
+    if (!goesOn) isItem = listSign.test(next);
+  }
+  return text + start;
+}
