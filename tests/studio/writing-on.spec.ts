@@ -36,6 +36,8 @@ test('who types on from the first moment finds every letter in the book, and no 
     await page.keyboard.type(words);
     text += words;
   };
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
   await write(' Sie ging');
   await reply('{"desc": "Eine Ruine"}');
   await realModels.evaluate(ask => void (window.callAiTask = ask));
@@ -46,9 +48,11 @@ test('who types on from the first moment finds every letter in the book, and no 
   await write(' hinaus: was??? ');
   await expect(dialogs).toHaveCount(0);
 
+  await page.clock.runFor(1500);
   await expect(dialogs).not.toHaveCount(0);
   await write(' Es war spät.');
   await expect(sheet).toHaveText(text);
+  await page.clock.resume();
   expect((await stored(page, 'codex.a')).worldEntities[0]).toMatchObject({ name: 'Schloss Ravencrest', desc: 'Eine Ruine' });
 
   // Now she looks up. Her next Enter sends nothing out of the house either.
