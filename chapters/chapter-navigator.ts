@@ -1,3 +1,4 @@
+import { goBelowHeading } from '../core/editor/published';
 import { publish } from '../lib/publish';
 import { inWords } from '../lib/text';
 import { byId, el } from '../lib/ui/dom';
@@ -131,7 +132,9 @@ export function goToChapter(index: number) {
   const editor = window.EditorBridge?.getEditor();
   if (editor) {
     const range = window.EditorBridge!.findChapterRanges(editor)[index];
-    if (range) showPosition(editor.view, range.from + 1, { block: 'start' });
+    if (!range) return;
+    showPosition(editor.view, range.from + 1, { block: 'start' });
+    goBelowHeading();
     return;
   }
   const paper = document.querySelectorAll('#pagesStack .paper')[extractChapters()[index]?.pageIndex ?? -1];

@@ -33,7 +33,10 @@ declare global {
      * sheet and the manuscript model are what they were.
      */
     loadLocal?: (options?: LoadOptions) => Promise<void>;
-    /** Puts the caret of the open work back to where the author last was, for a sheet that was built anew. False without such a place. */
+    /**
+     * Puts the caret of the open work back to where the author last was, for a sheet that was built anew. False without such a place; the
+     * caret then stands below the title.
+     */
     returnToPosition?: (workId: string) => boolean;
     /** Asks for a recovery copy soon after input. `long` for manuscripts where taking it costs time. */
     scheduleRecoveryCheckpoint?: (long?: boolean) => void;

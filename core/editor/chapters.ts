@@ -10,7 +10,7 @@ type Editor = EditorLike | null | undefined;
 
 const prologue: ChapterEntry = { title: 'Auftakt / Prolog', headingTag: 'h2', wordCount: 0 };
 
-function startsChapter(block: Node): boolean {
+export function startsChapter(block: Node): boolean {
   return block.type.name === 'heading' && (block.attrs.level ?? 1) <= 3;
 }
 

@@ -8,6 +8,7 @@ export type { EditorState, Transaction } from 'prosemirror-state';
 export type { EditorView } from 'prosemirror-view';
 export type { ImageLayout } from '../model/published';
 export { typeText } from './input/typing';
+export { caretToKeep, goBelowHeading } from './sheet/first-words';
 export { installPlaceKeeping, keepingPlace, scrollWindowBy, sheetIsBack, showEndOf } from './sheet/in-view';
 export { asUndoStep, holdSheet, liveEditor } from './sheet/live-tools';
 export { isShownPassage, markAsShown } from './sheet/shown-passage';

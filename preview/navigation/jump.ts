@@ -1,4 +1,4 @@
-import { type EditorView, liveEditor } from '../../core/editor/published';
+import { type EditorView, goBelowHeading, liveEditor } from '../../core/editor/published';
 import { yieldToBrowser } from '../../lib/async/pause';
 import { activeWorkId } from '../../lib/store/key-value';
 import { reasonOf } from '../../lib/text';
@@ -61,7 +61,10 @@ class PageJump implements PageEditJump {
     const active = (window.TintenkatePageNavigation?.getState().activePage ?? 1) - 1;
     for (const page of [...pages.slice(active), ...pages.slice(0, active).reverse()]) {
       const block = page.querySelector<HTMLElement>(`${marked}:not(${withoutCaret})`);
-      if (block) return this.jump(block);
+      if (!block) continue;
+      const isThere = await this.jump(block);
+      if (isThere) goBelowHeading();
+      return isThere;
     }
     return this.#refuse('Diese Druckseite enthält keine bearbeitbare Manuskriptstelle.');
   }

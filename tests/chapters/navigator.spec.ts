@@ -57,9 +57,9 @@ test('a new chapter gets the typed title; the list leads to a chapter and can be
   await studio.fill('#chapterNavSearch', 'drei');
   await expect(studio.locator('.chapter-nav-item:visible')).toHaveCount(1);
   await studio.click('.chapter-nav-left:visible');
-  await studio.keyboard.type('Kapitel ');
-  const heading = studio.locator('#pagesStack h2', { hasText: 'Kapitel Drei' });
-  await expect(heading).toBeInViewport();
+  await studio.keyboard.type('Neuer ');
+  await expect(studio.locator('#pagesStack h2', { hasText: 'Drei' })).toBeInViewport({ ratio: 1 });
+  await expect(studio.locator('#pagesStack h2:has-text("Drei") + p')).toHaveText('Neuer Text von Drei');
 });
 
 test('a list that scrolls gives long titles their height', async ({ studio }) => {

@@ -83,7 +83,7 @@ test('a double click on a page puts the caret before the same word, in split par
 
   await studio.evaluate(() => window.TintenkatePageNavigation!.goToPage(1));
   await studio.getByRole('button', { name: 'Im Schreibblatt bearbeiten' }).click();
-  await expectCaretBefore(studio, 'Gesellschaft-1');
+  await expectCaretBefore(studio, 'Gesellschaft-2');
 });
 
 test('in chapter mode the jump finds the word in its section, or in the whole book', async ({ studio }) => {

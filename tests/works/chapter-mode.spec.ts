@@ -30,10 +30,10 @@ test('a long book opens in its first chapter; the author goes to another one, an
   await expect(sheet(studio).locator('h2')).toHaveText('Kapitel 3');
   await expect(menu).toBeHidden();
   await expect(sheet(studio).locator('h2')).toBeInViewport({ ratio: 1 });
-  await expect.poll(() => caretText(studio)).toBe('Kapitel 3');
+  await expect.poll(() => caretText(studio)).toMatch(/^3\.0 /);
   await typeAtEnd(studio, ' Zu viel.');
   await studio.evaluate(() => window.TintenkateChapterMode!.enter(window.TintenkateChapterMode!.activeKey()!));
-  expect(await caretText(studio)).toBe('Kapitel 3');
+  expect(await caretText(studio)).toMatch(/^3\.0 /);
   await studio.keyboard.press('Control+z');
   await expect(sheet(studio), 'choosing the open chapter ends no undo history').not.toContainText('Zu viel.');
 

@@ -111,7 +111,8 @@ test('deleting the open work opens the next one, deleting the last one gives a f
   await expect(sheet(studio)).not.toContainText('Eigener Text.');
   await studio.clock.runFor(2500);
   expect(await titles(studio)).toEqual(['Willkommen']);
-  await typeAtEnd(studio, ' Neu begonnen.');
+  await studio.keyboard.type('Neu begonnen.');
+  await expect(sheet(studio).locator('p').first()).toHaveText('Neu begonnen.');
   await studio.evaluate(() => window.saveLocal!());
   await openStudio(studio);
   await expect(sheet(studio)).toContainText('Neu begonnen.');

@@ -19,6 +19,24 @@ test('the first start opens the welcome work with its picture, its cover and its
   expect([codex.chars[0].name, codex.worldEntities[0].name]).toEqual(['Marlene Harms', 'Das Haus am Siel']);
 });
 
+test('a new author’s first words stand in sight below the title, and never run into our greeting', async ({ studio }) => {
+  const { id } = await studio.evaluate(() => window.loadAllWorks!()[0]!);
+  const write = async () => {
+    await studio.keyboard.type('Es war einmal.');
+    await expect(sheet(studio).locator('> :nth-child(-n + 3)')).toHaveText([
+      'Willkommen in der Tintenkate',
+      'Es war einmal.',
+      /^Schön, dass/,
+    ]);
+    await expect(sheet(studio).getByText('Es war einmal.')).toBeInViewport({ ratio: 1 });
+  };
+  await write();
+  await studio.keyboard.press('Control+z');
+  await openWork(studio, 'deich', '<h1>Am Deich</h1><p>Es war</p>');
+  await studio.evaluate(id => window.openWorkById!(id), id);
+  await write();
+});
+
 test('an untouched welcome work follows the program’s file; what an author has begun in it stays', async ({ studio }) => {
   const { id } = await studio.evaluate(() => window.loadAllWorks!()[0]!);
   const content = await studio.evaluate(async () => (await fetch('./startseite.json')).json());

@@ -13,7 +13,7 @@ import { nativeAlert } from '../../lib/ui/native-box';
 import { mountSheet } from '../mount';
 import { chapterStands, expectChapter, writeTyped } from '../opening/early-keys';
 import { writeOpenPages } from '../page-copies';
-import { caretPlace, putCaret } from '../position/caret';
+import { caretPlace, leaveTitle, putCaret } from '../position/caret';
 import { blockAt, type Place, recounted } from '../position/place';
 import { readPosition } from '../position/record';
 import type { ChapterMode, SessionLock, TintenkateSession } from '../published';
@@ -209,6 +209,7 @@ export class ChapterModeController implements ChapterMode {
     if (place) putCaret(place, 'instant');
     else {
       window.EditorBridge?.focus('start');
+      leaveTitle();
       // The window still stands where the text before was read.
       scrollTo({ top: 0, behavior: 'instant' });
     }

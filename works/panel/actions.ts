@@ -10,6 +10,7 @@ import { changeWork, findWork, loadAllWorks, saveAllWorks } from '../library/lib
 import { syncEntry } from '../library/open-entry';
 import { removeRecords } from '../library/records';
 import { initFirstWorkIfEmpty } from '../opening/welcome-work';
+import { beginBook } from '../position/position';
 import type { WorkRecord } from '../published';
 import { session } from '../session';
 import { getWorkStatusInfo } from './figures';
@@ -167,6 +168,7 @@ export async function deleteWork(id: string) {
       removeKey(studioKeys.works.name);
       removeKey(studioKeys.activeWork.name);
       await initFirstWorkIfEmpty(lock, String(id));
+      beginBook();
     }
     window.renderWorksList?.();
   } finally {

@@ -1,4 +1,6 @@
-import { liveEditor, scrollWindowBy } from '../../core/editor/published';
+import { caretToKeep, goBelowHeading, liveEditor, scrollWindowBy } from '../../core/editor/published';
+import { activeWorkId } from '../../lib/store/key-value';
+import { findWork, isWelcomeTitle } from '../library/library';
 import { type Place, placeOf, spotOf } from './place';
 
 /** Start and size of every paragraph in the live sheet. */
@@ -15,8 +17,9 @@ const sizes = (all: ReturnType<typeof paragraphs>) => all.map(({ size }) => size
 
 /** Where the caret stands in the live sheet; null without one. */
 export function caretPlace(): Place | null {
-  const from = liveEditor()?.state?.selection.from;
-  if (from === undefined) return null;
+  const state = liveEditor()?.state;
+  if (!state) return null;
+  const from = caretToKeep(state);
   const all = paragraphs();
   const index = Math.max(
     0,
@@ -24,6 +27,9 @@ export function caretPlace(): Place | null {
   );
   return placeOf(sizes(all), { index, offset: Math.min(from - (all[index]?.start ?? 0), all[index]?.size ?? 0) });
 }
+
+/** Takes the caret out of a chapter title, to the text below. The author's first words in the welcome text don't run into ours. */
+export const leaveTitle = () => goBelowHeading({ apart: isWelcomeTitle(findWork(activeWorkId())?.title) });
 
 /** Puts the caret of the live sheet there, in the middle of the window. */
 export function putCaret(place: Place, behavior?: ScrollBehavior) {
@@ -33,6 +39,9 @@ export function putCaret(place: Place, behavior?: ScrollBehavior) {
   const { index, offset } = spotOf(sizes(all), place);
   const { doc, tr } = live.state;
   live.view.dispatch(tr.setSelection(window.EditorKit.Selection.near(doc.resolve((all[index]?.start ?? 0) + offset))));
+  // Right before a chapter title stands who was led there and has not written yet.
+  const { parent, parentOffset } = live.state.selection.$head;
+  if (!parentOffset && parent.content.size && parent.attrs.level <= 3) leaveTitle();
   const { top, bottom } = live.view.coordsAtPos(live.state.selection.head);
   scrollWindowBy((top + bottom - innerHeight) / 2, behavior);
 }

@@ -9,7 +9,7 @@ import { findWork } from '../library/library';
 import { onWorkOpened } from '../opening/open-work';
 import type { WorkRecord } from '../published';
 import { session } from '../session';
-import { caretPlace, putCaret } from './caret';
+import { caretPlace, leaveTitle, putCaret } from './caret';
 import { showPositionMarker } from './marker';
 import { recounted } from './place';
 import { readPosition, writePosition } from './record';
@@ -110,7 +110,7 @@ function currentChapter(): string | null {
   return section ? sectionTitle(section) : null;
 }
 
-/** Gives a book without a stored place its caret: below the title where there is nothing else, otherwise at its start. */
+/** Gives a book without a stored place its caret: below the title with which it begins, otherwise at its start. */
 export function beginBook() {
   const live = window.EditorBridge?.getEditor();
   const kit = window.EditorKit;
@@ -123,6 +123,7 @@ export function beginBook() {
     if (!caret) return;
     live.view.dispatch(tr.setSelection(caret));
   }
+  leaveTitle();
   if (!isElsewhere()) live.view.focus();
 }
 
@@ -179,5 +180,9 @@ export function installWritingPosition() {
     );
   }
   onWorkOpened(welcomeBack);
-  window.returnToPosition = restorePosition;
+  window.returnToPosition = workId => {
+    const isRestored = restorePosition(workId);
+    if (!isRestored) beginBook();
+    return isRestored;
+  };
 }

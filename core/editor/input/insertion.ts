@@ -4,6 +4,7 @@ import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../../lib/clean-html';
 import { readSlice } from '../document/read-html';
 import type { InsertOptions } from '../published';
+import { beginParagraph } from '../sheet/first-words';
 import { liveSheet } from '../sheet/live-sheet';
 
 /** Inserts HTML in one step. Declines blank markup and markup with decorative initials, which only the sheet itself sets. */
@@ -23,6 +24,7 @@ export function insertTextAtSelection(text: string, options: InsertOptions = {})
 }
 
 function insert(view: EditorView, { position, focus }: InsertOptions, put: (tr: Transaction) => Transaction): boolean {
+  if (!Number.isInteger(position)) beginParagraph(view.state, view.dispatch);
   const { tr, doc } = view.state;
   if (Number.isInteger(position)) {
     tr.setSelection(Selection.near(doc.resolve(Math.max(0, Math.min(position!, doc.content.size)))));
@@ -55,6 +57,7 @@ function writeBehind(tr: Transaction, { content }: Slice): Transaction {
 
 /** Pastes what ends with a picture or break; everything else the framework does right. */
 export function pasteBlocks(view: EditorView, _event: Event, slice: Slice): boolean {
+  beginParagraph(view.state, view.dispatch);
   const last = slice.content.lastChild;
   if (!last?.isBlock || !last.isLeaf) return false;
   const tr = writeBehind(view.state.tr.replaceSelection(slice), slice);

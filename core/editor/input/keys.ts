@@ -14,6 +14,7 @@ import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
 import { liftListItem, sinkListItem, splitListItem, wrapInList } from 'prosemirror-schema-list';
 import { type Command, Selection, TextSelection } from 'prosemirror-state';
 import { isWriting } from '../../../lib/ui/writing-pause';
+import { beginParagraph } from '../sheet/first-words';
 
 /** The sheet's own keys; every other editing key comes from the framework's base key map behind it. */
 export function sheetKeys(schema: Schema) {
@@ -26,10 +27,13 @@ export function sheetKeys(schema: Schema) {
     'Mod-b': toggleMark(strong!),
     'Mod-i': toggleMark(em!),
     'Mod-u': toggleMark(underline!),
-    Enter: keepMarks(
-      chainCommands(splitListItem(list_item!), newlineInCode, createParagraphNear, liftEmptyBlock, splitBlockAs(layoutAfterSplit)),
+    Enter: chainCommands(
+      beginParagraph,
+      keepMarks(
+        chainCommands(splitListItem(list_item!), newlineInCode, createParagraphNear, liftEmptyBlock, splitBlockAs(layoutAfterSplit)),
+      ),
     ),
-    'Shift-Enter': chainCommands(newlineInCode, (state, dispatch) => {
+    'Shift-Enter': chainCommands(beginParagraph, newlineInCode, (state, dispatch) => {
       dispatch?.(state.tr.replaceSelectionWith(hard_break!.create()).scrollIntoView());
       return true;
     }),

@@ -35,6 +35,7 @@ import {
   replaceDiagnosticWord,
   setDiagnosticHighlights,
 } from './diagnostics';
+import { firstWordsPlugin } from './first-words';
 import { heldPlace, heldPlacePlugin, holdPlace } from './held-place';
 import { caretRoom } from './in-view';
 
@@ -57,6 +58,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
     baseKeys,
     notice.plugin,
     caretPlugin(),
+    firstWordsPlugin(),
     dropCursor(),
     gapCursor(),
   ];

@@ -1,0 +1,104 @@
+import { type Command, type EditorState, Plugin, PluginKey, Selection, TextSelection } from 'prosemirror-state';
+import type { EditorView } from 'prosemirror-view';
+import { startsChapter } from '../chapters';
+import { liveSheet } from './live-sheet';
+
+// Where the first words go in a chapter to which the program has led the author: never into its title, and never into the next chapter.
+
+/** A caret at which the next words are to begin a paragraph, and the start of the title above. */
+interface Beginning {
+  readonly caret: number;
+  readonly title: number;
+}
+
+const key = new PluginKey<Beginning | null>('firstWords');
+
+/** Counts only while the caret stands there, so it counts again when an undo has brought the caret back. */
+function beginningAtCaret(state: EditorState): Beginning | null {
+  const place = key.getState(state);
+  return place && state.selection.empty && state.selection.head === place.caret ? place : null;
+}
+
+/**
+ * Takes the caret out of the chapter title into which it was put, to the first paragraph below; the view stays. In a chapter without a
+ * paragraph the next words begin one, with `apart` also before a text that stands there.
+ */
+export function goBelowHeading({ apart = false } = {}) {
+  const view = liveSheet()?.view;
+  if (!view) return;
+  const { doc, selection, tr } = view.state;
+  const { $head } = selection;
+  if ($head.depth !== 1 || $head.parent.type.name !== 'heading') return;
+  const title = $head.start();
+  let place = $head.after();
+  for (const block of doc.children.slice($head.indexAfter(0))) {
+    if (startsChapter(block)) break;
+    if (block.type.name === 'paragraph') {
+      const caret = place + 1;
+      tr.setSelection(TextSelection.create(doc, caret));
+      return view.dispatch(tr.setMeta(key, apart && block.content.size ? { caret, title } : null));
+    }
+    place += block.nodeSize;
+  }
+  const lastText = Selection.findFrom(doc.resolve(place), -1, true)!;
+  view.dispatch(tr.setSelection(lastText).setMeta(key, { caret: lastText.head, title }));
+}
+
+/** The author's place in the text: the title of the chapter while her next words are to begin a paragraph below it. */
+export const caretToKeep = (state: EditorState): number => beginningAtCaret(state)?.title ?? state.selection.from;
+
+const standsBelow = /^(image|sceneDivider|horizontal_rule)$/;
+
+/** Begins the paragraph that `goBelowHeading` has left to the next words. Declines everywhere else. */
+export const beginParagraph: Command = (state, dispatch) => {
+  if (!beginningAtCaret(state)) return false;
+  const { doc, schema, selection, tr } = state;
+  const { $head } = selection;
+  const isBeforeText = $head.depth === 1 && $head.parent.type.name === 'paragraph';
+  let place = isBeforeText ? $head.before() : $head.after(1);
+  // A picture or ornament belongs to the title; a page break ends the chapter.
+  while (!isBeforeText && standsBelow.test(doc.nodeAt(place)?.type.name ?? '')) place += doc.nodeAt(place)!.nodeSize;
+  tr.insert(place, schema.nodes.paragraph!.create());
+  dispatch?.(
+    tr
+      .setSelection(TextSelection.create(tr.doc, place + 1))
+      .setStoredMarks(state.storedMarks)
+      .scrollIntoView(),
+  );
+  return true;
+};
+
+function begin(view: EditorView): false {
+  beginParagraph(view.state, view.dispatch);
+  return false;
+}
+
+/** Who clicks there, moves or deletes means that very place, even if the caret stands where it stood. */
+function forget(view: EditorView): false {
+  if (beginningAtCaret(view.state)) view.dispatch(view.state.tr.setMeta(key, null));
+  return false;
+}
+
+export function firstWordsPlugin() {
+  return new Plugin<Beginning | null>({
+    key,
+    state: {
+      init: () => null,
+      apply(tr, place) {
+        const asked: Beginning | null | undefined = tr.getMeta(key);
+        if (asked !== undefined || !place) return asked ?? null;
+        if (tr.docChanged) return { caret: tr.mapping.map(place.caret, -1), title: tr.mapping.map(place.title, -1) };
+        return tr.selectionSet ? null : place;
+      },
+    },
+    props: {
+      handleKeyPress: begin,
+      // An accent that waits for its letter, or an input method, writes past the key press.
+      handleKeyDown: (view, event) => /^(Dead|Process)$/.test(event.key) && begin(view),
+      handleDOMEvents: {
+        mousedown: forget,
+        keydown: (view, event) => /^(Arrow|Home|End|Page|Backspace|Delete)/.test(event.key) && forget(view),
+      },
+    },
+  });
+}
