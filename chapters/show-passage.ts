@@ -1,5 +1,5 @@
 import { liveEditor, type SheetNode } from '../core/editor/published';
-import { type ManuscriptBlock, runsText } from '../core/model/published';
+import { isTextBlock, type ManuscriptBlock, runsText } from '../core/model/published';
 import type { Passage, PassageView } from './published';
 import { eachTextBlock, positionedText } from './search-text';
 import { showPosition } from './show-position';
@@ -10,7 +10,7 @@ import { showPosition } from './show-position';
  */
 function startInSheet(doc: SheetNode, mounted: readonly ManuscriptBlock[], index: number): number | null {
   const text = runsText(mounted[index]!.runs);
-  const holdsText = (block: ManuscriptBlock) => text !== '' || /^(paragraph|h\d|blockquote|pre|list-item)$/.test(block.type);
+  const holdsText = (block: ManuscriptBlock) => text !== '' || isTextBlock(block);
   const turn = mounted.slice(0, index).filter(block => runsText(block.runs) === text && holdsText(block)).length;
   const starts: number[] = [];
   doc.forEach((child, offset) => {

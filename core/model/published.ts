@@ -31,7 +31,7 @@ export type {
   Marks,
   TextRun,
 } from './records';
-export { commentsOn, isChapterHeading, plainMarks, runsText, uid } from './records';
+export { commentsOn, isChapterHeading, isTextBlock, plainMarks, runsText, uid } from './records';
 export { rangeBetween } from './sections/sections';
 export { dropLastChanges, hasLastChanges, withLastChanges } from './storage/last-changes';
 export { isReadableManuscript, soundBlocks } from './storage/sound-blocks';

@@ -130,6 +130,9 @@ export const plainMarks: Marks = Object.freeze({});
 /** Whether a chapter begins with this block. A heading inside a quotation or list is part of the text. */
 export const isChapterHeading = (block: ManuscriptBlock) => /^h[123]$/.test(block.type) && !block.within;
 
+/** Whether a block takes a caret. Pictures, dividers, breaks and blank pages don't. */
+export const isTextBlock = ({ type }: { readonly type: string }) => /^(paragraph|h[1-6]|blockquote|pre|list-item)$/.test(type);
+
 /** The ids of the comments in whose passages text with these marks lies, the outermost first. */
 export const commentsOn = ({ commentId }: Marks): string[] => (commentId ? commentId.split(' ') : []);
 

@@ -1,5 +1,5 @@
 import type { SheetNode } from '../../core/editor/published';
-import { type ManuscriptBlock, renderBlocks, runsText } from '../../core/model/published';
+import { isTextBlock, type ManuscriptBlock, renderBlocks, runsText } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
 import { softHyphen } from '../pages/hyphens';
 
@@ -46,7 +46,7 @@ export function stretchesInSheet(doc: SheetNode, index: number): Stretch<number>
 export function* stretchesInManuscript(blocks: readonly ManuscriptBlock[], firstId: string | null): Generator<Stretch<string>> {
   const first = blocks.findIndex(block => block.id === firstId);
   for (const block of first < 0 ? [] : blocks.slice(first)) {
-    if (/^(paragraph|h\d|blockquote|pre|list-item)$/.test(block.type)) {
+    if (isTextBlock(block)) {
       const text = runsText(block.runs);
       yield { text: text || '\n', caret: { start: block.id, length: text.length } };
     } else yield { text: parseInert(renderBlocks([block])).textContent || '\n', caret: null };

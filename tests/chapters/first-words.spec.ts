@@ -107,3 +107,14 @@ test('who takes the caret to the end of a title herself writes on in the title',
   await studio.keyboard.type('!');
   await expect(titles).toHaveText(['Eins!', 'Zwei!']);
 });
+
+test('a book goes by chapters from the one in which the caret stands, also behind breaks and pictures', async ({ studio }) => {
+  await openWork(studio, 'buch', `<h2>Eins</h2><p>Es war.</p>${picture}${divider}${pageBreak}<h2>Zwei</h2><p>Da.</p>`);
+  await studio.locator('#pagesStack h2').last().click();
+  await studio.keyboard.press('Home');
+  await studio.click('#tintenkateChapterRibbonButton');
+  await studio.click('#tintenkateChapterModeButton');
+  await expect(studio.locator('#pagesStack h2')).toHaveText('Zwei');
+  await studio.keyboard.type('Neu. ');
+  await expect(studio.locator('#pagesStack .page-editor > *')).toHaveText(['Zwei', 'Neu. Da.']);
+});

@@ -1,6 +1,6 @@
 import { showPosition } from '../../chapters/published';
 import { liveEditor } from '../../core/editor/published';
-import { runsText } from '../../core/model/published';
+import { isTextBlock, runsText } from '../../core/model/published';
 import { counted, reasonOf } from '../../lib/text';
 import { el, fill } from '../../lib/ui/dom';
 import { runBooksetAuditV46 } from '../audit';
@@ -56,7 +56,7 @@ async function showPlace(place: Element) {
 async function showBlock(index: number) {
   const blocks = window.ManuscriptCore!.getState()!.blocks;
   const block = blocks[index]!;
-  if (/^(paragraph|h\d|list-item|blockquote)$/.test(block.type)) {
+  if (isTextBlock(block)) {
     await window.showPassage?.({ blockId: block.id, to: runsText(block.runs).length });
     return;
   }

@@ -4,7 +4,7 @@ import { blockAt, type Place, placeOf, recounted, spotOf } from './place';
 
 const texts = ['', '', 'Eins', 'Text', '', '', 'Zwei', '', 'Ende'];
 const lengths = texts.map(text => text.length);
-const blocks = texts.map((text, index) => ({ id: `b${index}`, runs: [{ text }] })) as unknown as ManuscriptBlock[];
+const blocks = texts.map((text, index) => ({ id: `b${index}`, type: 'paragraph', runs: [{ text }] })) as unknown as ManuscriptBlock[];
 
 test('every place is found again, also between paragraphs and in empty ones', () => {
   for (const [index, length] of lengths.entries())
@@ -29,8 +29,22 @@ test('a place that was counted from one section is the same one counted from a l
 });
 
 test('an empty paragraph of several lines shifts no place behind it', () => {
-  const text = (id: string, text: string) => ({ id, runs: [{ text }] }) as unknown as ManuscriptBlock;
+  const text = (id: string, text: string) => ({ id, type: 'paragraph', runs: [{ text }] }) as unknown as ManuscriptBlock;
   const inSheet: Place = placeOf([4, 1, 4], { index: 2, offset: 2 });
   const inSection = recounted([text('a', 'Eins'), text('b', '\n\n'), text('c', 'Zwei')], inSheet, null, 'c');
   expect(inSection).toEqual({ characters: 2, breaks: 0 });
+});
+
+test('pictures, dividers and breaks, which the sheet doesn’t count, shift no place behind them', () => {
+  const book = ['h2 Eins', 'paragraph Text', 'page-break', 'image', 'h2 Zwei', 'scene-divider', 'paragraph', 'page-break'].map(line => {
+    const [type, text = ''] = line.split(' ');
+    return { id: line, type, runs: [{ text }] } as unknown as ManuscriptBlock;
+  });
+  const inSheet = [4, 4, 4, 0];
+  for (const [index, block] of [0, 1, 4, 6].entries()) {
+    const place = placeOf(inSheet, { index, offset: 0 });
+    expect(blockAt(book, place, null)).toBe(block);
+    const fromSecond = recounted(book, place, null, 'h2 Zwei');
+    expect(fromSecond && spotOf(inSheet.slice(2), fromSecond)).toEqual(index < 2 ? null : { index: index - 2, offset: 0 });
+  }
 });

@@ -1,4 +1,4 @@
-import { type ManuscriptBlock, runsText } from '../../core/model/published';
+import { isTextBlock, type ManuscriptBlock, runsText } from '../../core/model/published';
 
 // A place in the text, counted so that it can be found again in another part of the book or after a restart.
 
@@ -44,17 +44,28 @@ function lengthOf({ runs }: ManuscriptBlock): number {
  * the text may be shorter than it was: the place then lies in the last block before `endKey`.
  */
 export function blockAt(blocks: readonly ManuscriptBlock[], place: Place, key: string | null, endKey: string | null = null): number {
-  const start = key === null ? 0 : blocks.findIndex(block => block.id === key);
-  const end = endKey === null ? -1 : blocks.findIndex(block => block.id === endKey);
-  return start < 0 ? -1 : start + spotOf(blocks.slice(start, end > start ? end : undefined).map(lengthOf), place).index;
+  const start = indexOf(blocks, key);
+  const end = endKey === null ? -1 : indexOf(blocks, endKey);
+  return start < 0 ? -1 : spotIn(blocks, start, end > start ? end : blocks.length, place).index;
+}
+
+const indexOf = (blocks: readonly ManuscriptBlock[], key: string | null) => (key === null ? 0 : blocks.findIndex(({ id }) => id === key));
+
+/** Which of these blocks holds the place. Like the sheet it counts only those that take a caret, so no picture, break or divider. */
+function spotIn(blocks: readonly ManuscriptBlock[], start: number, end: number, place: Place): Spot {
+  const paragraphs = [...blocks.keys()].slice(start, end).filter(index => isTextBlock(blocks[index]!));
+  const lengths = paragraphs.map(index => lengthOf(blocks[index]!));
+  const { index, offset } = spotOf(lengths, place);
+  return { index: paragraphs[index] ?? start, offset };
 }
 
 /** Counts a place from another block; null when it lies before that one or one of the two is gone. */
 export function recounted(blocks: readonly ManuscriptBlock[], place: Place, key: string | null, newKey: string | null): Place | null {
   if (key === newKey) return place;
-  const [start, newStart] = [key, newKey].map(key => (key === null ? 0 : blocks.findIndex(block => block.id === key))) as [number, number];
+  const [start, newStart] = [indexOf(blocks, key), indexOf(blocks, newKey)];
   if (start < 0 || newStart < 0) return null;
-  const lengths = blocks.map(lengthOf);
-  const { index, offset } = spotOf(lengths.slice(start), place);
-  return start + index < newStart ? null : placeOf(lengths.slice(newStart), { index: start + index - newStart, offset });
+  const { index, offset } = spotIn(blocks, start, blocks.length, place);
+  if (index < newStart) return null;
+  const before = blocks.slice(newStart, index).filter(isTextBlock);
+  return placeOf(before.map(lengthOf), { index: before.length, offset });
 }

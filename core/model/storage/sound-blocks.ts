@@ -1,6 +1,5 @@
-import { type BlockType, type ManuscriptBlock, plainMarks, type TextRun, uid } from '../records';
+import { type BlockType, isTextBlock, type ManuscriptBlock, plainMarks, type TextRun, uid } from '../records';
 
-const textTypes = /^(paragraph|h[1-6]|blockquote|pre|list-item)$/;
 const atomTypes = /^(divider|page-break|blank-page|scene-divider|section-break)$/;
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && !!value && !Array.isArray(value);
 
@@ -24,7 +23,7 @@ function mend(block: unknown): ManuscriptBlock | null {
     const text = isRecord(run) ? run.text : run;
     return typeof text === 'string' ? [{ text, marks: plainMarks }] : [];
   });
-  return runs.length ? { id, type: textTypes.test(type) ? (type as BlockType) : 'paragraph', runs } : null;
+  return runs.length ? { id, type: isTextBlock({ type }) ? (type as BlockType) : 'paragraph', runs } : null;
 }
 
 /** A stored manuscript's blocks as far as they can be read, and how many of them are damaged. */
