@@ -1,6 +1,7 @@
 // Whoever chooses a chapter and writes on writes below its title: never into it, and never into the next chapter.
 import type { Page } from '@playwright/test';
 import { openWork } from '../support/library';
+import { openShortNovel, savedBlocks } from '../support/short-novel';
 import { expect, letTimePass, openStudio, test } from '../support/studio';
 
 const picture = '<img src="data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=" alt="">';
@@ -117,4 +118,23 @@ test('a book goes by chapters from the one in which the caret stands, also behin
   await expect(studio.locator('#pagesStack h2')).toHaveText('Zwei');
   await studio.keyboard.type('Neu. ');
   await expect(studio.locator('#pagesStack .page-editor > *')).toHaveText(['Zwei', 'Neu. Da.']);
+});
+
+test('who writes on in a chapter title under which she has moved lines finds every letter there', async ({ studio }) => {
+  await openShortNovel(studio);
+  const lines = () => studio.locator('#pagesStack .page-editor > *').allTextContents();
+  const save = () => studio.evaluate(() => window.saveLocal!());
+  await studio.locator('#pagesStack h2').click();
+  await studio.keyboard.press('Control+Home');
+  for (const key of ['Enter', 'ArrowUp', 'M', 'Enter', 'ArrowDown']) await studio.keyboard.press(key);
+  await studio.keyboard.type('Die ');
+  const saved = save();
+  await studio.keyboard.type('lange ');
+  await saved;
+  await studio.keyboard.type('Nacht ');
+  await save();
+  await studio.keyboard.type('im ');
+  const text = 'Ilse stellte die Lampe ins Fenster.';
+  await expect.poll(lines).toEqual(['Die lange Nacht im --- Kapitel 1 ---', 'M', '', text]);
+  expect(await savedBlocks(studio)).toEqual([...(await lines()), ...(await savedBlocks(studio)).slice(4)]);
 });

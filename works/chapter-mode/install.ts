@@ -31,7 +31,8 @@ export function installChapterMode() {
   installed = true;
   saves.onConfirmed((workId, wholeBook) => {
     if (!chapterMode.isActive()) return;
-    const heading = showKeptHeading(chapterMode);
+    // What the author has written since is not in the manuscript yet; the next save compares it.
+    const heading = saves.hasNewText() ? null : showKeptHeading(chapterMode);
     if (heading !== null) tellInBanner(keptHeading(heading));
     if (!wholeBook) mirror.schedule(workId);
   });

@@ -23,8 +23,15 @@ export function showKeptHeading(mode: ChapterMode): string | null {
   const heading =
     place < 0 ? editor._parseHtml(window.ManuscriptCore!.getEditingSectionHtml(first.id!) ?? '').firstChild : doc.nodeAt(place);
   if (heading?.type.name !== 'heading') return null;
-  if (place >= 0) tr.delete(place, place + heading.nodeSize);
+  const { head } = editor.state.selection;
+  // Who writes in the heading goes on there, so what stands above it moves.
+  if (place >= 0 && head > place && head < place + heading.nodeSize) {
+    tr.delete(0, place).insert(heading.nodeSize, doc.slice(0, place).content);
+  } else {
+    if (place >= 0) tr.delete(place, place + heading.nodeSize);
+    tr.insert(0, heading);
+  }
   // One undo takes it back together with the author's step; else the heading that she gets back would stand there twice.
-  keepingPlace(() => editor.view.dispatch(tr.insert(0, heading).setMeta('appendedTransaction', editor.state.tr)));
+  keepingPlace(() => editor.view.dispatch(tr.setMeta('appendedTransaction', editor.state.tr)));
   return place < 0 ? title : null;
 }
