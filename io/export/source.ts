@@ -1,5 +1,4 @@
-import type { Node } from 'prosemirror-model';
-import { frontElement, frontPages, joinLists, type ManuscriptBlock, runsText } from '../../core/model/published';
+import { frontElement, frontPages, joinLists } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
 import { activeWorkId } from '../../lib/store/key-value';
 import { plainTitle } from '../../lib/text';
@@ -7,6 +6,9 @@ import { plainTitle } from '../../lib/text';
 /** What belongs to the window and not to the book. */
 const marks = '.rep-inline-mark,.spell-inline-mark,.manuscript-comment-mark';
 const aids = '.continuous-page-guide,.continuous-page-guides,script,style,iframe,button';
+
+/** Their labels are no text of the book. */
+const breaks = '[data-manual-page-break],[data-intentional-blank],[data-book-section-break]';
 
 /**
  * The whole manuscript of the active work, after it was saved: one element for each paragraph, picture and break, lists and quotations
@@ -33,9 +35,28 @@ async function saveForExport() {
   );
 }
 
-// Without its mark in the plain text, one scene would run into the next.
-const leafText = (leaf: Node): string => (leaf.type.name === 'sceneDivider' ? leaf.attrs.mark : (leaf.type.spec.leafText?.(leaf) ?? ''));
-const blockText = (block: ManuscriptBlock) => (block.type === 'scene-divider' ? block.mark || '§' : runsText(block.runs));
+/** The text of each block, with the numbers and signs of lists. What is no text leaves an empty line. */
+function textsIn(parent: Element, depth = 0): string[] {
+  return [...parent.children].flatMap(element => {
+    if (element.tagName === 'BLOCKQUOTE') return textsIn(element, depth);
+    return /^[OU]L$/.test(element.tagName) ? itemsIn(element, depth) : element.matches(breaks) ? '' : textOf(element);
+  });
+}
+
+function itemsIn(list: Element, depth: number): string[] {
+  const start = Number(list.getAttribute('start') ?? 1);
+  return [...list.children].flatMap((item, index) => {
+    const [first = '', ...more] = textsIn(item, depth + 1);
+    return [`${'    '.repeat(depth)}${list.tagName === 'OL' ? `${start + index}.` : '•'} ${first}`, ...more];
+  });
+}
+
+function textOf(block: Element): string {
+  for (const line of block.querySelectorAll('br')) line.replaceWith('\n');
+  const text = block.textContent ?? '';
+  // A line break that only holds an empty line open.
+  return /[^\n]/.test(text) ? text : text.slice(1);
+}
 
 /**
  * The whole book as it stands this moment. A sheet that holds all of it is read without a save, so that an author whose store refuses
@@ -43,13 +64,12 @@ const blockText = (block: ManuscriptBlock) => (block.type === 'scene-divider' ? 
  */
 export async function takeTexts(): Promise<{ text: string; html: string }> {
   const editor = window.TintenkateSession?.mayCapture() ? window.EditorBridge?.getEditor() : null;
-  if (editor && !window.TintenkateChapterMode?.isActive()) {
-    const { doc } = editor.state;
-    return { text: doc.textBetween(0, doc.content.size, '\n\n', leafText), html: bookIn(editor.getHTML()).innerHTML };
-  }
-  await saveForExport();
-  const core = window.ManuscriptCore;
-  return { text: core?.getState()?.blocks.map(blockText).join('\n\n') ?? '', html: bookIn(core?.toContinuousHtml() ?? '').innerHTML };
+  const isWhole = editor && !window.TintenkateChapterMode?.isActive();
+  if (!isWhole) await saveForExport();
+  const book = bookIn(isWhole ? editor.getHTML() : (window.ManuscriptCore?.toContinuousHtml() ?? ''));
+  if (!isWhole) joinLists(book);
+  const html = book.innerHTML;
+  return { text: textsIn(book).join('\n\n'), html };
 }
 
 async function wholeHtml(): Promise<string> {
@@ -94,8 +114,7 @@ export function chaptersOf(book: Element): ExportChapter[] {
 
 /** Breaks and empty lines hold nothing. */
 const hasContent = (element: Element) =>
-  !element.matches('[data-manual-page-break],[data-intentional-blank],[data-book-section-break]') &&
-  (!!element.textContent?.trim() || element.matches('img,hr') || !!element.querySelector('img'));
+  !element.matches(breaks) && (!!element.textContent?.trim() || element.matches('img,hr') || !!element.querySelector('img'));
 
 /** For after an export's waits: throws when another work has been opened, whose parts would get into the file. */
 export function requireOpenWork(workId: string) {

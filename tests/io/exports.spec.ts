@@ -52,11 +52,13 @@ test('the book leaves the house as Word document, e-book, manuscript pages and a
   expect(Object.keys(archive)).toContain('Recherche.json');
 });
 
-test('scenes stay apart in the plain texts and no remark comes along, of a short book and of one that is open by chapters', async ({
+test('the plain texts keep scenes apart, number the lists and hold no remark, of a short book and of one that is open by chapters', async ({
   studio,
 }) => {
   const scenes =
-    '<h1>Eins</h1><p>Abends<br>spät.</p><div class="scene-divider">* * *</div><p><mark data-comment-id="c">Morgens</mark>.</p>';
+    '<h1>Eins</h1><p>Abends<br>spät.</p><div class="scene-divider">* * *</div><p><mark data-comment-id="c">Morgens</mark>.</p>' +
+    '<ol><li><p>Brot</p><ol><li>Käse</li></ol></li><li>Seil</li></ol><p>Und:</p><ol start="3"><li>Lampe</li></ol><ul><li>Öl</li></ul>';
+  const lists = '1. Brot\n\n    1. Käse\n\n2. Seil\n\nUnd:\n\n3. Lampe\n\n• Öl';
   for (const [id, html] of Object.entries({ work_kurz: scenes, work_lang: scenes + longBook() })) {
     await openWork(studio, id, html);
     expect(await studio.evaluate(() => window.TintenkateChapterMode!.isActive())).toBe(id === 'work_lang');
@@ -65,8 +67,8 @@ test('scenes stay apart in the plain texts and no remark comes along, of a short
     await closeNotice(studio);
     const archive = unzipSync((await exportBy(studio, 'menuExportZip')).content);
     const text = strFromU8(archive['Manuskript.txt']!);
-    expect(strFromU8(archive['Manuskript.html']!)).toMatch(/^(?!.*<mark).*Morgens\./s);
-    for (const file of [pages, text]) expect(file).toContain('Abends\nspät.\n\n* * *\n\nMorgens.');
+    expect(strFromU8(archive['Manuskript.html']!)).toMatch(/^(?!.*<mark).*Morgens\..*Seil<\/p><\/li><\/ol>/s);
+    for (const file of [pages, text]) expect(file).toContain(`Abends\nspät.\n\n* * *\n\nMorgens.\n\n${lists}`);
   }
 });
 
