@@ -8,6 +8,7 @@ export type { EditorState, Transaction } from 'prosemirror-state';
 export type { EditorView } from 'prosemirror-view';
 export type { ImageLayout } from '../model/published';
 export { typeText } from './input/typing';
+export { drawMarks } from './sheet/drawn-marks';
 export { caretToKeep, goBelowHeading } from './sheet/first-words';
 export { installPlaceKeeping, keepingPlace, scrollWindowBy, sheetIsBack, showEndOf } from './sheet/in-view';
 export { asUndoStep, holdSheet, liveEditor } from './sheet/live-tools';
@@ -94,6 +95,15 @@ export interface HeldPlace {
   /** Called when it is no longer held: released, given way to another, changed by the author, or gone with its sheet. */
   onEnd(): void;
 }
+
+/** A passage of a paragraph, in positions from its start on, and the attributes of the element that is drawn around it. */
+export interface TextMark {
+  from: number;
+  to: number;
+  attributes: Record<string, string>;
+}
+
+export type MarksIn = (paragraph: Node) => readonly TextMark[];
 
 /** The live sheet. It lasts until the next mount; ask `EditorBridge.getEditor()` at every use. */
 export interface EditorFacade {

@@ -89,6 +89,8 @@ test('the X-ray colours the text without becoming part of it', async ({ studio }
   expect((await marks('dialog').allTextContents()).join('')).toBe('„Komm mal her“');
   await expect(marks('filler')).toHaveText('mal');
   await expect(marks('longsentence').first()).toHaveAttribute('title', 'Bandwurmsatz: 26 Wörter');
+  // Another tool that works on the same sheet.
+  await studio.evaluate(() => window.EditorBridge!.getEditor()!.view.setProps({ plugins: [new window.EditorKit!.Plugin({})] }));
   await studio.click('.page-editor p >> nth=0');
   await studio.keyboard.press('End');
   await studio.keyboard.type(' Ja doch');

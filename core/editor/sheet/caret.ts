@@ -30,6 +30,14 @@ export function caretPlugin() {
   });
 }
 
+/**
+ * To be called before marks are drawn, which may be at any moment: a caret that was moved just before is not known to the editor yet,
+ * and drawing would put it back.
+ */
+export function takeCaret(view: EditorView) {
+  if (view.hasFocus()) view.dom.ownerDocument.dispatchEvent(new Event('selectionchange'));
+}
+
 /** An arrow key stops on a picture or break and selects it. What is typed then begins a paragraph behind it, in place of it nothing. */
 function writeBehindAtom(view: EditorView): false {
   const { selection, schema, tr } = view.state;

@@ -4,6 +4,7 @@ import type { Mappable } from 'prosemirror-transform';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { inAnyTyping } from '../../../lib/text';
 import type { DiagnosticItem, DiagnosticKind } from '../published';
+import { takeCaret } from './caret';
 
 interface Range {
   from: number;
@@ -155,8 +156,7 @@ export function setDiagnosticHighlights(
   items: readonly DiagnosticItem[],
   roots?: readonly Element[] | null,
 ): boolean {
-  // Marks come whenever they are ready. A caret that was moved just before is not known yet, and drawing them would put it back.
-  if (view.hasFocus()) view.dom.ownerDocument.dispatchEvent(new Event('selectionchange'));
+  takeCaret(view);
   const everything = { from: 0, to: view.state.doc.content.size };
   const ranges = roots ? [...roots].flatMap(root => rangeOf(view, root) ?? []) : [everything];
   view.dispatch(request(view.state, { kind, items, ranges }));

@@ -35,6 +35,7 @@ import {
   replaceDiagnosticWord,
   setDiagnosticHighlights,
 } from './diagnostics';
+import { drawnMarksPlugin } from './drawn-marks';
 import { firstWordsPlugin } from './first-words';
 import { heldPlace, heldPlacePlugin, holdPlace } from './held-place';
 import { caretRoom } from './in-view';
@@ -50,6 +51,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
   const plugins = [
     diagnosticsPlugin(),
     heldPlacePlugin(),
+    drawnMarksPlugin(),
     automaticInitialsPlugin(),
     joinListsPlugin(),
     history({ depth: long ? 50 : 100 }),
