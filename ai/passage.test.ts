@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test, vi } from 'vitest';
 import type { ManuscriptBlock } from '../core/model/published';
-import { bookPassage, chapterPassage } from './passage';
+import { bookPassage, chapterPassage, openPassage } from './passage';
 
 const block = (id: string, text: string, type: ManuscriptBlock['type'] = 'paragraph') =>
   ({ id, type, runs: [{ text, marks: {} }] }) satisfies ManuscriptBlock;
@@ -49,6 +49,16 @@ test.each([
   expect([...new Set(excerpt.text.match(/[A-Z]/g))].join('')).toBe(letters);
   expect(passage.readNote(excerpt)).toMatch(new RegExp(`^Gelesen: .* von 2\\.\\d+ Zeichen, ab „${title}“\\.$`));
   expect(passage.isBook(excerpt)).toBe(false);
+});
+
+test.each([
+  ['the open section', 5, 'Auf dem Blatt'],
+  ['what follows a lone heading', 3, expect.stringMatching(/^Zwei\s+B+[\s\S]+E$/)],
+])('in chapter mode %s is sent, not all of the book', (_, end, text) => {
+  openSection(2, end);
+  const doc = { content: {}, textBetween: () => 'Auf dem Blatt' };
+  vi.stubGlobal('EditorBridge', { getEditor: () => ({ state: { doc } }) });
+  expect(openPassage().text).toEqual(text);
 });
 
 test('what is no part of a longer chapter is read as it stands on the sheet, and a sequel follows the whole book', () => {

@@ -3,13 +3,14 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { AiTool, type ToolRun } from './tool';
 
 /** The questions that have reached the model, each waiting for its answer. */
-let asked: { resolve(reply: string): void; reject(error: Error): void }[];
+let asked: { resolve(reply: string): void; reject(error: Error): void; signal?: AbortSignal }[];
 const question = (number: number) => vi.waitFor(() => asked[number] ?? expect.unreachable());
 
 beforeEach(() => {
   asked = [];
   localStorage.setItem('tintenkate.activeWorkId', 'erstes');
-  window.callAiTask = () => new Promise((resolve, reject) => asked.push({ resolve, reject }));
+  window.callAiTask = (_task, _prompt, _system, { signal } = {}) =>
+    new Promise((resolve, reject) => asked.push({ resolve, reject, signal }));
   vi.spyOn(console, 'error').mockImplementation(() => {});
 });
 
@@ -68,6 +69,17 @@ it.each([
   expect(run.drop).toHaveBeenCalledOnce();
   expect(run.show).not.toHaveBeenCalled();
   expect(run.fail).not.toHaveBeenCalled();
+});
+
+it('a question that still waits for its answer is taken back when another work is open, and only then', async () => {
+  const outcome = new AiTool().run(aRun());
+  const { signal } = await question(0);
+  dispatchEvent(new Event('tintenkate:work-changed'));
+  expect(signal!.aborted).toBe(false);
+  localStorage.setItem('tintenkate.activeWorkId', 'zweites');
+  dispatchEvent(new Event('tintenkate:work-changed'));
+  expect(signal!.aborted).toBe(true);
+  expect(await outcome).toBe('dropped');
 });
 
 it('nothing is sent when the check says no, or the work changes while it asks the author', async () => {

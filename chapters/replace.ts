@@ -1,5 +1,5 @@
 import { saveChange } from '../frame/published';
-import { counted, germanNumber, reasonOf } from '../lib/text';
+import { counted, reasonOf } from '../lib/text';
 import { byId, isShown } from '../lib/ui/dom';
 import { replacePlainHits } from './plain-hits';
 import { replacePlaces } from './replace-places';

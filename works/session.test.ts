@@ -47,6 +47,19 @@ test('only a sheet that holds the active work’s text may be captured', () => {
   expect([session.phase, session.workId, session.mayCapture()]).toEqual(['failed', null, false]);
 });
 
+test('a sheet is foreign when another work has become the active one and nobody is changing works', async () => {
+  const { page, session, mount } = studio();
+  page.active = 'b';
+  expect(session.isForeign()).toBe(false);
+  mount('a');
+  expect(session.isForeign()).toBe(true);
+  const lock = await session.acquire('switch');
+  expect(session.isForeign()).toBe(false);
+  lock.release();
+  page.active = 'a';
+  expect(session.isForeign()).toBe(false);
+});
+
 test('a load that fails before its mount leaves the old text capturable; one that mounted is not undone', () => {
   const { session, mount } = studio();
   mount('a');

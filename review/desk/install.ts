@@ -1,7 +1,7 @@
 import { publish } from '../../lib/publish';
 import { byId } from '../../lib/ui/dom';
 import { openModal } from '../../lib/ui/modal';
-import { closeLektorModal, installResultDialog, showDramaResult, showJob } from './result-dialog';
+import { installResultDialog, showDramaResult, showJob } from './result-dialog';
 
 /** The tools, with their long prompts and word lists, are loaded when the panel is first shown. */
 async function use(controlId: string) {
