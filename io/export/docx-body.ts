@@ -112,12 +112,20 @@ const paragraph = (properties: string, runs: string) =>
 
 function textParagraph(element: HTMLElement, place: Place): string {
   const heading = Number(/^H([1-6])$/.exec(element.tagName)?.[1] ?? 0);
-  const style: RunStyle = heading ? {} : element.tagName === 'PRE' ? { font: 'Courier New' } : place.quotes ? { italic: true } : {};
-  return paragraph(properties(element, heading, place), runsOf(element, style));
+  const isQuoted = place.quotes > 0 && !heading && element.tagName !== 'PRE';
+  const style: RunStyle = element.tagName === 'PRE' ? { font: 'Courier New' } : { isQuoted: isQuoted && !isAllItalic(element) };
+  return paragraph(properties(element, heading, place, isQuoted), runsOf(element, style));
+}
+
+/** Nothing stands out where all is emphasised, as in quotations from other programs. */
+function isAllItalic(element: Element): boolean {
+  const upright = element.cloneNode(true) as Element;
+  for (const part of upright.querySelectorAll('em,i,cite')) part.remove();
+  return !upright.textContent?.trim();
 }
 
 /** The order is that of the format's schema: Word refuses any other. */
-function properties(element: HTMLElement, heading: number, { list, quotes }: Place): string {
+function properties(element: HTMLElement, heading: number, { list, quotes }: Place, isQuoted: boolean): string {
   const { tkKeepNext, tkPageBreakBefore, tkWidowControl, tkFirstLineMm, tkFrontmatterGapMm } = element.dataset;
   const css = new Map(declarations(element.getAttribute('style') ?? ''));
   const lineHeight = Number(css.get('line-height') ?? Number.NaN);
@@ -133,8 +141,9 @@ function properties(element: HTMLElement, heading: number, { list, quotes }: Pla
     Number.isFinite(firstLine) && `w:firstLine="${Math.round(firstLine * twentiethsPerMm)}"`,
   ].filter(Boolean);
   const align = (css.get('text-align') ?? element.getAttribute('align') ?? '').toLowerCase();
+  const style = heading ? `Heading${heading}` : tkFrontmatterGapMm !== undefined ? 'TintenkateVorspann' : isQuoted && 'Quote';
   return [
-    heading ? `<w:pStyle w:val="Heading${heading}"/>` : tkFrontmatterGapMm !== undefined && '<w:pStyle w:val="TintenkateVorspann"/>',
+    style && `<w:pStyle w:val="${style}"/>`,
     (heading || tkKeepNext === '1') && '<w:keepNext/>',
     tkPageBreakBefore === '1' && '<w:pageBreakBefore/>',
     tkWidowControl && `<w:widowControl w:val="${tkWidowControl === 'on' ? 1 : 0}"/>`,

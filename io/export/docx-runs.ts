@@ -3,6 +3,8 @@ import { xml } from './xml';
 
 /** What a stretch of text inherits from the elements around it. Nothing switches a property off again. */
 export interface RunStyle {
+  /** Whether the paragraph's style is italic. Emphasis in it is upright. */
+  isQuoted?: boolean;
   bold?: boolean;
   italic?: boolean;
   underline?: boolean;
@@ -53,12 +55,12 @@ export function textRun(text: string, style: RunStyle): string {
 }
 
 /** The order is that of the format's schema. */
-function runProperties({ font, bold, italic, strike, color, size, underline, vert }: RunStyle): string {
+function runProperties({ isQuoted, font, bold, italic, strike, color, size, underline, vert }: RunStyle): string {
   const name = font && xml(font);
   const properties = [
     name && `<w:rFonts w:ascii="${name}" w:hAnsi="${name}"/>`,
     bold && '<w:b/>',
-    italic && '<w:i/>',
+    italic && (isQuoted ? '<w:i w:val="0"/>' : '<w:i/>'),
     strike && '<w:strike/>',
     color && `<w:color w:val="${color}"/>`,
     size && `<w:sz w:val="${size}"/>`,

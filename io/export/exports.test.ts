@@ -123,6 +123,26 @@ test('title pages come back from the Word document as title pages, and the text 
   ]);
 });
 
+test('a quotation comes back from the Word document with its emphasis, and from one of the time when it had no style', async () => {
+  const quotation = parseInert(
+    '<blockquote><p>Lieber <em>Karl</em>!</p><p style="text-align:right"><em>Anna</em></p></blockquote><p>Ende</p>',
+  );
+  const body = new DocxBody(new Map(), { width: 400, height: 600 });
+  const entries = docxEntries([...quotation.children].map(node => body.block(node)).join(''), page, [], []);
+  expect((await docxToHtml(packNow(entries).buffer)).html).toBe(
+    '<blockquote><p>Lieber <i>Karl</i>!</p><p class="tk-right">Anna</p></blockquote><p>Ende</p>',
+  );
+  const older = entries.map(({ name, content }) => ({
+    name,
+    content: String(content)
+      .replace(/<w:style [^>]*w:styleId="Quote".*?<\/w:style>|<w:pStyle w:val="Quote"\/>|<w:rPr><w:i[^>]*><\/w:rPr>/g, '')
+      .replace(/<w:r>(?!<w:t xml:space="preserve">Ende)/g, '$&<w:rPr><w:i/></w:rPr>'),
+  }));
+  expect((await docxToHtml(packNow(older).buffer)).html).toBe(
+    '<blockquote><p>Lieber Karl!</p><p class="tk-right">Anna</p></blockquote><p>Ende</p>',
+  );
+});
+
 test('pictures keep their proportions, and each numbered list counts for itself', () => {
   const entries = openNow(writeDocx());
   const document = strFromU8(entries['word/document.xml']!);

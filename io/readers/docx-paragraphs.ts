@@ -1,4 +1,4 @@
-import { chapterStyle, type DocxStyles, isOn, valueIn } from './docx-styles';
+import { chapterStyle, type DocxStyles, isOn, quotationStyle, valueIn } from './docx-styles';
 import { opensScene } from './looks';
 import { Counter, type NumberLevel } from './numbering';
 
@@ -85,6 +85,17 @@ function styleChapter(part: string, styles: DocxStyles): string {
   return part.replace(own, () => `<w:pStyle w:val="${chapterStyle(level)}"/>${own.replace(/<w:pStyle [^>]*>/, '')}`);
 }
 
+/** The style of quotations for one from the time when these had none. */
+function styleQuotation(part: string, styles: DocxStyles): string {
+  const own = propertiesOf(part) ?? '';
+  const left = Number(valueIn(own, 'ind', 'left') ?? 0);
+  if (!styles.hasPlainQuotations || !left || left % 720 || /<w:numPr\b/.test(own) || styles.hasMeaning(valueIn(own, 'pStyle'))) return part;
+  const texts = part.match(/<w:r(?=[\s>])(?:(?!<\/w:r>)[\s\S])*<w:t[\s>]/g) ?? [];
+  if (!texts.length || !texts.every(run => isOn(valueIn(run, 'i')))) return part;
+  const styled = `<w:pStyle w:val="${quotationStyle}"/>${own.replace(/<w:pStyle [^>]*>/, '')}`;
+  return part.replace(own, () => styled).replace(/<w:i(?=[\s/>])[^>]*>/g, '');
+}
+
 /** A paragraph's properties; undefined for what is no paragraph. */
 const propertiesOf = (part = '') => {
   const head = paragraphHead.exec(part);
@@ -130,7 +141,7 @@ export function spellOutParagraphs(xml: string, styles: DocxStyles, numbering: s
   const parts = xml
     .replace(/<w:br\s[^>]*?w:type="column"/g, '<w:br')
     .split(/(?=<w:p[\s>])/)
-    .map(part => styleChapter(part, styles));
+    .map(part => styleQuotation(styleChapter(part, styles), styles));
   const isOpening = opensScene(spacesAbove(parts, styles));
   const spellOut = (part: string, index: number): string => {
     const [head, own = ''] = paragraphHead.exec(part) ?? [];

@@ -1,13 +1,23 @@
 /** The style of paragraphs that are headings by a level of their own, not by their style. */
 export const chapterStyle = (level: number) => `tkheading${level}`;
 
+/** The style of quotations that only their looks tell. */
+export const quotationStyle = 'tkquote';
+
+/** What the studio has always written into its styles, in whatever order other programs keep it. */
+const ownMarks = ['w:ascii="Georgia"', 'w:before="360" w:after="180"', '<w:sz w:val="34"/>'];
+
 /** The styles of a Word document, which the converter only knows by name. */
 export class DocxStyles {
   #styles = new Map<string, string>();
   /** The style of paragraphs that name none. */
   #usual = '';
+  /** Whether the studio wrote the document when it still made quotations without a style: all in italics and set in. */
+  readonly hasPlainQuotations: boolean;
 
   constructor(xml: string) {
+    this.hasPlainQuotations = ownMarks.every(mark => xml.includes(mark)) && !xml.includes('<w:name w:val="Quote"');
+    this.#styles.set(quotationStyle, '<w:name w:val="Quote"/>');
     for (const level of [0, 1, 2, 3, 4, 5]) this.#styles.set(chapterStyle(level), `<w:outlineLvl w:val="${level}"/>`);
     for (const [tag, id, text] of xml.matchAll(/<w:style\b[^>]*\sw:styleId="([^"]*)"[^>]*>([\s\S]*?)<\/w:style>/g)) {
       this.#styles.set(id!, text!);
@@ -35,6 +45,10 @@ export class DocxStyles {
 
   isHeading(id: string | null | undefined): boolean {
     return this.headingLevel(id) !== null || /^(heading \d|(sub)?title|(unter)?titel)$/i.test(this.value(id, 'name') ?? '');
+  }
+
+  isQuotation(id: string | null | undefined): boolean {
+    return /^(intense )?quote$/i.test(this.value(id, 'name') ?? '');
   }
 
   /** Whether paragraphs of this style are lines of title pages that the studio has written. */
@@ -86,6 +100,11 @@ export function applyStyles(xml: string, styles: DocxStyles): string {
         name => valueIn(own, name) === undefined && isOn(styles.value(around, name)) !== isOn(styles.value(named, name)),
       );
       const properties = added.map(name => `<w:${name} w:val="${name === 'u' ? 'single' : 1}"/>`).join('');
+      const italic = valueIn(own, 'i');
+      // A quotation is italic anyway; what is upright in it stands out.
+      if (italic !== undefined && styles.isQuotation(open.at(-1)) && isOn(styles.value(open.at(-1), 'i'))) {
+        tag = tag.replace(/<w:i(?=[\s/>])[^>]*>/, `<w:i w:val="${isOn(italic) ? 0 : 1}"/>`);
+      }
       if (!properties) return tag;
       return tag.includes('<w:rPr>') ? tag.replace('<w:rPr>', `<w:rPr>${properties}`) : `${tag}<w:rPr>${properties}</w:rPr>`;
     }

@@ -17,12 +17,13 @@ const styleMap = [
   "p[style-name='Titel'] => h1:fresh",
   "p[style-name='Subtitle'] => h2:fresh",
   "p[style-name='Untertitel'] => h2:fresh",
-  "p[style-name='Quote'] => blockquote:fresh",
-  "p[style-name='Intense Quote'] => blockquote:fresh",
   "p[style-name='Szenentrenner'] => div.scene-divider:fresh",
   'p.tkcenter => p.tk-center:fresh',
   'p.tkright => p.tk-right:fresh',
   'p.tkscene => div.scene-divider:fresh',
+  'p.tkquote => blockquote > p:fresh',
+  'p.tkquotecenter => blockquote > p.tk-center:fresh',
+  'p.tkquoteright => blockquote > p.tk-right:fresh',
   'b => b',
   'i => i',
   'u => u',
@@ -47,12 +48,15 @@ interface DocumentElement {
  */
 function nameStyles(element: DocumentElement, styles: DocxStyles) {
   if (element.type === 'paragraph') {
-    const { styleId, numbering } = element;
+    const { styleId, numbering, alignment } = element;
     const level = styles.headingLevel(styleId);
-    const align = element.alignment ?? styles.value(styleId, 'jc') ?? '';
+    const alignOf = (value = '') => (/^(right|end)$/.test(value) ? 'right' : value === 'center' ? value : '');
+    const align = alignOf(alignment ?? styles.value(styleId, 'jc'));
     if (level) element.styleName = `Heading ${level}`;
-    else if (!numbering && !styles.hasMeaning(styleId) && /^(center|right|end)$/.test(align)) {
-      Object.assign(element, { styleId: align === 'center' ? 'tkcenter' : 'tkright', styleName: null });
+    else if (styles.isQuotation(styleId)) {
+      Object.assign(element, { styleId: numbering ? null : `tkquote${alignOf(alignment ?? '')}`, styleName: null });
+    } else if (!numbering && !styles.hasMeaning(styleId) && align) {
+      Object.assign(element, { styleId: `tk${align}`, styleName: null });
     }
   }
   for (const child of element.children ?? []) nameStyles(child, styles);

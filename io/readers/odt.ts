@@ -119,7 +119,8 @@ class Styles {
       breakBefore: property('break-before') ? property('break-before') === 'page' : around.breakBefore,
       list: [...(style?.attributes ?? [])].find(each => each.localName === 'list-style-name')?.value ?? around.list,
       isHidden: property('display') ? property('display') === 'none' : around.isHidden,
-      isQuotation: name === 'Quotations' || around.isQuotation,
+      // The second name is Word's.
+      isQuotation: /^(Quotations|Quote)$/.test(name) || around.isQuotation,
       space: points(property('margin-top')) ?? around.space,
       line: hasLine ? (property('join-border') === 'false' ? 'own' : 'shared') : 'none',
       font: property('font-name') || around.font,
