@@ -181,7 +181,7 @@ export class Job {
         isCut = true;
       };
       this.#latest = '';
-      const answer = readReport(await callAi(this.options.task, prompt, systemPrompt, { signal, onCutOff }), [prompt]);
+      const answer = readReport(await callAi(this.options.task, prompt, systemPrompt, { signal, onCutOff }), prompt);
       notes.splice(0, notes.length, ...notes.filter(note => note !== CUT_OFF), ...(isCut ? [CUT_OFF] : []));
       this.#answers.set(prompt, answer);
       this.#latest = prompt;

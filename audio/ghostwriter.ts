@@ -90,8 +90,8 @@ async function triggerLiveGhostwriter() {
   isForCaret = !!caret;
   const at = caret || 0;
   editor?.holdPlace({ from: at, to: at, attributes: {}, onEnd: () => forgetWithSheet(editor) }, 'proposal');
-  const question = [prompt(context), SYSTEM_PROMPT] as const;
-  await box.ask(async ask => withoutEmphasis(readNewText(await ask('ghostwriter', ...question), question)));
+  const question = { prompt: prompt(context), system: SYSTEM_PROMPT, name: 'Fortführung' };
+  await box.ask(async ask => withoutEmphasis(readNewText(await ask('ghostwriter', question.prompt, question.system), question)));
 }
 
 /** The last paragraph, also inside a quotation or list, with the position at the end of its text. `end` is where the node's content ends. */

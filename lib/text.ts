@@ -67,6 +67,14 @@ export function reasonOf(error: unknown): string {
 /** What ends a sentence, for a regular expression: its last signs and the marks that close a speech or a bracket behind them. */
 export const sentenceEnd = '[.!?…]+["\'“”«»‹›‘’)]*';
 
+const severalSentences = new RegExp(`${sentenceEnd}\\s+\\S`);
+/** Whether a text goes on after its first sentence. */
+export const hasSeveralSentences = (text: string) => severalSentences.test(text);
+
+const aboutChapter = new RegExp(`^[-–—\\s#§*]*([Kk]apitel\\s*\\d+|[Pp]rolog|[Ee]pilog)\\p{L}*\\s+\\p{Ll}.*${sentenceEnd}$`, 'u');
+/** Whether a line that begins like a chapter's heading is a sentence: „Kapitel 3 las sie nie zu Ende.“ */
+export const isAboutChapter = (line: string) => aboutChapter.test(line);
+
 const turned = [
   { usual: /(?:^|\s)»\S/, other: /(?:^|\s)«\S/, opening: '«', closing: '»' },
   { usual: /„/, other: /(?:^|\s)“\S/, opening: '“', closing: '”' },

@@ -27,6 +27,8 @@ STRENGE VORGABEN FÜR DIE ÜBERARBEITUNG:
 
 export interface CoachRequest {
   instruction: string;
+  /** What the instruction calls the text that it asks for. */
+  name: string;
   mode: CoachMode;
   /** Without it the end of the manuscript is sent. */
   context?: string;
@@ -42,9 +44,10 @@ const selection = (label: string, selected: string): Pick<CoachRequest, 'context
   selected ? { context: `[${label}]:\n"${selected}"`, passage: selected } : {};
 
 const rewriting =
-  (instruction: string) =>
+  (name: string, how: string) =>
   (_: string, selected: string): CoachRequest => ({
-    instruction,
+    instruction: `Überarbeite den markierten ${name}${how}`,
+    name,
     mode: 'rewrite',
     ...selection('Markierter Text', selected),
     isRevision: true,
@@ -61,23 +64,25 @@ export const coachRequests: Record<CoachButton, (typed: string, selected: string
     instruction: typed
       ? `Setze die aktuelle Szene direkt am letzten Satz fort. Baue dabei folgende Idee des Autors ein: "${typed}". Behalte die handelnden Figuren und die Situation exakt bei.`
       : 'Setze die aktuelle Szene direkt und nahtlos am letzten Satz des Manuskripts fort. Schreibe 2 bis 3 lebendige Absätze mit denselben anwesenden Figuren und in der aktuellen Situation.',
+    name: 'Weiterführung',
     mode: 'continue',
     wish: typed,
   }),
-  coachLektorBtn: rewriting(
-    'Überarbeite den markierten Text behutsam: Verbessere Grammatik, Stil und Lesefluss, ohne die Stimme des Autors zu verfälschen.',
-  ),
+  coachLektorBtn: rewriting('Text', ' behutsam: Verbessere Grammatik, Stil und Lesefluss, ohne die Stimme des Autors zu verfälschen.'),
   coachDialogBtn: rewriting(
-    'Überarbeite den markierten Dialog: Mache die Gespräche lebendiger, schlagfertiger und verleihe ihnen mehr Subtext. WICHTIG: Behalte die etablierte Distanz (Anredeformen wie Du/Sie) zwischen den Figuren bei!',
+    'Dialog',
+    ': Mache die Gespräche lebendiger, schlagfertiger und verleihe ihnen mehr Subtext. WICHTIG: Behalte die etablierte Distanz (Anredeformen wie Du/Sie) zwischen den Figuren bei!',
   ),
   coachAtmosphereBtn: rewriting(
-    "Überarbeite den markierten Text: Reichere die Szene organisch mit Sinnesdetails an (Gerüche, Licht, Haptik, Temperatur – 'Show, don't tell'), ohne den tatsächlichen Inhalt oder die Handlung zu verändern.",
+    'Text',
+    ": Reichere die Szene organisch mit Sinnesdetails an (Gerüche, Licht, Haptik, Temperatur – 'Show, don't tell'), ohne den tatsächlichen Inhalt oder die Handlung zu verändern.",
   ),
   coachSendBtn(typed, selected) {
     if (!typed) return null;
     const mode = isQuestion(typed) ? 'chat' : selected ? 'rewrite' : 'continue';
     return {
       instruction: typed,
+      name: 'Text',
       mode,
       ...selection('Bezugstext', selected),
       wish: typed,

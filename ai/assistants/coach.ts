@@ -3,7 +3,8 @@ import { markDone } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
 import { AnswerBox } from '../answer-box';
 import { appendAnswer, type ChapterEnd, openChapterEnd, textBefore } from '../chapter-end';
-import { readNewText, readReport, readRevision, withoutChapterLine, withoutCourtesies } from '../reply/prose';
+import { withoutChapterLine } from '../reply/chapter-line';
+import { readAnswer, readNewText, readRevision, type TextQuestion } from '../reply/prose';
 import { updateCoachBadge } from '../routing/news';
 import { getSelectedText } from '../selection';
 import { type CoachRequest, coachPrompt, coachRequests, endContext, systemPrompts } from './coach-prompts';
@@ -18,18 +19,18 @@ const box = new AnswerBox({
   nothing: 'Keine Antwort erhalten.',
 });
 
-/** Reads the answer as what was asked for: new text, a revision, or something about the text. */
-function readAnswer(reply: string, { mode, isRevision, passage = '', wish = '' }: CoachRequest, question: readonly string[]): string {
-  if (mode === 'chat') return readReport(reply, question);
-  const text = isRevision ? readRevision(reply, passage, question, [wish]) : readNewText(reply, question, [wish]);
-  return withoutCourtesies(withoutChapterLine(text)) || text;
+/** Reads the reply as what was asked for: new text, a revision, or an answer to a question. */
+function readReply(reply: string, { mode, isRevision }: CoachRequest, passage: string, question: TextQuestion): string {
+  if (mode === 'chat') return readAnswer(reply, question.prompt);
+  const text = isRevision ? readRevision(reply, passage, question) : readNewText(reply, question);
+  return withoutChapterLine(text) || text;
 }
 
 /** The chapter that the newest answer was asked for. */
 let place: ChapterEnd | null = null;
 
 function askCoach(request: CoachRequest) {
-  const { instruction, mode } = request;
+  const { instruction, mode, name, wish = '' } = request;
   place = openChapterEnd();
   const passage = request.passage ?? textBefore(place, 4500);
   const context = request.context ?? endContext(passage);
@@ -37,8 +38,8 @@ function askCoach(request: CoachRequest) {
   updateCoachBadge();
   return box.ask(async ask => {
     const prompt = coachPrompt(context, window.getStoryFacts?.().chars ?? [], instruction);
-    const question = [prompt, systemPrompts[mode]] as const;
-    const answer = readAnswer(await ask('lektor', ...question), { ...request, passage }, question);
+    const question = { prompt, system: systemPrompts[mode], name, wishes: [wish] };
+    const answer = readReply(await ask('lektor', prompt, question.system), request, passage, question);
     return answer && window.lastAiFallbackReason ? answer + FALLBACK_NOTE + window.lastAiFallbackReason : answer;
   });
 }

@@ -40,6 +40,8 @@ test('rows of a model stay on the scale and with their chapters, and a refusal i
     { chapter: 21, score: 10, wordCount: 1 },
     { chapter: 23, score: 3, wordCount: 3, title: 'K23', pacing: 'Ruhig & Atmosphärisch' },
   ]);
+  const likeForm = { chapter: 21, score: 7, emotion: 'Beklemmung, Neugier', pacing: 'Dynamisch', critique: 'Dicht.' };
+  expect(modelRows(JSON.stringify([likeForm]), chapters)).toMatchObject([likeForm]);
   const skipping = '[{"chapter":23,"score":5},{"chapter":22,"score":4}]';
   expect(modelRows(skipping, chapters).map(({ chapter, wordCount }) => [chapter, wordCount])).toEqual([
     [22, 2],

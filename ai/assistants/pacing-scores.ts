@@ -81,6 +81,9 @@ export function diagnose(rows: readonly PacingRow[]): { average: string; calmPai
 const FORM =
   '[{"chapter": 1, "title": "Kapiteltitel", "score": 6, "emotion": "Dominante Stimmung (z. B. Beklemmung, Neugier)", "pacing": "Dynamisch", "critique": "Einzeiler-Tipp des Lektors zum Tempo"}]';
 
+/** What a model may have copied. The tempo in the form is one of those that it may name. */
+const copiedForm = JSON.parse(FORM, (name, value) => (name === 'pacing' ? null : value));
+
 export const PACING_SYSTEM_PROMPT = 'Du bist ein erfahrener Roman-Dramaturg.';
 
 export const pacingPrompt = (chapters: readonly ChapterText[]) =>
@@ -111,7 +114,7 @@ function entriesByChapter(entries: readonly Entry[], chapters: readonly ChapterT
 /** The model's rows for these chapters, which follow each other. One without a score is left out; throws when none is left. */
 export function modelRows(reply: string, chapters: readonly ChapterText[]): PacingRow[] {
   const isRow = (entry: unknown): entry is Entry => isObject(entry) && ('score' in entry || 'chapter' in entry);
-  const entries = readList(reply, entry => (isRow(entry) ? entry : null), JSON.parse(FORM));
+  const entries = readList(reply, entry => (isRow(entry) ? entry : null), copiedForm);
   const rows = [...entriesByChapter(entries, chapters)].flatMap(([{ number, title, text }, entry]) => {
     const given = replyNumber(entry.score);
     if (given === null) return [];

@@ -6,7 +6,7 @@ import { nativeAlert } from '../../lib/ui/native-box';
 import { CUT_OFF, copyAnswer, DROPPED, isAskedWork } from '../answers';
 import { appendAnswer, type ChapterEnd, openChapterEnd, textBefore } from '../chapter-end';
 import { quoted } from '../manuscript-text';
-import { NothingNew, readReport } from '../reply/prose';
+import { NothingNew, readAnswer } from '../reply/prose';
 import { getSelectedText } from '../selection';
 import { AiTool } from '../tool';
 
@@ -69,7 +69,7 @@ export async function sendMessage(given?: string) {
   isSending = true;
   await tool.run({
     async ask(ask) {
-      const reply = readReport(await ask('chat', prompt, systemPrompt()), [prompt]);
+      const reply = readAnswer(await ask('chat', prompt, systemPrompt()), prompt);
       if (!reply) throw new Error('Keine Antwort von der gewählten KI erhalten.');
       return reply;
     },

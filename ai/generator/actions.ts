@@ -1,13 +1,13 @@
 /** The generator's three requests. Each ends in the preview; none changes the book. */
 import { CUT_OFF, DROPPED } from '../answers';
 import { bookEnd, type ChapterEnd, openChapterEnd, textBefore } from '../chapter-end';
-import { readNewText } from '../reply/prose';
+import { readNewText, type TextQuestion } from '../reply/prose';
 import { AiTool } from '../tool';
 import { previewText } from './chapter-text';
 import { readWishes } from './form';
 import { type InsertMode, nextNumberInBook, showPreview } from './preview';
 import { failProgress, finishProgress, startProgress } from './progress';
-import { type Brief, cliffhangerBrief, firstChapterBrief, nextChapterBrief } from './prompts';
+import { cliffhangerBrief, firstChapterBrief, nextChapterBrief } from './prompts';
 
 interface Piece {
   title: string;
@@ -37,12 +37,12 @@ const cliffhanger: Piece = {
 const tool = new AiTool();
 let isGenerating = false;
 
-async function generate({ title, number, mode, running, done }: Piece, { prompt, system, wishes }: Brief, place: ChapterEnd) {
+async function generate({ title, number, mode, running, done }: Piece, question: TextQuestion, place: ChapterEnd) {
   if (isGenerating) return;
   isGenerating = true;
   await tool.run({
     wait: () => startProgress(running),
-    ask: async ask => previewText(readNewText(await ask('novel', prompt, system), [prompt, system], wishes), number),
+    ask: async ask => previewText(readNewText(await ask('novel', question.prompt, question.system), question), number),
     show(text, isCut) {
       if (!text) throw new Error('Die KI hat keinen Text geliefert. Bitte versuche es noch einmal.');
       showPreview(title, text, mode, place, isCut);

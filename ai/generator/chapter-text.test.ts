@@ -25,6 +25,7 @@ test.each([
   ['--- Kapitel 2: Nord-Süd ---\nEs zog.', 3, '--- Kapitel 3 ---\n\nEs zog.'],
   ['Epilog\n--- Szene ---\nDie Tür ging auf.', null, 'Die Tür ging auf.'],
   ['Prologe mochte sie nie.', null, 'Prologe mochte sie nie.'],
+  ['Kapitel 3 las sie nie zu Ende.\nEs zog.', null, 'Kapitel 3 las sie nie zu Ende.\nEs zog.'],
 ])('the preview of %j has the right heading and all of its prose', (answer, number, preview) => {
   expect(previewText(answer, number)).toBe(preview);
 });
@@ -33,6 +34,7 @@ test.each([
   ['Eins.\nZwei.\nKapitel 7\n---\n* * *\n### Danach', 'Eins.\n\nZwei.\n\n--- Kapitel 7 ---\n\n* * *\n\n### Danach'],
   ['**Kapitel 2**\nSie war **sehr** leise.', '--- Kapitel 2 ---\n\nSie war **sehr** leise.'],
   ['Es zog.', '--- Kapitel 4 ---\n\nEs zog.'],
+  ['Kapitel 3 las sie nie zu Ende.\n## Prolog', 'Kapitel 3 las sie nie zu Ende.\n\n--- Prolog ---'],
   ['------\n--- Nacht ---', '--- Nacht ---'],
 ])('the preview %j becomes a chapter with one heading for certain', (text, chapter) => {
   expect(chapterText(text, 4)).toBe(chapter);

@@ -1,6 +1,6 @@
 /** From a model's answer to the preview, and from the preview to the blocks of a chapter. */
-import { plainTitle } from '../../lib/text';
-import { withoutChapterLine } from '../reply/prose';
+import { isAboutChapter, plainTitle } from '../../lib/text';
+import { withoutChapterLine } from '../reply/chapter-line';
 
 /** One more than the largest number that a heading "Kapitel n" has. Without any, the chapters that have text are counted. */
 export function nextChapterNumber(headings: readonly string[], chapters: readonly string[] = []): number {
@@ -24,7 +24,8 @@ export function previewText(answer: string, number: number | null): string {
   return /^--- Kapitel (?!\d)/.test(text) ? text : `--- Kapitel ${number} ---\n\n${body}`;
 }
 
-const isHeading = (line: string) => /^[-–—\s#§*]*(Kapitel\s*\d|Prolog|Epilog)/i.test(line) || (/^---.*---$/.test(line) && line.length < 80);
+const isHeading = (line: string) =>
+  (/^[-–—\s#§*]*(Kapitel\s*\d|Prolog|Epilog)/i.test(line) && !isAboutChapter(line)) || (/^---.*---$/.test(line) && line.length < 80);
 
 /** The preview as a chapter: each line a paragraph, and a heading for certain. Without a line that is one it gets one with this number. */
 export function chapterText(text: string, number: number): string {

@@ -1,20 +1,14 @@
 import { quoted } from '../manuscript-text';
+import type { TextQuestion } from '../reply/prose';
 import type { Wishes } from './form';
-
-/** What is sent to the model. */
-export interface Brief {
-  prompt: string;
-  system: string;
-  /** The author's own words in the prompt. */
-  wishes?: string[];
-}
 
 const ownWords = ({ idea, goal, conflict }: Wishes) => [idea, goal, conflict].filter(Boolean);
 
 const scenePlan = ({ goal, conflict }: Wishes) =>
   (goal && `\n- Szenenziel der Figur: ${goal}`) + (conflict && `\n- Haupthindernis / Konflikt: ${conflict}`);
 
-export const firstChapterBrief = (wishes: Wishes): Brief => ({
+export const firstChapterBrief = (wishes: Wishes): TextQuestion => ({
+  name: 'Kapitel',
   system: 'Du bist ein meisterhafter Roman-Autor.',
   wishes: ownWords(wishes),
   prompt: `Schreibe den Beginn von Kapitel 1 für einen Roman.
@@ -35,7 +29,8 @@ Keine Begrüßung, kein Vorgeplänkel.`,
 const theme = ({ idea }: Wishes) =>
   idea ? `Thema für das neue Kapitel: "${idea}"` : 'Führe die Handlung, Figuren und offenen Konflikte in einem neuen Kapitel weiter.';
 
-export const nextChapterBrief = (number: number, bookEnd: string, wishes: Wishes): Brief => ({
+export const nextChapterBrief = (number: number, bookEnd: string, wishes: Wishes): TextQuestion => ({
+  name: 'Kapitel',
   system: 'Du bist ein meisterhafter Romanautor.',
   wishes: ownWords(wishes),
   prompt: `Hier ist der bisherige Text aus dem Manuskript (Ende von Kapitel ${number - 1}):
@@ -52,7 +47,8 @@ Beginne deine Ausgabe genau mit der Überschrift:
 Danach folgt der Fließtext in Absätzen. Keine Begrüßung, kein Vorgeplänkel.`,
 });
 
-export const cliffhangerBrief = (bookEnd: string): Brief => ({
+export const cliffhangerBrief = (bookEnd: string): TextQuestion => ({
+  name: 'Cliffhanger',
   system: 'Du bist ein Meister für packende Cliffhanger.',
   prompt: `Lies den letzten Absatz:
 ${quoted(bookEnd)}

@@ -35,11 +35,16 @@ function hintsIn(form: unknown): string[] {
   return typeof form === 'string' && !isChoice(form) ? [plain(form)] : [];
 }
 
+/** What a hint gives as an example is a value like any other ("z. B. Beklemmung, Neugier"), but for a date or a number. */
+const withoutExample = (hint: string) => hint.replace(/ z b \P{N}+$/u, '');
+
 /** Also with a slip, and a piece of two words or more. */
 function isHint(value: unknown, hints: readonly string[]): boolean {
   if (typeof value !== 'string' && typeof value !== 'number') return false;
   const text = plain(String(value));
-  return hints.some(hint => hint === text || (text.includes(' ') && ` ${hint} `.includes(` ${text} `)) || likeness(text, hint) > 0.8);
+  return hints.some(
+    hint => hint === text || (text.includes(' ') && ` ${withoutExample(hint)} `.includes(` ${text} `)) || likeness(text, hint) > 0.8,
+  );
 }
 
 function withoutHints(value: unknown, hints: readonly string[], isEntry: boolean): unknown {

@@ -6,7 +6,7 @@ const RUN = 3;
 const SENTENCE = 7;
 /** A shorter one that comes again among new sentences is a formula of the book's. */
 const FORMULA = 12;
-/** A rest of fewer words in a long copy is a scrap and no answer. */
+/** A rest of fewer words beside a long copy is a scrap and no answer. */
 const SCRAP = 10;
 
 const wordsOf = (text: string): string[] =>
@@ -59,20 +59,21 @@ export class Sent {
     return wordsOf(text).length >= SENTENCE && sentences.every(sentence => !wordsOf(sentence).length || this.quotes(sentence));
   }
 
-  /** The text without the sentences that were sent. Empty when nothing new is left. */
-  without(text: string): string {
+  /**
+   * The text without the sentences that were sent. Empty when nothing new is left, or only a scrap. `before` is what it goes on from, whose
+   * end a model may say again.
+   */
+  without(text: string, before = ''): string {
     const lines = text.split('\n').map(line => sentencesOf(line).map(sentence => this.#judge(sentence)));
     const pieces = lines.flat().filter(({ length }) => length);
-    spreadCopies(pieces);
-    const lengthOf = (isCopy: boolean) =>
-      pieces.filter(({ state }) => (state === 'copied') === isCopy).reduce((sum, { length }) => sum + length, 0);
-    const [copied, left] = [lengthOf(true), lengthOf(false)];
-    if (!copied) return text;
-    if (left < Math.min(SCRAP, copied / 4)) return '';
-    const rest = lines.map(line => line.filter(({ state }) => state !== 'copied'));
-    return rest
+    const copies = copiesIn(pieces, before);
+    if (!copies.size) return text;
+    const copied = lengthOf([...copies]);
+    if (lengthOf(pieces) - copied < Math.min(SCRAP, copied / 4)) return '';
+    return lines
       .map(line =>
         line
+          .filter(piece => !copies.has(piece))
           .map(piece => piece.text)
           .join('')
           .trimEnd(),
@@ -89,21 +90,45 @@ export class Sent {
   }
 }
 
-/** Beside a copy the short sentences that were sent are copies too, and so is a label whose text goes ("Fortsetzung:"). */
-function spreadCopies(pieces: Piece[]) {
-  const follow = (piece: Piece, neighbour: Piece | undefined) => {
-    if (neighbour?.state === 'copied' && piece.state === 'said') piece.state = 'copied';
-  };
-  for (const [index, piece] of pieces.entries()) {
-    // At the beginning of an answer it is the last sentence of the text, from which the model goes on.
-    const isAlone = pieces[index - 1]?.state === 'new' && (pieces[index + 1]?.state ?? 'new') === 'new';
-    if (isAlone && piece.length < FORMULA) piece.state = 'new';
-    follow(piece, pieces[index - 1]);
+const lengthOf = (pieces: readonly Piece[]) => pieces.reduce((sum, { length }) => sum + length, 0);
+
+/** Where pieces of one kind stand in a row. */
+function rowsOf(pieces: readonly Piece[], isOfKind: (piece: Piece) => boolean): { from: number; to: number }[] {
+  const rows: { from: number; to: number }[] = [];
+  for (const [at, piece] of pieces.entries()) {
+    if (!isOfKind(piece)) continue;
+    if (rows.at(-1)?.to === at) rows.at(-1)!.to++;
+    else rows.push({ from: at, to: at + 1 });
   }
-  for (let index = pieces.length - 1; index >= 0; index--) {
-    const piece = pieces[index]!;
-    follow(piece, pieces[index + 1]);
-    const isLabel = piece.length <= 3 && /:["\s]*$/.test(piece.text);
-    if (isLabel && pieces[index + 1]?.state === 'copied') piece.state = 'copied';
+  return rows;
+}
+
+const isEndOf = (text: string, row: readonly Piece[]) =>
+  wordsOf(text)
+    .join(' ')
+    .endsWith(wordsOf(row.map(piece => piece.text).join(' ')).join(' '));
+
+/**
+ * Sentences in a row that were sent are copies when one of them is long enough, and so is what leads up to them ("Fortsetzung:", "Er sagte
+ * leise:"). Among new ones a short row is a formula of the book's, and a speech is somebody's who sings or reads it out.
+ */
+function copiesIn(pieces: readonly Piece[], before: string): Set<Piece> {
+  const copies = new Set<Piece>();
+  const isMostlyNew = 2 * lengthOf(pieces.filter(({ state }) => state === 'new')) > lengthOf(pieces);
+  for (const { from, to } of rowsOf(pieces, ({ state }) => state !== 'new')) {
+    const row = pieces.slice(from, to);
+    const isQuoted = isMostlyNew && /^\s*["„“»«]/.test(row[0]!.text) && (to < pieces.length || !isEndOf(before, row));
+    // At the beginning of an answer it is the end of the text, from which the model goes on.
+    const comesAgain = from > 0 && (isQuoted || lengthOf(row) < FORMULA);
+    if (comesAgain || !row.some(({ state }) => state === 'copied')) continue;
+    const lead = pieces[from - 1];
+    for (const piece of lead && /:["\s]*$/.test(lead.text) ? [lead, ...row] : row) copies.add(piece);
   }
+  if (isMostlyNew) return copies;
+  // Between copies a short row is one of them, with more slips.
+  for (const { from, to } of rowsOf(pieces, piece => !copies.has(piece))) {
+    const row = pieces.slice(from, to);
+    if (from > 0 && to < pieces.length && lengthOf(row) < 2 * SCRAP) for (const piece of row) copies.add(piece);
+  }
+  return copies;
 }

@@ -1,5 +1,5 @@
 import { withoutThoughts } from '../../lib/ollama';
-import { withoutCourtesies } from './prose';
+import { withoutCourtesies } from './courtesies';
 import { Sent } from './sent';
 
 /** More words are a sentence and no expression. */

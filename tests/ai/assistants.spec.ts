@@ -102,7 +102,7 @@ test('coach and ghostwriter insert only answers, never their own messages', asyn
   await studio.click('#coachNavBtn');
   await selectFirstParagraph(studio);
   const slow = late('## Kapitel 4: Nacht\n\nGerne! Hier ist es:\nEs zog.\n\nDie Tür schlug.');
-  models.answer(slow, busy);
+  models.answer(slow, `Markierter Text:\n"${FIRST}"\n\nHier ist der geschärfte Dialog:\n"Ilse rief: „Licht!“"`, busy);
   await studio.click('#coachLektorBtn');
   expect(await slow.asked).toMatchObject({ system: /Chef-Lektor/, prompt: expect.stringContaining(`[Markierter Text]:\n"${FIRST}"`) });
   await studio.click('#coachInsertBtn');
@@ -113,10 +113,16 @@ test('coach and ghostwriter insert only answers, never their own messages', asyn
   await answer.evaluate(({ firstChild }) => getSelection()!.setBaseAndExtent(firstChild!, 0, firstChild!, 6));
   await studio.click('#coachInsertBtn');
   await expect.poll(async () => (await savedBlocks(studio)).slice(1, 5)).toEqual([FIRST, 'Es zog.', 'Die Tür schlug.', 'Es zog']);
+  // What the prompt had put around the passage comes back with the answer.
+  await studio.locator('#pagesStack .page-editor p').first().click({ clickCount: 3 });
+  await studio.click('#coachDialogBtn');
+  await expect(answer).toHaveText('Ilse rief: „Licht!“');
+  await studio.click('#coachInsertBtn');
+  await expect.poll(async () => (await savedBlocks(studio))[5]).toBe('Ilse rief: „Licht!“');
   await studio.click('#coachContinueBtn');
   await expect(answer).toHaveText(/^❌ Fehler: /);
   await studio.click('#coachInsertBtn');
-  expect(await savedBlocks(studio)).toHaveLength(9);
+  expect(await savedBlocks(studio)).toHaveLength(10);
 
   await openWork(studio, 'zitat', `<p>${'Früher. '.repeat(100)}</p><blockquote><p>Sie sagte</p></blockquote><h2>Danach</h2>`);
   const proposal = late(' *nichts*\nmehr. ');
