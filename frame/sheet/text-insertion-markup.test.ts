@@ -15,6 +15,11 @@ test.each([
   ['### Am Siel\nDie Flut kam.\n## Danach\nStille.', '<h3>Am Siel</h3><p>Die Flut kam.</p><h2>Danach</h2><p>Stille.</p>'],
   ['Kapitel 2: Nebel\nEs zog.', '<h2>--- Kapitel 2: Nebel ---</h2><p>Es zog.</p>'],
   [`Kapitel 3 ${'las sie nie zu Ende, '.repeat(4)}sagte er.`, `<p>Kapitel 3 ${'las sie nie zu Ende, '.repeat(4)}sagte er.</p>`],
+  [
+    'Kapitel 3 las sie nie zu Ende.\n\nProloge mochte sie auch nicht.',
+    '<p>Kapitel 3 las sie nie zu Ende.</p><p>Prologe mochte sie auch nicht.</p>',
+  ],
+  ['Prolog im Himmel\n\nEpilog: was bleibt?', '<h2>--- Prolog im Himmel ---</h2><h2>--- Epilog: was bleibt? ---</h2>'],
   ['* * *\n\n***\n\n*Ja* * ***nein*** 3*4', '<p>* * *</p><p>***</p><p><i>Ja</i> * <b><i>nein</i></b> 3*4</p>'],
   ['Davor\n\n---\n\n------', '<p>Davor</p><p>---</p><p>------</p>'],
 ])('%j becomes blocks of the book', (text, html) => {

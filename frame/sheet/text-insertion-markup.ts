@@ -1,4 +1,4 @@
-import { escapeXml } from '../../lib/text';
+import { escapeXml, isAboutChapter } from '../../lib/text';
 
 const chapterLine = /^(---.*---|kapitel\s+\d|prolog|epilog)/i;
 const edges = /^[-–—\s#]+|[-–—\s#]+$/g;
@@ -20,7 +20,7 @@ export function textToBlocks(text: string): string {
 }
 
 function heading(line: string, isFirst: boolean): string | null {
-  const title = isFirst && line.length <= LONGEST_TITLE && chapterLine.test(line) && line.replace(edges, '');
+  const title = isFirst && line.length <= LONGEST_TITLE && chapterLine.test(line) && !isAboutChapter(line) && line.replace(edges, '');
   if (title) return `<h2>--- ${title} ---</h2>`;
   const [sign, level] = /^(#{1,3}) /.exec(line) ?? [];
   return sign && level ? `<h${level.length}>${line.slice(sign.length).trim()}</h${level.length}>` : null;
