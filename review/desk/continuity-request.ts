@@ -11,6 +11,7 @@ import {
 } from '../../ai/published';
 import { withoutThoughts } from '../../lib/ollama';
 import { isObject } from '../../lib/store/work-record';
+import { hasSeveralSentences } from '../../lib/text';
 import type { CodexCharacter, StoryFacts, TimelineEvent, WorldEntity } from '../../planning/published';
 
 export type ContinuityIssue = Record<'pillar' | 'severity' | 'target' | 'page' | 'quote' | 'issue' | 'solution', string>;
@@ -129,13 +130,16 @@ function readPassed(entry: unknown): ContinuityPassed | null {
   return Object.values(passed).some(Boolean) ? passed : null;
 }
 
+/** Sentences of the book are no finding; a single one may well be what was checked. */
+const isCopied = ({ summary }: ContinuityPassed, sent: Sent) => hasSeveralSentences(summary) && sent.repeats(summary);
+
 function readReport({ issues, passed }: Record<string, unknown>, sent: Sent): ContinuityFindings | null {
   if (!Array.isArray(issues) && !Array.isArray(passed)) return null;
   const named = Array.isArray(issues) ? issues : isObject(issues) ? [issues] : [];
   const checks = Array.isArray(passed) ? passed : [];
   const report = {
     issues: named.map(readIssue).filter(each => isFounded(each, sent)),
-    passed: checks.map(readPassed).filter(each => each !== null),
+    passed: checks.map(readPassed).filter((each): each is ContinuityPassed => each !== null && !isCopied(each, sent)),
   };
   // What can't be read or is made up must not come out as "no objections".
   const isLost = named.length ? !report.issues.length : checks.length > 0 && !report.passed.length;

@@ -27,6 +27,17 @@ test.each([
   expect(() => readContinuityReply(reply, '')).toThrow('nicht lesbar');
 });
 
+test('sentences of the book are no check that was passed, a single one may be', () => {
+  const text = 'Sie nahm den Mantel vom Haken. Draußen schlug die Brandung gegen die Mole.';
+  const reply = (...summaries: string[]) => JSON.stringify({ issues: [], passed: summaries.map(summary => ({ pillar: 'item', summary })) });
+  const [first] = text.split(/(?<=\.) /);
+  expect(readContinuityReply(reply(text, first!, 'Der Mantel bleibt an.'), text).passed.map(({ summary }) => summary)).toEqual([
+    first,
+    'Der Mantel bleibt an.',
+  ]);
+  expect(() => readContinuityReply(reply(text), text)).toThrow('nicht lesbar');
+});
+
 test('corrections are read out of chatter, and a reply without them says what is wrong with it', () => {
   expect(proposedChanges('Bitte [sehr]:\n```json\n{"changes":[1]}\n``` Fertig.')).toEqual([1]);
   expect(() => proposedChanges('Alles gut.')).toThrow('Es wurde nichts geändert');
