@@ -30,19 +30,22 @@ export interface Found {
  */
 export async function findHits(doc: SheetNode, pattern: RegExp, isWanted: () => boolean): Promise<Found | null> {
   const found: Found = { doc, places: [], visited: [], chapters: 0, truncated: false };
-  const chapters = new Set<string>();
+  // By the places of their headings: several may have the same title.
+  const chapters = new Set<number>();
   const pace = new Pace(SLICE);
   let chapter = 'Auftakt / Prolog';
+  let chapterStart = -1;
   let offset = 0;
   for (const block of doc.children) {
-    chapter = openedChapter(block) ?? chapter;
+    const opened = openedChapter(block);
+    if (opened !== null) [chapter, chapterStart] = [opened, offset];
     eachTextBlock(block, offset, (paragraph, start) => {
       const text = positionedText(paragraph);
       for (const { 0: match, index } of text.matchAll(pattern)) {
         if (found.places.length === MOST_HITS) return;
         const place = { from: start + index, to: start + index + match.length };
         found.places.push(place);
-        chapters.add(chapter);
+        chapters.add(chapterStart);
         if (found.visited.length < MOST_VISITED) found.visited.push({ ...place, chapter, snippet: snippet(text, index, match.length) });
       }
     });

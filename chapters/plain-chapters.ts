@@ -4,7 +4,7 @@ import type { ChapterInfo } from './published';
 
 // Chapters of a sheet without editor. Its elements themselves are moved, so nothing of the text can get lost on the way.
 
-interface PlainChapter {
+export interface PlainChapter {
   title: string;
   headingTag: ChapterInfo['headingTag'];
   elements: HTMLElement[];

@@ -1,5 +1,5 @@
 import { type Found, MOST_HITS, MOST_VISITED } from './find-hits';
-import { plainChapters } from './plain-chapters';
+import { type PlainChapter, plainChapters } from './plain-chapters';
 import { type Hit, snippet } from './search-text';
 
 const noText = '.rep-inline-mark,.spell-inline-mark,.continuous-page-guides,[contenteditable=false],script,style';
@@ -7,9 +7,9 @@ const noText = '.rep-inline-mark,.spell-inline-mark,.continuous-page-guides,[con
 /** Finds hits in a sheet without editor, each within one piece of text. */
 export function findPlainHits(pattern: RegExp): Found {
   const found: Found = { doc: null, places: [], visited: [], chapters: 0, truncated: false };
-  const chapters = new Set<string>();
-  for (const { title, elements } of plainChapters()) {
-    for (const element of elements) {
+  const chapters = new Set<PlainChapter>();
+  for (const chapter of plainChapters()) {
+    for (const element of chapter.elements) {
       const pieces = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
       while (pieces.nextNode()) {
         const text = pieces.currentNode as Text;
@@ -18,9 +18,9 @@ export function findPlainHits(pattern: RegExp): Found {
           if (found.places.length === MOST_HITS) return { ...found, chapters: chapters.size, truncated: true };
           const place = { from: index, to: index + match.length, text };
           found.places.push(place);
-          chapters.add(title);
+          chapters.add(chapter);
           if (found.visited.length < MOST_VISITED) {
-            found.visited.push({ ...place, chapter: title, snippet: snippet(text.data, index, match.length) });
+            found.visited.push({ ...place, chapter: chapter.title, snippet: snippet(text.data, index, match.length) });
           }
         }
       }

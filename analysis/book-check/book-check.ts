@@ -26,7 +26,7 @@ const PIECE = 4000;
 const STEP = 3500;
 
 /** For counting, a very long block is cut only between words. */
-const wholeWords = new RegExp(`.{1,20000}[${wordLetters}]*`, 'gs');
+const wholeWords = new RegExp(`.{1,20000}[${wordLetters}]*`, 'gsu');
 
 /** Counts the repeated words of a book and collects its spelling hints, in steps that are small however long a block is. */
 export async function examineBook<Block>({ blocks, textOf, hintsIn, ignored, mayGoOn }: BookPass<Block>): Promise<BookFindings> {

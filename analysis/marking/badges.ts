@@ -2,6 +2,7 @@ import { showPosition } from '../../chapters/published';
 import { type DiagnosticKind, liveEditor } from '../../core/editor/published';
 import { RequestGuard } from '../../lib/async/request-guard';
 import { activeWorkId } from '../../lib/store/key-value';
+import { literally } from '../../lib/text';
 import { type Child, el } from '../../lib/ui/dom';
 import type { Point } from '../popover/popover';
 import { markAt } from '../popover/replace';
@@ -22,7 +23,7 @@ const newestClick = new RequestGuard();
 
 /** The first place of the word in the sheet's text, within one stretch of formatting. */
 function findInText(word: string): Range | null {
-  const pattern = new RegExp(`(?<![${wordLetters}</])${word.replace(/[^\p{L}\p{N}\s]/gu, '\\$&')}(?![${wordLetters}>])`, 'i');
+  const pattern = new RegExp(`(?<![${wordLetters}</])${literally(word)}(?![${wordLetters}>])`, 'iu');
   for (const editor of window.editors?.() ?? []) {
     const texts = document.createTreeWalker(editor, NodeFilter.SHOW_TEXT);
     for (let text = texts.nextNode(); text; text = texts.nextNode()) {

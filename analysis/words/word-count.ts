@@ -1,9 +1,9 @@
 import { GERMAN_STOPWORDS } from './word-lists';
 
-/** The letters that words are made of here, for a character class. Everything else, also "é" and a hyphen, divides words. */
-export const wordLetters = 'a-zA-ZäöüßÄÖÜ';
+/** The letters that words are made of here, for a character class with the flag "u". A hyphen and an apostrophe divide words. */
+export const wordLetters = '\\p{L}\\p{M}';
 
-const contentWord = new RegExp(`[${wordLetters}]{3,}`, 'g');
+const contentWord = new RegExp(`[${wordLetters}]{3,}`, 'gu');
 
 export interface Repetition {
   /** As it was first met. */
@@ -23,7 +23,7 @@ export class WordCount {
       const key = word.toLowerCase();
       const known = this.#counts.get(key);
       if (known) known.count++;
-      else if (!GERMAN_STOPWORDS.has(key) && !this.ignored.has(key)) this.#counts.set(key, { word, count: 1 });
+      else if (!GERMAN_STOPWORDS.has(key.normalize()) && !this.ignored.has(key)) this.#counts.set(key, { word, count: 1 });
     }
     return this;
   }

@@ -13,7 +13,7 @@ async function search(studio: Page, term: string) {
 }
 
 test('a half-bold word is found, and Enter shows hit after hit without touching the text', async ({ studio }) => {
-  await write(studio, '<h2>Eins</h2><p>Die <b>Mar</b>sch, Marschen.</p><h2>Zwei</h2><p>Mar</p><p>sch<br>marsch</p>');
+  await write(studio, '<h2>Eins</h2><p>Die <b>Mar</b>sch, Marschen.</p><h2>Eins</h2><p>Mar</p><p>sch<br>marsch</p>');
   const before = await text(studio);
   await search(studio, 'marsch');
   await expect(studio.locator(count)).toHaveText('3 Treffer in 2 Kapiteln');
