@@ -135,7 +135,7 @@ export interface PullWatcher {
   room(): Promise<number | null>;
   /** Has the unfinished file of a layer removed, which would keep the disk full. */
   forget(digest: string): unknown;
-  /** Milliseconds without any growth after which a download hangs. The server goes on sending lines all the while. */
+  /** Milliseconds without anything new after which a download hangs. The server goes on sending lines all the while. */
   patience?: number;
 }
 
@@ -156,8 +156,10 @@ async function readPull(
   { line: tell, room, patience = 120_000 }: PullWatcher,
   layer: { digest: string; completed: number },
 ) {
-  let grownAt = Date.now();
+  let movedAt = Date.now();
   let isConfirmed = false;
+  /** What has been said of the layer since it was at its highest. */
+  const said = new Set<number>();
   for await (const text of linesOf(pieces)) {
     const line = parseLine(text);
     if (!line) throw new Error('Ungültige Antwort im Ollama-Download-Stream.');
@@ -166,9 +168,13 @@ async function readPull(
     isConfirmed ||= status === 'success';
     const isNext = digest !== layer.digest;
     if (!total || isNext || completed > layer.completed) {
-      grownAt = Date.now();
       Object.assign(layer, { digest, completed });
-    } else if (Date.now() - grownAt > patience) throw new Error(PULL_HANGS);
+      said.clear();
+    }
+    // After broken connections the server takes back what they had loaded: `completed` falls, and the download goes on from there.
+    if (!said.has(completed)) movedAt = Date.now();
+    else if (Date.now() - movedAt > patience) throw new Error(PULL_HANGS);
+    said.add(completed);
     const free = isNext && total ? await room() : null;
     if (free !== null && free - (total - completed) < reserve) throw new Error(tooLittleRoom(total - completed, free));
     tell(line);
