@@ -1,5 +1,5 @@
 /** A new work's panels begin with examples. Until the author has changed one, it is no part of her story and no model hears of it. */
-import { codex, seedCodex } from './codex/codex-data';
+import { codex, earlierWorldEntities, seedCodex } from './codex/codex-data';
 import type { CodexData, StoryFacts } from './published';
 import { seedEvents, timeline } from './timeline/timeline-data';
 
@@ -19,7 +19,8 @@ function without<Entry>(examples: readonly Entry[], entries: readonly Entry[]): 
 export function ownCodex(workId: string): CodexData {
   const { chars, worldEntities, relations } = codex.read(workId);
   const examples = seedCodex();
-  return { chars: without(examples.chars, chars), worldEntities: without(examples.worldEntities, worldEntities), relations };
+  const places = [...examples.worldEntities, ...earlierWorldEntities()];
+  return { chars: without(examples.chars, chars), worldEntities: without(places, worldEntities), relations };
 }
 
 /** The same with her events. */

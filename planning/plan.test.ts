@@ -40,6 +40,11 @@ test('no model hears of an example until the author has written in it', () => {
   expect(window.getStoryFacts!()).toMatchObject({ chars: [], worldEntities: [], timeline: [{ title: 'Sturmflut' }] });
   codex.change(({ chars }) => (chars[0]!.goals = { want: 'Ruhe' }));
   expect(window.getWorldCodexContext!()).toMatch(/^FIGUREN:\n- Marcus[^\n]*$/);
+  const asStoredBefore = { light: 'Fahlen Mondlicht durch Buntglas', touch: 'Eiskalter rauer Sandstein' };
+  codex.change(({ worldEntities }) => Object.assign(worldEntities[0]!.senses, asStoredBefore));
+  expect(window.getStoryFacts!().worldEntities).toEqual([]);
+  codex.change(({ worldEntities }) => (worldEntities[0]!.senses.light = 'Fahles Mondlicht durch Buntglas'));
+  expect(window.getStoryFacts!().worldEntities).toMatchObject([{ name: 'Schloss Ravencrest' }]);
 });
 
 test('a change in the panels during a switch reaches neither work', () => {

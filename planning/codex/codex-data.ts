@@ -30,6 +30,13 @@ const seedWorldEntities = (): WorldEntity[] => [
   },
 ];
 
+/** The example as older works still have it, before its German was mended. */
+export const earlierWorldEntities = (): WorldEntity[] =>
+  seedWorldEntities().map(({ senses, ...entry }) => ({
+    ...entry,
+    senses: { ...senses, light: 'Fahlen Mondlicht durch Buntglas', touch: 'Eiskalter rauer Sandstein' },
+  }));
+
 /** What the codex of a new work shows. */
 export const seedCodex = (): CodexData => ({
   chars: [
