@@ -21,6 +21,7 @@ import {
 } from '../formatting/formatting';
 import { joinListsPlugin } from '../formatting/lists';
 import { automaticInitialsPlugin } from '../initials/initials';
+import { firstOfMonthPlugin } from '../input/first-of-month';
 import { sheetInputRules } from '../input/input-rules';
 import { pasteBlocks } from '../input/insertion';
 import { baseKeys, sheetKeys } from '../input/keys';
@@ -55,6 +56,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
     automaticInitialsPlugin(),
     joinListsPlugin(),
     history({ depth: long ? 50 : 100 }),
+    firstOfMonthPlugin(schema),
     sheetInputRules(schema),
     sheetKeys(schema),
     baseKeys,
