@@ -18,7 +18,7 @@ const longest = 'September'.length;
 export function firstOfMonthPlugin(schema: Schema) {
   const lift = liftListItem(schema.nodes.list_item!);
 
-  /** Makes a paragraph of the list when this sign, typed there, ends the name of a month. `write` adds to the same step. */
+  /** Makes a paragraph of the list when this sign, typed at `from`, ends a month's name there. The sign itself is left to the caller. */
   function takeListBack(state: EditorState, from: number, sign: string, dispatch: (tr: Transaction) => void): boolean {
     const start = key.getState(state);
     if (typeof start !== 'number' || from < start || from > start + longest) return false;

@@ -1,22 +1,34 @@
 // @vitest-environment jsdom
+import { history, undo } from 'prosemirror-history';
 import { EditorState, TextSelection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
 import { expect, test, vi } from 'vitest';
 import { readHtml } from '../document/read-html';
 import { buildSchema } from '../document/schema';
 import { writeHtml } from '../document/write-html';
+import { firstOfMonthPlugin } from './first-of-month';
 import { sheetInputRules } from './input-rules';
+import { sheetKeys } from './keys';
 
-/** The sheet after these keys were typed where its text has a bar. */
+/** The sheet after these keys were typed where its text has a bar. "\n" is the Enter key, "↶" takes back a step. */
 function typed(keys: string, html = '<p>|</p>'): string {
   const schema = buildSchema();
-  const state = EditorState.create({ doc: readHtml(schema, html), plugins: [sheetInputRules(schema)] });
+  const plugins = [history(), firstOfMonthPlugin(schema), sheetInputRules(schema), sheetKeys(schema)];
+  const state = EditorState.create({ doc: readHtml(schema, html), plugins });
   const view = new EditorView(document.createElement('div'), { state });
   state.doc.descendants((node, position) => {
     const bar = position + (node.text?.indexOf('|') ?? -1);
     if (bar >= position) view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, bar, bar + 1)).deleteSelection());
   });
   for (const key of keys) {
+    if (key === '\n') {
+      view.someProp('handleKeyDown', handle => handle(view, new KeyboardEvent('keydown', { key: 'Enter', keyCode: 13 })));
+      continue;
+    }
+    if (key === '↶') {
+      undo(view.state, view.dispatch);
+      continue;
+    }
     const { from, to } = view.state.selection;
     const plain = () => view.state.tr.insertText(key);
     if (!view.someProp('handleTextInput', handle => handle(view, from, to, key, plain))) view.dispatch(plain());
@@ -60,6 +72,36 @@ test.each([
   vi.unstubAllGlobals();
   // Whatever is open is closed as it was opened.
   expect(typed('"', `${paragraph}<p>„Ja|</p>`)).toBe(`${paragraph}<p>„Ja“</p>`);
+});
+
+test.each([
+  ['<p>Sie kam – sah – und ging. 1914–1918.</p>', '–'],
+  ['<p>Sie kam — sah — und ging – nie.</p>', '—'],
+  ['<p>Von 1914–1918, Berlin–Hamburg.</p>', '—'],
+])('in the book %s two hyphens become %s', (written, dash) => {
+  expect(typed('Nun -- ja', `${written}<p>|</p>`)).toBe(`${written}<p>Nun ${dash} ja</p>`);
+  vi.stubGlobal('ManuscriptCore', { getState: () => ({ blocks: [{ runs: [{ text: written.replace(/<.*?>/g, '') }] }] }) });
+  expect(typed('Nun -- ja')).toBe(`<p>Nun ${dash} ja</p>`);
+  vi.unstubAllGlobals();
+});
+
+test.each([
+  ['1. Januar 1900 war ein Montag.', '<p>1. Januar 1900 war ein Montag.</p>'],
+  ['1. Jan. 1900', '<p>1. Jan. 1900</p>'],
+  ['1. Mai, Tag der Arbeit', '<p>1. Mai, Tag der Arbeit</p>'],
+  ['1. Jänner\nEs schneit.', '<p>1. Jänner</p><p>Es schneit.</p>'],
+  ['1. Mai-Demo am See', '<ol><li><p>Mai-Demo am See</p></li></ol>'],
+  ['1. Jan anrufen', '<ol><li><p>Jan anrufen</p></li></ol>'],
+  ['1. Mai ↶ feiern', '<ol><li><p>Mai feiern</p></li></ol>'],
+])('typing "%s" gives %s', (keys, html) => {
+  expect(typed(keys)).toBe(html);
+  const list = '<ol><li><p>eins</p></li></ol>';
+  const below = html.startsWith('<ol>') ? `${list}${html}`.replace('</ol><ol>', '') : `${list}${html}`;
+  expect(typed(keys, `${list}<p>|</p>`)).toBe(below);
+});
+
+test('a list that was asked for may begin with a month', () => {
+  expect(typed('Mai ist es', '<ol><li><p>|</p></li></ol>')).toBe('<ol><li><p>Mai ist es</p></li></ol>');
 });
 
 test('lists still begin with "1. " and with a star, and a divider below a list is no item of it', () => {

@@ -1,4 +1,4 @@
-import { ellipsis, emDash, InputRule, inputRules, textblockTypeInputRule, wrappingInputRule } from 'prosemirror-inputrules';
+import { ellipsis, InputRule, inputRules, textblockTypeInputRule, wrappingInputRule } from 'prosemirror-inputrules';
 import type { NodeType, Schema } from 'prosemirror-model';
 import { liftListItem } from 'prosemirror-schema-list';
 import type { EditorState, Transaction } from 'prosemirror-state';
@@ -13,7 +13,7 @@ export function sheetInputRules(schema: Schema) {
       typedQuotes,
       apostropheAfterAll,
       clippedWord,
-      emDash,
+      typedDash,
       ellipsis,
       wrappingInputRule(/^\s*>\s$/, blockquote!),
       wrappingInputRule(/^\s*[-+*]\s$/, bullet_list!),
@@ -25,29 +25,35 @@ export function sheetInputRules(schema: Schema) {
   });
 }
 
-/** How far from the caret the book's own quotation marks are looked for, in characters and then in paragraphs of the manuscript. */
+/** How far from the caret the book's own signs are looked for, in characters and then in paragraphs of the manuscript. */
 const near = { characters: 20_000, blocks: 400 };
 
-/** The quotation marks of the text around the caret; those of the book where a chapter has none yet. */
-function quotesAround({ doc }: EditorState, caret: number) {
+/** What `find` reads from the text around the caret; from the book where a chapter tells nothing yet. */
+function findAround<Sign>({ doc }: EditorState, caret: number, find: (text: string) => Sign | undefined): Sign | undefined {
   const text = (from: number, to: number) => doc.textBetween(Math.max(0, from), Math.min(to, doc.content.size), '\n', '\n');
   const book = () =>
     window.ManuscriptCore?.getState()
       ?.blocks.slice(0, near.blocks)
       .map(({ runs }) => runsText(runs));
-  return (
-    quotesIn(text(caret - near.characters, caret)) ??
-    quotesIn(text(caret, caret + near.characters)) ??
-    quotesIn(book()?.join('\n') ?? '') ??
-    german
-  );
+  return find(text(caret - near.characters, caret)) ?? find(text(caret, caret + near.characters)) ?? find(book()?.join('\n') ?? '');
 }
+
+/** The dash that a text uses most, if any. A range such as 1914–1918 has the short one in every book. */
+function dashIn(text: string): string | undefined {
+  const count = (dash: RegExp) => text.match(dash)?.length ?? 0;
+  const short = count(/(?<=^|\s)–/gm);
+  const long = count(/—/g);
+  if (short !== long) return short > long ? '–' : '—';
+}
+
+const typedDash = new InputRule(/--$/, (state, _, start, end) => state.tr.insertText(findAround(state, start, dashIn) ?? '—', start, end));
 
 const typedQuotes = new InputRule(/["']$/, (state, [typed], start, end) => {
   const $start = state.doc.resolve(start);
   const text = (from: number, to: number) => state.doc.textBetween(from, to, '\n', '\n');
   const after = text(end, Math.min(end + 1, state.doc.content.size));
-  return state.tr.insertText(quoteFor(typed!, text($start.start(), start), after, quotesAround(state, start)), start, end);
+  const quotes = findAround(state, start, quotesIn) ?? german;
+  return state.tr.insertText(quoteFor(typed!, text($start.start(), start), after, quotes), start, end);
 });
 
 /** Only the next letter tells that the word has not ended: ‚Wie geht’s?‘ */
