@@ -3,7 +3,6 @@ import { keepUnchanged } from './blocks/keep-unchanged';
 import { blocksFromHtml, blocksFromHtmlSmart } from './blocks/read-blocks';
 import { renderBlocks } from './blocks/write-block';
 import { countsForBlock } from './count';
-import { frontBlock, replacedTitlePages } from './pages/front-pages';
 import { pageChunks } from './pages/page-chunks';
 import { blocksFromHtmlAsync, blocksFromPages, blocksFromPagesAsync, joinPages } from './pages/read-pages';
 import type { ManuscriptCore } from './published';
@@ -121,17 +120,16 @@ export function createManuscriptCore(manuscript = new Manuscript()): ManuscriptC
       const mounted = manuscript.state;
       return sheet.readAhead(parts, blocks(), () => manuscript.state?.workId === mounted?.workId);
     },
-    prependFrontMatterHtml(html, expectedWorkId) {
+    prependFrontMatterHtml(html, expectedWorkId, renew = pages => ({ front: pages, end: 0 })) {
       const { state } = manuscript;
       if (!state?.blocks.length) throw new Error('Kein gespeichertes Manuskript geladen');
       if (String(expectedWorkId || activeWorkId()) !== state.workId) {
         throw new Error('Werk wurde gewechselt – Titelei nicht eingefügt');
       }
-      const inserted = readFrontMatter(html, state.blocks);
-      const replaced = replacedTitlePages(state.blocks, frontBlock);
-      const kept = state.blocks.filter((_, index) => !replaced.has(index));
-      change([...inserted, ...kept], 'front-matter-prepend', 200);
-      return { firstKey: inserted[0]!.id, insertedBlocks: inserted.length, originalBlocks: kept.length };
+      const { front, end } = renew(readFrontMatter(html, state.blocks), state.blocks);
+      const kept = state.blocks.slice(end);
+      change([...front, ...kept], 'front-matter-prepend', 200);
+      return { firstKey: front[0]!.id, insertedBlocks: front.length, originalBlocks: kept.length };
     },
     storeInstead: (blocks, reason) => manuscript.storeInstead(blocks, reason),
     persistNow: () => manuscript.persistNow(),

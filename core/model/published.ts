@@ -14,8 +14,6 @@ export {
   frontBlock,
   frontElement,
   frontPages,
-  isImprint,
-  replacedTitlePages,
   silentFrontBlocks,
 } from './pages/front-pages';
 export { splitBlockByWords } from './pages/page-chunks';
@@ -71,6 +69,12 @@ export interface LoadResult {
   damagedBlocks?: number;
 }
 
+/** Joins new title pages with those of a book: `front` takes the place of its blocks before `end`. */
+export type RenewFrontMatter = (
+  pages: readonly ManuscriptBlock[],
+  book: readonly ManuscriptBlock[],
+) => { readonly front: readonly ManuscriptBlock[]; readonly end: number };
+
 /**
  * What is refused throws a German message before anything has changed. Every change makes a new revision and is written
  * to the store shortly after; only `persistNow` tells whether it arrived.
@@ -92,10 +96,11 @@ export interface ManuscriptCore {
    * the first save finds them read.
    */
   readAhead(blocks: () => readonly { readonly html: string }[]): Promise<void>;
-  /** Puts title pages before the book, in the place of earlier ones. `originalBlocks` are those that stand behind them now. */
+  /** Puts title pages before the book, or joins them with earlier ones. `originalBlocks` are those that stand behind them now. */
   prependFrontMatterHtml(
     html: string,
     expectedWorkId?: string | null,
+    renew?: RenewFrontMatter,
   ): { firstKey: string; insertedBlocks: number; originalBlocks: number };
   /**
    * Stores these blocks as the open work's next revision, also in chapter mode. The manuscript in memory stays as it is, so the caller

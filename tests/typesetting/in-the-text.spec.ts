@@ -107,12 +107,28 @@ test('title pages come before the book and not before the open chapter, and the 
   const copy = await storedTexts(studio, 'tintenkate.preTiteleiBackup.lang');
   expect(copy.join()).toContain('Letzte Worte.');
   expect((await storedTexts(studio, 'tintenkate.manuscriptModel.lang')).slice(12)).toEqual(copy);
+  // She goes on in her sentence, and her next words are in the book behind the pages.
+  await studio.keyboard.type(' Und mehr.');
+  await expect(studio.locator('#pagesStack .page-editor')).toContainText('Letzte Worte. Und mehr.');
+
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(0));
   expect((await lines(studio))[0]).toBe('Das lange Buch');
   await expect(studio.locator('.page-editor > p', { hasText: 'Das Werk, einschließlich' }).first()).toHaveCSS('text-indent', '0px');
 
+  // By chapters, too, what she has added to the imprint stays, and she goes on there.
+  await select(studio, 'Verlag / Veröffentlichung: Selbstverlag');
+  await studio.keyboard.press('End');
+  await studio.keyboard.type(', Hafenstr. 1');
+  await studio.click('#openTiteleiModalBtn');
+  await studio.getByLabel('Untertitel (optional)').fill('Roman');
   expect(await insertFrontMatter(studio)).toBe('✓ Titelei und Impressum wurden eingefügt und dauerhaft gespeichert.');
+  await studio.keyboard.type(', Husum');
+  await studio.evaluate(() => window.saveLocal!());
   expect(await storedTexts(studio, 'tintenkate.preTiteleiBackup.lang')).toEqual(copy);
-  expect((await storedTexts(studio, 'tintenkate.manuscriptModel.lang')).slice(12)).toEqual(copy);
+  const stored = await storedTexts(studio, 'tintenkate.manuscriptModel.lang');
+  expect(stored.slice(3, 10)).toContain('Roman');
+  expect(stored.slice(3, 12)).toContain('Verlag / Veröffentlichung: Selbstverlag, Hafenstr. 1, Husum');
+  expect(stored.slice(13).map(text => text.replace(' Und mehr.', ''))).toEqual(copy);
 });
 
 test('without a safety copy no title page is inserted', async ({ studio }) => {
@@ -126,6 +142,10 @@ test('without a safety copy no title page is inserted', async ({ studio }) => {
   await breakStore(studio, {});
   expect(await insertFrontMatter(studio)).toContain('✓ Titelei und Impressum wurden eingefügt');
   expect((await storedTexts(studio, 'tintenkate.manuscriptModel.kurz')).slice(12)).toEqual(['Ebbe', 'Der Nebel kam.']);
+  // The next words belong where she was.
+  await studio.keyboard.type('Und dann ');
+  expect((await lines(studio)).slice(12).join()).toContain('Und dann ');
+  await studio.keyboard.press('Control+z');
   await studio.keyboard.press('Control+z');
   expect(await lines(studio)).toEqual(['Ebbe', 'Der Nebel kam.']);
 });
@@ -148,6 +168,30 @@ test('corrected title pages replace the first ones with all that they said, and 
   expect(texts.slice(0, 6)).toEqual(['Das lange Buch', 'Das lange Buch', 'Roman', 'Ilse Harmsen', 'Selbstverlag', 'Impressum']);
   expect(texts.slice(10)).toEqual(['Inhaltsverzeichnis', 'Ebbe', 'Ebbe', 'Der Nebel kam.']);
 
+  // What she writes into them is hers and stays on its page, and the next correction is one step back.
+  await studio.locator('#pagesStack .page-editor > p', { hasText: '© 2026' }).click();
+  await studio.keyboard.press('End');
+  await studio.keyboard.type(', Umschlag: Karl Moor');
+  await studio.keyboard.press('Enter');
+  await studio.keyboard.type('Hafenstr. 1');
+  await studio.keyboard.press('ArrowUp');
+  await studio.keyboard.press('End');
+  const before = await sheetHtml(studio);
+  await studio.click('#openTiteleiModalBtn');
+  await studio.getByLabel('Erscheinungsjahr').fill('2027');
+  await insertFrontMatter(studio);
+  const corrected = (await lines(studio)).filter(Boolean);
+  expect(corrected.slice(7, 10)).toEqual([
+    '© 2027 Ilse Harmsen, Umschlag: Karl Moor',
+    'Hafenstr. 1',
+    'Verlag / Veröffentlichung: Selbstverlag',
+  ]);
+  await studio.keyboard.type(', Husum');
+  expect((await lines(studio)).filter(Boolean)[7]).toBe('© 2027 Ilse Harmsen, Umschlag: Karl Moor, Husum');
+  await studio.keyboard.press('Control+z');
+  await studio.keyboard.press('Control+z');
+  expect(await sheetHtml(studio)).toBe(before);
+
   // A blank page and a line of her own are front matter, too.
   await select(studio, 'Selbstverlag');
   await studio.keyboard.press('End');
@@ -160,4 +204,29 @@ test('corrected title pages replace the first ones with all that they said, and 
   const pages = studio.locator('#pagePreviewStack > .preview-paper');
   await expect(pages.nth(2)).toContainText('Husum');
   await expect(studio.locator('.preview-paper[data-main-text-start]')).toHaveText('EbbeDer Nebel kam.1');
+});
+
+test('the form of one volume offers nothing that belongs to another, and each finds its own again', async ({ studio }) => {
+  const open = async (volume: string) => {
+    await studio.evaluate(id => window.openWorkById!(id), volume);
+    await studio.click('#openTiteleiModalBtn');
+  };
+  const isbn = studio.getByLabel('ISBN (optional)');
+  const author = studio.getByLabel('Autor / Pseudonym');
+  for (const volume of ['band2', 'band3']) await openWork(studio, volume, `<h1>${volume}</h1><p>Der Nebel kam.</p>`);
+  await studio.click('[data-ribbon-tab=insert]');
+  await open('band3');
+  await author.fill('Ilse Harmsen');
+  await isbn.fill('978-3');
+  await studio.getByLabel('Widmungsseite (optional)').fill('Für Karl');
+  // Only a button closes a form that is half written.
+  await studio.mouse.click(5, 5);
+  await studio.click('#cancelTiteleiBtn');
+  await open('band2');
+  await expect(author).toHaveValue('Ilse Harmsen');
+  await expect(isbn).toHaveValue('');
+  await insertFrontMatter(studio);
+  expect((await lines(studio)).join()).not.toMatch(/978-3|Für Karl/);
+  await open('band3');
+  await expect(isbn).toHaveValue('978-3');
 });

@@ -2,7 +2,8 @@
 import { expect, test } from 'vitest';
 import { BlockReader, runsText } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
-import { frontMatterHtml, hasBlankPage, isStoredWhole, readTitlePages } from './front-matter-pages';
+import { type FrontMatter, frontMatterHtml, isStoredWhole, readTitlePages } from './front-matter-pages';
+import { renewTitlePages } from './renewed-pages';
 
 function read(html: string) {
   const reader = new BlockReader();
@@ -37,14 +38,89 @@ test('the form shows again what the title pages say', () => {
   const full = { ...least, subtitle: 'Roman', isbn: '978-3', disclaimer: 'Eins\n"Zwei"', dedication: 'Für „dich“' };
   for (const pages of [least, full]) expect(readTitlePages(read(`${frontMatterHtml(pages)}<h1>Eins</h1>`))).toEqual(pages);
   expect(readTitlePages(read('<h1>Eins</h1><p>Der Nebel kam.</p>'))).toBeNull();
-  const withBlank = [true, false].map(blankPage => read(`${frontMatterHtml({ ...full, blankPage })}<h1>Eins</h1>`));
-  expect(withBlank.map(hasBlankPage)).toEqual([true, false]);
-  expect(readTitlePages(withBlank[0]!)).toEqual(full);
+  const inTwoLines = frontMatterHtml({ ...least, title: 'Ebbe\nBand 1' });
+  expect(readTitlePages(read(inTwoLines))?.title).toBe('Ebbe Band 1');
 });
 
 test('a stored book that lacks the pages or a word of the text is not confirmed', () => {
   const book = '<h1>Eins</h1><p>Der Nebel kam.</p>';
   const pages = frontMatterHtml(least);
   const stored = [pages + book, book, `${pages}<h1>Eins</h1>`, `${pages}<h1>Eins</h1><p>Der Nebel.</p>`, `<p>a</p><p>b</p><p>c</p>${book}`];
-  expect(stored.map(html => isStoredWhole(read(html), read(book), least.title))).toEqual([true, false, false, false, false]);
+  expect(stored.map(html => isStoredWhole(read(html), read(pages + book)))).toEqual([true, false, false, false, false]);
+});
+
+const anna: FrontMatter = {
+  title: 'Sturm',
+  subtitle: 'Roman',
+  author: 'Anna Berg',
+  year: '2026',
+  publisher: 'Selbstverlag',
+  isbn: '978-3',
+  disclaimer: 'Alle Rechte vorbehalten.',
+  dedication: 'Für Karl',
+};
+const chapter = '<h1>Eins</h1><p>Der Nebel kam.</p>';
+const form = (values: Partial<FrontMatter>) => frontMatterHtml({ ...anna, ...values });
+const copyright = '© 2026 Anna Berg';
+const line = (text: string, gap?: number) => `<p${gap === undefined ? '' : ` data-tk-frontmatter-gap-mm="${gap}"`}>${text}</p>`;
+const behind =
+  (text: string, ...lines: string[]) =>
+  (html: string) =>
+    html.replace(new RegExp(`(${text}.*?</p>)`), `$1${lines.join('')}`);
+const into = (text: string, now: string) => (html: string) => html.replace(text, now);
+
+/** The pages before the first chapter once the author has changed these fields of the form and pressed its button; their lines divided by "/". */
+function renewed(html: string, values: Partial<FrontMatter>): string[] {
+  const book = read(html);
+  const now = { ...anna, ...readTitlePages(book), ...values };
+  const { front, end } = renewTitlePages(book, read(frontMatterHtml(now)), now);
+  expect(book.slice(end).map(({ runs }) => runsText(runs))).toEqual(['Eins', 'Der Nebel kam.']);
+  const texts = front.map(({ type, runs }) => ({ 'page-break': '|', 'blank-page': '(leer)' })[type as string] ?? runsText(runs));
+  return texts.join('/').replace(/\/\|$/, '').split('/|/');
+}
+
+test('corrected title pages take the place of the earlier ones, whatever has changed', () => {
+  const all = { ...anna, title: 'Flut', subtitle: '', author: 'A. Berg', year: '2027', publisher: 'Nordwind', isbn: '', dedication: '' };
+  const earlier: [string, string][] = [
+    ['as they were written', form({})],
+    ['with blanks and emphasis', into(copyright, '©2026  Anna <b>Berg</b> ')(form({}))],
+    ['without the layout of a line', form({}).replace(/<p[^>]*>(<span[^>]*>©)/, '<p>$1')],
+    ['from before they were replaced', form({ title: 'Entwurf', author: 'Autor' }) + form({ title: 'Arbeitstitel', year: '2025' })],
+    ['with a title that was corrected on its page alone', into('<strong>Sturm', '<strong>Windstille')(form({}))],
+    ['with one page less', form({}).replace(/<div[^>]*><br><\/div>/, '')],
+    ['with an empty page and empty lines', form({}).replace('</div>', '</div><p></p><div data-manual-page-break="1"><br></div>')],
+  ];
+  for (const values of [all, { year: '2027' }, { title: 'Flut', isbn: '979' }, {}]) {
+    for (const [name, pages] of earlier) {
+      const present = readTitlePages(read(pages + chapter))!;
+      expect(renewed(pages + chapter, values), name).toEqual(renewed(chapter, { ...present, ...values }));
+    }
+  }
+});
+
+test('what the author has written into her title pages stays in its place, and only the corrected words in it change', () => {
+  const now = { subtitle: 'Krimi', year: '2027', publisher: 'Nordwind' };
+  const [, titlePage, imprint, dedication] = renewed(chapter, now) as [string, string, string, string];
+  const address = 'Hafenstr. 1, Husum';
+  const cases: [change: (html: string) => string, page: number, expected: string][] = [
+    [into(copyright, `${copyright}, Umschlag: Karl Moor`), 2, into('2027 Anna Berg', '2027 Anna Berg, Umschlag: Karl Moor')(imprint)],
+    [into(': Selbstverlag', `: Selbst<b>verlag</b>, ${address}`), 2, into(': Nordwind', `: Nordwind, ${address}`)(imprint)],
+    [behind('Verlag / ', line(''), line('Anna Berg'), line(address)), 2, into('/ISBN', `//Anna Berg/${address}/ISBN`)(imprint)],
+    // As a word processor continues a line.
+    [behind('©', line('Umschlag: Karl Moor', 2)), 2, into('/Verlag', '/Umschlag: Karl Moor/Verlag')(imprint)],
+    [into(copyright, 'Copyright 2026 by Clara Sturm'), 2, into('© 2027 Anna Berg', 'Copyright 2027 by Clara Sturm')(imprint)],
+    [into('„Für Karl“', '»Für Karl«'), 3, '»Für Karl«'],
+    [behind('„Für', line('und Moor')), 3, `${dedication}/und Moor`],
+    [into('<strong>Sturm', '<strong>Sturm<br>Band 1'), 1, into('Sturm', 'Sturm\nBand 1')(titlePage)],
+    [behind('17pt', '<div data-manual-page-break="1"></div>', line('Von ihr: Ebbe')), 1, 'Von ihr: Ebbe'],
+  ];
+  for (const [change, page, expected] of cases) {
+    const once = renewed(change(form({})) + chapter, now);
+    expect(once[page]).toBe(expected);
+  }
+  const contents = '<p data-tk-toc-role="title" data-tk-toc-id="t">Inhalt</p>';
+  expect(renewed(contents + form({}) + chapter, now).at(-1)).toBe('Inhalt');
+  const blank = '<div data-intentional-blank="1"></div>';
+  expect(renewed(form({}).replace(/(<div.*?<\/div>)/, `$1${blank}`) + chapter, now).join('|')).toContain('Sturm|(leer)/Sturm/Krimi');
+  expect(renewed(behind('„Für', line('und Moor'))(form({})) + chapter, { dedication: '' })[3]).toBe('und Moor');
 });

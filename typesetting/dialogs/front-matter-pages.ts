@@ -1,4 +1,4 @@
-import { frontBlock, frontPages, isImprint, type ManuscriptBlock, runsText } from '../../core/model/published';
+import { type FrontPage, frontBlock, frontPages, type ManuscriptBlock, runsText } from '../../core/model/published';
 import { escapeXml } from '../../lib/text';
 
 export interface FrontMatter {
@@ -10,12 +10,11 @@ export interface FrontMatter {
   isbn: string;
   disclaimer: string;
   dedication: string;
-  /** A blank page brings the title page to the right-hand side. */
-  blankPage?: boolean;
 }
 
-/** Stands on the title page of an author who has given no name. */
+/** Stand on the title pages of an author who has named neither herself nor a publisher. */
 export const unnamedAuthor = 'Autor';
+export const ownPublisher = 'Selbstverlag';
 
 /** What the title pages are written in on the sheet. */
 export const sheetTones = {
@@ -27,7 +26,10 @@ export const sheetTones = {
   dedication: '#443322',
 } as const;
 
-interface LineStyle {
+export type PageName = 'half title' | 'title' | 'imprint' | 'dedication';
+
+interface Line {
+  page: PageName;
   /** Millimetres above the line. */
   gap: number;
   /** Points. */
@@ -36,10 +38,92 @@ interface LineStyle {
   align?: 'left' | 'center';
   strong?: boolean;
   italic?: boolean;
+  /** Nothing leaves the line out. */
+  text(matter: FrontMatter): string;
+  /** Tells it from other lines with the same gap. */
+  start?: RegExp;
+  /** What it says of the form. */
+  fields: readonly (keyof FrontMatter)[];
+  /** The form reads its field here, with all that the author has added. */
+  isSource?: boolean;
 }
 
+const imprint = { page: 'imprint', align: 'left', size: 9, color: sheetTones.imprint } as const;
+
+/** All lines that the form writes, in their order. */
+const table = {
+  halfTitle: { page: 'half title', gap: 40, size: 17, color: sheetTones.halfTitle, text: ({ title }) => title, fields: ['title'] },
+  title: {
+    page: 'title',
+    gap: 25,
+    size: 24,
+    color: sheetTones.name,
+    strong: true,
+    text: ({ title }) => title,
+    fields: ['title'],
+    isSource: true,
+  },
+  subtitle: {
+    page: 'title',
+    gap: 8,
+    size: 12,
+    color: sheetTones.subtitle,
+    italic: true,
+    text: ({ subtitle }) => subtitle,
+    fields: ['subtitle'],
+    isSource: true,
+  },
+  author: {
+    page: 'title',
+    gap: 17,
+    size: 14,
+    color: sheetTones.name,
+    strong: true,
+    text: ({ author }) => author,
+    fields: ['author'],
+    isSource: true,
+  },
+  publisher: {
+    page: 'title',
+    gap: 25,
+    size: 11,
+    color: sheetTones.publisher,
+    text: ({ publisher }) => publisher,
+    fields: ['publisher'],
+    isSource: true,
+  },
+  imprint: { ...imprint, gap: 30, size: 12, strong: true, text: () => 'Impressum', fields: [] },
+  imprintTitle: { ...imprint, gap: 8, strong: true, text: ({ title }) => title, fields: ['title'] },
+  copyright: { ...imprint, gap: 2, start: /^©/, text: ({ year, author }) => `© ${year} ${author}`, fields: ['year', 'author'] },
+  imprintPublisher: {
+    ...imprint,
+    gap: 2,
+    start: /^Verlag/,
+    text: ({ publisher }) => `Verlag / Veröffentlichung: ${publisher}`,
+    fields: ['publisher'],
+  },
+  isbn: { ...imprint, gap: 2, start: /^ISBN:?/, text: ({ isbn }) => isbn && `ISBN: ${isbn}`, fields: ['isbn'], isSource: true },
+  disclaimer: { ...imprint, gap: 6, text: ({ disclaimer }) => disclaimer, fields: ['disclaimer'], isSource: true },
+  dedication: {
+    page: 'dedication',
+    gap: 45,
+    size: 12,
+    color: sheetTones.dedication,
+    italic: true,
+    text: ({ dedication }) => dedication && `„${dedication}“`,
+    fields: ['dedication'],
+    isSource: true,
+  },
+} satisfies Record<string, Line>;
+
+export type LineName = keyof typeof table;
+export const titleLines: Record<LineName, Line> = table;
+export const lineNames = Object.keys(table) as LineName[];
+export const pageNames: readonly PageName[] = ['half title', 'title', 'imprint', 'dedication'];
+export const namesOn = (page: PageName) => lineNames.filter(name => titleLines[name].page === page);
+
 /** One paragraph; nothing for an empty text. */
-function titeleiLine(text: string, { gap, size, color, align = 'center', strong, italic }: LineStyle): string {
+function titeleiLine(text: string, { gap, size, color, align = 'center', strong, italic }: Line): string {
   if (!text) return '';
   let inner = escapeXml(text).replace(/\r?\n/g, '<br>');
   if (italic) inner = `<em>${inner}</em>`;
@@ -49,80 +133,96 @@ function titeleiLine(text: string, { gap, size, color, align = 'center', strong,
 }
 
 const pageBreak = '<div data-manual-page-break="1" class="manual-page-break"><br></div>';
-const blank = '<div data-intentional-blank="1" class="intentional-blank-page"></div>';
-const imprint = { align: 'left', size: 9, color: sheetTones.imprint } as const;
 
 /** Half title, title page, imprint and perhaps a dedication as HTML of the manuscript, each ended by a page break. */
-export function frontMatterHtml({
-  title,
-  subtitle,
-  author,
-  year,
-  publisher,
-  isbn,
-  disclaimer,
-  dedication,
-  blankPage,
-}: FrontMatter): string {
-  return [
-    titeleiLine(title, { gap: 40, size: 17, color: sheetTones.halfTitle }),
-    pageBreak,
-    blankPage && blank,
-    titeleiLine(title, { gap: 25, size: 24, color: sheetTones.name, strong: true }),
-    titeleiLine(subtitle, { gap: 8, size: 12, color: sheetTones.subtitle, italic: true }),
-    titeleiLine(author, { gap: 17, size: 14, color: sheetTones.name, strong: true }),
-    titeleiLine(publisher, { gap: 25, size: 11, color: sheetTones.publisher }),
-    pageBreak,
-    titeleiLine('Impressum', { ...imprint, gap: 30, size: 12, strong: true }),
-    titeleiLine(title, { ...imprint, gap: 8, strong: true }),
-    titeleiLine(`© ${year} ${author}`, { ...imprint, gap: 2 }),
-    titeleiLine(`Verlag / Veröffentlichung: ${publisher}`, { ...imprint, gap: 2 }),
-    titeleiLine(isbn && `ISBN: ${isbn}`, { ...imprint, gap: 2 }),
-    titeleiLine(disclaimer, { ...imprint, gap: 6 }),
-    pageBreak,
-    dedication && titeleiLine(`„${dedication}“`, { gap: 45, size: 12, color: sheetTones.dedication, italic: true }) + pageBreak,
-  ]
-    .filter(Boolean)
+export function frontMatterHtml(matter: FrontMatter): string {
+  const linesOf = (page: PageName) => namesOn(page).map(name => titeleiLine(titleLines[name].text(matter), titleLines[name]));
+  return pageNames
+    .map(page => linesOf(page).join(''))
+    .map(lines => lines && lines + pageBreak)
     .join('');
 }
 
+/**
+ * Which of these blocks of title pages holds which line of the form. What the author has written between them is none. `isSaid` finds
+ * lines that have lost their layout by what they say.
+ */
+export function findLines(
+  blocks: readonly ManuscriptBlock[],
+  isSaid: (name: LineName, text: string) => boolean = () => false,
+): Map<LineName, ManuscriptBlock> {
+  const found = new Map<LineName, number>();
+  // A gap of 8 mm stands on two pages.
+  const imprintGaps = [table.imprint.gap, table.copyright.gap, table.disclaimer.gap] as (number | undefined)[];
+  const imprintStart = blocks.findIndex(({ frontMatterGapMm }) => imprintGaps.includes(frontMatterGapMm));
+  const find = (name: LineName, isIt: (block: ManuscriptBlock, index: number) => boolean) => {
+    const taken = [...found.values()];
+    const index = found.has(name) ? -1 : blocks.findIndex((block, index) => !taken.includes(index) && isIt(block, index));
+    if (index >= 0) found.set(name, index);
+  };
+  const hasPlace = (name: LineName, { frontMatterGapMm }: ManuscriptBlock, index: number) => {
+    const { gap, page } = titleLines[name];
+    return frontMatterGapMm === gap && (page === 'dedication' || (page === 'imprint') === (imprintStart >= 0 && index >= imprintStart));
+  };
+  const isInOrder = (name: LineName, index: number) =>
+    [...found].every(([other, at]) => lineNames.indexOf(other) < lineNames.indexOf(name) === at < index);
+
+  for (const name of lineNames) {
+    const { start } = titleLines[name];
+    if (start) find(name, (block, index) => hasPlace(name, block, index) && start.test(textOf(block)));
+    if (start) find(name, block => block.frontMatterGapMm === undefined && start.test(textOf(block)));
+  }
+  // Then by their place: some may have been reworded or moved. Only its first word makes an ISBN.
+  const others = lineNames.filter(name => name !== 'isbn');
+  for (const name of others) find(name, (block, index) => hasPlace(name, block, index) && isInOrder(name, index));
+  for (const name of others) if (!titleLines[name].start) find(name, (block, index) => hasPlace(name, block, index));
+  for (const name of lineNames) find(name, block => block.frontMatterGapMm === undefined && isSaid(name, textOf(block)));
+  return new Map([...found].map(([name, index]) => [name, blocks[index]!]));
+}
+
+export const textOf = ({ runs }: ManuscriptBlock) => runsText(runs).trim();
+
+/**
+ * The title pages at the beginning of a book, with what lies between them. Earlier versions put new ones before the old: each half title
+ * begins a set.
+ */
+export function titleSets(book: readonly ManuscriptBlock[]): FrontPage[][] {
+  const pages = frontPages(book, frontBlock);
+  const sets: FrontPage[][] = [];
+  for (const page of pages.slice(0, pages.findLastIndex(({ kind }) => kind === 'title') + 1)) {
+    const isHalfTitle = book.slice(page.from, page.to).some(({ frontMatterGapMm: gap }) => gap === table.halfTitle.gap);
+    if (!sets.length || (isHalfTitle && sets.at(-1)!.some(({ kind }) => kind === 'title'))) sets.push([]);
+    sets.at(-1)!.push(page);
+  }
+  return sets;
+}
+
+export const blocksOf = (book: readonly ManuscriptBlock[], set: readonly FrontPage[]) =>
+  set.flatMap(({ kind, from, to }) => (kind === 'title' ? book.slice(from, to) : []));
+
 /** What the title pages at the beginning of a book say; null when there are none. */
-export function readTitlePages(blocks: readonly ManuscriptBlock[]): FrontMatter | null {
-  const pages = frontPages(blocks, frontBlock).filter(({ kind }) => kind === 'title');
-  if (!pages.length) return null;
-  const lines = pages.map(({ from, to }) =>
-    blocks.slice(from, to).flatMap(({ frontMatterGapMm: gap, runs }) => (gap === undefined ? [] : [{ gap, text: runsText(runs).trim() }])),
-  );
-  const isImprintPage = (page: (typeof lines)[number]) => isImprint(page.map(({ text }) => text));
-  const imprint = lines.find(isImprintPage) ?? [];
-  const titlePage = lines.find(page => page.length > 1 && !isImprintPage(page)) ?? lines[0]!;
-  const withGap = (page: typeof imprint, gap: number) => page.slice(1).find(line => line.gap === gap)?.text ?? '';
-  const after = (start: string) => imprint.find(({ text }) => text.startsWith(start))?.text.slice(start.length) ?? '';
+export function readTitlePages(book: readonly ManuscriptBlock[]): FrontMatter | null {
+  const [set] = titleSets(book);
+  return set ? valuesIn(findLines(blocksOf(book, set))) : null;
+}
+
+export function valuesIn(found: ReadonlyMap<LineName, ManuscriptBlock>): FrontMatter {
+  const text = (name: LineName) => (found.has(name) ? textOf(found.get(name)!) : '');
+  // Their fields have one line each.
+  const line = (name: LineName) => text(name).replace(/\s*\n\s*/g, ' ');
   return {
-    title: titlePage[0]!.text,
-    subtitle: withGap(titlePage, 8),
-    author: withGap(titlePage, 17),
-    year: /^\d+/.exec(after('© '))?.[0] ?? '',
-    publisher: withGap(titlePage, 25),
-    isbn: after('ISBN: '),
-    disclaimer: withGap(imprint, 6),
-    dedication: (lines.flat().find(({ gap }) => gap === 45)?.text ?? '').replace(/^„(.*)“$/s, '$1'),
+    title: line('title') || line('halfTitle') || line('imprintTitle'),
+    subtitle: line('subtitle'),
+    author: line('author'),
+    year: /\d+/.exec(text('copyright'))?.[0] ?? '',
+    publisher: line('publisher'),
+    isbn: line('isbn').replace(table.isbn.start, '').trim(),
+    disclaimer: text('disclaimer'),
+    dedication: line('dedication').replace(/^„(.*)“$/, '$1'),
   };
 }
 
-/** Whether the author has put a blank page behind the half title. */
-export function hasBlankPage(blocks: readonly ManuscriptBlock[]): boolean {
-  const [, second] = frontPages(blocks, frontBlock).filter(({ kind }) => kind === 'title');
-  return blocks.slice(0, second?.from).some(({ type }) => type === 'blank-page') && !!second;
-}
-
-/** Whether the stored blocks are new pages with this title, followed by the whole earlier book word for word. */
-export function isStoredWhole(stored: readonly ManuscriptBlock[], before: readonly ManuscriptBlock[], title: string): boolean {
-  const added = stored.length - before.length;
-  const texts = stored.map(block => runsText(block.runs));
-  return (
-    added >= 3 &&
-    before.every((block, index) => runsText(block.runs) === texts[added + index]) &&
-    texts.slice(0, added).join(' ').includes(title)
-  );
+/** Whether the stored blocks are this book, line for line. */
+export function isStoredWhole(stored: readonly ManuscriptBlock[], book: readonly ManuscriptBlock[]): boolean {
+  return stored.length === book.length && book.every((block, index) => runsText(block.runs) === runsText(stored[index]!.runs));
 }

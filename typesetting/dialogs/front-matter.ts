@@ -1,6 +1,12 @@
-import { showPosition } from '../../chapters/published';
-import { asUndoStep, holdSheet, liveEditor } from '../../core/editor/published';
-import { frontBlock, type ManuscriptCore, type ManuscriptModel, replacedTitlePages } from '../../core/model/published';
+import { asUndoStep, holdSheet, keepingPlace, liveEditor, type SheetNode } from '../../core/editor/published';
+import {
+  isChapterHeading,
+  type ManuscriptBlock,
+  type ManuscriptCore,
+  type ManuscriptModel,
+  type RenewFrontMatter,
+  renderBlocks,
+} from '../../core/model/published';
 import { dbGet, dbSet, readStrict } from '../../lib/store/indexed-store';
 import { activeWorkId } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
@@ -10,8 +16,9 @@ import { byId } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { nativeAlert } from '../../lib/ui/native-box';
 import { openTitle, untitled } from '../../works/published';
-import { frontNode } from '../front-nodes';
-import { type FrontMatter, frontMatterHtml, hasBlankPage, isStoredWhole, readTitlePages, unnamedAuthor } from './front-matter-pages';
+import { placeBehindTitlePages } from '../contents/table';
+import { type FrontMatter, frontMatterHtml, isStoredWhole, ownPublisher, readTitlePages, unnamedAuthor } from './front-matter-pages';
+import { renewTitlePages } from './renewed-pages';
 
 const confirmButton = () => byId<HTMLButtonElement>('btnInsertTiteleiConfirm')!;
 const field = (name: string) => byId<HTMLInputElement>(`titelei${name}Input`)!;
@@ -27,10 +34,29 @@ export function openFrontMatterDialog() {
     dialog.addEventListener('click', event => isBusy() && event.stopImmediatePropagation(), true);
     confirmButton().addEventListener('click', () => busy(confirmButton(), null, () => insertAndReport(dialog)));
   }
+  bringOwnFields();
   field('Title').value = openTitle();
   const present = readTitlePages(window.ManuscriptCore?.syncFromEditor()?.blocks ?? []);
   for (const [name, text] of Object.entries(present ?? {})) field(name[0]!.toUpperCase() + name.slice(1)).value = text;
-  openModal(dialog, { onKey: event => event.key === 'Escape' && isBusy() && event.preventDefault() });
+  openModal(dialog, { isForm: true, onKey: event => event.key === 'Escape' && isBusy() && event.preventDefault() });
+}
+
+/** No other book has these, while author, publisher and legal notice mostly stay the same. */
+const ownFields = ['Subtitle', 'Year', 'Isbn', 'Dedication'];
+/** What was left in them, by the work. */
+const leftIn = new Map<string, string[]>();
+let shownFor: string | undefined;
+
+function bringOwnFields() {
+  const workId = activeWorkId();
+  if (workId === shownFor) return;
+  const texts = ownFields.map(name => field(name).value);
+  if (shownFor !== undefined) leftIn.set(shownFor, texts);
+  const left = leftIn.get(workId);
+  ownFields.forEach((name, index) => {
+    field(name).value = left?.[index] ?? field(name).defaultValue;
+  });
+  shownFor = workId;
 }
 
 function readForm(): FrontMatter {
@@ -40,7 +66,7 @@ function readForm(): FrontMatter {
     subtitle: text('Subtitle'),
     author: text('Author') || unnamedAuthor,
     year: text('Year') || '2026',
-    publisher: text('Publisher') || 'Selbstverlag',
+    publisher: text('Publisher') || ownPublisher,
     isbn: text('Isbn'),
     disclaimer: text('Disclaimer'),
     dedication: text('Dedication'),
@@ -68,8 +94,9 @@ async function insertAndReport(dialog: HTMLElement) {
   window.stats?.();
   closeModal(dialog);
   setTimeout(() => window.scanChapters?.());
-  const view = liveEditor()?.view;
-  if (view) showPosition(view, 1, { block: 'center' });
+  window.showTintenkateWritingView?.({ focus: false });
+  // Focused by itself, its element would first put the caret at the start.
+  liveEditor()?.view.focus();
   const copy = progress.isCopyWritten ? '\nEine Sicherheitskopie des vorherigen Manuskripts wurde angelegt.' : '';
   await nativeAlert(`✓ Titelei und Impressum wurden eingefügt und dauerhaft gespeichert.${copy}`);
 }
@@ -89,27 +116,32 @@ async function insertFrontMatter(pages: FrontMatter, progress: Progress) {
   progress.isCopyWritten = await keepFirstCopy(before);
   if (!isSameSheet()) throw new Error(otherWork);
 
-  const html = frontMatterHtml({ ...pages, blankPage: hasBlankPage(before.blocks) });
-  const kept = without(before.blocks, replacedTitlePages(before.blocks, frontBlock));
-  if (window.TintenkateChapterMode?.isActive()) {
-    await insertIntoModel(core, html, before.workId, kept.length);
-    progress.isPersisted = true;
-    await mountFirstSection(core);
-  } else {
-    insertIntoSheet(html);
+  const html = frontMatterHtml(pages);
+  const renew: RenewFrontMatter = (fresh, book) => renewTitlePages(book, fresh, pages);
+  const { front, end } = renew(core.modelFromHtml(html), before.blocks);
+  const chapterMode = window.TintenkateChapterMode;
+  const section = chapterMode?.isActive() ? (chapterMode.mountedBlocks() ?? []) : null;
+  const start = section ? before.blocks.indexOf(section[0]!) : 0;
+  // A section from somewhere in the book must not get the pages, nor one that begins with its heading, which would stay before them.
+  if (!section || (start === 0 && end <= section.length && !isChapterHeading(section[0]!))) {
+    insertIntoSheet(front);
     if (!(await saveLocal())) {
       throw new Error('Die Titelei ist im Editor sichtbar, konnte aber nicht gespeichert werden. Bitte die App nicht schließen.');
     }
     progress.isPersisted = true;
+  } else {
+    await insertIntoModel(core, html, workId, renew);
+    progress.isPersisted = true;
+    // A section behind the title pages stays as it is, with the author's place in it.
+    if (start < end) await mountFirstSection(core);
+    else chapterMode?.refresh();
   }
 
   const stored = (await dbGet(workKeys.manuscript.key(workId))) as Partial<ManuscriptModel> | null;
-  if (!Array.isArray(stored?.blocks) || !isStoredWhole(stored.blocks, kept, pages.title)) {
+  if (!Array.isArray(stored?.blocks) || !isStoredWhole(stored.blocks, [...front, ...before.blocks.slice(end)])) {
     throw new Error('Die gespeicherte Titelei konnte nicht sicher bestätigt werden. Die Vor-Titelei-Sicherung ist vorhanden.');
   }
 }
-
-const without = <T>(items: readonly T[], places: ReadonlySet<number>) => items.filter((_, index) => !places.has(index));
 
 /** The copy always holds the book before its first title pages. True when it was written now. */
 async function keepFirstCopy(model: ManuscriptModel): Promise<boolean> {
@@ -121,10 +153,9 @@ async function keepFirstCopy(model: ManuscriptModel): Promise<boolean> {
   return true;
 }
 
-/** In chapter mode the sheet holds a section from somewhere in the book, which must not get the pages. */
-async function insertIntoModel(core: ManuscriptCore, html: string, workId: string, kept: number) {
-  const { originalBlocks, insertedBlocks } = core.prependFrontMatterHtml(html, workId);
-  if (originalBlocks !== kept || core.getState()?.blocks.length !== originalBlocks + insertedBlocks) {
+async function insertIntoModel(core: ManuscriptCore, html: string, workId: string, renew: RenewFrontMatter) {
+  const { originalBlocks, insertedBlocks } = core.prependFrontMatterHtml(html, workId, renew);
+  if (core.getState()?.blocks.length !== originalBlocks + insertedBlocks) {
     throw new Error('Interne Prüfung des Manuskriptbestands fehlgeschlagen.');
   }
   if (!(await core.persistNow())) throw new Error('Die Titelei konnte nicht dauerhaft gespeichert werden.');
@@ -137,17 +168,33 @@ async function mountFirstSection(core: ManuscriptCore) {
   }
 }
 
-function insertIntoSheet(html: string) {
+/** Exchanges only the lines that are new, so that the author's place stays what it was. */
+function insertIntoSheet(front: readonly ManuscriptBlock[]) {
   const editor = liveEditor();
   if (!editor) throw new Error('Schreibeditor ist nicht bereit. Das Manuskript wurde nicht verändert.');
-  const { content } = editor._parseHtml(html);
-  if (!content.size) throw new Error('Titelei konnte nicht vorbereitet werden.');
-  const { doc, tr } = editor.state;
-  const replaced = replacedTitlePages(doc.children, frontNode);
-  doc.forEach((node, position, index) => {
-    if (replaced.has(index)) tr.delete(tr.mapping.map(position), tr.mapping.map(position + node.nodeSize));
-  });
-  const keptSize = tr.doc.content.size;
-  asUndoStep(() => editor.view.dispatch(tr.insert(0, content)));
-  if (editor.state.doc.content.size < keptSize + content.size) throw new Error('Titelei-Einfügung wurde nicht vollständig übernommen.');
+  const now = [...editor._parseHtml(renderBlocks(front)).children];
+  if (!now.length) throw new Error('Titelei konnte nicht vorbereitet werden.');
+  const { doc, tr, selection } = editor.state;
+  const old = [...doc.content.cut(0, placeBehindTitlePages(doc)).content];
+  let caretLine = selection.$from.index(0);
+  let from = 0;
+  for (; old[0] && now[0]?.eq(old[0]); now.shift(), caretLine--) from += old.shift()!.nodeSize;
+  for (; old.length && now.at(-1)?.eq(old.at(-1)!); now.pop()) old.pop();
+  tr.replaceWith(from, from + sizeOf(old), now);
+  const line = sameLine(now, old[caretLine], caretLine);
+  if (line !== undefined) {
+    const place = from + sizeOf(now.slice(0, line)) + 1 + Math.min(selection.$from.parentOffset, now[line]!.content.size);
+    tr.setSelection(window.EditorKit!.Selection.near(tr.doc.resolve(place), -1));
+  }
+  keepingPlace(() => asUndoStep(() => editor.view.dispatch(tr)));
+  if (editor.state.doc.content.size < tr.doc.content.size) throw new Error('Titelei-Einfügung wurde nicht vollständig übernommen.');
+}
+
+const sizeOf = (nodes: readonly SheetNode[]) => nodes.reduce((size, { nodeSize }) => size + nodeSize, 0);
+
+/** The nearest line with the same layout: the one that has taken the earlier one's place. */
+function sameLine(now: readonly SheetNode[], earlier: SheetNode | undefined, index: number): number | undefined {
+  if (!earlier) return undefined;
+  const nearest = [...now.keys()].sort((one, other) => Math.abs(one - index) - Math.abs(other - index));
+  return nearest.find(line => now[line]!.sameMarkup(earlier)) ?? nearest[0];
 }

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
 import { BlockReader } from '../blocks/read-blocks';
-import { type FrontBlock, frontBlock, frontElement, frontPages, isFrontMatter, replacedTitlePages } from './front-pages';
+import { type FrontBlock, frontBlock, frontElement, frontPages, isFrontMatter } from './front-pages';
 
 const kinds: Record<string, FrontBlock> = { T: 'title', C: 'contents', '|': 'break', H: 'heading', _: 'blank', x: 'text' };
 const kindOf = (sign: string) => kinds[sign]!;
@@ -23,14 +23,6 @@ test('title pages and contents are found at the beginning of a text, and the mai
 test('title pages and contents alone are no chapter, with a word of the author behind them they are one', () => {
   const texts = ['T|TT|', 'T|x|T|CC_', 'CC|', 'T|TT|x', 'x', '_|', ''];
   expect(texts.filter(text => isFrontMatter([...text], kindOf))).toEqual(['T|TT|', 'T|x|T|CC_', 'CC|']);
-});
-
-test('new title pages replace the earlier ones, and none of the author’s words', () => {
-  const left = (text: string) => {
-    const replaced = replacedTitlePages([...text], kindOf);
-    return [...text].filter((_, index) => !replaced.has(index)).join('');
-  };
-  expect(['T||TT|_TTT|Hx', 'CCT|TT|Hx', 'T|x|TxT|CC|Hx', 'xT|Hx'].map(left)).toEqual(['Hx', 'CCHx', 'x|x|CC|Hx', 'x|Hx']);
 });
 
 test('the manuscript and its HTML have the same first pages', () => {

@@ -59,17 +59,6 @@ function skipBlank(blocks: readonly FrontBlock[], from: number): number {
   return index;
 }
 
-/** Which blocks go when new title pages come: the earlier ones, but nothing that the author has written between their lines. */
-export function replacedTitlePages<Block>(book: readonly Block[], kindOf: (block: Block) => FrontBlock): Set<number> {
-  const blocks = beforeChapters(book, kindOf);
-  const replaced = new Set<number>();
-  for (const { kind, from, to } of pagesOf(blocks)) {
-    const staysPage = blocks.slice(from, to).includes('text');
-    for (let index = from; index < to && kind !== 'contents'; index++) if (blocks[index] === 'title' || !staysPage) replaced.add(index);
-  }
-  return replaced;
-}
-
 /** Whether these blocks are nothing but title pages and contents, and no chapter. */
 export function isFrontMatter<Block>(book: readonly Block[], kindOf: (block: Block) => FrontBlock): boolean {
   const end = frontPages(book, kindOf).at(-1)?.to;
@@ -77,7 +66,7 @@ export function isFrontMatter<Block>(book: readonly Block[], kindOf: (block: Blo
 }
 
 /** Whether a title page with these lines is the imprint. */
-export const isImprint = (lines: readonly string[]) => lines[0] === 'Impressum';
+const isImprint = (lines: readonly string[]) => lines[0] === 'Impressum';
 
 /**
  * Which blocks at the beginning of a book are there to be seen and not to be read aloud: the imprint, and the half title, whose words the
