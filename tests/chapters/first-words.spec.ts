@@ -115,7 +115,7 @@ test('a book goes by chapters from the one in which the caret stands, also behin
   await studio.keyboard.press('Home');
   await studio.click('#tintenkateChapterRibbonButton');
   await studio.click('#tintenkateChapterModeButton');
-  await expect(studio.locator('#pagesStack h2')).toHaveText('Zwei');
+  await expect(studio.locator('#pagesStack h2')).toHaveText(['Zwei']);
   await studio.keyboard.type('Neu. ');
   await expect(studio.locator('#pagesStack .page-editor > *')).toHaveText(['Zwei', 'Neu. Da.']);
 });

@@ -1,6 +1,5 @@
 import { caretToKeep, goBelowHeading, liveEditor, scrollWindowBy } from '../../core/editor/published';
-import { activeWorkId } from '../../lib/store/key-value';
-import { findWork, isWelcomeTitle } from '../library/library';
+import { isWelcomeTitle, openWork } from '../library/library';
 import { type Place, placeOf, spotOf } from './place';
 
 /** Start and size of every paragraph in the live sheet. */
@@ -29,7 +28,7 @@ export function caretPlace(): Place | null {
 }
 
 /** Takes the caret out of a chapter title, to the text below. The author's first words in the welcome text don't run into ours. */
-export const leaveTitle = () => goBelowHeading({ apart: isWelcomeTitle(findWork(activeWorkId())?.title) });
+export const leaveTitle = () => goBelowHeading({ apart: isWelcomeTitle(openWork()?.title) });
 
 /** Puts the caret of the live sheet there, in the middle of the window. */
 export function putCaret(place: Place, behavior?: ScrollBehavior) {
