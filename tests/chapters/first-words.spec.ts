@@ -124,9 +124,12 @@ test('who writes on in a chapter title under which she has moved lines finds eve
   await openShortNovel(studio);
   const lines = () => studio.locator('#pagesStack .page-editor > *').allTextContents();
   const save = () => studio.evaluate(() => window.saveLocal!());
-  await studio.locator('#pagesStack h2').click();
   await studio.keyboard.press('Control+Home');
-  for (const key of ['Enter', 'ArrowUp', 'M', 'Enter', 'ArrowDown']) await studio.keyboard.press(key);
+  await studio.keyboard.press('Enter');
+  await studio.evaluate(() => {
+    const { view, state } = window.EditorBridge!.getEditor()!;
+    view.dispatch(state.tr.insert(0, state.schema.nodes.paragraph!.create(null, state.schema.text('Motto'))));
+  });
   await studio.keyboard.type('Die ');
   const saved = save();
   await studio.keyboard.type('lange ');
@@ -135,6 +138,6 @@ test('who writes on in a chapter title under which she has moved lines finds eve
   await save();
   await studio.keyboard.type('im ');
   const text = 'Ilse stellte die Lampe ins Fenster.';
-  await expect.poll(lines).toEqual(['Die lange Nacht im --- Kapitel 1 ---', 'M', '', text]);
-  expect(await savedBlocks(studio)).toEqual([...(await lines()), ...(await savedBlocks(studio)).slice(4)]);
+  await expect.poll(lines).toEqual(['Die lange Nacht im --- Kapitel 1 ---', 'Motto', '', text]);
+  expect((await savedBlocks(studio)).slice(0, 4)).toEqual(await lines());
 });

@@ -1,5 +1,5 @@
 import { showPosition } from '../../chapters/published';
-import { liveEditor } from '../../core/editor/published';
+import { goBelowHeading, liveEditor } from '../../core/editor/published';
 import { isTextBlock, runsText } from '../../core/model/published';
 import { counted, reasonOf } from '../../lib/text';
 import { el, fill } from '../../lib/ui/dom';
@@ -49,7 +49,10 @@ async function showPlace(place: Element) {
     return getSelection()?.selectAllChildren(place);
   }
   // With the whole book selected, the next key would replace it.
-  if (place === view.dom) return showPosition(view, 0, { block: 'center' });
+  if (place === view.dom) {
+    showPosition(view, 0, { block: 'center' });
+    return goBelowHeading();
+  }
   showPosition(view, view.posAtDOM(place, 0), { to: view.posAtDOM(place, place.childNodes.length), block: 'center' });
 }
 
