@@ -69,6 +69,14 @@ test('what is still running is named before it ends with the window', async () =
   }
 });
 
+test('who writes on keeps the window and is asked nothing', async () => {
+  const { handshake, guard } = studio();
+  const done = guard.closeRequested();
+  handshake.reply(7, 'Anfrage 1', { ok: false, later: true });
+  await done;
+  expect([closed, boxes]).toEqual([0, []]);
+});
+
 test.each<[string, (studio_: ReturnType<typeof studio>) => unknown]>([
   ['Speichern fehlgeschlagen', ({ handshake }) => handshake.reply(7, 'Anfrage 1', { ok: 'true', error: null })],
   ['Platte voll', ({ handshake }) => handshake.reply(7, 'Anfrage 1', { ok: false, error: 'Platte voll' })],

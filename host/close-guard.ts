@@ -39,9 +39,9 @@ export function makeCloseGuard({
   let closeInProgress = false;
 
   async function phase15AuthorizeClose(message: string): Promise<boolean> {
-    const { ok, error, ends } = await save();
+    const { ok, error, ends, later } = await save();
     if (ok) return !ends || mayEnd(ends);
-    if (!windowExists()) return false;
+    if (later || !windowExists()) return false;
     return mayLoseText(message, `${error || 'Unbekannter Fehler'}\n\n${advice}`);
   }
 

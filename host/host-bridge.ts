@@ -29,12 +29,13 @@ export function hostBridge(channel: PageChannel, { requests, events }: BridgeMem
       if (typeof callback !== 'function') return;
       channel.listen('prepareClose', async payload => {
         const { requestId } = payload as { requestId: string };
-        const answer = { requestId, ok: false, error: null as string | null, ends: '' };
+        const answer = { requestId, ok: false, error: null as string | null, ends: '', later: false };
         try {
           const outcome = await callback();
           answer.ends = String(outcome?.ends ?? '').slice(0, 1000);
           answer.ok = outcome === true || !!answer.ends;
-          if (!answer.ok) answer.error = 'Speichervorgang hat keinen Erfolg bestätigt.';
+          answer.later = outcome === 'later';
+          if (!answer.ok && !answer.later) answer.error = 'Speichervorgang hat keinen Erfolg bestätigt.';
         } catch (error) {
           answer.error = String((error instanceof Error ? error.message : error) || 'Speicherfehler').slice(0, 400);
         }

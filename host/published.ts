@@ -160,12 +160,12 @@ export interface DesktopDictation {
   onProgress(callback: (payload: DictationProgress) => void): void;
 }
 
+/** With `ends` everything is saved, and the author is asked about what would end. With "later" she writes on, and is asked nothing. */
+export type CloseAnswer = boolean | { ends: string } | 'later';
+
 export interface TintenkateLifecycle {
-  /**
-   * Called whenever the window wants to close. Only a callback that resolves exactly true lets it close without asking the author; with
-   * `ends` everything is saved too, and the author is asked about what is still running.
-   */
-  onPrepareClose(callback: () => Promise<boolean | { ends: string }> | boolean): void;
+  /** Called whenever the window wants to close. Only a callback that resolves exactly true lets it close without asking the author. */
+  onPrepareClose(callback: () => Promise<CloseAnswer> | CloseAnswer): void;
 }
 
 /** `projekt`: a font that ships with the program; `eigene`: one from the author's own font folder. */

@@ -3,10 +3,12 @@ import { type Clock, realClock } from '../lib/async/clock';
 
 export interface SaveOutcome {
   ok: boolean;
-  /** Null when the page has confirmed the save. */
+  /** Null when the page has confirmed the save, and with `later`. */
   error: string | null;
   /** What would end with the window although everything is saved; empty when nothing would. */
   ends?: string;
+  /** The author writes on: the window stays, and no question disturbs her. */
+  later?: boolean;
 }
 
 /** The page's answer, in whatever form it comes. */
@@ -30,11 +32,12 @@ export function makeSaveHandshake({ send, timeout = 30_000, newId = randomUUID, 
       return new Promise(resolve => {
         const id = newId();
         const stopTimer = clock.after(timeout, () => complete({ error: 'Zeitüberschreitung beim Speichern' }));
-        const complete = ({ ok, error, ends }: Answer) => {
+        const complete = ({ ok, error, ends, later }: Answer) => {
           if (!pending.delete(id)) return;
           stopTimer();
           const reason = typeof error === 'string' && error ? error : 'Speichern fehlgeschlagen';
           if (ok === true) resolve({ ok, error: null, ...(ends ? { ends: String(ends) } : {}) });
+          else if (later === true) resolve({ ok: false, error: null, later });
           else resolve({ ok: false, error: reason });
         };
         pending.set(id, { owner, complete });

@@ -78,3 +78,24 @@ test('the window asks before it closes over „Speichern fehlgeschlagen“, the 
     await desktop.close();
   }
 });
+
+test('a slip on Strg+W in the flow takes no letter out of the sentence and asks nothing', async () => {
+  const desktop = await Desktop.open();
+  try {
+    let program = desktop.startProgram();
+    let page = await desktop.page();
+    await page.waitForFunction(() => window.TintenkateSession?.phase === 'live');
+    await page.locator('.page-editor').click();
+    const type = (text: string) => ['type', '--args', '1', '--delay', '50', text];
+    const rest = 'wolf kam in der nacht ueber das eis und keiner sah ihn '.repeat(3);
+    desktop.pressInWindow('End', ...type('Der alte '), 'key', 'ctrl+w', ...type(`${rest}bis zum morgen`));
+    expect(await program.ended).toBe(0);
+
+    program = desktop.startProgram();
+    page = await desktop.page();
+    await expect(page.locator('.page-editor')).toContainText(`Der alte ${rest}bis zum morgen`);
+    expect(await desktop.closeProgram(program)).toBe(0);
+  } finally {
+    await desktop.close();
+  }
+});
