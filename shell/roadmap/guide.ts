@@ -5,7 +5,7 @@ import { openCard } from '../../lib/ui/card';
 import { byId, type Child, el } from '../../lib/ui/dom';
 import { isAnythingOpen } from '../../lib/ui/layers';
 import { closeModal } from '../../lib/ui/modal';
-import { isForText } from '../../lib/ui/writing-pause';
+import { isForText, isWriting, writingPause } from '../../lib/ui/writing-pause';
 import type { WorkflowPath } from '../published';
 import { buttonOf, currentPath, getPath, jumpTo, renderBadges, renderBanners, wireSidebarPopoverDelegation } from './sidebar';
 import { paths, stepOf, views } from './steps';
@@ -29,17 +29,23 @@ function render() {
 }
 
 /**
- * The question can wait: for the book, which takes the focus when it comes, and for the next start when the author is busy or writes.
- * The keyboard stays in the text.
+ * The question can wait: until the book has come and taken the keyboard, for a pause in the author's typing, and for the next start when
+ * she is busy or has written. The keyboard stays in the text.
  */
 function offerChoice() {
   const session = window.TintenkateSession;
+  const soon = () => void setTimeout(offerChoice, 400);
   if (session && (session.phase === 'none' || session.phase === 'loading' || session.lockedBy)) {
     const stop = session.onChange(() => {
       stop();
-      setTimeout(offerChoice, 400);
+      soon();
     });
-  } else if (!getPath() && !isAnythingOpen() && !window.__tintenkateUiRevision) {
+  } else if (getPath() || isAnythingOpen() || window.__tintenkateUiRevision) return;
+  // A book that could not be loaded takes no keys.
+  else if (session?.phase !== 'failed' && !document.activeElement?.closest('.page-editor')) {
+    window.addEventListener('focusin', soon, { once: true });
+  } else if (isWriting()) void writingPause().then(offerChoice);
+  else {
     window.TintenkateRoadmap?.openChooser(document.activeElement as HTMLElement);
     window.addEventListener('keydown', event => isForText(event) && closeDialog(), { capture: true, once: true });
   }

@@ -27,6 +27,24 @@ test('the author is asked for a path until there is one, and it leads from tool 
   await expect(page.locator('#lektorSidePanel .wr-banner')).toContainText('Schritt 6 von 8');
 });
 
+test('the question for the path lets the book have the keyboard first, however late that comes', async ({ context, page }) => {
+  await serveProgram(context, { asksForPath: true });
+  await context.addInitScript(() => {
+    const wait = setTimeout;
+    // The question is quick, as on a busy machine where all timers have run out when the book comes.
+    const hurried = (run: () => void, time?: number) => wait(run, time === 400 ? 0 : time);
+    Object.assign(window, { setTimeout: hurried });
+  });
+  for (const words of ['Es war einmal ', 'ein Deich ']) {
+    await openStudio(page);
+    await expect(page.locator('#wrDialog')).toBeVisible();
+    await page.keyboard.type(words);
+    await expect(page.locator('#pagesStack .page-editor')).toContainText(words.trim());
+    await expect(page.locator('#wrDialog')).toHaveCount(0);
+    await page.evaluate(() => window.saveLocal?.());
+  }
+});
+
 test('a tool’s popover touches its button at any zoom and stays in the window', async ({ studio }) => {
   await studio.setViewportSize({ width: 1366, height: 768 });
   await studio.evaluate(() => window.TintenkateLayout!.setZoom(1.5));
