@@ -1,10 +1,10 @@
-import { liveEditor } from '../../core/editor/published';
+import { isCaretSeen, liveEditor } from '../../core/editor/published';
 import { focusHome } from '../../lib/ui/focus';
-import { writesText } from '../../lib/ui/keys';
+import { isShortcut, writesText } from '../../lib/ui/keys';
 
 const bars = '.topbar,.ribbon,.document-strip,.side-nav,.kt-sidebar-tab,.kt-panel-tools';
 
-/** What the mouse has pressed last. Such a button may have the focus, but takes no letters. */
+/** What the mouse has pressed last. Such a button may have the focus, but takes no key except the blank and Enter. */
 let pressed: Element | null = null;
 
 /** Whoever presses a control with the mouse goes on writing where the caret is. */
@@ -15,17 +15,24 @@ export function installWritingFocus() {
     const isWriting = !!document.activeElement?.closest('.page-editor');
     if (isWriting && target.closest(bars) && !target.closest('select,input,textarea')) event.preventDefault();
   });
-  document.addEventListener('keydown', takeLetterHome, true);
+  document.addEventListener('keydown', takeKeyHome, true);
 }
 
 const toolOverSheet = '.mobile-tools-open';
 
-/** A letter that nothing else takes goes to the text, if that is in sight. It replaces nothing that is selected there. */
-function takeLetterHome(event: KeyboardEvent) {
-  if (!writesText(event) || /\s/.test(event.key) || event.defaultPrevented) return;
+/** A key that writes and that nothing else takes goes to the text, if that is in sight. It replaces nothing that is selected there. */
+function takeKeyHome(event: KeyboardEvent) {
+  const isEnter = event.key === 'Enter' && !isShortcut(event);
+  const isBlank = /^\s$/.test(event.key);
+  if (!(isEnter || writesText(event)) || event.defaultPrevented) return;
   const focused = document.activeElement;
-  if (focused !== document.body && focused !== pressed) return;
+  if (focused !== document.body && (focused !== pressed || isEnter || isBlank)) return;
   const view = liveEditor()?.view;
   if (!view?.editable || !view.state.selection.empty) return;
-  if (view.dom.checkVisibility({ visibilityProperty: true }) && !document.querySelector(toolOverSheet)) focusHome();
+  if (!view.dom.checkVisibility({ visibilityProperty: true }) || document.querySelector(toolOverSheet)) return;
+  // Who reads elsewhere in the text pages with the blank.
+  if (isBlank && !isCaretSeen()) return;
+  focusHome();
+  // The browser sends a letter on to what has the focus now. Enter is a key of the sheet itself, which has missed its press.
+  if (isEnter && view.hasFocus() && view.someProp('handleKeyDown', handle => handle(view, event))) event.preventDefault();
 }

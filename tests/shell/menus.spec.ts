@@ -145,3 +145,41 @@ test('who presses a button while writing goes on writing', async ({ studio }) =>
   await studio.keyboard.type('x');
   await expect(sheet, 'a selection out of mind is not replaced').toContainText('xxxxxxxxxx');
 });
+
+test('after a click beside the page the next key writes what it says, and whoever reads elsewhere still pages with the blank', async ({
+  studio,
+}) => {
+  const open = (html: string) => studio.evaluate(html => void window.EditorBridge!.getEditor()!.commands.setContent(html), html);
+  const html = () => studio.evaluate(() => window.EditorBridge!.getHTML());
+  const clickBeside = async () => {
+    await studio.mouse.click(400, 600);
+    await expect(studio.locator('body')).toBeFocused();
+  };
+  const sheet = studio.locator('#pagesStack .page-editor');
+  await open('<p>Es regnete.</p>');
+  await sheet.press('Control+End');
+  await clickBeside();
+  await studio.keyboard.type(' Und dann.');
+  await clickBeside();
+  await studio.keyboard.press('Enter');
+  await studio.keyboard.type('Sie');
+  await clickBeside();
+  await studio.keyboard.press('Shift+Enter');
+  await studio.keyboard.type('ging.');
+  expect(await html()).toBe('<p>Es regnete. Und dann.</p><p>Sie<br>ging.</p>');
+
+  const long = '<p>Zeile</p>'.repeat(200);
+  await open(long);
+  await sheet.press('Control+Home');
+  await studio.evaluate(() => scrollTo({ top: 3000, behavior: 'instant' }));
+  await clickBeside();
+  await studio.keyboard.press('Space');
+  await expect.poll(() => studio.evaluate(() => scrollY)).toBeGreaterThan(3000);
+  expect(await html()).toBe(long);
+
+  // A button that was pressed takes both keys itself.
+  await studio.click('#novelNavBtn');
+  await studio.click('#novelTabBtnStatus');
+  for (const key of ['Enter', 'Space']) await studio.keyboard.press(key);
+  expect(await html()).toBe(long);
+});

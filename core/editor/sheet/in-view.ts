@@ -82,6 +82,9 @@ function readPlace(): Place | null {
   return { view, top: line(box), find, isCaret: false, isPageTop };
 }
 
+/** Whether the line with the caret can be seen. Lays the page out. */
+export const isCaretSeen = () => !!readPlace()?.isCaret;
+
 function returnTo(place: Place | null) {
   if (!place || place.view.isDestroyed || !isDrawn(place.view.dom)) return;
   const now = place.find();
