@@ -49,8 +49,8 @@ export async function createMainWindow(programFolder: string, dataFolder: string
     mayEnd: ends =>
       theWindow().warn({
         title: 'Noch nicht fertig',
-        message: 'Das läuft noch und endet mit dem Fenster:',
-        detail: `${ends}\n\nDein Text ist gespeichert.`,
+        message: 'Das ist noch nicht fertig und endet mit dem Fenster:',
+        detail: `${ends}\n\nDein Manuskript ist gespeichert.`,
         safe: 'Weiterarbeiten',
         risky: 'Trotzdem schließen',
       }),

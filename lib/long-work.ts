@@ -1,11 +1,19 @@
-/** Work that takes minutes or hours and ends with the window. Closing names it first. */
-const running = new Set<() => string>();
+/** Work that takes minutes or hours and ends with the window, and what is half written beside the text. Closing names it first. */
+const running = new Set<() => string | false>();
 
-/** Registers such work by a short description ("Hörbuch (Kapitel 3 von 20)"). Call the result once it has ended, however it did. */
-export function endsWithWindow(describe: () => string): () => void {
+/**
+ * Registers such work by a short description ("Hörbuch (Kapitel 3 von 20)"), false while there is nothing to name. Call the result once
+ * it has ended, however it did.
+ */
+export function endsWithWindow(describe: () => string | false): () => void {
   running.add(describe);
   return () => void running.delete(describe);
 }
 
 /** What would end with the window, one thing in each line; empty when nothing would. */
-export const whatEndsWithWindow = () => [...running].map(describe => `• ${describe()}`).join('\n');
+export const whatEndsWithWindow = () =>
+  [...running]
+    .map(describe => describe())
+    .filter(Boolean)
+    .map(name => `• ${name}`)
+    .join('\n');

@@ -1,5 +1,6 @@
 import { AiTool } from '../ai/published';
 import { byId, el } from '../lib/ui/dom';
+import { keepDraftWithWork as keepDraft } from '../lib/ui/drafts';
 import { mayChangePlans, onWorkLeft, shownWork } from './shown-work';
 
 export type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
@@ -95,15 +96,5 @@ export function toolOfWork(): AiTool {
   return tool;
 }
 
-/** What is half typed into a form beside the sheet waits for the author's return to its work, and no other work sees it. */
-export function keepDraftWithWork(form: HTMLElement, fields = [...form.querySelectorAll<Field>('input:not([type=file]),textarea,select')]) {
-  const draft = () => ({ isHidden: form.hidden, values: fields.map(({ value }) => value) });
-  const blank = draft();
-  const drafts = new Map<string, typeof blank>();
-  onWorkLeft(workId => {
-    drafts.set(workId, draft());
-    const { isHidden, values } = drafts.get(shownWork()) ?? blank;
-    form.hidden = isHidden;
-    for (const [index, each] of fields.entries()) each.value = values[index]!;
-  });
-}
+/** Like the helper in `lib/`, in step with what the planning shows. */
+export const keepDraftWithWork = (form: HTMLElement) => keepDraft(form, onWorkLeft);

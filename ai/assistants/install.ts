@@ -1,6 +1,7 @@
 /** Wires coach, curves, twists and help chat. Each is loaded, with its prompts, when it is first used. */
 import { publish } from '../../lib/publish';
 import { byId, onEnter } from '../../lib/ui/dom';
+import { keepDraftWithWork } from '../../lib/ui/drafts';
 import { wireHelp } from '../../lib/ui/modal';
 import { keepSelectionFor } from '../selection';
 
@@ -13,6 +14,7 @@ function wireCoach() {
   for (const id of coachButtons) byId(id)?.addEventListener('click', async () => (await coach()).pressCoachButton(id));
   keepSelectionFor(field, coachButtons.map(byId));
   onEnter(field, () => byId('coachSendBtn')?.click());
+  if (field) keepDraftWithWork(field);
   byId('coachInsertBtn')?.addEventListener('click', async () => (await coach()).insertCoachAnswer());
   wireHelp('openCoachHelpBtn', 'coachHelpModal');
 }

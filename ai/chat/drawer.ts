@@ -1,6 +1,7 @@
 import { writeText } from '../../lib/store/key-value';
 import { studioKeys } from '../../lib/store/stored-keys';
 import { byId, onEnter } from '../../lib/ui/dom';
+import { keepDraftWithWork } from '../../lib/ui/drafts';
 import { Drawer } from '../../lib/ui/drawer';
 import { aiChoiceFor, GEMINI_DEFAULT, setting } from '../routing/routes';
 import { keepSelectionFor } from '../selection';
@@ -30,6 +31,7 @@ export function installChatDrawer() {
   for (const button of senders) button.addEventListener('click', () => sendMessage(button.dataset.prompt));
   keepSelectionFor(input, senders);
   onEnter(input, () => sendMessage());
+  if (input) keepDraftWithWork(input);
   byId('aiAssistantDrawerCloseBtn')?.addEventListener('click', () => drawer?.close());
   byId('clearAiChatBtn')?.addEventListener('click', clearConversation);
   byId('aiAssistantToggleBtn')?.addEventListener('click', showModel);

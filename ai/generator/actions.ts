@@ -4,7 +4,7 @@ import { bookEnd, type ChapterEnd, openChapterEnd, textBefore } from '../chapter
 import { readNewText, type TextQuestion } from '../reply/prose';
 import { AiTool } from '../tool';
 import { previewText } from './chapter-text';
-import { readWishes } from './form';
+import { readWishes, settleIdea } from './form';
 import { type InsertMode, nextNumberInBook, showPreview } from './preview';
 import { failProgress, finishProgress, startProgress } from './progress';
 import { cliffhangerBrief, firstChapterBrief, nextChapterBrief } from './prompts';
@@ -46,6 +46,7 @@ async function generate({ title, number, mode, running, done }: Piece, question:
     show(text, isCut) {
       if (!text) throw new Error('Die KI hat keinen Text geliefert. Bitte versuche es noch einmal.');
       showPreview(title, text, mode, place, isCut);
+      if (number) settleIdea();
       finishProgress(isCut ? CUT_OFF : done);
     },
     fail: failProgress,

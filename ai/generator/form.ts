@@ -1,6 +1,7 @@
 /** The generator's fields: idea, style, senses, tones and the scene planner. */
 import { Debounce } from '../../lib/async/clock';
 import { byId, setText } from '../../lib/ui/dom';
+import { isHalfWritten, keepDraftWithWork, nameDraft, settleDraft } from '../../lib/ui/drafts';
 
 const selects = {
   style: 'novelStyle',
@@ -15,6 +16,7 @@ const texts = { idea: 'novelIdea', goal: 'sceneGoal', conflict: 'sceneConflict' 
 export type Wishes = Record<keyof typeof selects | keyof typeof texts, string> & { tones: string[]; senses: string[] };
 
 const field = (id: string) => byId<HTMLInputElement>(id)!;
+const textFields = () => Object.values(texts).map(field);
 const pills = (selector = '.novel-chip, .novel-pill') => [...document.querySelectorAll<HTMLElement>(selector)];
 
 export function readWishes(): Wishes {
@@ -22,6 +24,9 @@ export function readWishes(): Wishes {
   const chosen = (selector: string) => pills(`${selector}.active`).map(pill => pill.dataset.val!);
   return { ...Object.fromEntries(values), tones: chosen('.novel-pill'), senses: chosen('.novel-chip') };
 }
+
+/** What a chapter has been made of has done its work and may end with the window. */
+export const settleIdea = () => textFields().forEach(settleDraft);
 
 function switchPill(pill: HTMLElement, isOn: boolean) {
   pill.classList.toggle('active', isOn);
@@ -42,7 +47,7 @@ function wireReset(button: HTMLElement) {
   };
   const labelBack = new Debounce(() => showDone(false));
   button.addEventListener('click', () => {
-    for (const id of Object.values(texts)) field(id).value = '';
+    for (const each of textFields()) each.value = '';
     for (const id of Object.values(selects)) byId<HTMLSelectElement>(id)!.selectedIndex = 0;
     for (const pill of pills()) switchPill(pill, pill.dataset.val === 'Spannend');
     countIdea();
@@ -54,6 +59,9 @@ function wireReset(button: HTMLElement) {
 export function wireForm() {
   for (const pill of pills()) pill.addEventListener('click', () => switchPill(pill, !pill.classList.contains('active')));
   field(texts.idea).addEventListener('input', countIdea);
+  for (const each of textFields()) keepDraftWithWork(each);
+  nameDraft(field(texts.idea), 'Angefangene Kapitelidee', () => textFields().some(isHalfWritten));
+  addEventListener('tintenkate:work-changed', countIdea);
   countIdea();
   wireReset(field('resetNovelSettingsBtn'));
 }

@@ -10,7 +10,7 @@ export interface ModalOptions {
   isProposal?: boolean;
   /** Called once, however the dialog was closed. */
   onClose?: () => void;
-  /** Nothing of it is stored before a button is pressed: once the author has typed in it, a click beside the card closes it no more. */
+  /** Nothing of it is stored before a button is pressed: once the author has typed in it, neither Escape nor a click beside the card closes it. */
   isForm?: boolean;
   /** A question that has to be answered: neither Escape nor a click beside the card closes it. */
   insists?: boolean;
@@ -59,6 +59,7 @@ function showModal(backdrop: HTMLElement, { focus, isProposal, onClose, isForm, 
     start?.focus({ preventScroll: true });
     if (isProposal) (start as HTMLInputElement).select();
   };
+  let isKept = insists;
   const leaveLayer = openLayer({
     element: backdrop,
     level,
@@ -70,7 +71,7 @@ function showModal(backdrop: HTMLElement, { focus, isProposal, onClose, isForm, 
       if (event.defaultPrevented) return;
       if (event.key === 'Escape' && !event.ctrlKey && !event.altKey && !event.metaKey) {
         event.preventDefault();
-        if (!insists) close();
+        if (!isKept) close();
       } else keepTabInside(backdrop, event);
     },
   });
@@ -79,7 +80,6 @@ function showModal(backdrop: HTMLElement, { focus, isProposal, onClose, isForm, 
   const onPress = (event: Event) => {
     pressed = event.target;
   };
-  let isKept = insists;
   const onInput = () => {
     isKept ||= isForm;
   };

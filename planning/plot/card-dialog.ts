@@ -1,4 +1,5 @@
 import { fill, setText } from '../../lib/ui/dom';
+import { nameDraft, settleDraft } from '../../lib/ui/drafts';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { codex } from '../codex/codex-data';
 import { enterPresses, field, onClick, part, typed } from '../controls';
@@ -37,6 +38,7 @@ export function openStorycardModal(card?: Storycard) {
   const characters = [...names].map(name => [name, `👤 ${name}`] as const);
   offer('scSelectSubplot', strands, card?.subplotId);
   offer('scSelectPov', [[narrator, '👁 Auktorial / Allwissend'], ...characters], card?.pov);
+  settleDraft(part('storycardModal'));
   openModal(part('storycardModal'), { focus: field('scInputTitle'), isProposal: !card, isForm: true });
 }
 
@@ -63,4 +65,5 @@ export function installCardDialog(showNewCard: () => void) {
   onClick({ addStorycardBtn: () => openStorycardModal(), confirmStorycardBtn: () => handleConfirmStorycard(showNewCard) });
   enterPresses('confirmStorycardBtn', part('storycardModal'));
   onWorkLeft(closeStorycardModal);
+  nameDraft(part('storycardModal'), 'Angefangene Storykarte');
 }

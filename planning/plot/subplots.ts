@@ -1,6 +1,7 @@
 import { numberedChapters } from '../../chapters/published';
 import { counted } from '../../lib/text';
 import { el, fill } from '../../lib/ui/dom';
+import { nameDraft } from '../../lib/ui/drafts';
 import { drawRows } from '../../lib/ui/rows';
 import {
   coloured,
@@ -99,4 +100,5 @@ export function installSubplots() {
   onClick({ addSubplotBtn: () => showForm(!!form.hidden), cancelSubplotBtn: () => showForm(false), saveSubplotBtn: addSubplot });
   enterPresses('saveSubplotBtn', form);
   keepDraftWithWork(form);
+  nameDraft(form, 'Angefangener Handlungsstrang');
 }

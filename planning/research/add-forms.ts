@@ -1,4 +1,5 @@
 import { busy } from '../../lib/ui/busy';
+import { nameDraft } from '../../lib/ui/drafts';
 import { nativeAlert } from '../../lib/ui/native-box';
 import { tabs } from '../../lib/ui/tabs';
 import { emptyFields, enterPresses, keepDraftWithWork, part, pressable, typed } from '../controls';
@@ -86,5 +87,6 @@ export function installAddForms(drawer: HTMLElement, showAdded: ShowAdded) {
     enterPresses(form.button, part(form.button).parentElement!);
   }
   keepDraftWithWork(foot);
+  nameDraft(foot, 'Angefangene Notiz in der Recherche');
   installFiles(drawer, showAdded);
 }

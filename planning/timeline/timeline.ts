@@ -1,24 +1,14 @@
 import { el, fill } from '../../lib/ui/dom';
+import { isHalfWritten, nameDraft, settleDraft } from '../../lib/ui/drafts';
 import { drawRows } from '../../lib/ui/rows';
 import { filterPills } from '../../lib/ui/tabs';
 import { codex } from '../codex/codex-data';
-import {
-  appendToBook,
-  confirmDeletion,
-  emptyFields,
-  enterPresses,
-  field,
-  keepDraftWithWork,
-  onClick,
-  part,
-  signButton,
-  tell,
-  typed,
-} from '../controls';
+import { appendToBook, confirmDeletion, enterPresses, field, keepDraftWithWork, onClick, part, signButton, tell, typed } from '../controls';
 import { freshId, removeFrom } from '../plan';
 import type { TimelineEvent } from '../published';
+import { shownWork } from '../shown-work';
 import { calculateCharacterAgeAtYear, eventsInView, gapText, namesIn, presentYear, type TimelineView } from './chronology';
-import { eventTypes, timeline } from './timeline-data';
+import { eventTypes, soundEvents, timeline } from './timeline-data';
 
 type ShownEvent = TimelineEvent & { people: { name: string; age: string }[] };
 type Gap = { id: string; gap: string };
@@ -82,8 +72,38 @@ const fields = {
 
 const members = Object.keys(fields) as (keyof TimelineEvent)[];
 
+type EventTexts = Partial<Record<keyof TimelineEvent, unknown>>;
+
+const textsInForm = () => Object.fromEntries(members.map(member => [member, typed(fields[member])])) as Record<keyof TimelineEvent, string>;
+
+function fillForm(event: EventTexts) {
+  for (const member of members) field(fields[member]).value = String(event[member] ?? '');
+}
+
+/** For each work what is half written about events, or a new one, while the form shows another. */
+const putAside = new Map<string, Map<string, EventTexts>>();
+
+function asideInWork() {
+  const aside = putAside.get(shownWork()) ?? new Map<string, EventTexts>();
+  putAside.set(shownWork(), aside);
+  return aside;
+}
+
+const isFormHalfWritten = () => isHalfWritten(part('timelineEventInputWrap'));
+
+/** Puts an event into the form. What is half written there waits until the form comes back to it. */
+function turnTo(event: EventTexts) {
+  const aside = asideInWork();
+  if (isFormHalfWritten()) aside.set(typed(fields.id), textsInForm());
+  fillForm(event);
+  settleDraft(part('timelineEventInputWrap'));
+  const id = String(event.id ?? '');
+  fillForm(aside.get(id) ?? event);
+  aside.delete(id);
+}
+
 /** The type stays chosen for the next event. */
-const emptyForm = () => emptyFields(...Object.values(fields).filter(id => id !== fields.type));
+const newEvent = () => ({ type: typed(fields.type) });
 
 function showForm() {
   part('timelineEventInputWrap').hidden = false;
@@ -92,7 +112,7 @@ function showForm() {
 }
 
 function editTimelineEvent(event: TimelineEvent) {
-  for (const member of members) field(fields[member]).value = String(event[member] ?? '');
+  turnTo(event);
   showForm();
 }
 
@@ -102,23 +122,23 @@ function hideForm() {
 }
 
 function closeForm() {
-  emptyForm();
+  fillForm(newEvent());
   hideForm();
 }
 
 /** A new event that was put away half written is still there. */
 function toggleForm() {
   if (!part('timelineEventInputWrap').hidden) return hideForm();
-  if (typed(fields.id)) emptyForm();
+  if (typed(fields.id) || !isFormHalfWritten()) turnTo(newEvent());
   showForm();
 }
 
 function saveEvent() {
-  const texts = Object.fromEntries(members.map(member => [member, typed(fields[member])])) as Record<keyof TimelineEvent, string>;
+  const texts = textsInForm();
   if (!texts.title) return tell('Eingabe fehlt', 'Bitte gib einen Titel für das Ereignis ein.', '⚠️', 'TIMELINE');
-  const event = { ...texts, year: texts.year ? Math.trunc(Number(texts.year)) : null } as TimelineEvent;
+  const event = soundEvents([texts])[0]!;
   const isStored = timeline.change(events => {
-    const edited = events.find(({ id }) => id === event.id);
+    const edited = events.find(({ id }) => id === texts.id);
     if (edited) Object.assign(edited, event);
     // Also what was written about an event that has been deleted meanwhile.
     else events.push({ ...event, id: freshId('tl_', events) });
@@ -129,7 +149,7 @@ function saveEvent() {
 async function deleteTimelineEvent({ id, title }: TimelineEvent) {
   const question = `Möchtest du das Ereignis „${title}“ wirklich von der Timeline löschen?`;
   if (!(await confirmDeletion('Ereignis löschen', question, 'Löschen', 'TIMELINE'))) return;
-  timeline.change(events => removeFrom(events, event => event.id === id));
+  if (timeline.change(events => removeFrom(events, event => event.id === id))) asideInWork().delete(id);
 }
 
 export function installTimeline() {
@@ -141,6 +161,7 @@ export function installTimeline() {
   });
   enterPresses('saveTimelineEventBtn', form);
   keepDraftWithWork(form);
+  nameDraft(form, 'Angefangenes Ereignis der Zeitleiste', () => isFormHalfWritten() || asideInWork().size > 0);
   filterPills<TimelineView>(part('timelineViewRow'), {
     attribute: 'data-tlview',
     onChoose(chosen) {

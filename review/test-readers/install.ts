@@ -1,6 +1,7 @@
 import { workKeys } from '../../lib/store/stored-keys';
 import type { WorkRecordHandle } from '../../lib/store/work-record';
 import { byId, el, fill } from '../../lib/ui/dom';
+import { keepDraftWithWork, nameDraft, settleDraft } from '../../lib/ui/drafts';
 import { Drawer } from '../../lib/ui/drawer';
 import { nativeAlert } from '../../lib/ui/native-box';
 import type { FeedbackRecord } from '../published';
@@ -76,6 +77,12 @@ function addFeedback() {
   showForm(false);
 }
 
+/** Its text stays in the fields, but nobody waits for it any more. */
+function giveUpFeedback() {
+  settleDraft(byId('testleserInputWrap')!);
+  showForm(false);
+}
+
 let installed = false;
 
 export function installTestReaders() {
@@ -90,11 +97,13 @@ export function installTestReaders() {
   const actions = {
     testleserDrawerCloseBtn: () => drawer.close(),
     addTestleserFeedbackBtn: () => showForm(!!byId('testleserInputWrap')!.hidden),
-    cancelFeedbackBtn: () => showForm(false),
+    cancelFeedbackBtn: giveUpFeedback,
     saveFeedbackBtn: addFeedback,
     compareFeedbackWithBookBtn: async () => (await import('./plan')).startComparison(feedbacks.of().read()),
   };
   for (const [id, action] of Object.entries(actions)) byId(id)!.addEventListener('click', action);
+  keepDraftWithWork(byId('testleserInputWrap')!);
+  nameDraft(byId('testleserInputWrap')!, 'Angefangenes Feedback');
   window.addEventListener('tintenkate:work-changed', () => {
     renderFeedbackList();
     showForm(false);

@@ -3,6 +3,7 @@ import { RefusalNotice } from '../../lib/store/refusals';
 import { counted, inWords } from '../../lib/text';
 import { markDone } from '../../lib/ui/busy';
 import { byId, el, fill, setText } from '../../lib/ui/dom';
+import { keepDraftWithWork, nameDraft } from '../../lib/ui/drafts';
 import { Drawer } from '../../lib/ui/drawer';
 import { askToFill } from '../../lib/ui/missing';
 import { nativeAlert } from '../../lib/ui/native-box';
@@ -33,6 +34,8 @@ export function installParkedText() {
   byId('kofferraumClearAllBtn')?.addEventListener('click', emptyDrawer);
   byId('kofferraumSearchInput')?.addEventListener('input', renderParkedItems);
   byId('kofferraumManualAddBtn')?.addEventListener('click', addByHand);
+  keepDraftWithWork(byId('kofferraumManualInput')!);
+  nameDraft(byId('kofferraumManualInput')!, 'Angefangener Text im Kofferraum');
   const park = byId('btnFloatingParkText');
   park?.addEventListener('mousedown', event => event.preventDefault());
   park?.addEventListener('click', event => {

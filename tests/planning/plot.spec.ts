@@ -77,7 +77,7 @@ for (const zoom of [1, 1.5]) {
   });
 }
 
-test('a new story card outlives a click beside it and is seen although the filter would hide it, one of a deleted strand under the strand that it shows', async ({
+test('a new story card outlives Escape and a click beside it and is seen although the filter would hide it, one of a deleted strand under the strand that it shows', async ({
   studio: page,
 }) => {
   await openWork(page, 'a', '<p>Der Nebel kam.</p>');
@@ -92,7 +92,11 @@ test('a new story card outlives a click beside it and is seen although the filte
   await page.mouse.click(5, 5);
   await expect(page.locator('#storycardModal')).toBeHidden();
   await page.click('#addStorycardBtn');
+  await page.keyboard.press('Escape');
+  await expect(page.locator('#storycardModal')).toBeHidden();
+  await page.click('#addStorycardBtn');
   await page.keyboard.type('Neu');
+  await page.keyboard.press('Escape');
   await page.mouse.click(5, 5);
   await page.press('#scInputTitle', 'Enter');
   await expect(titles).toHaveText(['Alt', 'Neu']);
@@ -128,6 +132,20 @@ test('the timeline tells ages, and takes from a model only what it can use', asy
   await page.click('#addTimelineEventBtn');
   await page.fill('#tlEventTitleInput', 'Halb');
   await page.click('#addTimelineEventBtn');
+  await page.click('#addTimelineEventBtn');
+  await expect(page.locator('#tlEventTitleInput')).toHaveValue('Halb');
+  // Nor does it go when she looks at another event and changes that.
+  const [first, last] = [page.locator('.timeline-event').first(), page.locator('.timeline-event').last()];
+  await first.getByTitle('Bearbeiten').click();
+  await page.fill('#tlEventChapterInput', 'Prolog');
+  await last.getByTitle('Bearbeiten').click();
+  await expect(page.locator('#tlEventTitleInput')).toHaveValue('Abschied');
+  await page.fill('#tlEventYearInput', '44 v. Chr.');
+  await page.click('#saveTimelineEventBtn');
+  await expect(last.locator('.timeline-date')).toHaveText('📅 44 v. Chr.');
+  await first.getByTitle('Bearbeiten').click();
+  await expect(page.locator('#tlEventChapterInput')).toHaveValue('Prolog');
+  await page.click('#cancelTimelineEventBtn');
   await page.click('#addTimelineEventBtn');
   await expect(page.locator('#tlEventTitleInput')).toHaveValue('Halb');
 

@@ -13,6 +13,7 @@ import { workKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
+import { nameDraft, settleDraft } from '../../lib/ui/drafts';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { nativeAlert } from '../../lib/ui/native-box';
 import { openTitle, untitled } from '../../works/published';
@@ -31,6 +32,7 @@ export function openFrontMatterDialog() {
   const isBusy = () => confirmButton().disabled;
   if (!dialog.dataset.wired) {
     dialog.dataset.wired = 'true';
+    nameDraft(dialog, 'Angefangene Titelei');
     dialog.addEventListener('click', event => isBusy() && event.stopImmediatePropagation(), true);
     confirmButton().addEventListener('click', () => busy(confirmButton(), null, () => insertAndReport(dialog)));
   }
@@ -38,6 +40,7 @@ export function openFrontMatterDialog() {
   field('Title').value = openTitle();
   const present = readTitlePages(window.ManuscriptCore?.syncFromEditor()?.blocks ?? []);
   for (const [name, text] of Object.entries(present ?? {})) field(name[0]!.toUpperCase() + name.slice(1)).value = text;
+  settleDraft(dialog);
   openModal(dialog, { isForm: true, onKey: event => event.key === 'Escape' && isBusy() && event.preventDefault() });
 }
 

@@ -1,0 +1,80 @@
+// What an author has begun to write beside the text is stored nowhere yet.
+import type { Page } from '@playwright/test';
+import { switchTo } from '../planning/planning';
+import { openWork } from '../support/library';
+import { expect, openStudio, test } from '../support/studio';
+
+/** A form: how it is opened, where the author writes, what the question before closing calls it, and how it is given up. */
+const forms: { open: string[]; field: string; name?: string; giveUp?: string; dialog?: boolean }[] = [
+  { open: ['#rechercheToggleBtn'], field: '#rechercheNoteInput', name: 'Angefangene Notiz in der Recherche' },
+  { open: ['#kofferraumToggleBtn'], field: '#kofferraumManualInput', name: 'Angefangener Text im Kofferraum' },
+  {
+    open: ['#testleserToggleBtn', '#addTestleserFeedbackBtn'],
+    field: '#testleserTextInput',
+    name: 'Angefangenes Feedback',
+    giveUp: '#cancelFeedbackBtn',
+  },
+  { open: ['#novelNavBtn'], field: '#novelIdea', name: 'Angefangene Kapitelidee' },
+  { open: ['#coachNavBtn'], field: '#coachPromptInput' },
+  {
+    open: ['#dramaNavBtn', '#addTimelineEventBtn'],
+    field: '#tlEventDescInput',
+    name: 'Angefangenes Ereignis der Zeitleiste',
+    giveUp: '#cancelTimelineEventBtn',
+  },
+  {
+    open: ['#dramaNavBtn', '#addStorycardBtn'],
+    field: '#scInputText',
+    name: 'Angefangene Storykarte',
+    giveUp: '#storycardModal [data-close]',
+    dialog: true,
+  },
+  {
+    open: ['[data-ribbon-tab=insert]', '#openTiteleiModalBtn'],
+    field: '#titeleiSubtitleInput',
+    name: 'Angefangene Titelei',
+    giveUp: '#titeleiModal [data-close]',
+    dialog: true,
+  },
+];
+
+const whatEnds = (page: Page) => page.evaluate('prepareClose()');
+
+test('before the window closes it names what is half written, and nothing that was only opened, stored or given up', async ({ studio }) => {
+  await studio.addInitScript(() => {
+    const tintenkateLifecycle = { onPrepareClose: (prepareClose: unknown) => Object.assign(window, { prepareClose }) };
+    Object.assign(window, { tintenkateLifecycle });
+  });
+  await openStudio(studio);
+  await openWork(studio, 'b', '<p>Zweites Buch</p>');
+  await openWork(studio, 'a', '<p>Erstes Buch</p>');
+  for (const { open, field, name, giveUp } of forms) {
+    for (const step of open) await studio.click(step);
+    expect(await whatEnds(studio), field).toBe(true);
+    await studio.fill(field, 'halb');
+    expect(await whatEnds(studio), field).toEqual(name ? { ends: `• ${name}` } : true);
+    if (giveUp) await studio.locator(giveUp).first().click();
+    else await studio.fill(field, '');
+    expect(await whatEnds(studio), field).toBe(true);
+  }
+});
+
+test('what is half written beside the text waits for its own volume', async ({ studio }) => {
+  await openWork(studio, 'b', '<p>Zweites Buch</p>');
+  await openWork(studio, 'a', '<p>Erstes Buch</p>');
+  const beside = forms.filter(({ dialog }) => !dialog);
+  for (const { open, field } of beside) {
+    for (const step of open) await studio.click(step);
+    await studio.fill(field, 'halb');
+  }
+  const texts = () =>
+    studio.evaluate(
+      fields => fields.map(field => document.querySelector<HTMLInputElement>(field)!.value),
+      beside.map(({ field }) => field),
+    );
+  await switchTo(studio, 'b');
+  expect(await texts()).toEqual(beside.map(() => ''));
+  await expect(studio.locator('#novelIdeaCount')).toHaveText('0/500');
+  await switchTo(studio, 'a');
+  expect(await texts()).toEqual(beside.map(() => 'halb'));
+});
