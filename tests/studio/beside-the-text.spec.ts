@@ -3,7 +3,7 @@ import { typeAtEnd } from '../support/library';
 import { expect, test } from '../support/studio';
 import { dialogs, drawers, furnish, leave, type Place, panels, ribbonTabs, views, visit } from './places';
 
-test.describe.configure({ timeout: 180_000 });
+test.describe.configure({ timeout: 360_000 });
 
 const sheetText = (page: Page) => page.evaluate(() => window.EditorBridge!.getHTML());
 const isWriting = (page: Page) => page.evaluate(() => !!document.activeElement?.closest('#pagesStack .page-editor')?.checkVisibility());

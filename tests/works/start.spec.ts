@@ -142,7 +142,11 @@ test('what is typed while a book opens stands in it, where the author was last',
   await expect.poll(text).toBe('Am Deich\n\nEs war Nacht\n\nEnde.');
   await noted(20);
   expect(await studio.evaluate(() => window.saveLocal!())).toBe(true);
-  // The sheet may have the focus before its caret is in place.
+  // The sheet may have the focus before its caret is in place, also when the book was so long in coming that nobody seems to tell of it.
+  await studio.evaluate(() => {
+    const wait = setTimeout;
+    window.setTimeout = ((act: () => void, time: number) => wait(act, time === 1000 ? 0 : time)) as typeof setTimeout;
+  });
   await openWork(studio, 'ebbe', '<h2>Ebbe</h2><p><br></p>');
   await studio.evaluate(() => window.EditorBridge!.getEditor()!.view.focus());
   await studio.keyboard.type('Flut');

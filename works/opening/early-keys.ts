@@ -13,12 +13,15 @@ let typed = '';
 /** Whether the focus came by the mouse. Chromium shows a button as reached by keys from the first key on that is pressed on it. */
 let isMouseWork = true;
 
-/** Nobody tells of the caret when an opening was overtaken by something else. */
-const late = new Debounce(() => {
+/** Nobody tells of the caret when an opening was overtaken by something else. But a book that has only just come gets its caret within this time. */
+const late = new Debounce(() => whenFree(() => stillFree.start(300)));
+const stillFree = new Debounce(() => whenFree(writeTyped));
+
+function whenFree(act: () => void) {
   if (expected !== 'book') return;
-  if (session.mayCapture()) writeTyped();
+  if (session.mayCapture()) act();
   else if (typed) late.start(1000);
-});
+}
 
 /** Ends the wait for a chapter. */
 const chapterSoon = new Debounce(writeTyped);
