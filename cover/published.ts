@@ -157,8 +157,10 @@ export interface CoverLayer {
   /** Set by hand, so it no longer follows the title's size or colour. */
   _customSize?: boolean;
   _customColor?: boolean;
-  /** Where the program has put it last; what differs from that was placed by hand. */
-  _arranged?: { x: number; y: number; size: number };
+  /** Its shadow was set or taken away by hand. */
+  _customReadable?: boolean;
+  /** Where the program has put it last, and the size if it has chosen that too; what differs was set by hand. */
+  _arranged?: { x: number; y: number; size?: number };
 }
 
 export interface CoverOrnament {

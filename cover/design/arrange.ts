@@ -12,27 +12,27 @@ const smallestBlurb = 7;
 /** The layers that move with the format until the author places them. The blurb comes last: it fills the room that the others leave. */
 const arranged = ['backTagline', 'imprint', 'price', 'isbn', 'series', 'genre', 'blurb'] as const;
 
-const isSame = (layer: CoverLayer, place: Partial<CoverLayer> | undefined, fields: readonly ('x' | 'y' | 'size')[]) =>
-  !!place && fields.every(field => layer[field] === place[field]);
-
-/** Whether these values are still the program's own: the usual ones, or those that it has found itself. */
-const isUntouched = (layer: CoverLayer, name: CoverLayerName, ...fields: ('x' | 'y' | 'size')[]) =>
-  isSame(layer, ELEMENT_DEFAULTS[name], fields) || isSame(layer, layer._arranged, fields);
+/** Whether it stands where the program has put it: at the usual place, or at the one found for this cover. */
+const isUnplaced = ({ x, y, _arranged }: CoverLayer, name: CoverLayerName) =>
+  [ELEMENT_DEFAULTS[name], _arranged].some(place => place?.x === x && place.y === y);
 
 /**
  * Keeps the texts that the author has not placed inside the area that survives the cutting, whatever the format, and fits the blurb
- * between the heading of the back and what stands at its foot.
+ * between the heading of the back and what stands at its foot. A size that she has set stays.
  */
 export function arrangeTexts(context: Measuring, cover: Cover) {
   const sheet = sheetOf(formatMetrics(cover, 72));
   for (const name of arranged) {
     const layer = cover.elements[name];
-    if (!isUntouched(layer, name, 'x', 'y') || layer.rotate || layer.zone !== ELEMENT_DEFAULTS[name].zone) continue;
+    if (!isUnplaced(layer, name) || layer.rotate || layer.zone !== ELEMENT_DEFAULTS[name].zone) continue;
     const { x, y, size } = ELEMENT_DEFAULTS[name];
-    Object.assign(layer, isUntouched(layer, name, 'size') ? { x, y, size } : { x, y });
+    // The program chooses no size but the blurb's, and begins again with the usual one each time.
+    const isFitted = name === 'blurb' && !layer._customSize && layer.size === layer._arranged?.size;
+    const given = isFitted ? size : layer.size;
+    Object.assign(layer, { x, y, size: given });
     if (name === 'blurb') fitBlurb(context, cover, sheet);
     else keepInside(context, cover, name, sheet);
-    layer._arranged = { x: layer.x, y: layer.y, size: layer.size };
+    layer._arranged = { x: layer.x, y: layer.y, ...(layer.size !== given && { size: layer.size }) };
   }
 }
 
@@ -68,9 +68,10 @@ function fitBlurb(context: Measuring, cover: Cover, sheet: Sheet) {
     const { lineCount, size: pixels } = setLayer(context, cover, 'blurb', sheet);
     return (lineCount * 1.25 * pixels * h) / sheet.zones.back.height;
   };
+  const smallest = layer._customSize ? layer.size : smallestBlurb;
   let size = layer.size;
   let height = heightAt(size);
-  while (height > bottom - top && size > smallestBlurb) height = heightAt((size -= 0.5));
+  while (height > bottom - top && size > smallest) height = heightAt((size -= 0.5));
   const half = height / 2;
   layer.y = (clamp(middle, top + half, Math.max(top + half, bottom - half)) / h) * 100;
 }

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { layerNames } from './defaults';
 import { inputChanged } from './fields';
-import { completeCover, itemsOf } from './record';
+import { type Cover, completeCover, itemsOf } from './record';
 import { applyTemplate, STANDARD_TEMPLATE, smallCopyOf, templates, templatesOf } from './templates';
 import { displayText, setTextFromInspector } from './texts';
 
@@ -55,6 +55,39 @@ test('a template brings its look and leaves the book’s data and the places alo
   expect(cover.elements.spineAuthor.color).toBe('#f1eee6');
   applyTemplate(cover, STANDARD_TEMPLATE);
   expect([cover.font, itemsOf(cover).some(item => item.visible)]).toEqual(['Arial, sans-serif', false]);
+});
+
+test('colours and shadows that the author has set outlast the templates she tries, as long as they can be read', () => {
+  const cover = completeCover({
+    elements: {
+      author: { color: '#ffe0c0', _customColor: true, readable: true, _customReadable: true },
+      subtitle: { color: '#1c2b20', _customColor: true },
+      title: { readable: true },
+    },
+  });
+  const apply = (id: string) => applyTemplate(cover, templates.find(template => template.id === id)!);
+  for (const id of ['thriller-image', 'fantasy-forest', 'thriller-dark']) apply(id);
+  expect(cover.elements.author).toMatchObject({ color: '#ffe0c0', readable: true });
+  expect(cover.elements.subtitle).toMatchObject({ color: '#ffffff', readable: false });
+  expect(cover.elements.title).toMatchObject({ color: '#f1eee6', readable: true });
+  apply('nonfiction-clean');
+  expect(cover.elements.author).toMatchObject({ color: '#2f3a34', readable: false });
+});
+
+test('a size that the author has set stays whatever else changes, and the program fits the rest', () => {
+  const blurb = 'Als der Herbst kommt, kehrt sie in das Haus hinter dem Deich zurück. '.repeat(30);
+  const sizesOf = (cover: Cover) => [cover.elements.blurb.size, cover.elements.price.size];
+  const again = (cover: Cover) => completeCover({ ...cover, author: `${cover.author}a` });
+  const set = { size: 15, _customSize: true };
+  // The version before took what it had found for its own.
+  const earlier = { ...set, x: 17, y: 96, _arranged: { x: 17, y: 96, size: 15 } };
+  for (const price of [set, earlier]) {
+    expect(sizesOf(again(again(completeCover({ blurb, price: '12 €', elements: { blurb: set, price } }))))).toEqual([15, 15]);
+  }
+  const fitted = completeCover({ blurb });
+  expect(fitted.elements.blurb.size).toBeLessThan(12);
+  expect(sizesOf(again(fitted))).toEqual(sizesOf(fitted));
+  expect(completeCover({ ...fitted, blurb: 'Kurz.' }).elements.blurb.size).toBe(12);
 });
 
 test('fields of the form pull along what depends on them', () => {

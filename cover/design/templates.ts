@@ -121,7 +121,10 @@ export function groundOf({ bg, back, foot }: CoverTemplate, { zone, y }: CoverLa
   return zone === 'front' && y > 55 && foot ? foot : bg;
 }
 
-/** Gives the cover the template's look and shows all its layers. Texts, format and places stay. */
+/**
+ * Gives the cover the template's look and shows all its layers. Texts, format, places and sizes stay, and so do colours and shadows that
+ * the author has set, but for the titles' colour and for what can't be read on the new ground.
+ */
 export function applyTemplate(cover: Cover, template: AnyTemplate) {
   if ('standard' in template) return activateStandardCover(cover);
   Object.assign(cover, {
@@ -146,12 +149,17 @@ export function applyTemplate(cover: Cover, template: AnyTemplate) {
   } satisfies Partial<Cover>);
   for (const name of layerNames) {
     const layer = cover.elements[name];
-    const usual = titleLayers.some(title => title === name) ? template.title : ELEMENT_DEFAULTS[name].color;
-    const color = readableOn(groundOf(template, layer), usual, template.title);
-    // Its shadow lifts light type from whatever is painted there.
-    const isOverPicture = !!template.image && contrast(color, '#000000') > contrast(color, '#ffffff');
-    Object.assign(layer, { font: template.font, color, readable: isOverPicture && !titleLayers.some(title => title === name) });
-    delete layer._customColor;
+    const isTitle = titleLayers.some(title => title === name);
+    const own = !isTitle && layer._customColor ? [layer.color] : [];
+    const usual = isTitle ? template.title : ELEMENT_DEFAULTS[name].color;
+    const color = readableOn(groundOf(template, layer), ...own, usual, template.title);
+    if (!own.includes(color)) delete layer._customColor;
+    const isLight = contrast(color, '#000000') > contrast(color, '#ffffff');
+    // A dark shadow behind type that has become dark helps nobody.
+    if (color !== layer.color && !isLight) delete layer._customReadable;
+    // It lifts light type from whatever is painted there. That of a title is the author's in any case.
+    if (!layer._customReadable) layer.readable = isLight && (isTitle ? !!layer.readable : !!template.image);
+    Object.assign(layer, { font: template.font, color });
   }
   setAllTextLayersVisible(cover, true);
 }

@@ -63,7 +63,9 @@ export function installInspector() {
   text.addEventListener('input', () => changeLayer((_, name, cover) => setTextFromInspector(cover, name, text.value)));
   font.addEventListener('change', () => changeLayer(layer => (layer.font = font.value)));
   align.addEventListener('change', () => changeLayer(layer => (layer.align = align.value as CoverAlign)));
-  readable.addEventListener('change', () => changeLayer(layer => (layer.readable = readable.checked)));
+  readable.addEventListener('change', () =>
+    changeLayer(layer => Object.assign(layer, { readable: readable.checked, _customReadable: true })),
+  );
   colour.addEventListener('input', () => changeSelected(takeColour));
   size.addEventListener('input', () => {
     isTypingSize = true;

@@ -70,6 +70,12 @@ test('what is dragged, locked, resized and deleted is so after a restart', async
   await expect(title).toBeVisible();
   await studio.locator('#previewSubtitle').click();
   await studio.keyboard.press('Delete');
+  for (const layer of ['blurb', 'price']) {
+    await studio.locator(`[data-layer="${layer}"]`).click();
+    await studio.locator('#coverElementSize').fill('15');
+  }
+  await studio.locator('#coverAuthor').press('End');
+  await studio.keyboard.type('!!');
 
   await studio.locator('[data-template-filter="ornaments"]').click();
   await studio.getByTitle('Krone', { exact: true }).click();
@@ -81,6 +87,7 @@ test('what is dragged, locked, resized and deleted is so after a restart', async
 
   const edited = await coverOf(studio);
   expect(edited.elements).toMatchObject({ title: { y: expect.closeTo(25, 0), size: 31 }, subtitle: { visible: false } });
+  expect([edited.elements.blurb!.size, edited.elements.price!.size]).toEqual([15, 15]);
   expect(edited.ornaments).toMatchObject([{ x: expect.closeTo(20, 0), y: expect.closeTo(70, 0), locked: true, z: 1 }]);
   await openStudio(studio);
   expect(await coverOf(studio)).toEqual(edited);
