@@ -1,6 +1,6 @@
 import { activeWorkId } from '../lib/store/key-value';
 import { byId, el, hide, show } from '../lib/ui/dom';
-import { CUT_OFF, DROPPED } from './answers';
+import { DROPPED } from './answers';
 import { NothingNew } from './reply/prose';
 import { AiTool, type Ask } from './tool';
 
@@ -18,7 +18,7 @@ export class AnswerBox {
   /** The work that the shown answer was asked for; null while the box holds no answer. */
   workId: string | null = null;
   readonly #tool = new AiTool();
-  readonly #cutOff = el('p', { class: 'answer-note', role: 'note' }, CUT_OFF);
+  readonly #cutOff = el('p', { class: 'answer-note', role: 'note' });
 
   constructor(private readonly options: BoxOptions) {}
 
@@ -36,10 +36,11 @@ export class AnswerBox {
         byId(wrapId)?.scrollIntoView({ block: 'nearest' });
       },
       ask: question,
-      show: (answer, isCut) => {
+      show: (answer, cutOff) => {
         if (answer) this.#write(answer);
         else this.#write(nothing, 'empty');
-        if (isCut) this.#cutOff.hidden = false;
+        const note = cutOff();
+        Object.assign(this.#cutOff, { textContent: note, hidden: !note });
       },
       fail: (message, error) =>
         error instanceof NothingNew ? this.#write(message, 'empty') : this.#write(`❌ Fehler: ${message}`, 'failed'),

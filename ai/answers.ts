@@ -1,11 +1,12 @@
 /** What the author can do with an answer. Each says so itself when it could not be done. */
 import { activeWorkId } from '../lib/store/key-value';
+import { el } from '../lib/ui/dom';
 
 /** Stands in place of an answer that came after the author had opened another work. */
 export const DROPPED = 'Die Antwort galt einem anderen Werk und wurde verworfen.';
 
-/** Stands beside an answer of a model that had to be stopped. */
-export const CUT_OFF = '✂ Hier bricht die Antwort ab: Die KI hat kein Ende gefunden.';
+/** The line below an answer that is not the whole one; nothing without a note. */
+export const cutOffLine = (note: string) => !!note && el('p', { class: 'answer-note', role: 'note' }, note);
 
 const reasons = {
   'other work': 'Dieser Text wurde für ein anderes Werk geschrieben. Öffne es wieder, um ihn dort einzufügen, oder kopiere ihn.',

@@ -7,7 +7,6 @@ import { endsWithWindow } from '../lib/long-work';
 import { activeWorkId } from '../lib/store/key-value';
 import { reasonOf } from '../lib/text';
 import { byId, type Child, el } from '../lib/ui/dom';
-import { CUT_OFF } from './answers';
 import { callAi } from './patience';
 import type { AiTask } from './published';
 import { readReport } from './reply/prose';
@@ -170,19 +169,22 @@ export class Job {
     const say = (progress: string) => {
       if (this.view && !signal.aborted) this.#show({ ...this.view, content: [progress] });
     };
+    /** Of the latest answer: that is the one that is shown. */
+    let cutOff = '';
     const askOnce = async (prompt: string, systemPrompt: string) => {
       // For the progress to be painted.
       await yieldToBrowser();
       signal.throwIfAborted();
       const known = this.#answers.get(prompt);
       if (known) return known;
-      let isCut = false;
-      const onCutOff = () => {
-        isCut = true;
+      let note = '';
+      const onCutOff = (said: string) => {
+        note = said;
       };
       this.#latest = '';
       const answer = readReport(await callAi(this.options.task, prompt, systemPrompt, { signal, onCutOff }), prompt);
-      notes.splice(0, notes.length, ...notes.filter(note => note !== CUT_OFF), ...(isCut ? [CUT_OFF] : []));
+      notes.splice(0, notes.length, ...notes.filter(each => each !== cutOff), ...(note ? [note] : []));
+      cutOff = note;
       this.#answers.set(prompt, answer);
       this.#latest = prompt;
       return answer;

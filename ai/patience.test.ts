@@ -22,7 +22,9 @@ function modelAnswering(...answers: (string | Error)[]) {
   });
   const ask = queuedRequests(clock);
   const askAll = async (...prompts: string[]) => {
-    const outcomes = Promise.all(prompts.map(prompt => ask('lektor', prompt, '').catch((error: Error) => `✕ ${error.message}`)));
+    const outcomes = Promise.all(
+      prompts.map(prompt => ask('lektor', prompt, '', { onCutOff() {} }).catch((error: Error) => `✕ ${error.message}`)),
+    );
     await new Promise(resolve => setImmediate(resolve));
     await clock.pass(60_000);
     return outcomes;

@@ -5,8 +5,11 @@ import { Queue } from '../lib/async/queue';
 import { reasonOf } from '../lib/text';
 import type { AiRequest, AiTask } from './published';
 
+/** Whoever reads the answer has to hear that it is not the whole one. */
+type Request = AiRequest & Required<Pick<AiRequest, 'onCutOff'>>;
+
 /** Asks the model of a task and resolves with its answer, trimmed and never empty. */
-export type CallAi = (task: AiTask, prompt: string, systemPrompt: string, request?: AiRequest) => Promise<string>;
+export type CallAi = (task: AiTask, prompt: string, systemPrompt: string, request: Request) => Promise<string>;
 
 /** How long to wait after the first, second and third answer of a busy server. */
 const RETRY_DELAYS = [2500, 5000, 9000];
@@ -19,7 +22,7 @@ export function isOllamaBusyError(error: unknown): boolean {
 /** One request, repeated with the same model while the server is busy. */
 async function runAiRequest(clock: Clock, ...question: Parameters<CallAi>): Promise<string> {
   if (!window.callAiTask) throw new Error('KI-Zentrale nicht geladen. Bitte prüfe unter „System“.');
-  const signal = question[3]?.signal;
+  const signal = question[3].signal;
   for (let attempt = 1; ; attempt++) {
     try {
       signal?.throwIfAborted();
@@ -40,7 +43,7 @@ export function queuedRequests(clock: Clock = realClock): CallAi {
   const queue = new Queue();
   return (...question) =>
     untilAborted(
-      question[3]?.signal,
+      question[3].signal,
       queue.add(() => runAiRequest(clock, ...question)),
     );
 }

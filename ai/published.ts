@@ -1,5 +1,5 @@
 export { AnswerBox } from './answer-box';
-export { insertAnswer } from './answers';
+export { cutOffLine, insertAnswer } from './answers';
 export {
   countRuns,
   type PromptExcerpt,
@@ -15,7 +15,7 @@ export { withoutEmphasis, withoutMarks } from './reply/marks';
 export { readNewText } from './reply/prose';
 export { Sent } from './reply/sent';
 export { readWords } from './reply/words';
-export { AiTool, type Ask, type ToolOutcome, type ToolRun } from './tool';
+export { AiTool, type Ask, type CutOff, type ToolOutcome, type ToolRun } from './tool';
 
 /** Questions to language models, for every room that has some, and the tools that live by the answers. */
 declare global {
@@ -26,7 +26,10 @@ declare global {
      * still wanted. Without a system prompt the model answers as an experienced editor and co-author.
      */
     callAiTask?(task: AiTask, prompt: string, systemPrompt?: string, request?: AiRequest): Promise<string>;
-    /** The same for a model of the caller's own choice. An empty provider means the local server, an empty model its usual one. */
+    /**
+     * The same for a model of the caller's own choice. An empty provider means the local server, an empty model its usual one. An answer
+     * that breaks off says so at its end, unless the caller listens for it.
+     */
     callAiModel?(provider: string, model: string, prompt: string, systemPrompt?: string, request?: AiRequest): Promise<string>;
     /** Why the latest request was answered by the local fallback model; empty when it was not. Clear it before a request. */
     lastAiFallbackReason?: string;
@@ -54,8 +57,8 @@ declare global {
 export interface AiRequest {
   /** Takes the request back: it rejects at once, and a local model is free for the next. */
   signal?: AbortSignal;
-  /** The model found no end or broke off; the request resolves with what had come until then. */
-  onCutOff?(): void;
+  /** The model found no end or broke off; the request resolves with what had come until then. `note` tells the author so. */
+  onCutOff?(note: string): void;
 }
 
 /** The kinds of work that the author can give to different models. A kind without a model of its own takes that of `chat`. */

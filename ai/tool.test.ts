@@ -50,7 +50,7 @@ it('a late answer neither replaces the newer one nor takes its waiting sign away
   (await question(0)).resolve('alt');
   (await question(1)).resolve('neu');
   expect(await outcomes).toEqual(['dropped', 'shown']);
-  expect(newer.show).toHaveBeenCalledExactlyOnceWith('neu', false);
+  expect(newer.show).toHaveBeenCalledExactlyOnceWith('neu', expect.any(Function));
   expect(older.show).not.toHaveBeenCalled();
   expect(older.drop).not.toHaveBeenCalled();
 });

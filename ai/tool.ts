@@ -7,6 +7,11 @@ import type { AiTask } from './published';
 /** Asks the model of a task. Rejects when the answer is no longer wanted, so that a chain of questions ends there. */
 export type Ask = (task: AiTask, prompt: string, systemPrompt?: string) => Promise<string>;
 
+/**
+ * Tells what to say beside a result whose model found no end or broke off; empty for a whole one. Where nobody asks, the author gets a notice.
+ */
+export type CutOff = () => string;
+
 /** One use of a tool, from the click to what the author sees. */
 export interface ToolRun<T> {
   /** Waits meanwhile and can't start a second run; with `busyText` it says so. */
@@ -18,11 +23,8 @@ export interface ToolRun<T> {
   wait?(): void;
   /** Asks, once or several times, and reads the reply. Changes nothing: the result may yet be dropped. */
   ask(ask: Ask, isWanted: () => boolean): Promise<T>;
-  /**
-   * Shows or stores the result. Called only for the newest run, while the work that it began in is open. `isCut` says that the model
-   * found no end or broke off; say so beside the result.
-   */
-  show(result: T, isCut: boolean): unknown;
+  /** Shows or stores the result. Called only for the newest run, while the work that it began in is open. */
+  show(result: T, cutOff: CutOff): unknown;
   /** Shows a failure of `ask` or `show` in German; without it a notice does. */
   fail?(message: string, error: unknown): unknown;
   /** Takes the waiting sign away when the answer was dropped. Not called when a newer run has taken over. */
@@ -72,12 +74,12 @@ export class AiTool {
     const isAboutOldBook = isBookChanging();
     const isWanted = () => !signal.aborted && !isAboutOldBook && activeWorkId() === workId;
     addEventListener('tintenkate:work-changed', () => isWanted() || mine.abort(), { signal });
-    let isCut = false;
+    let note = '';
     const ask: Ask = async (task, prompt, systemPrompt) => {
       if (!window.callAiTask) throw new Error('Die KI-Anbindung ist nicht verfügbar.');
       if (!isWanted()) throw new Error('Die Anfrage wurde überholt.');
-      const onCutOff = () => {
-        isCut = true;
+      const onCutOff = (said: string) => {
+        note = said;
       };
       return untilAborted(signal, window.callAiTask(task, prompt, systemPrompt, { signal, onCutOff }));
     };
@@ -90,7 +92,12 @@ export class AiTool {
       return 'dropped';
     }
     if (answer.status === 'rejected') throw answer.reason;
-    await run.show(answer.value, isCut);
+    let isSaid = !note;
+    await run.show(answer.value, () => {
+      isSaid = true;
+      return note;
+    });
+    if (!isSaid) void window.customAlert?.('Nicht die ganze Antwort', note, '✂️', 'KI');
     return 'shown';
   }
 }

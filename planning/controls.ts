@@ -65,6 +65,9 @@ export function whenShown(panel: HTMLElement, action: () => void) {
   look();
 }
 
+/** What there is to say, each on its own line. */
+export const lines = (...parts: (string | number | false)[]) => parts.filter(Boolean).join('\n');
+
 export const tell = (title: string, message: string, icon: string, kicker?: string) => window.customAlert?.(title, message, icon, kicker);
 
 /** The examples have the same ids in every work, so an answer counts only in the work in which its question was asked. */

@@ -72,9 +72,10 @@ async function analyseWithModel() {
       if (!rows.length) throw failure;
       return rows;
     },
-    show(rows) {
+    show(rows, cutOff) {
       drawPacing(rows);
-      say(`Einschätzung der KI für ${rows.length} von ${counted(chapters.length, 'Kapitel', 'Kapiteln')}, jeweils nach ihrem Anfang.`);
+      const read = `Einschätzung der KI für ${rows.length} von ${counted(chapters.length, 'Kapitel', 'Kapiteln')}, jeweils nach ihrem Anfang.`;
+      say(`${read} ${cutOff()}`);
     },
     fail(message, error) {
       console.warn('KI Pacing Fallback:', error);

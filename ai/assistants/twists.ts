@@ -1,7 +1,7 @@
 import { isObject } from '../../lib/store/work-record';
 import { byId, el, fill } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
-import { DROPPED } from '../answers';
+import { cutOffLine, DROPPED } from '../answers';
 import { appendAnswer, type ChapterEnd, openChapterEnd, textBefore } from '../chapter-end';
 import { readList, UnreadableReply } from '../reply/data';
 import { AiTool } from '../tool';
@@ -61,7 +61,7 @@ export async function generatePlotTwists() {
   await tool.run({
     wait: () => say('🎲 Würfle 3 dramatische Plot-Twists …', 'chapter-empty-state'),
     ask: async ask => twistsIn(await ask('drama', twistPrompt(textBefore(place, 1500)))),
-    show: twists => fill(content, ...twists.map(twist => card(twist, place))),
+    show: (twists, cutOff) => fill(content, ...twists.map(twist => card(twist, place)), cutOffLine(cutOff())),
     fail: message => say(`KI-Anfrage fehlgeschlagen: ${message || 'Unbekannter Fehler'}`, 'tk-note is-bad'),
     drop: () => say(DROPPED, 'tk-note'),
   });

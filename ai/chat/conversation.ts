@@ -3,7 +3,7 @@
 import { byId, el, fill } from '../../lib/ui/dom';
 import { askToFill } from '../../lib/ui/missing';
 import { nativeAlert } from '../../lib/ui/native-box';
-import { CUT_OFF, copyAnswer, DROPPED, isAskedWork } from '../answers';
+import { copyAnswer, cutOffLine, DROPPED, isAskedWork } from '../answers';
 import { appendAnswer, type ChapterEnd, openChapterEnd, textBefore } from '../chapter-end';
 import { quoted } from '../manuscript-text';
 import { NothingNew, readAnswer } from '../reply/prose';
@@ -61,9 +61,9 @@ export async function sendMessage(given?: string) {
   history().append(el('div', { class: 'ai-msg user' }, message), bubble);
   scrollToEnd();
   // A bubble that was cleared away meanwhile takes its answer along.
-  const answer = (text: string, hasActions = true, isCut = false) => {
+  const answer = (text: string, hasActions = true, note = '') => {
     bubble.removeAttribute('id');
-    fill(bubble, ...said(text), isCut && el('p', { class: 'answer-note', role: 'note' }, CUT_OFF), hasActions && actions(text, place));
+    fill(bubble, ...said(text), cutOffLine(note), hasActions && actions(text, place));
     if (bubble.isConnected) scrollToEnd();
   };
   isSending = true;
@@ -73,7 +73,7 @@ export async function sendMessage(given?: string) {
       if (!reply) throw new Error('Keine Antwort von der gewählten KI erhalten.');
       return reply;
     },
-    show: (reply, isCut) => answer(reply, true, isCut),
+    show: (reply, cutOff) => answer(reply, true, cutOff()),
     fail(reason, error) {
       if (error instanceof NothingNew) return answer(reason, false);
       bubble.classList.add('is-bad');

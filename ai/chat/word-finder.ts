@@ -7,6 +7,7 @@ import { saveChange } from '../../frame/published';
 import { type Child, el, fill } from '../../lib/ui/dom';
 import { openLayer } from '../../lib/ui/layers';
 import { placeBeside } from '../../lib/ui/popover';
+import { cutOffLine } from '../answers';
 import { AiTool } from '../tool';
 import { CONTEXT_LENGTH, endsInGap, GAP, suggestionsIn, WORD_SYSTEM_PROMPT, wordPrompt } from './word-request';
 
@@ -69,17 +70,19 @@ function offerWords(editor: EditorFacade, from: number) {
     if (marker) placeBeside(popup, marker);
   };
   const choose = (word: string) => (isSameSheet() ? replaceGap(editor, word) : cancel());
-  const drawWords = (words: string[]) =>
+  const drawWords = (words: string[], note: string) =>
     draw(
       '✨ Vorschläge – anklicken zum Einfügen:',
       el('div', { class: 'tk-pills' }, ...words.map(word => button(word, () => choose(word)))),
+      cutOffLine(note),
       foot(['🔄 Andere Vorschläge', request], ['✕ Abbrechen', cancel]),
     );
   const request = (): Promise<unknown> =>
     tool.run({
       wait: () => draw('⌛ Suche passende Wörter …'),
       ask: async ask => suggestionsIn(await ask('lektor', prompt, WORD_SYSTEM_PROMPT)),
-      show: words => (words.length ? drawWords(words) : draw('Keine Vorschläge gefunden.', foot(['Abbrechen', cancel]))),
+      show: (words, cutOff) =>
+        words.length ? drawWords(words, cutOff()) : draw('Keine Vorschläge gefunden.', foot(['Abbrechen', cancel])),
       fail: message => draw(`❌ ${message}`, foot(['Abbrechen', cancel])),
     });
   markGap(editor, from, popup);

@@ -1,5 +1,5 @@
 /** The generator's three requests. Each ends in the preview; none changes the book. */
-import { CUT_OFF, DROPPED } from '../answers';
+import { DROPPED } from '../answers';
 import { bookEnd, type ChapterEnd, openChapterEnd, textBefore } from '../chapter-end';
 import { readNewText, type TextQuestion } from '../reply/prose';
 import { AiTool } from '../tool';
@@ -43,11 +43,11 @@ async function generate({ title, number, mode, running, done }: Piece, question:
   await tool.run({
     wait: () => startProgress(running),
     ask: async ask => previewText(readNewText(await ask('novel', question.prompt, question.system), question), number),
-    show(text, isCut) {
+    show(text, cutOff) {
       if (!text) throw new Error('Die KI hat keinen Text geliefert. Bitte versuche es noch einmal.');
-      showPreview(title, text, mode, place, isCut);
+      showPreview(title, text, mode, place, cutOff());
       if (number) settleIdea();
-      finishProgress(isCut ? CUT_OFF : done);
+      finishProgress(cutOff() || done);
     },
     fail: failProgress,
     drop: () => failProgress(DROPPED),

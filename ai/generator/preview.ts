@@ -3,7 +3,7 @@ import { runsText } from '../../core/model/published';
 import { plainTitle } from '../../lib/text';
 import { byId, hide, setText, show } from '../../lib/ui/dom';
 import { openWork } from '../../works/published';
-import { CUT_OFF, copyAnswer } from '../answers';
+import { copyAnswer } from '../answers';
 import { appendAnswer, type ChapterEnd } from '../chapter-end';
 import { bookBlocks, isProse } from '../manuscript-text';
 import { chapterText, nextChapterNumber } from './chapter-text';
@@ -42,13 +42,13 @@ export function nextNumberInBook(): number {
   );
 }
 
-export function showPreview(title: string, text: string, mode: InsertMode, end: ChapterEnd, isCut: boolean) {
+export function showPreview(title: string, text: string, mode: InsertMode, end: ChapterEnd, note: string) {
   currentInsertMode = mode;
   place = end;
   field.value = text;
   setText('novelPreviewTitle', `📖 ${title} (Vorschau):`);
   setText('btnInsertNovelPreview', modes[mode].label);
-  Object.assign(byId('novelPreviewNote')!, { textContent: CUT_OFF, hidden: !isCut });
+  Object.assign(byId('novelPreviewNote')!, { textContent: note, hidden: !note });
   show(card);
   card.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
 }

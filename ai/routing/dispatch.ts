@@ -115,5 +115,11 @@ export async function callAiModel(
   systemPrompt = DEFAULT_SYSTEM_PROMPT,
   request: AiRequest = {},
 ): Promise<string> {
-  return executeWithMistralFallback(plainProvider(provider), model.trim(), prompt, systemPrompt, { ...request, limit: answerLimits.chat });
+  let note = '';
+  const addNote = (said: string) => {
+    note = `\n\n${said}`;
+  };
+  const asked = { onCutOff: addNote, ...request, limit: answerLimits.chat };
+  const reply = await executeWithMistralFallback(plainProvider(provider), model.trim(), prompt, systemPrompt, asked);
+  return reply + note;
 }

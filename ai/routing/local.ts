@@ -53,10 +53,18 @@ export async function installedLocalModels(timeLimit = 5000): Promise<InstalledM
 /** A local model answers one question at a time. Those that wait here can be taken back, and their ten minutes haven't begun. */
 const turns = new Queue();
 
+/** Why an answer is not the whole one. */
+const causes = {
+  endless: 'Die KI hat kein Ende gefunden.',
+  gone: 'Das lokale Modell wurde mittendrin beendet.',
+  late: 'Sie war nach zehn Minuten noch nicht fertig.',
+};
+
 /** What a model has written so far. */
 interface Growing {
   text: string;
-  isCut: boolean;
+  /** Null once it is whole. */
+  cutBy: keyof typeof causes | null;
 }
 
 /** Reads until the model has ended, or has begun to repeat itself; leaving the stream makes the server stop it. */
@@ -66,7 +74,7 @@ async function receive(answer: Response, reply: Growing) {
     const part = parseLine<ChatLine>(line);
     if (part?.error) throw new Error(localChatFailure(500, line));
     if (typeof part?.message?.content === 'string') reply.text += part.message.content;
-    if (part?.done) reply.isCut = part.done_reason === 'length';
+    if (part?.done && part.done_reason !== 'length') reply.cutBy = null;
     if (part?.done) return;
     if (reply.text.length < lookedAt + LOOK_EVERY) continue;
     lookedAt = reply.text.length;
@@ -74,7 +82,7 @@ async function receive(answer: Response, reply: Growing) {
   }
 }
 
-function whyNothingCame(prompt: string): string {
+function whyNoneInTime(prompt: string): string {
   const shorter = prompt.length > LONG_PROMPT ? 'Versuche es mit einem kürzeren Abschnitt oder wähle' : 'Wähle';
   return `Das lokale Modell hat in zehn Minuten nicht geantwortet. ${shorter} unter „System“ ein kleineres Modell.`;
 }
@@ -97,19 +105,24 @@ export async function callDirectOllama(name: string, prompt: string, systemPromp
 async function ask(body: ReturnType<typeof growingChatBody>, { signal, onCutOff }: LocalRequest): Promise<string> {
   const time = new AbortController();
   const timer = setTimeout(() => time.abort(), 600_000);
-  const reply: Growing = { text: '', isCut: true };
+  const reply: Growing = { text: '', cutBy: 'endless' };
   try {
     const answer = await sendToOllama('POST', '/api/chat', body, AbortSignal.any([time.signal, ...(signal ? [signal] : [])]));
     if (!answer.ok) throw new Error(localChatFailure(answer.status, await answer.text().catch(() => '')));
     await receive(answer, reply);
   } catch (error) {
-    if (!withoutThoughts(reply.text)) throw time.signal.aborted ? new Error(whyNothingCame(body.messages[1]!.content)) : error;
+    if (!withoutThoughts(reply.text)) {
+      if (time.signal.aborted) throw new Error(whyNoneInTime(body.messages[1]!.content));
+      // The connection broke, and the browser says so in English.
+      throw error instanceof TypeError ? new Error(`${causes.gone} Versuche es noch einmal.`, { cause: error }) : error;
+    }
+    reply.cutBy = time.signal.aborted ? 'late' : 'gone';
     console.warn('[KI] Die Antwort ist abgebrochen:', error);
   } finally {
     clearTimeout(timer);
   }
-  const text = withoutThoughts(reply.isCut ? reply.text.slice(0, repetitionStart(reply.text)) : reply.text);
+  const text = withoutThoughts(reply.cutBy ? reply.text.slice(0, repetitionStart(reply.text)) : reply.text);
   if (!text) throw new Error(`Keine Antwort von Ollama-Modell ${body.model} erhalten.`);
-  if (reply.isCut) onCutOff?.();
+  if (reply.cutBy) onCutOff?.(`✂ Hier bricht die Antwort ab: ${causes[reply.cutBy]}`);
   return text;
 }

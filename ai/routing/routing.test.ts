@@ -141,6 +141,23 @@ describe('a request', () => {
     expect(localServer).toHaveBeenCalledTimes(3);
   });
 
+  it('to a server that ends in mid-answer brings what had come, and says so', async () => {
+    await start();
+    const ending = (...lines: string[]) =>
+      localServer.mockResolvedValueOnce(
+        new Response(
+          new ReadableStream({
+            pull: stream =>
+              lines.length ? stream.enqueue(new TextEncoder().encode(lines.shift())) : stream.error(new TypeError('network error')),
+          }),
+        ),
+      );
+    ending('{"message":{"content":"Es zog, und"}}\n');
+    expect(await window.callAiModel!('', 'mistral', 'a')).toMatch(/^Es zog, und\n\n✂ Hier bricht die Antwort ab: .*mittendrin beendet\.$/);
+    ending();
+    await expect(window.callAiModel!('', 'mistral', 'a')).rejects.toThrow(/mittendrin beendet.*noch einmal/);
+  });
+
   it('is answered by the fallback model only for an old provider, and says so', async () => {
     await start();
     relay.generate.mockRejectedValue(new Error('Kontingent leer.'));

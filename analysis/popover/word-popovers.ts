@@ -1,4 +1,4 @@
-import { AiTool } from '../../ai/published';
+import { AiTool, cutOffLine } from '../../ai/published';
 import type { DiagnosticKind } from '../../core/editor/published';
 import { el, fill } from '../../lib/ui/dom';
 import { anyMark, findInlineMarkAt, isSameWord, markSelectors, occurrencesOf, wordOf } from '../marking/marks';
@@ -36,9 +36,9 @@ export async function openRepetitionSynonymPopover(word: string, anchor?: HTMLEl
   const list = el('div', { id: 'repSynListLive', class: 'rep-synonym-list', 'aria-live': 'polite' });
   const button = (to: string) =>
     choiceButton({ class: 'btn-synonym-item', 'data-from': word, 'data-to': to }, () => replace(to), '✦ ', el('b', {}, to));
-  const offer = (alternatives: readonly string[]) => {
+  const offer = (alternatives: readonly string[], note = '') => {
     list.removeAttribute('aria-busy');
-    fill(list, ...alternatives.map(button), !alternatives.length && el('small', {}, 'Keine Synonyme gefunden.'));
+    fill(list, ...alternatives.map(button), !alternatives.length && el('small', {}, 'Keine Synonyme gefunden.'), cutOffLine(note));
   };
 
   const known = instantSynonyms(word);
@@ -63,7 +63,7 @@ export async function openRepetitionSynonymPopover(word: string, anchor?: HTMLEl
   if (known) return;
   await tool.run({
     ask: ask => fetchSynonymsForWord(word, ask),
-    show: offer,
+    show: (alternatives, cutOff) => offer(alternatives, cutOff()),
     fail(message) {
       list.removeAttribute('aria-busy');
       fill(list, el('small', {}, `❌ ${message}`));

@@ -59,7 +59,10 @@ async function suggest() {
       if (!texts.length) throw new Error('Die KI hat keine verwertbaren Vorschläge geliefert.');
       return texts;
     },
-    show: texts => renderBlurbSuggestions(texts, readNote(Math.min(excerpt.length, book.length), book.length, '')),
+    show(texts, cutOff) {
+      const read = readNote(Math.min(excerpt.length, book.length), book.length, '');
+      renderBlurbSuggestions(texts, `${read} ${cutOff()}`);
+    },
     fail: message => say('error', `KI-Klappentext fehlgeschlagen: ${message}`),
     drop: () => hide(status),
   });

@@ -5,7 +5,19 @@ import { busy } from '../../lib/ui/busy';
 import { el, fill, setText } from '../../lib/ui/dom';
 import { askToFill } from '../../lib/ui/missing';
 import { drawRows } from '../../lib/ui/rows';
-import { appendToBook, emptyFields, enterPresses, field, keepDraftWithWork, onClick, part, tell, toolOfWork, typed } from '../controls';
+import {
+  appendToBook,
+  emptyFields,
+  enterPresses,
+  field,
+  keepDraftWithWork,
+  lines,
+  onClick,
+  part,
+  tell,
+  toolOfWork,
+  typed,
+} from '../controls';
 import type { CodexData } from '../published';
 import { onWorkLeft } from '../shown-work';
 import { codex } from './codex-data';
@@ -50,7 +62,7 @@ function buildWorld() {
       return mayReplace || written.length < Object.keys(worldWishes).length;
     },
     ask: async ask => readInventions(await ask('codex', worldPrompt(entry)), worldWishes),
-    show(texts) {
+    show(texts, cutOff) {
       const now = entryIn(codex.read());
       if (!now) return;
       // What the author has typed while the model was at work stays.
@@ -61,7 +73,7 @@ function buildWorld() {
         for (const [path, text] of untouched) setTextAt(entryIn(data)!, path, text);
       });
       if (worldForm.entry?.id === entry.id) worldForm.refill();
-      if (isStored) void tell('Weltenbauer', worldNotice(now.name, untouched.length), '✨');
+      if (isStored) void tell('Weltenbauer', lines(worldNotice(now.name, untouched.length), cutOff()), '✨');
     },
   });
 }
@@ -78,7 +90,7 @@ function completeProfile() {
     ...inventing,
     button: part<HTMLButtonElement>('btnAiGenerateProfile'),
     ask: async ask => readInventions(await ask('codex', profilePrompt(character, wishes)), wishes),
-    show(texts) {
+    show(texts, cutOff) {
       const now = characterIn(codex.read());
       if (!now) return;
       // The author may have typed on meanwhile.
@@ -89,7 +101,7 @@ function completeProfile() {
       });
       if (characterForm.entry?.id === character.id) characterForm.refill();
       const fields = missing.length === 1 ? 'ein leeres Feld' : `${missing.length} leere Felder`;
-      if (isStored) say(`✓ Für „${now.name}“ hat die KI ${fields} unter Aussehen, Charakter und Hintergrund ergänzt.`);
+      if (isStored) say(lines(`✓ Für „${now.name}“ hat die KI ${fields} unter Aussehen, Charakter und Hintergrund ergänzt.`, cutOff()));
     },
   });
 }
@@ -123,8 +135,8 @@ function interview() {
     },
     ask: ask =>
       ask('codex', question, `Du bist die Romanfigur "${name}" (${role || 'Figur'}). Antworte im Rollenspiel in der Ich-Form auf Deutsch.`),
-    show(reply) {
-      setText('verhoerAnswerText', reply.trim() || '…');
+    show(reply, cutOff) {
+      setText('verhoerAnswerText', lines(reply.trim() || '…', cutOff()));
       if (typed('verhoerInput') === question) emptyFields('verhoerInput');
     },
     fail: message => setText('verhoerAnswerText', `Fehler: ${message}`),

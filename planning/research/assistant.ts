@@ -1,7 +1,7 @@
 import { busy } from '../../lib/ui/busy';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { nativeAlert } from '../../lib/ui/native-box';
-import { emptyFields, enterPresses, onClick, part, toolOfWork, typed } from '../controls';
+import { emptyFields, enterPresses, lines, onClick, part, toolOfWork, typed } from '../controls';
 import { mayChangePlans, onWorkLeft } from '../shown-work';
 import { addResearchItems } from './research-list';
 
@@ -19,12 +19,12 @@ STRUKTUR:
 3. Typische Fachbegriffe und Vokabular
 4. Drei Ideen, wie sich das Detail spannend in die Handlung einweben lässt`;
 
-/** Shows a text in the result box, or hides the box. Only an answer can be saved. */
-function showResult(text: string, isAnswer = false) {
-  lastAnswer = isAnswer ? text : '';
+/** Shows a text in the result box, or hides the box. Only the `answer` in it can be saved. */
+function showResult(text: string, answer = '') {
+  lastAnswer = answer;
   part('rechercheAiResultWrap').textContent = text;
   part('rechercheAiResultWrap').hidden = !text;
-  part('rechercheAiActionsRow').hidden = !isAnswer;
+  part('rechercheAiActionsRow').hidden = !answer;
 }
 
 function startResearch() {
@@ -33,7 +33,7 @@ function startResearch() {
   return researcher.run({
     wait: () => showResult('Recherchiere historische Fakten, Details und Hintergründe …'),
     ask: ask => ask('research', promptFor(topic)),
-    show: reply => showResult(reply.trim() || 'Keine Ergebnisse.', !!reply.trim()),
+    show: (reply, cutOff) => showResult(lines(reply.trim() || 'Keine Ergebnisse.', cutOff()), reply.trim()),
     fail: message => showResult(`❌ Fehler: ${message}`),
     drop: () => showResult(''),
   });

@@ -1,6 +1,6 @@
 import { type Job, UnreadableReply } from '../../ai/published';
 import { counted } from '../../lib/text';
-import { onClick, part, tell, toolOfWork } from '../controls';
+import { lines, onClick, part, tell, toolOfWork } from '../controls';
 import { storyFacts } from '../examples';
 import { neededText, onAsk, reportOnText } from '../plot/drama-result';
 import type { TimelineEvent } from '../published';
@@ -24,7 +24,7 @@ function scanManuscript() {
     button: part<HTMLButtonElement>('scanTimelineAiBtn'),
     busyText: '⏳ Scannt …',
     ask: async ask => readEvents((reply = await ask('drama', ...scanQuestion(excerpt.text))), excerpt.text),
-    show(found) {
+    show(found, cutOff) {
       let added = 0;
       const add = (events: TimelineEvent[]) => {
         added = addNewEvents(events, found);
@@ -33,7 +33,7 @@ function scanManuscript() {
       const done = `✓ ${counted(added, 'Ereignis', 'Ereignisse')} erfolgreich aus dem Text auf die Timeline übertragen!`;
       const known = found.length - added;
       const rest = `${counted(known, 'gefundenes Ereignis steht', 'gefundene Ereignisse stehen')} schon auf der Timeline.`;
-      const message = [added && done, known && rest, passage.readNote(excerpt)].filter(Boolean).join('\n');
+      const message = lines(added && done, known && rest, cutOff(), passage.readNote(excerpt));
       void tell('Scan abgeschlossen', message, '✨', 'TIMELINE');
     },
     fail(message, error) {

@@ -30,8 +30,12 @@ export async function scanContinuity() {
     await busy(byId<HTMLButtonElement>('checkContinuityBtn'), '⏳ Scannt 5 Säulen …', async () => {
       const excerpt = passage.excerpt(LIMIT);
       const prompt = continuityPrompt(excerpt, storyFacts(workId));
-      const found = readContinuityReply(await callAi('lektor', prompt, CONTINUITY_ROLE), prompt);
-      report = { workId, read: passage.readNote(excerpt), isWhole: passage.isBook(excerpt), ...found };
+      let note = '';
+      const onCutOff = (said: string) => {
+        note = said;
+      };
+      const found = readContinuityReply(await callAi('lektor', prompt, CONTINUITY_ROLE, { onCutOff }), prompt);
+      report = { workId, read: `${passage.readNote(excerpt)} ${note}`, isWhole: !note && passage.isBook(excerpt), ...found };
       draw();
     });
   } catch (error) {

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { readList } from '../../ai/reply/data';
 import { busy, crashed, expect, late, messy, test } from '../support/models';
+import { openShortNovel } from '../support/short-novel';
 
 const ask = (page: Page, prompt = 'Frage') =>
   page.evaluate(text => window.callAiTask!('lektor', text).catch(error => `Fehler: ${error.message}`), prompt);
@@ -38,18 +39,60 @@ test('of an answer that finds no end, what came before its first repetition is s
   models,
 }) => {
   await studio.click('#coachNavBtn');
-  models.answer(`Es zog. ${'Die Tür schlug. '.repeat(4000)}`, { content: 'Es zog, und', stuck: true }, 'Alles da.');
-  for (const [shown, isCut] of [
-    ['Es zog. Die Tür schlug.', true],
-    ['Es zog, und', true],
-    ['Alles da.', false],
+  const half = 'Es zog, und';
+  models.answer(`Es zog. ${'Die Tür schlug. '.repeat(4000)}`, { content: half, stuck: true }, { content: half, gone: true }, 'Alles da.');
+  for (const [shown, ...notes] of [
+    ['Es zog. Die Tür schlug.', /kein Ende gefunden/],
+    [half, /kein Ende gefunden/],
+    [half, /mittendrin beendet/],
+    ['Alles da.'],
   ] as const) {
     await studio.fill('#coachPromptInput', 'Was nun?');
     await studio.click('#coachSendBtn');
     await expect(studio.locator('#coachResultText')).toHaveText(shown);
-    await expect(studio.locator('#coachResultWrap .answer-note:visible')).toHaveCount(isCut ? 1 : 0);
+    await expect(studio.locator('#coachResultWrap .answer-note:visible')).toHaveText(notes);
   }
   expect(models.chats[0]!.body.options!.num_predict).toBeLessThan(10_000);
+});
+
+test('no tool passes half an answer off as a whole one', async ({ studio, models }) => {
+  const answerHalf = (content: string) => models.answer({ content, gone: true });
+  const says = (place: string, ...texts: string[]) =>
+    expect(studio.locator(place)).toHaveText(new RegExp(`${texts.join('.*')}.*bricht die Antwort ab: .*mittendrin beendet`, 's'));
+  await openShortNovel(studio);
+  answerHalf('[{"title": "Die Lampe", "desc": "Ilse stellt sie ins Fenster."}, {"title": "Der Deich", "desc": "Marit');
+  await studio.click('#dramaNavBtn');
+  await studio.click('#scanTimelineAiBtn');
+  await says('#universalAlertModal', '✓ 1 Ereignis');
+  await studio.keyboard.press('Escape');
+
+  answerHalf('Am Siel, da');
+  await studio.click('#codexNavBtn');
+  await studio.selectOption('#verhoerCharSelect', 'c_1');
+  await studio.fill('#verhoerInput', 'Wo warst du?');
+  await studio.click('#verhoerSendBtn');
+  await says('#verhoerAnswerText', 'Am Siel, da');
+
+  answerHalf('{"issues": [], "passed": []}\nUnd');
+  await studio.click('#lektorNavBtn');
+  await studio.click('#checkContinuityBtn');
+  await says('#continuityReportContainer', 'Gelesen');
+
+  answerHalf('Siele sind');
+  await studio.click('#rechercheToggleBtn');
+  await studio.click('#rechercheAiBtn');
+  await studio.fill('#rechercheAiPromptInput', 'Siele');
+  await studio.click('#startRechercheAiBtn');
+  await says('#rechercheAiResultWrap', 'Siele sind');
+  const told = studio.waitForEvent('dialog').then(box => box.accept());
+  await studio.click('#saveAiRechercheBtn');
+  await told;
+  expect(await studio.evaluate(() => window.dbGet!('tintenkate.research.roman'))).toMatchObject([{ text: 'Siele sind' }]);
+
+  answerHalf('Klicke auf');
+  await studio.evaluate(() => window.openHelpChat!());
+  await studio.getByText('Wie exportiere ich ein E-Book?').click();
+  await says('.help-msg:last-child', 'Klicke auf');
 });
 
 test('what the author no longer waits for is taken back from the model, and the next question is answered at once', async ({

@@ -8,8 +8,8 @@ import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-/** A text; or thoughts and a text; or half a text of a model that is `stuck` repeating itself; or the server's failure. */
-export type Answer = string | { content?: string; thinking?: string; stuck?: true; status?: number; error?: string };
+/** A text; or thoughts and a text; or half a text of a model that is `stuck` repeating itself, or is `gone` before the end; or the server's failure. */
+export type Answer = string | { content?: string; thinking?: string; stuck?: true; gone?: true; status?: number; error?: string };
 
 /** A question that has reached the model. `lost` is what the server cut away of it. */
 export interface Chat {
@@ -46,7 +46,7 @@ export interface PullFault {
 }
 
 export const busy: Answer = { status: 503, error: 'server busy, please try again.  maximum pending requests exceeded' };
-export const crashed: Answer = { status: 500, error: 'llama-server process has terminated: signal: killed' };
+export const crashed = { status: 500, error: 'llama-server process has terminated: signal: killed' };
 export const refused: Answer = 'Es tut mir leid, dabei kann ich nicht helfen.';
 
 /** A value as a careless model sends it: after thoughts and a sentence, in a fence, with a trailing comma. */
@@ -199,6 +199,7 @@ export class ModelServer {
     const end = answer.stuck ? { done: false } : { done: true, done_reason: content.length > room ? 'length' : 'stop' };
     if (body.stream === false) return json(response, 200, { model: body.model, message, ...end });
     await line(response, { model: body.model, message, done: false });
+    if (answer.gone) return line(response, { error: crashed.error });
     await line(response, { model: body.model, message: { role: 'assistant', content: '' }, ...end });
   }
 
