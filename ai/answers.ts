@@ -10,6 +10,7 @@ export const cutOffLine = (note: string) => !!note && el('p', { class: 'answer-n
 
 const reasons = {
   'other work': 'Dieser Text wurde für ein anderes Werk geschrieben. Öffne es wieder, um ihn dort einzufügen, oder kopiere ihn.',
+  'no chapter': 'Das Kapitel, für das dieser Text geschrieben wurde, gibt es nicht mehr. Kopiere ihn, um ihn anderswo einzufügen.',
   refused: 'Der Text konnte gerade nicht eingefügt werden. Dein Manuskript ist unverändert.',
 };
 

@@ -1,4 +1,6 @@
 /** Where text goes that a model has written for the author: to the end of the chapter that she asked for, whatever is open by then. */
+import { type ChapterMark, findChapter } from '../chapters/published';
+import { liveEditor } from '../core/editor/published';
 import { activeWorkId } from '../lib/store/key-value';
 import { plainTitle } from '../lib/text';
 import { notInserted, sayInserted } from './answers';
@@ -6,56 +8,65 @@ import { blocksEnd, bookBlocks, isProse, manuscriptEnd } from './manuscript-text
 
 export interface ChapterEnd {
   workId: string;
-  /** The id of the chapter's first block; null while the sheet holds the whole book, whose end it is then. */
-  key: string | null;
-  title: string;
+  /** Null for the end of the book. */
+  chapter: ChapterMark | null;
+  /** The id of the chapter's last block: when the chapter is cut in two, its end is that of the second. */
+  lastId?: string;
 }
 
 const isByChapters = () => !!window.TintenkateChapterMode?.isActive();
 const chapters = () => window.ManuscriptCore?.listChapters() ?? [];
-const endOf = (chapter?: { key: string; title: string }): ChapterEnd => ({
-  workId: activeWorkId(),
-  key: chapter?.key ?? null,
-  title: plainTitle(chapter?.title ?? ''),
-});
+/** The same ones, as they are found again. */
+const marks = (): readonly ChapterMark[] => window.extractChapters?.() ?? [];
 
-/** An edit can give the heading a new id; then its words find the chapter. */
-const chapterOf = ({ key, title }: ChapterEnd) =>
-  chapters().find(chapter => chapter.key === key) ?? chapters().find(chapter => plainTitle(chapter.title) === title);
+/** Where the chapter stands now, -1 when it is gone. */
+function indexOf(chapter: ChapterMark, lastId?: string): number {
+  const last = bookBlocks().findIndex(({ id }) => id === lastId);
+  if (last >= 0) return chapters().findIndex(({ end }) => last < end);
+  const found = findChapter(chapter, marks());
+  // One that was cut and pasted has new ids.
+  return found < 0 ? marks().findIndex(({ title }) => plainTitle(title) === plainTitle(chapter.title)) : found;
+}
 
-/** The end of the open chapter; before the first text of a book, as on its title page, that of the first chapter with text. */
-export function openChapterEnd(): ChapterEnd {
-  if (!isByChapters()) return endOf();
+/** The chapter that is open, or that has the caret while the sheet holds the whole book. */
+function currentChapter(): number {
   const blocks = bookBlocks();
+  const caret = liveEditor()?.state.selection.head ?? 0;
+  if (!isByChapters()) return window.EditorBridge?.findChapterRanges().findLastIndex(({ from }) => from <= caret) ?? -1;
   const openKey = window.TintenkateChapterMode!.activeKey();
-  const at = blocks.findIndex(({ id }) => id === openKey);
-  const open = Math.max(
-    0,
-    chapters().findLastIndex(({ start }) => start <= at),
-  );
-  const firstWithText = chapters().findIndex(({ start, end, isFrontMatter }) => !isFrontMatter && blocks.slice(start, end).some(isProse));
-  return endOf(chapters()[Math.max(open, firstWithText)]);
+  const open = blocks.findIndex(({ id }) => id === openKey);
+  return chapters().findLastIndex(({ start }) => start <= open);
 }
 
 /** The end of the book. */
-export function bookEnd(): ChapterEnd {
-  bookBlocks();
-  return endOf(isByChapters() ? chapters().at(-1) : undefined);
+export const bookEnd = (): ChapterEnd => ({ workId: activeWorkId(), chapter: null });
+
+/** The end of the author's chapter; before the first text of a book, as on its title page, that of the first chapter with text. */
+export function currentChapterEnd(): ChapterEnd {
+  const blocks = bookBlocks();
+  const firstWithText = chapters().findIndex(({ start, end, isFrontMatter }) => !isFrontMatter && blocks.slice(start, end).some(isProse));
+  const index = Math.max(0, currentChapter(), firstWithText);
+  const chapter = marks()[index];
+  // A sheet without editor has no caret.
+  if (!chapter || !liveEditor()) return bookEnd();
+  return { ...bookEnd(), chapter, lastId: blocks[chapters()[index]!.end - 1]?.id };
 }
+
+/** The end of what is on the sheet: of the open chapter, or of the whole book. */
+export const sheetEnd = () => (isByChapters() ? currentChapterEnd() : bookEnd());
 
 /** The last sentences before it, up to this length. */
-export function textBefore(place: ChapterEnd, length: number): string {
-  if (place.key === null) return manuscriptEnd(length);
+export function textBefore({ chapter, lastId }: ChapterEnd, length: number): string {
+  if (!chapter && !isByChapters()) return manuscriptEnd(length);
   const blocks = bookBlocks();
-  return blocksEnd(blocks.slice(0, chapterOf(place)?.end), length);
+  return blocksEnd(chapter ? blocks.slice(0, chapters()[indexOf(chapter, lastId)]?.end) : blocks, length);
 }
 
-/** Has the sheet end there, in chapter mode by opening the chapter's last section. "open" when it did already. */
-async function open(place: ChapterEnd): Promise<'open' | 'opened' | null> {
+/** Has the sheet hold that chapter, in chapter mode by opening its last section. "open" when it did already. */
+async function open(index: number): Promise<'open' | 'opened' | null> {
   const mode = window.TintenkateChapterMode;
   if (!mode?.isActive()) return 'open';
-  bookBlocks();
-  const chapter = place.key === null ? chapters().at(-1) : chapterOf(place);
+  const chapter = chapters().at(index);
   const section = chapter && mode.chapters().findLast(({ end }) => end === chapter.end);
   if (!section) return null;
   if (section.key === mode.activeKey()) return 'open';
@@ -63,13 +74,20 @@ async function open(place: ChapterEnd): Promise<'open' | 'opened' | null> {
 }
 
 /**
- * Appends text there, as one undo step. True when it has happened; the author is told when not, and where, if that wasn't in sight, unless
- * the caller tells her anyway.
+ * Appends text there, as one undo step. True when it has happened; the author is told when not, and where, if that wasn't in sight. `notice`
+ * says instead that it has become part of the open chapter or the book.
  */
-export async function appendAnswer(place: ChapterEnd, text: string, isToldAnyway = false): Promise<boolean> {
-  if (place.workId !== activeWorkId()) return notInserted('other work');
-  const opened = await open(place);
-  if (place.workId !== activeWorkId() || !opened || !window.insertTextIntoManuscript?.(text)) return notInserted('refused');
-  if (opened === 'opened' && !isToldAnyway) sayInserted(place.title);
+export async function appendAnswer({ workId, chapter, lastId }: ChapterEnd, text: string, notice?: () => void): Promise<boolean> {
+  if (workId !== activeWorkId()) return notInserted('other work');
+  const index = chapter ? indexOf(chapter, lastId) : -1;
+  if (chapter && index < 0) return notInserted('no chapter');
+  const opened = await open(index);
+  if (workId !== activeWorkId() || !opened) return notInserted('refused');
+  const isAmidBook = !!chapter && !isByChapters();
+  // Who writes in another chapter by now stays there.
+  const isElsewhere = isAmidBook && currentChapter() !== index;
+  if (!window.insertTextIntoManuscript?.(text, false, isElsewhere, isAmidBook ? index : undefined)) return notInserted('refused');
+  if (notice && !isElsewhere) notice();
+  else if (isElsewhere || opened === 'opened') sayInserted(plainTitle(chapter?.title ?? ''));
   return true;
 }

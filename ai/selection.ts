@@ -26,6 +26,14 @@ export function getSelectedText(): string {
   return textOf(doc, selection.from, selection.to).trim();
 }
 
+/** What the program has selected to show it, while that is still marked; a few words that a search has found are no passage. */
+export function getShownPassage(): string {
+  const state = liveEditor()?.state;
+  if (!state || !isShownPassage(state.selection)) return '';
+  const text = textOf(state.doc, state.selection.from, state.selection.to).trim();
+  return /(\S+\s+){3}\S/.test(text) ? text : '';
+}
+
 function showSheetSelection() {
   const view = liveEditor()?.view;
   if (!view || view.state.selection.empty) return;

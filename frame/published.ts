@@ -61,9 +61,10 @@ declare global {
      * Appends text at the end of the manuscript in one undo step and saves. True exactly when it was inserted; false for blank text
      * and while a work is being switched, restored or imported. Markdown becomes formatting, unless `asHtml` is set and the text
      * holds paragraphs: then the caller vouches for the markup. Text that comes late, by itself, leaves caret and view alone unless
-     * the author rests at the end of the text.
+     * the author rests at the end of the text. With `chapter`, its place in `extractChapters()` of the whole book on the sheet, the
+     * text goes to the end of that one.
      */
-    insertTextIntoManuscript?: (text: string, asHtml?: boolean, isLate?: boolean) => boolean;
+    insertTextIntoManuscript?: (text: string, asHtml?: boolean, isLate?: boolean, chapter?: number) => boolean;
     /** Selects the whole sheet; false without one. */
     selectAllPages?: () => boolean;
     /** Whether the sheet holds 30000 characters or more. Remembered, so it may be asked at every keystroke. */

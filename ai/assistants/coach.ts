@@ -2,11 +2,11 @@ import { publish } from '../../lib/publish';
 import { markDone } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
 import { AnswerBox } from '../answer-box';
-import { appendAnswer, type ChapterEnd, openChapterEnd, textBefore } from '../chapter-end';
+import { appendAnswer, type ChapterEnd, sheetEnd, textBefore } from '../chapter-end';
 import { withoutChapterLine } from '../reply/chapter-line';
 import { readAnswer, readNewText, readRevision, type TextQuestion } from '../reply/prose';
 import { updateCoachBadge } from '../routing/news';
-import { getSelectedText } from '../selection';
+import { getSelectedText, getShownPassage } from '../selection';
 import { type CoachRequest, coachPrompt, coachRequests, endContext, systemPrompts } from './coach-prompts';
 import type { CoachButton } from './install';
 
@@ -31,7 +31,7 @@ let place: ChapterEnd | null = null;
 
 function askCoach(request: CoachRequest) {
   const { instruction, mode, name, wish = '' } = request;
-  place = openChapterEnd();
+  place = sheetEnd();
   const passage = request.passage ?? textBefore(place, 4500);
   const context = request.context ?? endContext(passage);
   publish({ lastAiFallbackReason: '' });
@@ -44,9 +44,13 @@ function askCoach(request: CoachRequest) {
   });
 }
 
+/** Whether the button speaks of the marked text: it means what the author sees marked, whoever has done it. */
+const revisesMarkedText = (button: CoachButton) => button !== 'coachContinueBtn' && button !== 'coachSendBtn';
+
 export async function pressCoachButton(button: CoachButton) {
   const field = byId<HTMLTextAreaElement>('coachPromptInput')!;
-  const request = coachRequests[button](field.value.trim(), getSelectedText());
+  const marked = getSelectedText() || (revisesMarkedText(button) ? getShownPassage() : '');
+  const request = coachRequests[button](field.value.trim(), marked);
   if (!request) return;
   if (request.wish) field.value = '';
   await askCoach(request);

@@ -75,7 +75,7 @@ async function analyseWithModel() {
     show(rows, cutOff) {
       drawPacing(rows);
       const read = `Einschätzung der KI für ${rows.length} von ${counted(chapters.length, 'Kapitel', 'Kapiteln')}, jeweils nach ihrem Anfang.`;
-      say(`${read} ${cutOff()}`);
+      say(`${read} ${cutOff()}`.trim());
     },
     fail(message, error) {
       console.warn('KI Pacing Fallback:', error);

@@ -2,7 +2,7 @@ import { isObject } from '../../lib/store/work-record';
 import { byId, el, fill } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { cutOffLine, DROPPED } from '../answers';
-import { appendAnswer, type ChapterEnd, openChapterEnd, textBefore } from '../chapter-end';
+import { appendAnswer, type ChapterEnd, sheetEnd, textBefore } from '../chapter-end';
 import { readList, UnreadableReply } from '../reply/data';
 import { AiTool } from '../tool';
 
@@ -57,7 +57,7 @@ export async function generatePlotTwists() {
   if (!modal || !content) return;
   if (modal.hidden) openModal(modal);
   const say = (text: string, className: string) => fill(content, el('p', { class: className, role: 'status' }, text));
-  const place = openChapterEnd();
+  const place = sheetEnd();
   await tool.run({
     wait: () => say('🎲 Würfle 3 dramatische Plot-Twists …', 'chapter-empty-state'),
     ask: async ask => twistsIn(await ask('drama', twistPrompt(textBefore(place, 1500)))),

@@ -4,8 +4,9 @@ import { byId, el, fill } from '../../lib/ui/dom';
 import { askToFill } from '../../lib/ui/missing';
 import { nativeAlert } from '../../lib/ui/native-box';
 import { copyAnswer, cutOffLine, DROPPED, isAskedWork } from '../answers';
-import { appendAnswer, type ChapterEnd, openChapterEnd, textBefore } from '../chapter-end';
+import { appendAnswer, type ChapterEnd, sheetEnd, textBefore } from '../chapter-end';
 import { quoted } from '../manuscript-text';
+import { withoutCourtesies } from '../reply/courtesies';
 import { NothingNew, readAnswer } from '../reply/prose';
 import { getSelectedText } from '../selection';
 import { AiTool } from '../tool';
@@ -42,7 +43,7 @@ function actions(text: string, place: ChapterEnd) {
   return el(
     'div',
     { class: 'ai-msg-actions' },
-    button('⬇ In Text', () => appendAnswer(place, text)),
+    button('⬇ In Text', () => appendAnswer(place, withoutCourtesies(text, 'Text'))),
     button('📋 Kopieren', () => copy(text)),
     button('📌 Als Notiz', () => keepAsNote(text, place.workId)),
   );
@@ -55,7 +56,7 @@ export async function sendMessage(given?: string) {
   if (isSending) return askToFill(input, 'Bitte warte, bis die Antwort da ist.');
   if (!message) return askToFill(input, 'Bitte gib eine Nachricht ein.');
   input.value = '';
-  const place = openChapterEnd();
+  const place = sheetEnd();
   const prompt = byId<HTMLInputElement>('aiIncludeContext')?.checked ? `${message}\n\n${bookContext(place)}` : message;
   const bubble = el('div', { class: 'ai-msg bot', id: `bot_load_${Date.now()}` }, ...said('Denkt nach und tippt …'));
   history().append(el('div', { class: 'ai-msg user' }, message), bubble);

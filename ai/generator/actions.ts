@@ -1,6 +1,6 @@
 /** The generator's three requests. Each ends in the preview; none changes the book. */
 import { DROPPED } from '../answers';
-import { bookEnd, type ChapterEnd, openChapterEnd, textBefore } from '../chapter-end';
+import { bookEnd, type ChapterEnd, currentChapterEnd, textBefore } from '../chapter-end';
 import { readNewText, type TextQuestion } from '../reply/prose';
 import { AiTool } from '../tool';
 import { previewText } from './chapter-text';
@@ -73,7 +73,7 @@ export async function continueNextChapter() {
 }
 
 export async function generateCliffhanger() {
-  const place = openChapterEnd();
+  const place = currentChapterEnd();
   const end = textBefore(place, 1500);
   if (end) return generate(cliffhanger, cliffhangerBrief(end), place);
   await window.customAlert?.('Kein Text', 'Bitte verfasse zuerst Text im Manuskript.', '⚠️', 'CLIFFHANGER');

@@ -59,9 +59,8 @@ async function insertPreview() {
   const { textFor, notice } = modes[currentInsertMode];
   isInserting = true;
   try {
-    if (!(await appendAnswer(place, textFor(text), true))) return;
-    hide(card);
-    void window.customAlert?.(notice[0], notice[1], notice[2], 'KAPITEL');
+    const tell = () => void window.customAlert?.(notice[0], notice[1], notice[2], 'KAPITEL');
+    if (await appendAnswer(place, textFor(text), tell)) hide(card);
   } finally {
     isInserting = false;
   }

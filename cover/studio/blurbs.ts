@@ -61,7 +61,7 @@ async function suggest() {
     },
     show(texts, cutOff) {
       const read = readNote(Math.min(excerpt.length, book.length), book.length, '');
-      renderBlurbSuggestions(texts, `${read} ${cutOff()}`);
+      renderBlurbSuggestions(texts, `${read} ${cutOff()}`.trim());
     },
     fail: message => say('error', `KI-Klappentext fehlgeschlagen: ${message}`),
     drop: () => hide(status),

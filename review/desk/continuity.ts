@@ -32,10 +32,10 @@ export async function scanContinuity() {
       const prompt = continuityPrompt(excerpt, storyFacts(workId));
       let note = '';
       const onCutOff = (said: string) => {
-        note = said;
+        note = ` ${said}`;
       };
       const found = readContinuityReply(await callAi('lektor', prompt, CONTINUITY_ROLE, { onCutOff }), prompt);
-      report = { workId, read: `${passage.readNote(excerpt)} ${note}`, isWhole: !note && passage.isBook(excerpt), ...found };
+      report = { workId, read: passage.readNote(excerpt) + note, isWhole: !note && passage.isBook(excerpt), ...found };
       draw();
     });
   } catch (error) {

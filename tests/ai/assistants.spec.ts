@@ -60,7 +60,7 @@ test('the chat sends the passage that was selected, and each answer finds its ow
   await selectFirstParagraph(studio);
   await studio.click('#aiAssistantToggleBtn');
   await expect(studio.locator('#aiChatActiveModelBadge')).toHaveText('OLLAMA: qwen3.5:9b');
-  models.answer('Lass <b> sie warten.', busy);
+  models.answer('Gerne! Hier ist mein Vorschlag:\n\nLass <b> sie warten.\n\nIch hoffe, das hilft dir weiter!', busy);
   await studio.keyboard.type('Trägt das?\n');
   await expect(bubbles.last()).toContainText('Lass <b> sie warten.');
   expect(models.chats[0]!.prompt).toBe(`Trägt das?\n\n[Markierter Textauszug]:\n"${FIRST}"`);
@@ -191,6 +191,75 @@ test('an answer goes to the end of the chapter that it was asked for, whatever i
   await closeNotice(studio, 'am Ende von „Kapitel 1“');
   await expect(title()).toHaveText('Kapitel 1');
   await expect(studio.locator('#pagesStack .page-editor p').last()).toHaveText('Es wurde still.');
+});
+
+test('text for a chapter finds its end in the whole book too, and leaves an author alone who writes elsewhere', async ({
+  studio,
+  models,
+}) => {
+  const sheet = studio.locator('#pagesStack .page-editor');
+  const second = () => sheet.getByText('Marit kam über den Deich.');
+  const texts = () => sheet.locator('> *').allTextContents();
+  await studio.click('#coachNavBtn');
+  models.answer('Es wurde still.');
+  await studio.click('#coachContinueBtn');
+  await expect(studio.locator('#coachResultText')).toHaveText('Es wurde still.');
+  await studio.evaluate(() => window.TintenkateChapterMode!.leave());
+  await second().click();
+  await studio.keyboard.press('End');
+  await studio.click('#coachInsertBtn');
+  await closeNotice(studio, 'am Ende von „Kapitel 1“');
+  expect((await texts()).slice(1, 4)).toEqual([FIRST, 'Es wurde still.', '--- Kapitel 2 ---']);
+  await studio.keyboard.type(' Da.');
+  expect((await texts())[4]).toBe('Marit kam über den Deich. Da.');
+
+  await studio.click('#novelNavBtn');
+  const askForCliffhanger = async (text: string) => {
+    models.answer(text);
+    await studio.click('#cliffhangerBtn');
+    await expect(studio.locator('#novelPreviewText')).toHaveValue(text);
+  };
+  await askForCliffhanger('Da fiel ein Schuss.');
+  expect(models.chats.at(-1)!.prompt).toContain('Marit kam über den Deich. Da.\n"""');
+  await studio.click('#btnInsertNovelPreview');
+  await closeNotice(studio, 'an dein aktuelles Kapitel angefügt');
+  expect((await texts()).slice(4, 7)).toEqual(['Marit kam über den Deich. Da.', 'Da fiel ein Schuss.', '--- Kapitel 3 ---']);
+  await studio.evaluate(() => window.undo!());
+  expect((await texts()).slice(4, 6)).toEqual(['Marit kam über den Deich. Da.', '--- Kapitel 3 ---']);
+
+  // Meanwhile the chapter is cut in two, and its end moves behind the next one.
+  await askForCliffhanger('Das Licht ging aus.');
+  await sheet.getByText('--- Kapitel 2 ---').click();
+  await studio.keyboard.press('End');
+  await studio.keyboard.type('\nDie Flut');
+  await studio.evaluate(() => window.EditorBridge!.getEditor()!.commands.setHeading({ level: 2 }));
+  await studio.evaluate(() => window.moveChapter!(2, 1));
+  await studio.click('#btnInsertNovelPreview');
+  await closeNotice(studio, 'an dein aktuelles Kapitel angefügt');
+  const moved = ['Die Flut', 'Marit kam über den Deich. Da.'];
+  const third = ['--- Kapitel 3 ---', 'Das Wasser stieg bis zur dritten Stufe.'];
+  expect((await texts()).slice(3)).toEqual(['--- Kapitel 2 ---', ...third, ...moved, 'Das Licht ging aus.']);
+
+  await askForCliffhanger('Niemand kam.');
+  await studio.evaluate(() => window.EditorBridge!.deleteChapterByIndex(null, 3));
+  await studio.click('#btnInsertNovelPreview');
+  await closeNotice(studio, 'gibt es nicht mehr');
+  expect((await texts()).slice(3)).toEqual(['--- Kapitel 2 ---', ...third]);
+});
+
+test('the coach revises the passage that was shown, but no word that was found', async ({ studio, models }) => {
+  await studio.click('#coachNavBtn');
+  const blockId = await studio.evaluate(() => window.ManuscriptCore!.getState()!.blocks[1]!.id);
+  for (const [to, sent] of [
+    [FIRST.length, `[Markierter Text]:\n"${FIRST}"`],
+    [4, '[Aktueller Text'],
+  ] as const) {
+    await studio.evaluate(([blockId, to]) => window.showPassage!({ blockId, to }), [blockId, to] as const);
+    models.answer(`Ilse stellte ${to} Lampen ins Fenster.`);
+    await studio.click('#coachLektorBtn');
+    await expect(studio.locator('#coachResultText')).toHaveText(`Ilse stellte ${to} Lampen ins Fenster.`);
+    expect(models.chats.at(-1)!.prompt).toContain(sent);
+  }
 });
 
 test('the next chapter is numbered from the whole book and lands at its end, once', async ({ studio, models }) => {
