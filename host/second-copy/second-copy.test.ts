@@ -276,19 +276,31 @@ test('a single value that is gone or beyond decoding comes back when it is read,
   expect(run.told).toHaveLength(2);
 });
 
-test('entries that reached the disk while the journal could not be written are kept', async () => {
-  let run = await startWithBook();
-  run = await start();
-  run.writeText('tintenkate.timeline.a', 'Ebbe');
+const isFull = () => {
+  throw new DOMException('Encountered full disk while opening backing store for indexedDB.open.', 'QuotaExceededError');
+};
+
+test.each([
+  ['opened', () => vi.spyOn(indexedDB, 'open').mockImplementation(isFull)],
+  ['written', () => vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(isFull)],
+])('entries that reached the disk while the journal could not be %s are kept, also when the next run finds it so', async (_, fill) => {
+  await startWithBook();
+  let run = await start();
+  const changes = [
+    ['tintenkate.timeline.a', 'Flut'],
+    ['tintenkate.codex.a', 'Anna'],
+  ] as const;
+  for (const [key] of changes) run.writeText(key, 'alt');
   await run.flush();
-  const open = vi.spyOn(indexedDB, 'open').mockImplementation(() => {
-    throw new DOMException('Encountered full disk while opening backing store for indexedDB.open.', 'QuotaExceededError');
-  });
-  run.writeText('tintenkate.timeline.a', 'Flut');
-  expect(await run.keysAreSafe()).toBe(false);
-  open.mockRestore();
+  const disk = fill();
+  for (const [key, text] of changes) {
+    run.writeText(key, text);
+    expect(await run.keysAreSafe()).toBe(false);
+    run = await start();
+  }
+  disk.mockRestore();
   await start();
-  expect(localStorage.getItem('tintenkate.timeline.a')).toBe('Flut');
+  for (const [key, text] of changes) expect(localStorage.getItem(key)).toBe(text);
 });
 
 test('an entry whose page ended while the journal was writing the one before it is kept, and no damage', async () => {
@@ -310,6 +322,45 @@ test('an entry whose page ended while the journal was writing the one before it 
     run.writeText('tintenkate.theme', 'sepia');
     await run.keysAreSafe();
   }
+});
+
+test.each<[string, (texts: Record<string, string>) => unknown, (string | null)[]]>([
+  ['', texts => Object.assign(texts, { 'tintenkate.cover.a': 'alt' }), [null, null, null]],
+  [', in a store that an earlier version has left', texts => delete texts['tintenkate.journalLate'], [null, 'alt', 'alt']],
+  [', in a store that has lost its journal', wipeValues, ['alt', null, null]],
+])('a page that ended before its last notes hides no damage, and what it wrote or removed last stays so%s', async (_, damage, removed) => {
+  const key = (name: string) => `tintenkate.${name}.a`;
+  const names = ['timeline', 'cover', 'subplots', 'codex', 'comments'];
+  await startWithBook();
+  let run = await start();
+  for (const name of names) run.writeText(key(name), 'alt');
+  await run.flush();
+  run.writeText(key('cover'), 'neu');
+  run.removeKey(key('subplots'));
+  await run.keysAreSafe();
+  const open = vi.spyOn(indexedDB, 'open').mockReturnValue({} as IDBOpenDBRequest);
+  run.writeText('tintenkate.works', library('a', 'b'));
+  run.removeKey(key('codex'));
+  await vi.waitFor(() => expect(open).toHaveBeenCalled());
+  run.removeKey(key('comments'));
+  const texts = { ...localStorage };
+  open.mockRestore();
+
+  delete texts[key('timeline')];
+  damage(texts);
+  wipeTexts(texts);
+  // The first start may end before the copy has anything of this.
+  for (const told of [1, 0]) {
+    run = await start();
+    expect(run.told).toHaveLength(told);
+    run.writeText('tintenkate.theme', 'sepia');
+    await run.keysAreSafe();
+  }
+  await run.flush();
+  wipeBoth();
+  await start();
+  expect(localStorage.getItem('tintenkate.works')).toBe(library('a', 'b'));
+  expect(names.map(name => localStorage.getItem(key(name)))).toEqual(['alt', 'neu', ...removed]);
 });
 
 test('a value that has changed by itself since it was copied is replaced before anybody works with it', async () => {

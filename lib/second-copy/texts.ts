@@ -1,4 +1,4 @@
-import { hasFallenBack, isNoted, type Note, readNotes, rewriteNotes, stampAnew } from '../store/key-journal';
+import { hasFallenBack, isNoted, lateEntries, listLate, type Note, readNotes, rewriteNotes, stampAnew } from '../store/key-journal';
 import { writeText } from '../store/key-value';
 import { studioKeys } from '../store/stored-keys';
 import { type Catalogue, type CopiedEntry, type CopyKeeper, entriesOf, textName } from './catalogue';
@@ -133,25 +133,32 @@ async function repair(catalogue: Catalogue, copied: ReadonlyMap<string, CopiedEn
   const storedAt = Number(localStorage.getItem(journalKey)) || 0;
   const isBehind = storedAt < copiedAt;
   // Notes that went with the indexed store, or were set back with it, say nothing. On a full disk the latest may be missing.
-  const { stamp } = await readMarks().catch(() => ({ stamp: undefined }));
-  const isJournalOwn = stamp?.id === catalogue.id && stamp.round >= catalogue.round && copied.has(notedKey);
+  const marks = await readMarks().catch(() => null);
+  const isJournalOwn = marks?.stamp?.id === catalogue.id && marks.stamp.round >= catalogue.round && copied.has(notedKey);
   const latest = isJournalOwn ? await readNotes() : [];
   // The store is ahead of both: the page ended, or its disk was full, before the latest entries had their notes.
   const isAhead = storedAt > copiedAt && storedAt > (latest.at(-1)?.stamp ?? 0);
-  if (isAhead && !isJournalOwn) return false;
+  // The notes are there but can't be read now, and they alone tell what was removed.
+  if (isAhead && !marks) return false;
+  const late = isAhead ? lateEntries(storedAt) : null;
+  /** Whether an entry changed after the last note. Where nobody has listed those, all that is there may have, but none that is missing. */
+  const isLate = (key: string, present: string | null) => {
+    const isRemoval = late?.get(key);
+    if (present === null) return isRemoval === true;
+    return isAhead && (isRemoval === false || !(late && isJournalOwn));
+  };
 
   const notes = new Map(latest.map(note => [note.key, note]));
   const texts = new Map<string, string | null>();
-  const unnoted: Note[] = [];
+  const unnoted = new Map<string, string | null>();
   let isDamaged = false;
-  for (const key of new Set([...copied.keys(), ...notes.keys()])) {
+  for (const key of new Set([...copied.keys(), ...notes.keys(), ...(late?.keys() ?? [])])) {
     const present = localStorage.getItem(key);
     const entry = copied.get(key);
     const note = notes.get(key);
     if (key === journalKey || note?.value === present || !(isBehind || isNoted(key))) continue;
-    if (isAhead) {
-      // One that is missing may be damage after all, and is no deletion without a note.
-      if (present !== null && (note || !(await isText(present, entry!)))) unnoted.push({ key, value: present, stamp: storedAt });
+    if (isLate(key, present)) {
+      if (note || !entry || present === null || !(await isText(present, entry))) unnoted.set(key, present);
     } else if (note && (note.stamp > copiedAt || !entry)) {
       texts.set(key, note.value);
       isDamaged ||= note.stamp <= storedAt;
@@ -162,7 +169,7 @@ async function repair(catalogue: Catalogue, copied: ReadonlyMap<string, CopiedEn
       isDamaged ||= !isBehind;
     }
   }
-  await rewriteNotes(unnoted).catch(() => {});
+  listLate(unnoted);
   if (isBehind) for (const key of snapshot().keys()) if (!copied.has(key) && !notes.get(key)?.value) texts.set(key, null);
   if (isBehind) texts.set(journalKey, String(copiedAt));
   putBack(texts);

@@ -9,6 +9,7 @@ import { studioKeys } from './stored-keys';
 
 const prefix = `${studioKeys.journal.name}.`;
 const stampKey = studioKeys.journalStamp.name;
+const lateKey = studioKeys.journalLate.name;
 const sessionKey = 'tintenkate.offen';
 const failed = 'Das Verzeichnis der letzten Einträge ist nicht erreichbar.';
 
@@ -16,7 +17,8 @@ const failed = 'Das Verzeichnis der letzten Einträge ist nicht erreichbar.';
 const longestDelay = 24 * 3600_000;
 
 /** Not the copies of texts that the indexed store holds anyway. */
-export const isNoted = (key: string) => !/^tintenkate\.(pages$|recovery\.(?!dismissed)|manuscriptModel\.|stabilitaet\.)/.test(key);
+export const isNoted = (key: string) =>
+  !/^tintenkate\.(pages$|journalLate$|recovery\.(?!dismissed)|manuscriptModel\.|stabilitaet\.)/.test(key);
 
 export interface Note {
   key: string;
@@ -32,6 +34,9 @@ let stamp = 0;
 /** The latest stamp that was written to the key-value store. */
 let lastStamp = 0;
 let changed = new Map<string, string | null>();
+/** What was changed before those, while its notes are on their way. */
+let underWay: typeof changed = new Map();
+let isListing = false;
 let isWriting = false;
 /** Entries that have their notes before they are written. A later stamp on the disk would keep the missing ones from being brought back. */
 let noted = new Set<string>();
@@ -63,6 +68,25 @@ export function hasFallenBack(): boolean {
   const present = localStorage.getItem(stampKey);
   // One that is gone was emptied on purpose, or is for the second copy to fill.
   return present !== null && Number(present) < lastStamp;
+}
+
+/**
+ * Has the key-value store say from now on which of its entries have no note yet; these are the first. Only for a store in which all others
+ * are as their notes or the second copy have them.
+ */
+export function listLate(unnoted: ReadonlyMap<string, string | null>) {
+  changed = new Map(unnoted);
+  isListing = true;
+}
+
+/** Which entries had no note when the key-value store got this stamp, and whether each was removed. Null when nobody has listed them. */
+export function lateEntries(stamp: number): ReadonlyMap<string, boolean> | null {
+  try {
+    const late = JSON.parse(localStorage.getItem(lateKey)!);
+    return late.stamp === stamp ? new Map(late.entries) : null;
+  } catch {
+    return null;
+  }
 }
 
 /** Says in a store that was put back by hand how recent it is. */
@@ -156,13 +180,13 @@ function report(next: string | null) {
 async function writeAll(): Promise<boolean> {
   retry.cancel();
   while (changed.size) {
-    const entries = changed;
+    underWay = changed;
     changed = new Map();
     try {
-      await write([...entries], nextStamp());
+      await write([...underWay], nextStamp());
     } catch (error) {
       console.warn('[Tintenkate] Einstellungen sind noch nicht gegen einen Absturz gesichert:', error);
-      changed = new Map([...entries, ...changed]);
+      changed = new Map([...underWay, ...changed]);
       isWriting = false;
       retry.start(retryAfter);
       report(reasonOf(error));
@@ -185,8 +209,16 @@ async function bringBackFallen(newer: ReadonlyMap<string, unknown>) {
 }
 
 function stampStore(now: number) {
+  if (isListing) listEntries(now);
   localStorage.setItem(stampKey, String(now));
   lastStamp = now;
+}
+
+function listEntries(now: number) {
+  const entries = [...underWay, ...changed].map(([key, value]) => [key, value === null]);
+  try {
+    localStorage.setItem(lateKey, JSON.stringify({ stamp: now, entries }));
+  } catch {} // It is full. The earlier list is known by its stamp.
 }
 
 async function write(entries: [key: string, value: string | null][], now: number) {

@@ -167,6 +167,7 @@ export const studioKeys = {
   // The stores' own.
   journal: once('tintenkate.journal', 'indexed', 'Absturzschutz der Einstellungen', { family }),
   journalStamp: once('tintenkate.journalStamp', 'key-value', 'Stand des Absturzschutzes'),
+  journalLate: once('tintenkate.journalLate', 'key-value', 'Letzte Einträge vor dem Schließen'),
   secondCopy: once('tintenkate.secondCopy', 'both', 'Stand der zweiten Kopie', { family }),
   repairDone: once('tintenkate.repairScanDone.v1', 'key-value', 'Startprüfung'),
   repairBackup: once('tintenkate.repairBackup', 'indexed', 'Stand vor einer Reparatur', { family }),

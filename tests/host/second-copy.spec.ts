@@ -1,6 +1,7 @@
 import { cpSync, existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import type { Page } from '@playwright/test';
+import { chromium, type Page } from '@playwright/test';
+import { launchOptions } from '../../scripts/chromium.mjs';
 import { Desktop, until } from '../support/desktop';
 import { openWork, typeAtEnd } from '../support/library';
 import { expect, test } from '../support/studio';
@@ -48,23 +49,41 @@ async function expectAllBack(page: Page, text: string, notice: RegExp) {
   expect(stored.model.length).toBeGreaterThan(200_000);
 }
 
+/** Takes an entry out of the closed profile. What else was written last looks as if its page had ended before the journal had it. */
+async function loseEntry(key: string) {
+  const context = await chromium.launchPersistentContext(profile(), launchOptions());
+  await context.route('**/*', route => route.fulfill({ contentType: 'text/html', body: '' }));
+  const page = await context.newPage();
+  await page.goto('http://localhost/');
+  await page.evaluate(key => {
+    localStorage.removeItem(key);
+    localStorage.setItem('tintenkate.journalStamp', String(Date.now()));
+  }, key);
+  await context.close();
+}
+
+function emptyIndexedStore() {
+  const inside = readdirSync(profile('Default/IndexedDB'), { recursive: true, withFileTypes: true }).filter(entry => entry.isFile());
+  for (const { parentPath, name } of inside) writeFileSync(path.join(parentPath, name), '');
+}
+
 test('a profile that was damaged or deleted while the studio was closed costs no word', async () => {
   let studio = await start();
   await writeBook(studio.page);
-  const damages = [
-    () => {
-      const stores = profile('Default/IndexedDB');
-      const inside = readdirSync(stores, { recursive: true, withFileTypes: true }).filter(entry => entry.isFile());
-      for (const { parentPath, name } of inside) writeFileSync(path.join(parentPath, name), '');
-    },
-    () => rmSync(profile(), { recursive: true }),
+  const older = /mit dem Stand vom \d+\. .* Uhr aus ihrer zweiten Kopie zurückgeholt\.$/;
+  const damages: [damage: () => unknown, notice: RegExp][] = [
+    [() => loseEntry('tintenkate.timeline.work_siel'), /bis zum letzten gespeicherten Wort/],
+    [emptyIndexedStore, older],
+    [() => rmSync(profile(), { recursive: true }), older],
   ];
-  for (const [index, damage] of damages.entries()) {
+  // Until then the closed profile may lack more than that one entry.
+  await until(() => desktop.run('grep', '-rlF', 'Flut', profile('Default/Local Storage/leveldb')));
+  for (const [index, [damage, notice]] of damages.entries()) {
     await typeAtEnd(studio.page, ` Letzter Satz ${index}.`);
     await studio.close();
-    damage();
+    await damage();
     studio = await start();
-    await expectAllBack(studio.page, `Letzter Satz ${index}.`, /mit dem Stand vom \d+\. .* Uhr aus ihrer zweiten Kopie zurückgeholt\.$/);
+    await expectAllBack(studio.page, `Letzter Satz ${index}.`, notice);
   }
   await studio.close();
 });
