@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
-import { fullText, stats } from './word-statistics';
+import type { LockHolder, TintenkateSession } from '../../works/published';
+import { fullText, installWordStatistics, stats } from './word-statistics';
 
 const words = (count: number) => `<p>${'Wort '.repeat(count).trim()}</p>`;
 const sheet = document.createElement('div');
@@ -34,6 +35,28 @@ test('only what was written today counts: not the book itself, not another book,
   vi.setSystemTime(Date.UTC(2025, 5, 2, 1));
   open('a', words(1530));
   expect(shown()).toEqual(['Wörter: 1.530', '+0']);
+});
+
+test('words typed right before a lock count, and whatever a switch or a restore does under it does not', () => {
+  let tell!: (session: TintenkateSession) => void;
+  window.TintenkateSession = { workId: null, onChange: listener => (tell = listener) } as Partial<TintenkateSession> as TintenkateSession;
+  installWordStatistics();
+  const lock = (lockedBy: LockHolder | null) => tell(Object.assign(window.TintenkateSession!, { lockedBy }));
+  open('a', words(1500));
+  sheet.innerHTML = words(1520);
+  lock('switch');
+  open('b', words(90_000));
+  lock(null);
+  expect(shown()).toEqual(['Wörter: 90.000', '+20']);
+  lock('restore');
+  open('b', words(5000));
+  lock(null);
+  expect(shown()).toEqual(['Wörter: 5.000', '+20']);
+  sheet.innerHTML = words(5003);
+  lock('restore');
+  dispatchEvent(new Event('pagehide'));
+  open('b', words(70));
+  expect(shown()).toEqual(['Wörter: 70', '+23']);
 });
 
 test('a call while the author types waits for the pause', () => {

@@ -4,6 +4,7 @@ import { publish } from '../../lib/publish';
 import { activeWorkId } from '../../lib/store/key-value';
 import { germanNumber } from '../../lib/text';
 import { byId, setText } from '../../lib/ui/dom';
+import type { TintenkateSession } from '../../works/published';
 import { blockText, type Counts, countDocument, countWords } from './count-document';
 import { dailyTarget, percent } from './daily-goal';
 import { writingDay } from './writing-time';
@@ -12,8 +13,15 @@ const TYPING_PAUSE = 400;
 
 const textOf = new WeakMap<SheetNode, string>();
 
+interface Counted {
+  counts: Counts;
+  work: string;
+  doc: SheetNode | null;
+  revision: number;
+}
+
 /** What was counted last, and what it was counted from. */
-let last: { counts: Counts; work: string; doc: SheetNode | null; revision: number } | null = null;
+let last: Counted | null = null;
 
 const liveDocument = () => window.EditorBridge?.getEditor()?.state.doc ?? null;
 const isInChapterMode = () => !!window.TintenkateChapterMode?.isActive();
@@ -94,12 +102,31 @@ export function stats() {
   if (bar) bar.style.width = `${percent(today, target)}%`;
 }
 
-/** A restored backup becomes the open work by a reload. */
+/** What was counted last when the sheet was locked; undefined while it is free. */
+let beforeLock: Counted | null | undefined;
+
+/**
+ * Words typed right before a switch, an import or a restore still belong to the book that was open. What has become of that book when
+ * the sheet is free again nobody has written.
+ */
+function countAroundLock({ lockedBy }: TintenkateSession) {
+  if (!lockedBy === (beforeLock === undefined)) return;
+  const before = beforeLock;
+  currentCounts();
+  const now = last;
+  beforeLock = lockedBy ? now : undefined;
+  if (!before || before.work !== now?.work || before.counts.words === now.counts.words) return;
+  writingDay.moveStart(now.counts.words - before.counts.words);
+  stats();
+}
+
+/** A restored backup becomes the open work by a reload, under the lock. */
 function onPageHide() {
-  if (last && last.work !== activeWorkId()) writingDay.carryOver(last.counts.words);
+  if (last && (beforeLock || last.work !== activeWorkId())) writingDay.carryOver(last.counts.words);
 }
 
 export function installWordStatistics() {
   addEventListener('pagehide', onPageHide);
+  window.TintenkateSession?.onChange(countAroundLock);
   publish({ fullText, countWords, stats });
 }
