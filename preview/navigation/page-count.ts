@@ -1,11 +1,15 @@
 import { type ManuscriptBlock, runsText } from '../../core/model/published';
 import type { PageMargins } from '../../frame/published';
-import { byId } from '../../lib/ui/dom';
+import { byId, el } from '../../lib/ui/dom';
 import { areWordsDivided, booksetDefaults, pageSize } from '../../typesetting/published';
 import { currentPageCount } from '../pages/build';
 import type { PlannedPage } from '../published';
 
 const PIXELS_PER_MM = 96 / 25.4;
+
+/** What a line of the contents takes with the space around it, and a heading above it or above another part. */
+const contentsLine = 1.4;
+const headingLines = 5;
 
 /** A page, measured in the lines and characters of the book's own type. */
 interface PageRoom {
@@ -21,7 +25,36 @@ interface PageRoom {
 }
 
 function estimatePages(blocks: readonly ManuscriptBlock[], room: PageRoom): number {
-  let pages = 0;
+  const parts = otherParts(blocks);
+  const around = (matter: string) =>
+    parts.filter(part => part.dataset.v48Matter === matter).reduce((sum, part) => sum + pagesOfPart(part, room), 0);
+  const front = around('front');
+  const isOdd = front % 2 && (window.TintenkateBookMatter?.load().mainTextStartsRight ?? true);
+  return pagesOfText(blocks, room, isOdd ? front + 1 : front) + around('back');
+}
+
+/** Title page, imprint, contents and what else the book has beside its text. */
+function otherParts(blocks: readonly ManuscriptBlock[]): HTMLElement[] {
+  const headings = blocks.flatMap(({ type, runs }) =>
+    type === 'h1' || type === 'h2' || type === 'h3' ? el(type, {}, runsText(runs)) : [],
+  );
+  const hasContents = blocks.some(({ tocRole }) => tocRole === 'title');
+  const book = el('div', {}, ...headings, hasContents && el('p', { 'data-tk-toc-role': 'title' }));
+  window.applyBookMatterToSourceBoxV48?.(book);
+  return [...book.querySelectorAll<HTMLElement>(':scope > section')];
+}
+
+/** Each begins a page of its own. */
+function pagesOfPart(part: HTMLElement, { lines, charactersPerLine }: PageRoom): number {
+  let taken = 0;
+  for (const { textContent, className } of part.querySelectorAll('p'))
+    taken += className === 'v48-toc-line' ? contentsLine : Math.ceil((textContent?.length ?? 0) / charactersPerLine);
+  return Math.max(1, Math.ceil((taken + headingLines) / lines));
+}
+
+/** The pages up to the end of the text, with those `before` it. */
+function pagesOfText(blocks: readonly ManuscriptBlock[], room: PageRoom, before: number): number {
+  let pages = before;
   let lines = 0;
   const endPage = () => {
     pages += Math.ceil(lines / room.lines);

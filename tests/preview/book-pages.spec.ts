@@ -272,8 +272,20 @@ test('margins wider than a small page leave room for words, on the sheet and on 
 
 test('the book’s page count is near the truth before the pages stand, also in chapter mode, and exact afterwards', async ({ studio }) => {
   const dialogue = '<p data-tk-toc-role="title" data-tk-toc-id="toc_1">Inhaltsverzeichnis</p>' + '<p>»Komm«, sagte sie.</p>'.repeat(400);
-  for (const [id, book] of Object.entries({ lang: longBook().split('<h2>Kapitel 7<')[0]!, dialogue })) {
+  const short = Array.from({ length: 40 }, (_, index) => `<h2>Kapitel ${index + 1}</h2><p>${'Der Nebel kam. '.repeat(10)}</p>`).join('');
+  for (const [id, book] of Object.entries({ lang: longBook().split('<h2>Kapitel 7<')[0]!, dialogue, short })) {
     await openWork(studio, id, book);
+    if (book === short)
+      await studio.evaluate(() => {
+        const texts = {
+          dedicationText: 'Für Ilse',
+          acknowledgementsText: 'Danke an alle. '.repeat(250),
+          aboutAuthorText: 'Sie lebt am Siel.',
+        };
+        const parts = ['halfTitle', 'titlePage', 'imprint', 'dedication', 'toc', 'acknowledgements', 'aboutAuthor'];
+        window.TintenkateBookMatter!.save({ ...texts, ...Object.fromEntries(parts.map(part => [`${part}Enabled`, true])) });
+        window.TintenkateBookset!.update({ chapterNewPage: false });
+      });
     const { estimate, exact, pages } = await studio.evaluate(async () => {
       const estimate = window.bookPageCount!();
       await window.showTintenkatePagePreview!();
