@@ -1,3 +1,4 @@
+import { unicodeWordCount } from '../../core/model/published';
 import { Pace, yieldToBrowser } from '../../lib/async/pause';
 import { RequestGuard } from '../../lib/async/request-guard';
 import { runInWorker } from '../../lib/async/worker-job';
@@ -67,13 +68,13 @@ function choose(version: VersionEntry | undefined, remark: string) {
     item.querySelector('.snapshot-title')!.ariaCurrent = isChosen ? 'true' : null;
   }
   setText('diffActiveTitle', version ? `Stand: „${version.title ?? ''}“` : 'Stand auswählen');
-  setText('diffActiveMeta', version ? whenAndWords(version) : 'Wähle links eine Fassung zum Gegenüberstellen');
+  setText('diffActiveMeta', version ? whenAndWords(version, wordsOf(version)) : 'Wähle links eine Fassung zum Gegenüberstellen');
   diffView.say(remark);
 }
 
 const startComparison = () => new Worker(new URL('./changes-worker.ts', import.meta.url), { type: 'module' });
 
-const whenAndWords = (version: VersionEntry) => `Gesichert am ${version.dateStr ?? ''} · Damals ${germanNumber(wordsOf(version))} W.`;
+const whenAndWords = ({ dateStr = '' }: VersionEntry, words: number) => `Gesichert am ${dateStr} · Damals ${germanNumber(words)} W.`;
 
 /** Compares a version with the book as it is now. */
 async function selectSnapshot(id: string | undefined, withoutOne = chooseOne) {
@@ -95,8 +96,11 @@ async function selectSnapshot(id: string | undefined, withoutOne = chooseOne) {
     }
     await yieldToBrowser();
     if (!isCurrent()) return;
-    const more = now.wordCount - wordsOf(version);
-    setText('diffActiveMeta', `${whenAndWords(version)} (${more < 0 ? '' : '+'}${inWords(more)} Unterschied zu heute)`);
+    // An earlier version of the program has counted by another rule.
+    const words = unicodeWordCount(then) || wordsOf(version);
+    const more = now.wordCount - words;
+    fill(listBox.querySelector('.active-snapshot small b')!, germanNumber(words));
+    setText('diffActiveMeta', `${whenAndWords(version, words)} (${more < 0 ? '' : '+'}${inWords(more)} Unterschied zu heute)`);
     if (portions.length) diffView.show(portions);
     else diffView.say('✓ Identisch mit dem aktuellen Stand (keine Unterschiede).');
   } catch (error) {

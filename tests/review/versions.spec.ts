@@ -29,6 +29,11 @@ test('a novel in chapter mode comes back whole from a version, and the author wr
     await window.showPassage!({ blockId: block.id, from: 17, to: 22 });
   });
   await studio.keyboard.type('Funzel');
+  // An earlier version of the program has counted by another rule.
+  await studio.evaluate(async () => {
+    const list = (await window.dbGet!('tintenkate.snapshots.siel')) as { wordCount: number }[];
+    await window.dbSet!('tintenkate.snapshots.siel', [{ ...list[0], wordCount: list[0]!.wordCount + 113 }]);
+  });
   await openVersions(studio);
   await expect(studio.locator('#diffActiveMeta')).toContainText('(+0 Wörter Unterschied zu heute)');
   await expect(studio.locator('#diffContentBox :is(del,ins)')).toHaveText(['Lampe', 'Funzel']);
