@@ -271,6 +271,8 @@ export interface RecoveryCheckpoint {
   version: 2;
   workId: string;
   capturedAt: number;
+  /** The manuscript's, when the copy was taken. Copies of earlier versions have none. */
+  revision?: number;
   pages: string[];
 }
 

@@ -2,12 +2,13 @@ import { expect, test } from 'vitest';
 import { copyToOffer, dismissalOf } from './copy';
 
 const copy = (capturedAt: number, changes = {}) => ({ version: 2 as const, workId: 'a', capturedAt, pages: ['Text'], ...changes });
-const model = (updatedAt: number, reason = 'continuous-editor-save') => ({ workId: 'a', updatedAt, reason });
+const model = (updatedAt: number, reason = 'continuous-editor-save') => ({ workId: 'a', revision: 4, updatedAt, reason });
 
 test.each([
   ['newer than the manuscript', [copy(11)], model(10), 11],
   ['as old as the manuscript', [copy(10)], model(10), null],
-  ['older, but the manuscript was only just built from old pages', [copy(5)], model(10, 'migration-from-pages'), 5],
+  ['older, but the manuscript was only just built from old pages', [copy(5, { revision: 3 })], model(10, 'migration-from-pages'), 5],
+  ['that was taken while the clock was ahead, before the last save', [copy(20, { revision: 3 }), copy(12, { revision: 4 })], model(10), 12],
   ['the newest of two', [copy(11), copy(12)], model(10), 12],
   ['one unreadable, one good', [null, copy(12)], model(10), 12],
   ['of another work', [copy(11, { workId: 'b' })], model(10), null],

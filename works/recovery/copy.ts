@@ -52,17 +52,20 @@ function isRecoveryCopy(value: unknown, workId: string): value is RecoveryCheckp
 export function copyToOffer(
   workId: string,
   copies: readonly unknown[],
-  model: Pick<ManuscriptModel, 'workId' | 'reason' | 'updatedAt'> | null,
+  model: Pick<ManuscriptModel, 'workId' | 'reason' | 'revision' | 'updatedAt'> | null,
   dismissed: Partial<Dismissal> | null,
 ): RecoveryCheckpoint | null {
   if (model && model.workId !== workId) return null;
+  // A manuscript that was only just built from old pages has a fresh time but an old text.
+  const saved = model?.reason === 'migration-from-pages' ? null : model;
   let newest: RecoveryCheckpoint | null = null;
   for (const copy of copies) {
-    if (isRecoveryCopy(copy, workId) && (!newest || copy.capturedAt > newest.capturedAt)) newest = copy;
+    // While the clock is ahead, a copy gets a later time than the saves that follow it.
+    if (!isRecoveryCopy(copy, workId) || (saved && saved.revision > (copy.revision ?? Infinity))) continue;
+    if (!newest || copy.capturedAt > newest.capturedAt) newest = copy;
   }
   if (!newest) return null;
-  // A manuscript that was only just built from old pages has a fresh time but an old text.
-  const savedAt = model && model.reason !== 'migration-from-pages' ? model.updatedAt || 0 : 0;
+  const savedAt = saved?.updatedAt || 0;
   const { capturedAt, length } = dismissalOf(newest);
   if (capturedAt <= savedAt) return null;
   return dismissed?.capturedAt === capturedAt && dismissed.length === length ? null : newest;

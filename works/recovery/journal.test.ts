@@ -19,6 +19,7 @@ function studio() {
         state.saves = clock.now() - 100000;
         return true;
       },
+      revision: () => 1,
       pages: () => [state.text],
       async write(copy) {
         if (state.stores[0]) copies.push(copy);

@@ -20,6 +20,8 @@ export interface JournalSurroundings {
   /** Whether the sheet's present text is stored already. */
   isSaved(): boolean;
   save(): Promise<boolean>;
+  /** That of the manuscript in memory. */
+  revision(): number | undefined;
   /** The sheet's text as pages; throws when it can't be taken. */
   pages(): Pages;
   /** True once the indexed store has confirmed the copy. */
@@ -83,7 +85,7 @@ export class RecoveryJournal {
     }
     // Pictures can make it a hundred times too long; joined, it would hold the window.
     if (lengthOf(pages) > longestCopy) return this.#failed(tooLong);
-    return this.write({ version: 2, workId, capturedAt: this.clock.now(), pages: pages.map(String) });
+    return this.write({ version: 2, workId, capturedAt: this.clock.now(), revision: studio.revision(), pages: pages.map(String) });
   }
 
   /** Writes a copy after all earlier ones, into one store or both. */

@@ -21,6 +21,8 @@ function sheetPages(): Pages {
   return pages;
 }
 
+const revision = () => window.ManuscriptCore?.getState()?.revision;
+
 const journal = new RecoveryJournal({
   repairing: () => !!window.TintenkateRepairBusy,
   activeWork: activeWorkId,
@@ -28,6 +30,7 @@ const journal = new RecoveryJournal({
   mayCapture: () => session.mayCapture(),
   isSaved: () => saves.isSaved(),
   save: () => window.saveLocal?.() ?? Promise.resolve(false),
+  revision,
   pages: sheetPages,
   write: copy => dbSet(copyKey(copy.workId), copy),
   writeSmall: copy => writeJson(copyKey(copy.workId), copy),
@@ -91,7 +94,8 @@ function leaveEmergencyCopy() {
     const workId = activeWorkId();
     const capturedAt = Date.now();
     keepSmallCopy(workId, pages, capturedAt);
-    writeJson(copyKey(workId), { version: 2, workId, capturedAt, pages: pages.map(String) } satisfies RecoveryCheckpoint);
+    const copy: RecoveryCheckpoint = { version: 2, workId, capturedAt, revision: revision(), pages: pages.map(String) };
+    writeJson(copyKey(workId), copy);
   } catch (error) {
     console.warn('[Tintenkate] Notfallkopie nicht geschrieben:', error);
   }
