@@ -16,10 +16,11 @@ export const shutStore = 'Der Speicher des Fensters lässt sich gerade nicht les
 
 /** What the browser's message about one of its stores means; null for any other message. */
 export function storeTrouble(message: string): string | null {
-  if (/full disk|NO_SPACE|no space left|not enough (disk )?space/i.test(message)) return fullDisk();
+  // A large file may find no room where smaller values still do. Only a file that has changed on its way is "invalid".
+  if (/full disk|NO_SPACE|no space left|not enough (disk )?space|write blobs(?! \(Invalid)/i.test(message)) return fullDisk();
   if (/exceeded the quota|QuotaExceeded/i.test(message))
     return 'Der Speicher des Fensters ist voll. Der Speicher-Doktor zeigt, was Platz braucht.';
   const isStore =
-    /IndexedDB|backing store|IO error|Seek failure|Internal error (opening|creating|committing|retrieving|deleting|in|when)|Connection is closing|transaction (was )?aborted/i;
+    /IndexedDB|backing store|write blobs|IO error|Seek failure|Internal error (opening|creating|committing|retrieving|deleting|in|when)|Connection is closing|transaction (was )?aborted/i;
   return isStore.test(message) ? shutStore : null;
 }
