@@ -6,7 +6,7 @@ import type { CodexData } from '../published';
 import { onWorkLeft } from '../shown-work';
 import { type CodexObject, codex } from './codex-data';
 import { type FormField, type FormTab, setTextAt, textAt } from './form-fields';
-import { deleteRelation, touches } from './relations';
+import { deleteOneRelation, touches } from './relations';
 import { namesById } from './world-context';
 
 interface FormKind<T> {
@@ -98,9 +98,10 @@ export class EntryForm<T extends CodexObject> {
   #drawRelations(id: string) {
     const data = codex.read();
     const names = namesById(data);
-    const rows = data.relations.filter(touches(id)).map(({ from, to, label }) => {
+    const rows = data.relations.filter(touches(id)).map(relation => {
+      const { from, to, label } = relation;
       const remove = () => {
-        deleteRelation(from, to);
+        deleteOneRelation(relation);
         this.open(id);
       };
       return el(

@@ -19,6 +19,14 @@ export function deleteRelation(one: string, other: string) {
   codex.change(({ relations }) => removeFrom(relations, joins(one, other)));
 }
 
+/** Removes this relation alone; of several that say the same, one. */
+export function deleteOneRelation({ from, to, label }: CodexRelation) {
+  codex.change(({ relations }) => {
+    const index = relations.findIndex(each => each.from === from && each.to === to && each.label === label);
+    if (index >= 0) relations.splice(index, 1);
+  });
+}
+
 /** Asks what joins two objects, and names, makes or deletes their one relation. */
 export async function connect(first: Named, second: Named) {
   const existing = codex.read().relations.find(joins(first.id, second.id));

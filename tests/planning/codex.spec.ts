@@ -26,7 +26,17 @@ test('a figure is made, described key by key, related and deleted, and the store
   await page.click('#btnModalAddRel');
   await answer(page, 'MARCUS');
   await answer(page, ' ');
-  await expect(page.locator('#charRelationsList')).toContainText('Marcus (Verbunden mit)');
+  const relations = page.locator('#charRelationsList .tk-row');
+  await expect(relations).toHaveText([/Marcus \(Verbunden mit\)/]);
+  for (const label of ['Feind von', 'Feind von']) {
+    await page.click('[data-chartab=beziehungen]');
+    await page.click('#btnModalAddRel');
+    await answer(page, 'Marcus');
+    await answer(page, label);
+  }
+  await page.click('[data-chartab=beziehungen]');
+  await relations.last().getByTitle('Löschen').click();
+  await expect(relations).toHaveText([/Verbunden mit/, /Feind von/]);
   await page.click('#deleteCharModalBtn');
   await page.click('#uConfirmBtn');
   await expect(page.locator('#charDetailModal')).toBeHidden();
