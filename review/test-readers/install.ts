@@ -1,5 +1,6 @@
 import { workKeys } from '../../lib/store/stored-keys';
 import type { WorkRecordHandle } from '../../lib/store/work-record';
+import { DeletedCards } from '../../lib/ui/deleted-cards';
 import { byId, el, fill } from '../../lib/ui/dom';
 import { keepDraftWithWork, nameDraft, settleDraft } from '../../lib/ui/drafts';
 import { Drawer } from '../../lib/ui/drawer';
@@ -20,8 +21,11 @@ function saveFeedbacks(list: FeedbackList, change: (all: FeedbackRecord[]) => Fe
   return isStored;
 }
 
-function card(list: FeedbackList, { id, name, chapter, text }: FeedbackRecord) {
-  const onclick = () => saveFeedbacks(list, all => all.filter(feedback => feedback.id !== id));
+const deleted = new DeletedCards<FeedbackRecord>(({ name }) => `Feedback von „${name}“`, saveFeedbacks);
+
+function card(list: FeedbackList, feedback: FeedbackRecord) {
+  const { id, name, chapter, text } = feedback;
+  const onclick = () => deleted.delete(list, feedback);
   return el(
     'article',
     { class: 'testleser-item-card', 'data-fb-id': id },
@@ -46,8 +50,8 @@ function emptyHint() {
 
 function renderFeedbackList() {
   const list = feedbacks.of();
-  const cards = list.read().map(feedback => card(list, feedback));
-  fill(byId('testleserFeedbackList')!, ...(cards.length ? cards : [emptyHint()]));
+  const rows = deleted.rows(list, feedback => card(list, feedback));
+  fill(byId('testleserFeedbackList')!, ...rows, !list.read().length && emptyHint());
 }
 
 function showForm(isShown: boolean) {
@@ -92,7 +96,10 @@ export function installTestReaders() {
     bodyClass: 'testleser-open',
     toggle: byId('testleserToggleBtn'),
     onOpen: renderFeedbackList,
-    onClose: () => showForm(false),
+    onClose() {
+      deleted.forget();
+      showForm(false);
+    },
   });
   const actions = {
     testleserDrawerCloseBtn: () => drawer.close(),

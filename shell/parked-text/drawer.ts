@@ -1,7 +1,9 @@
 import { journalTrouble, keysAreSafe } from '../../lib/store/key-journal';
 import { RefusalNotice } from '../../lib/store/refusals';
+import type { WorkRecordHandle } from '../../lib/store/work-record';
 import { counted, inWords } from '../../lib/text';
 import { markDone } from '../../lib/ui/busy';
+import { DeletedCards } from '../../lib/ui/deleted-cards';
 import { byId, el, fill, setText } from '../../lib/ui/dom';
 import { keepDraftWithWork, nameDraft } from '../../lib/ui/drafts';
 import { Drawer } from '../../lib/ui/drawer';
@@ -19,6 +21,16 @@ const notice = new RefusalNotice('deine geparkten Texte');
 const notParked = () =>
   `Kofferraum konnte nicht gespeichert werden: ${journalTrouble() ?? 'Der Speicher ist voll oder nicht lesbar.'} Der Manuskripttext bleibt erhalten.`;
 
+function beginning(text: string) {
+  const words = text.split(/\s+/);
+  return `„${words.slice(0, 5).join(' ')}${words.length > 5 ? ' …' : ''}“`;
+}
+
+const deleted = new DeletedCards<ParkedText>(
+  ({ text }) => beginning(text),
+  (list, change) => saveParkedItems(change, list),
+);
+
 /** Items whose text is back in the sheet and waits for its save. */
 const returning = new Set<string>();
 
@@ -29,7 +41,7 @@ export function installParkedText() {
   const element = byId('kofferraumDrawer');
   if (!element || drawer) return;
   const toggle = byId('kofferraumToggleBtn');
-  drawer = new Drawer(element, { bodyClass: 'kofferraum-open', toggle, onOpen: renderParkedItems });
+  drawer = new Drawer(element, { bodyClass: 'kofferraum-open', toggle, onOpen: renderParkedItems, onClose: () => deleted.forget() });
   byId('kofferraumDrawerCloseBtn')?.addEventListener('click', () => drawer?.close());
   byId('kofferraumClearAllBtn')?.addEventListener('click', emptyDrawer);
   byId('kofferraumSearchInput')?.addEventListener('input', renderParkedItems);
@@ -128,11 +140,14 @@ async function emptyDrawer() {
   const list = parkedTexts.of();
   const question = 'Möchtest du wirklich alle geparkten Szenen unwiderruflich löschen?';
   const isSure = await window.customConfirm?.('Kofferraum leeren', question, 'Alles löschen', 'Abbrechen', true, 'KOFFERRAUM');
-  if (isSure) saveParkedItems(() => [], list);
+  if (!isSure) return;
+  deleted.forget();
+  saveParkedItems(() => [], list);
 }
 
 function renderParkedItems() {
-  const items = parkedTexts.of().read();
+  const list = parkedTexts.of();
+  const items = list.read();
   setText('kofferraumBadgeCount', String(items.length));
   setText(
     'kofferraumStatsSummary',
@@ -142,8 +157,8 @@ function renderParkedItems() {
   const container = byId('kofferraumListContainer')!;
   if (!drawer?.isOpen) return fill(container);
   const query = byId<HTMLInputElement>('kofferraumSearchInput')!.value.trim().toLowerCase();
-  const matches = items.filter(({ text }) => text.toLowerCase().includes(query));
-  fill(container, ...matches.map(card), !matches.length && emptyHint(query));
+  const matches = ({ text }: ParkedText) => text.toLowerCase().includes(query);
+  fill(container, ...deleted.rows(list, item => card(list, item), matches), !items.some(matches) && emptyHint(query));
 }
 
 function emptyHint(query: string) {
@@ -157,7 +172,8 @@ function emptyHint(query: string) {
   );
 }
 
-function card({ id, text, wordCount, dateStr }: ParkedText) {
+function card(list: WorkRecordHandle<ParkedText[]>, item: ParkedText) {
+  const { id, text, wordCount, dateStr } = item;
   const small = { type: 'button', class: 'tk-small' };
   const copy = el('button', small, '📋 Kopieren');
   copy.addEventListener('click', () =>
@@ -166,7 +182,7 @@ function card({ id, text, wordCount, dateStr }: ParkedText) {
       () => {},
     ),
   );
-  const remove = () => saveParkedItems(without(id));
+  const remove = () => deleted.delete(list, item);
   return el(
     'article',
     { class: 'tk-card', 'data-park-id': id },

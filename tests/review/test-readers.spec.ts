@@ -23,6 +23,10 @@ test('feedback becomes a plan and a note, and neither is lost or called saved wh
   await refuseSmallWrites(studio, null);
   await studio.click('#saveFeedbackBtn');
   await expect(studio.locator('.testleser-item-card')).toHaveText(/Testleser \(Gesamtes Werk\).*Zu <i>langsam<\/i>\./);
+  await studio.getByTitle('Feedback löschen').dblclick();
+  await expect(studio.locator('.testleser-item-card')).toHaveCount(0);
+  await studio.getByRole('button', { name: 'Rückgängig' }).click();
+  await expect(studio.locator('.testleser-item-card')).toHaveCount(1);
 
   await typeAtEnd(studio, ' Eben getippt.');
   await studio.click('#compareFeedbackWithBookBtn');

@@ -132,6 +132,39 @@ test('the drawer belongs to its work, also in chapter mode, and overwrites no li
   await expect(studio.locator('#kofferraumBadgeCount')).toHaveText('0');
 });
 
+test('a slip on 🗑 is undone at the old place until the drawer closes, in its own work, and a key goes on where it was', async ({
+  studio,
+}) => {
+  await openWork(studio, 'b', text);
+  await openWork(studio, 'a', text);
+  const texts = () =>
+    studio.evaluate(() => JSON.parse(localStorage.getItem('tintenkate.kofferraum.a')!).map((item: { text: string }) => item.text));
+  await studio.click('#kofferraumToggleBtn');
+  for (const draft of ['vier', 'drei', 'zwei', 'eins']) {
+    await studio.fill('#kofferraumManualInput', draft);
+    await studio.click('#kofferraumManualAddBtn');
+  }
+  const card = (draft: string) => studio.locator(cards).filter({ hasText: draft });
+  const line = (draft: string) => studio.locator('#kofferraumListContainer .tk-row').filter({ hasText: `„${draft}“ gelöscht.` });
+  await card('zwei').getByTitle('Löschen').press('Enter');
+  await expect(line('zwei').getByRole('button')).toBeFocused();
+  await studio.keyboard.press('Enter');
+  await expect(card('zwei').getByTitle('Löschen')).toBeFocused();
+
+  for (const draft of ['zwei', 'drei', 'eins']) await card(draft).getByTitle('Löschen').click();
+  expect(await texts()).toEqual(['vier']);
+  await studio.evaluate(() => window.openWorkById!('b'));
+  await expect(studio.locator('#kofferraumListContainer')).not.toContainText('gelöscht');
+  await studio.evaluate(() => window.openWorkById!('a'));
+  for (const draft of ['drei', 'eins', 'zwei']) await line(draft).getByRole('button', { name: 'Rückgängig' }).click();
+  expect(await texts()).toEqual(['eins', 'zwei', 'drei', 'vier']);
+  await card('zwei').getByTitle('Löschen').click();
+  await studio.click('#kofferraumToggleBtn');
+  await studio.click('#kofferraumToggleBtn');
+  await expect(studio.locator(cards)).toHaveCount(3);
+  await expect(line('zwei')).toHaveCount(0);
+});
+
 test('a sheet without its editor parks and takes back text, too', async ({ studio }) => {
   await studio.evaluate(html => {
     document.getElementById('pagesStack')!.replaceChildren();
