@@ -82,6 +82,22 @@ it('gives up when the model is gone, and goes on there when it is started again'
   expect([dialog.text, asked.join('')]).toEqual(['A+B+C+D+E+F+G', 'cdefgA+B+C+D+E+F+G']);
 });
 
+it('says of its report that it broke off, but not of a part that went into it', async () => {
+  const cut =
+    (broken: string) =>
+    (prompt: string, { onCutOff }: AiRequest) => {
+      if (prompt === broken) onCutOff!('✂');
+      return prompt.toUpperCase();
+    };
+  const shown = [];
+  for (const broken of ['a', 'A+B']) {
+    answer = cut(broken);
+    await aJob().start(reading('a', 'b'));
+    shown.push(dialog.text);
+  }
+  expect(shown).toEqual(['A+B', 'A+B | ✂']);
+});
+
 it('asks anew for an answer that could not be read', async () => {
   const job = aJob();
   const unreadable = () => Promise.reject(new Error('Unlesbar.'));

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
-import { AiTool, type ToolRun } from './tool';
+import { AiTool, type CutOff, type ToolRun } from './tool';
 
 /** The questions that have reached the model, each waiting for its answer. */
 let asked: { resolve(reply: string): void; reject(error: Error): void; signal?: AbortSignal }[];
@@ -97,4 +97,17 @@ it('a result that could not be stored is a failure, told by a notice', async () 
   (await question(0)).resolve('gut');
   expect(await outcome).toBe('failed');
   expect(window.customAlert).toHaveBeenCalledWith('Fehler', 'Speicher voll.', '⚠️', 'KI');
+});
+
+it.each([
+  ['the tool says so beside the result', (_: string, cutOff: CutOff) => cutOff(), 0],
+  ['a notice does, where the tool forgets it', () => {}, 1],
+])('of an answer that broke off the author hears: %s', async (_, show, notices) => {
+  window.customAlert = vi.fn();
+  window.callAiTask = async (_task, _prompt, _system, { onCutOff } = {}) => {
+    onCutOff!('✂ Hier bricht sie ab.');
+    return 'Es zog, und';
+  };
+  expect(await new AiTool().run(aRun({ show }))).toBe('shown');
+  expect(window.customAlert).toHaveBeenCalledTimes(notices);
 });
