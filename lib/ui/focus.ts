@@ -13,6 +13,12 @@ export function focusHome() {
   if (!isAnythingOpen()) focusText();
 }
 
+/** Gives an element the focus back. The sheet's own `focus` would first put the caret at the start, where the next letter may land. */
+export function focusAgain(element: HTMLElement | null) {
+  element?.focus({ preventScroll: true });
+  if (element?.matches('.page-editor')) focusText();
+}
+
 /** Whether the focus is nowhere, or on a button only because the mouse has pressed it. The author's next key is meant for the text. */
 export const isFocusIdle = (focused = document.activeElement) =>
   !focused || focused === document.body || focused.matches(':is(button,summary):not(:focus-visible)');
@@ -27,7 +33,7 @@ export function rememberFocus(): () => void {
   return () => {
     const dialog = topDialog();
     if (dialog && !dialog.element.contains(before)) return dialog.takeFocus?.();
-    before?.focus({ preventScroll: true });
+    focusAgain(before);
     // Whoever has drawn a control anew knows its successor.
     if (wasIdle || (before?.isConnected && document.activeElement !== before)) focusHome();
   };

@@ -4,6 +4,7 @@
 import { Queue } from '../async/queue';
 import { openCard } from './card';
 import { el } from './dom';
+import { focusAgain } from './focus';
 import { writingPause } from './writing-pause';
 
 const isDesktop = () => !!window.tintenkateLifecycle;
@@ -111,7 +112,7 @@ function answerTo({ message, yes, no, field }: Box): Promise<boolean> {
       document.removeEventListener('focusin', keepFocus);
       closeBox = null;
       close();
-      wanted?.focus({ preventScroll: true });
+      focusAgain(wanted);
       resolve(isYes);
     }
   });

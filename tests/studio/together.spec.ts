@@ -96,6 +96,20 @@ test('only one drawer is open at a time, and Escape takes away one thing after t
   await expect(sheet(studio)).toBeFocused();
 });
 
+test('the letter after a dialog goes on in the sentence, however long its closing keeps the page busy', async ({ studio }) => {
+  await studio.evaluate(() => window.EditorBridge!.setContent('<h1>Ebbe</h1><p>Der Nebel kam.</p>'));
+  await studio.locator('#pagesStack p').click();
+  await studio.keyboard.press('End');
+  await studio.evaluate(() => void window.customPrompt!('Frage', 'Wie heißt sie?'));
+  await expect(studio.locator('#uPromptInput')).toBeFocused();
+  // Before the browser tells the editor of any selection.
+  await studio.evaluate(() => {
+    document.getElementById('uPromptCloseBtn')!.click();
+    document.execCommand('insertText', false, ' Und');
+  });
+  await expect(studio.locator('#pagesStack p')).toHaveText('Der Nebel kam. Und');
+});
+
 test('a panel that is too wide to stand beside sheet and drawer still shows', async ({ studio }) => {
   await visit(studio, placeOf('#commentsDrawer'));
   for (const { steps, shows } of panels.toReversed()) {
