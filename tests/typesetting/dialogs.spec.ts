@@ -83,7 +83,14 @@ test('a print profile reports no success when the store is full, and can take th
     await studio.click('#podApplyLayoutOnlyBtn');
     await expect.poll(() => messages.length).toBe(count);
   };
-  // The book's own format is marked, so that nothing else changes it.
+  // The book's own format is marked, or none, so that only she changes it.
+  await studio.evaluate(() => window.changePageFormat!('a4').then(window.openPrintProfiles));
+  await expect(studio.locator('[data-format][aria-pressed=true]')).toHaveCount(0);
+  await expect(studio.locator('#podApplyLayoutOnlyBtn, #podExportPdfNowBtn').and(studio.locator(':enabled'))).toHaveCount(0);
+  await studio.click('[data-format=kdp_6x9]');
+  await expect(studio.locator('#podExportPdfNowBtn')).toBeEnabled();
+  await studio.keyboard.press('Escape');
+  expect(await studio.inputValue('#pageSize')).toBe('a4');
   await studio.evaluate(() => window.changePageFormat!('5x8').then(window.openPrintProfiles));
   await expect(studio.locator('[data-format=kdp_5x8]')).toHaveAttribute('aria-pressed', 'true');
   await apply(1);

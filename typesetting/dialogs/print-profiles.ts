@@ -20,23 +20,24 @@ const POD_CONFIGS = {
 
 type ProfileKey = keyof typeof POD_CONFIGS;
 
-let chosen: Choice<ProfileKey> | undefined;
+/** None while the book has a format of its own, which only a card that the author presses may change. */
+let chosen: Choice<ProfileKey | 'none'> | undefined;
 
-/** Offers four ready layouts whose inner margin follows the thickness of the book, first the one in the book's own format. */
+/** Offers four ready layouts whose inner margin follows the thickness of the book, marked the one in the book's own format. */
 export function openPrintProfiles() {
   const dialog = byId('podExportModal');
   if (!dialog) return;
   chosen ??= wire(dialog);
   const format = byId<HTMLSelectElement>('pageSize')?.value;
   const own = (Object.keys(POD_CONFIGS) as ProfileKey[]).find(key => POD_CONFIGS[key].format === format);
-  chosen.choose(own ?? chosen.value);
+  chosen.choose(own ?? 'none');
   openModal(dialog, { focus: dialog.querySelector<HTMLElement>('.pod-profile-card.active') });
 }
 
-function wire(dialog: HTMLElement): Choice<ProfileKey> {
+function wire(dialog: HTMLElement): Choice<ProfileKey | 'none'> {
   const apply = async (layOut?: () => Promise<void>) => {
     try {
-      await applyPodLayout();
+      await applyPodLayout(chosen!.value as ProfileKey);
       await layOut?.();
     } catch (error) {
       console.error('[Druckprofil]', error);
@@ -56,12 +57,12 @@ function wire(dialog: HTMLElement): Choice<ProfileKey> {
   onClick('podExportPdfNowBtn', async () => {
     if (await apply()) void window.exportPdf?.({ gutterFollowsPages: true });
   });
-  return filterPills<ProfileKey>(dialog, { attribute: 'data-format', onChoose: updatePodCalculation });
+  return filterPills<ProfileKey | 'none'>(dialog, { attribute: 'data-format', onChoose: updatePodCalculation });
 }
 
-/** The chosen profile, and how thick the book is in its format and margins. */
-function calculate() {
-  const profile = POD_CONFIGS[chosen!.value];
+/** The profile, and how thick the book is in its format and margins. */
+function calculate(key: ProfileKey) {
+  const profile = POD_CONFIGS[key];
   const { format, top, bottom, outside } = profile;
   // A wider gutter makes more pages, and those may ask for a wider one still.
   for (let gutter = calculateGutter(1); ; ) {
@@ -71,8 +72,14 @@ function calculate() {
   }
 }
 
-function updatePodCalculation() {
-  const { name, pages, gutter, outside, top } = calculate();
+function updatePodCalculation(key: ProfileKey | 'none') {
+  for (const id of ['podApplyLayoutOnlyBtn', 'podExportPdfNowBtn']) byId<HTMLButtonElement>(id)!.disabled = key === 'none';
+  if (key === 'none') {
+    setText('podCalcPagesBadge', '–');
+    setText('podGutterDetails', 'Dein Buch hat keines dieser Formate. Es behält seines, bis du eines wählst.');
+    return setText('podGutterHint', '');
+  }
+  const { name, pages, gutter, outside, top } = calculate(key);
   const count = inPages(pages);
   const length = (millimetres: number) => el('b', {}, `${millimetres} mm`);
   setText('podCalcPagesBadge', count);
@@ -87,8 +94,8 @@ function updatePodCalculation() {
 const isTicked = (id: string) => byId<HTMLInputElement>(id)?.checked ?? true;
 
 /** Sets the book's pages. Rejects when the store refuses. */
-async function applyPodLayout() {
-  const { format, gutter, outside, top, bottom } = calculate();
+async function applyPodLayout(key: ProfileKey) {
+  const { format, gutter, outside, top, bottom } = calculate(key);
   const mirrored = isTicked('podCheckFacing');
   window.TintenkateBookLayout?.save({ mirrored, gutterMm: 0 });
   window.applyPageMargins?.({ top, bottom, left: gutter, right: outside });
