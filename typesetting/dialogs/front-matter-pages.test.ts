@@ -67,6 +67,7 @@ const behind =
   (text: string, ...lines: string[]) =>
   (html: string) =>
     html.replace(new RegExp(`(${text}.*?</p>)`), `$1${lines.join('')}`);
+const picture = '<p><img src="data:image/png;base64,iVBORw0KGgo="></p>';
 const into = (text: string, now: string) => (html: string) => html.replace(text, now);
 
 /** The pages before the first chapter once the author has changed these fields of the form and pressed its button; their lines divided by "/". */
@@ -75,7 +76,9 @@ function renewed(html: string, values: Partial<FrontMatter>): string[] {
   const now = { ...anna, ...readTitlePages(book), ...values };
   const { front, end } = renewTitlePages(book, read(frontMatterHtml(now)), now);
   expect(book.slice(end).map(({ runs }) => runsText(runs))).toEqual(['Eins', 'Der Nebel kam.']);
-  const texts = front.map(({ type, runs }) => ({ 'page-break': '|', 'blank-page': '(leer)' })[type as string] ?? runsText(runs));
+  const texts = front.map(
+    ({ type, runs }) => ({ 'page-break': '|', 'blank-page': '(leer)', image: '(Bild)' })[type as string] ?? runsText(runs),
+  );
   return texts.join('/').replace(/\/\|$/, '').split('/|/');
 }
 
@@ -86,6 +89,8 @@ test('corrected title pages take the place of the earlier ones, whatever has cha
     ['with blanks and emphasis', into(copyright, '©2026  Anna <b>Berg</b> ')(form({}))],
     ['without the layout of a line', form({}).replace(/<p[^>]*>(<span[^>]*>©)/, '<p>$1')],
     ['from before they were replaced', form({ title: 'Entwurf', author: 'Autor' }) + form({ title: 'Arbeitstitel', year: '2025' })],
+    ['from a version that wrote more lines', form({ isbn: '', dedication: '' }) + form({ title: 'Arbeitstitel' })],
+    ['without the heading of the imprint', form({}).replace(/<p[^>]*><span[^>]*><strong>Impressum.*?<\/p>/, '')],
     ['with a title that was corrected on its page alone', into('<strong>Sturm', '<strong>Windstille')(form({}))],
     ['with one page less', form({}).replace(/<div[^>]*><br><\/div>/, '')],
     ['with an empty page and empty lines', form({}).replace('</div>', '</div><p></p><div data-manual-page-break="1"><br></div>')],
@@ -112,6 +117,19 @@ test('what the author has written into her title pages stays in its place, and o
     [into('„Für Karl“', '»Für Karl«'), 3, '»Für Karl«'],
     [behind('„Für', line('und Moor')), 3, `${dedication}/und Moor`],
     [into('<strong>Sturm', '<strong>Sturm<br>Band 1'), 1, into('Sturm', 'Sturm\nBand 1')(titlePage)],
+    // The Enter key before a line and within one, which the other pages have whole.
+    [into('<p data-tk-frontmatter-gap-mm="17"', '<p data-tk-frontmatter-gap-mm="17"></p><p'), 1, into('Anna', '/Anna')(titlePage)],
+    [html => into('<strong>Sturm am', '<strong>Sturm</strong></p><p>am')(html.replaceAll('Sturm', 'Sturm am Deich')), 0, 'Sturm am Deich'],
+    [
+      html => html.replace(/(<p[^>]*><span[^>]*>©.*?)(<p[^>]*><span[^>]*>ISBN.*?<\/p>)/, '$2$1'),
+      2,
+      into('© 2027', 'ISBN: 978-3/© 2027')(into('/ISBN: 978-3', '')(imprint)),
+    ],
+    [
+      html => behind('14pt', picture)(html.replace(/<p[^>]*><span[^>]*><em>Roman.*?<\/p>/, '')),
+      1,
+      into('/Nordwind', '/(Bild)/Nordwind')(titlePage),
+    ],
     [behind('17pt', '<div data-manual-page-break="1"></div>', line('Von ihr: Ebbe')), 1, 'Von ihr: Ebbe'],
   ];
   for (const [change, page, expected] of cases) {
@@ -123,4 +141,17 @@ test('what the author has written into her title pages stays in its place, and o
   const blank = '<div data-intentional-blank="1"></div>';
   expect(renewed(form({}).replace(/(<div.*?<\/div>)/, `$1${blank}`) + chapter, now).join('|')).toContain('Sturm|(leer)/Sturm/Krimi');
   expect(renewed(behind('„Für', line('und Moor'))(form({})) + chapter, { dedication: '' })[3]).toBe('und Moor');
+
+  // As she has set them, corrected or not.
+  const book = read(
+    form({})
+      .replace('24pt', '36pt')
+      .replace(/text-align:left(.*?Impressum)/, 'text-align:center$1') + chapter,
+  );
+  const corrected = { ...anna, title: 'Flut' };
+  const { front } = renewTitlePages(book, read(frontMatterHtml(corrected)), corrected);
+  expect(front.find(({ frontMatterGapMm }) => frontMatterGapMm === 25)?.runs).toMatchObject([
+    { text: 'Flut', marks: { style: expect.stringContaining('36pt') } },
+  ]);
+  expect(front.find(({ frontMatterGapMm }) => frontMatterGapMm === 30)?.align).toBe('center');
 });

@@ -152,32 +152,51 @@ export function findLines(
   isSaid: (name: LineName, text: string) => boolean = () => false,
 ): Map<LineName, ManuscriptBlock> {
   const found = new Map<LineName, number>();
+  const gaps = gapsOf(blocks);
   // A gap of 8 mm stands on two pages.
   const imprintGaps = [table.imprint.gap, table.copyright.gap, table.disclaimer.gap] as (number | undefined)[];
-  const imprintStart = blocks.findIndex(({ frontMatterGapMm }) => imprintGaps.includes(frontMatterGapMm));
+  const imprintLine = gaps.findIndex(gap => imprintGaps.includes(gap));
+  // Without its heading the imprint begins with the title.
+  const imprintStart = gaps[imprintLine - 1] === table.imprintTitle.gap ? imprintLine - 1 : imprintLine;
   const find = (name: LineName, isIt: (block: ManuscriptBlock, index: number) => boolean) => {
     const taken = [...found.values()];
     const index = found.has(name) ? -1 : blocks.findIndex((block, index) => !taken.includes(index) && isIt(block, index));
     if (index >= 0) found.set(name, index);
   };
-  const hasPlace = (name: LineName, { frontMatterGapMm }: ManuscriptBlock, index: number) => {
+  const hasPlace = (name: LineName, index: number) => {
     const { gap, page } = titleLines[name];
-    return frontMatterGapMm === gap && (page === 'dedication' || (page === 'imprint') === (imprintStart >= 0 && index >= imprintStart));
+    return gaps[index] === gap && (page === 'dedication' || (page === 'imprint') === (imprintStart >= 0 && index >= imprintStart));
   };
   const isInOrder = (name: LineName, index: number) =>
     [...found].every(([other, at]) => lineNames.indexOf(other) < lineNames.indexOf(name) === at < index);
 
   for (const name of lineNames) {
     const { start } = titleLines[name];
-    if (start) find(name, (block, index) => hasPlace(name, block, index) && start.test(textOf(block)));
-    if (start) find(name, block => block.frontMatterGapMm === undefined && start.test(textOf(block)));
+    if (start) find(name, (block, index) => hasPlace(name, index) && start.test(textOf(block)));
+    if (start) find(name, (block, index) => gaps[index] === undefined && start.test(textOf(block)));
   }
   // Then by their place: some may have been reworded or moved. Only its first word makes an ISBN.
   const others = lineNames.filter(name => name !== 'isbn');
-  for (const name of others) find(name, (block, index) => hasPlace(name, block, index) && isInOrder(name, index));
-  for (const name of others) if (!titleLines[name].start) find(name, (block, index) => hasPlace(name, block, index));
-  for (const name of lineNames) find(name, block => block.frontMatterGapMm === undefined && isSaid(name, textOf(block)));
+  for (const name of others) find(name, (_, index) => hasPlace(name, index) && isInOrder(name, index));
+  for (const name of others) if (!titleLines[name].start) find(name, (_, index) => hasPlace(name, index));
+  // A picture says nothing, as a line that the form leaves out does.
+  const hasWords = (block: ManuscriptBlock, index: number) => gaps[index] === undefined && !!textOf(block);
+  for (const name of lineNames) find(name, (block, index) => hasWords(block, index) && isSaid(name, textOf(block)));
   return new Map([...found].map(([name, index]) => [name, blocks[index]!]));
+}
+
+/** The gap of each line. The Enter key before a line leaves it to the blank one above. */
+function gapsOf(blocks: readonly ManuscriptBlock[]): (number | undefined)[] {
+  const gaps = blocks.map(({ frontMatterGapMm }) => frontMatterGapMm);
+  blocks.forEach((block, index) => {
+    if (gaps[index] === undefined || textOf(block)) return;
+    let next = index + 1;
+    while (blocks[next] && frontBlock(blocks[next]!) === 'blank') next++;
+    if (!blocks[next] || gaps[next] !== undefined || !textOf(blocks[next]!)) return;
+    gaps[next] = gaps[index];
+    gaps[index] = undefined;
+  });
+  return gaps;
 }
 
 export const textOf = ({ runs }: ManuscriptBlock) => runsText(runs).trim();
@@ -210,8 +229,10 @@ export function valuesIn(found: ReadonlyMap<LineName, ManuscriptBlock>): FrontMa
   const text = (name: LineName) => (found.has(name) ? textOf(found.get(name)!) : '');
   // Their fields have one line each.
   const line = (name: LineName) => text(name).replace(/\s*\n\s*/g, ' ');
+  // The Enter key in a long title leaves the whole one on the other pages.
+  const isDivided = line('halfTitle') === line('imprintTitle') && line('halfTitle').startsWith(`${line('title')} `);
   return {
-    title: line('title') || line('halfTitle') || line('imprintTitle'),
+    title: isDivided ? line('halfTitle') : line('title') || line('halfTitle') || line('imprintTitle'),
     subtitle: line('subtitle'),
     author: line('author'),
     year: /\d+/.exec(text('copyright'))?.[0] ?? '',

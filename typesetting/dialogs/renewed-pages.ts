@@ -6,7 +6,7 @@ import {
   type FrontMatter,
   findLines,
   type LineName,
-  namesOn,
+  lineNames,
   ownPublisher,
   type PageName,
   pageNames,
@@ -34,9 +34,10 @@ export function renewTitlePages(
   /** Her own pages, by the title page before them. */
   const ownPages = new Map<PageName | undefined, ManuscriptBlock[]>();
   const contents: ManuscriptBlock[] = [];
+  const order: LineName[] = [];
   const sets = titleSets(book);
 
-  for (const set of sets) {
+  for (const set of sets.length ? sets : [[]]) {
     const { nameOf, renew } = renewal(blocksOf(book, set), newLines, set === sets[0] ? now : null);
     let lastPage: PageName | undefined;
     const addPage = (...blocks: ManuscriptBlock[]) => listIn(ownPages, lastPage).push(...blocks);
@@ -49,27 +50,42 @@ export function renewTitlePages(
       } else {
         const waiting: ManuscriptBlock[] = [];
         let around = waiting;
-        page.forEach((block, index) => {
+        let blank: ManuscriptBlock[] = [];
+        for (const block of page) {
           const name = nameOf.get(block);
-          const next = page[index + 1];
           if (name) {
             around = listIn(lines, name);
-            around.push(...waiting.splice(0), ...renew(name, block));
+            const renewed = renew(name, block);
+            around.push(...waiting.splice(0), ...(renewed.length ? blank : []), ...renewed);
             lastPage = titleLines[name].page;
-          } else if (isWritten(block) || (next && frontBlock(block) !== 'break' && isWritten(next) && !nameOf.has(next)))
-            around.push(block);
-        });
+          } else if (isWritten(block)) around.push(...blank, block);
+          // Those before a line are its distance from the one above.
+          blank = name || isWritten(block) || set !== sets[0] ? [] : [...blank, block];
+        }
         if (waiting.length) addPage(...waiting, newBreak());
         if (end.type === 'blank-page') addPage(end);
       }
     }
+    // An old set behind the present one only adds what the author has written there.
+    if (order.length) continue;
+    order.push(...inHerOrder([...lines.keys()]));
+    for (const [name, line] of newLines) if (!lines.has(name)) lines.set(name, [line]);
   }
 
   const pages = pageNames.flatMap(page => {
-    const written = namesOn(page).flatMap(name => lines.get(name) ?? newLines.get(name) ?? []);
+    const written = order.filter(name => titleLines[name].page === page).flatMap(name => lines.get(name) ?? []);
     return [...(written.length ? [...written, newBreak()] : []), ...listIn(ownPages, page)];
   });
   return { front: [...listIn(ownPages, undefined), ...pages, ...contents], end: sets.at(-1)?.at(-1)?.to ?? 0 };
+}
+
+/** All lines of the form, those that were found as the author has put them, each other one behind the line that it follows. */
+function inHerOrder(found: readonly LineName[]): LineName[] {
+  const order = [...found];
+  for (const [index, name] of lineNames.entries()) {
+    if (!order.includes(name)) order.splice(order.indexOf(lineNames[index - 1]!) + 1, 0, name);
+  }
+  return order;
 }
 
 function listIn<Key, Value>(lists: Map<Key, Value[]>, key: Key): Value[] {
@@ -101,10 +117,19 @@ function renewal(blocks: readonly ManuscriptBlock[], newLines: ReadonlyMap<LineN
     const { fields, isSource } = titleLines[name];
     const line = newLines.get(name);
     const isOld = isForms(name, textOf(block)) || (isSource && old[fields[0]!] !== now?.[fields[0]!]);
-    if (isOld) return now && line ? [line] : [];
-    return [now ? fields.reduce((changed, field) => exchange(changed, old[field], now[field]), block) : block];
+    const changed = now ? fields.reduce((changed, field) => exchange(changed, old[field], now[field]), block) : block;
+    if (!isOld) return [changed];
+    return now && line ? [inFormatOf(changed, line)] : [];
   }
   return { nameOf: new Map([...findLines(blocks, isForms)].map(([name, block]) => [block, name])), renew };
+}
+
+/** What the form's line says, as the author has set the earlier one. One that has lost its layout gets it back. */
+function inFormatOf(earlier: ManuscriptBlock, line: ManuscriptBlock): ManuscriptBlock {
+  const [first] = earlier.runs ?? [];
+  if (!first || (earlier.frontMatterGapMm === undefined && !earlier.lineHeight)) return line;
+  const text = runsText(line.runs);
+  return runsText(earlier.runs) === text ? earlier : { ...earlier, runs: [{ ...first, text }] };
 }
 
 /** Blanks don't count, but a line break is one that the author has set. */
