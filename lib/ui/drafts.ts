@@ -12,18 +12,18 @@ function fieldsOf(form: HTMLElement): Field[] {
   return form.matches(fields) ? [form as Field] : [...form.querySelectorAll<Field>(fields)];
 }
 
-const writesText = (field: Field): field is TextField =>
+const isTextField = (field: Field): field is TextField =>
   !(field instanceof HTMLSelectElement) && !/^(checkbox|color|hidden|radio|range)$/.test(field.type);
 
 /** Takes what stands in a form now for text that is stored, proposed or given up: only what is written from now on is half written. */
 export function settleDraft(form: HTMLElement) {
-  for (const field of fieldsOf(form).filter(writesText)) field.defaultValue = field.value;
+  for (const field of fieldsOf(form).filter(isTextField)) field.defaultValue = field.value;
 }
 
 /** Whether words stand in a form that would be lost with it. A dialog that the author has closed holds none. */
 export function isHalfWritten(form: HTMLElement): boolean {
   if (form.closest('.char-modal-backdrop[hidden]')) return false;
-  return fieldsOf(form).some(field => writesText(field) && !!field.value.trim() && field.value !== field.defaultValue);
+  return fieldsOf(form).some(field => isTextField(field) && !!field.value.trim() && field.value !== field.defaultValue);
 }
 
 /** Has the question before closing name a form while it is half written. */
@@ -43,7 +43,7 @@ function whenWorkChanges(end: (workId: string) => void) {
 /** What is half typed into a form beside the sheet waits for the author's return to its work, and no other work sees it. */
 export function keepDraftWithWork(form: HTMLElement, onWorkLeft = whenWorkChanges) {
   const fields = fieldsOf(form);
-  const texts = fields.filter(writesText);
+  const texts = fields.filter(isTextField);
   const draft = () => ({
     isHidden: form.hidden,
     values: fields.map(({ value }) => value),

@@ -1,7 +1,7 @@
 import { numberedChapters } from '../../chapters/published';
 import { counted } from '../../lib/text';
 import { el, fill } from '../../lib/ui/dom';
-import { nameDraft } from '../../lib/ui/drafts';
+import { nameDraft, settleDraft } from '../../lib/ui/drafts';
 import { drawRows } from '../../lib/ui/rows';
 import {
   coloured,
@@ -97,7 +97,11 @@ function addSubplot() {
 
 export function installSubplots() {
   const form = part('subplotInputWrap');
-  onClick({ addSubplotBtn: () => showForm(!!form.hidden), cancelSubplotBtn: () => showForm(false), saveSubplotBtn: addSubplot });
+  const giveUp = () => {
+    settleDraft(form);
+    showForm(false);
+  };
+  onClick({ addSubplotBtn: () => showForm(!!form.hidden), cancelSubplotBtn: giveUp, saveSubplotBtn: addSubplot });
   enterPresses('saveSubplotBtn', form);
   keepDraftWithWork(form);
   nameDraft(form, 'Angefangener Handlungsstrang');

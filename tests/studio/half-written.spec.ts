@@ -23,6 +23,12 @@ const forms: { open: string[]; field: string; name?: string; giveUp?: string; di
     giveUp: '#cancelTimelineEventBtn',
   },
   {
+    open: ['#dramaNavBtn', '#addSubplotBtn'],
+    field: '#subplotDescInput',
+    name: 'Angefangener Handlungsstrang',
+    giveUp: '#cancelSubplotBtn',
+  },
+  {
     open: ['#dramaNavBtn', '#addStorycardBtn'],
     field: '#scInputText',
     name: 'Angefangene Storykarte',
