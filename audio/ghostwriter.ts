@@ -1,6 +1,6 @@
 /** Proposes the next sentence or two. They join the last paragraph only on the author's click. */
 import { AnswerBox, endOfText, insertAnswer, manuscriptEnd, quoted, readNewText, withoutEmphasis } from '../ai/published';
-import { asUndoStep, type EditorFacade, liveEditor, type SheetNode } from '../core/editor/published';
+import { asUndoStep, type EditorFacade, liveEditor, type SheetNode, titleReached } from '../core/editor/published';
 import { saveChange } from '../frame/published';
 import { markDone } from '../lib/ui/busy';
 import { byId, el } from '../lib/ui/dom';
@@ -71,6 +71,8 @@ function caretAmidText({ state }: EditorFacade): number | null {
   const { doc, selection } = state;
   const hasText = (from: number, to: number) => /\p{L}/u.test(doc.textBetween(from, to));
   const { parent, pos } = selection.$head;
+  // She was only led to the opening of a written chapter.
+  if (parent.content.size && titleReached(state) !== null) return null;
   return parent.type.name === 'paragraph' && hasText(0, pos) && hasText(pos, doc.content.size) ? pos : null;
 }
 

@@ -9,7 +9,7 @@ export type { EditorView } from 'prosemirror-view';
 export type { ImageLayout } from '../model/published';
 export { typeText } from './input/typing';
 export { drawMarks } from './sheet/drawn-marks';
-export { caretToKeep, goBelowHeading } from './sheet/first-words';
+export { beginParagraph, caretToKeep, goBelowHeading, titleReached } from './sheet/first-words';
 export { installPlaceKeeping, isCaretSeen, keepingPlace, scrollWindowBy, sheetIsBack, showEndOf } from './sheet/in-view';
 export { asUndoStep, holdSheet, liveEditor } from './sheet/live-tools';
 export { isShownPassage, markAsShown } from './sheet/shown-passage';

@@ -1,5 +1,5 @@
 import type { Transaction } from '../../core/editor/published';
-import { asUndoStep, holdSheet, liveEditor } from '../../core/editor/published';
+import { asUndoStep, holdSheet, liveEditor, titleReached } from '../../core/editor/published';
 import { el } from '../../lib/ui/dom';
 import { saveChange } from '../input/save-change';
 import { plainSheetAt, restoreSelection, runPlainCommand } from '../plain-sheet/tools';
@@ -41,9 +41,22 @@ const refusals = {
   textBox: ['Textfeld', `Das Textfeld ${unchanged}`, 'OK'],
 } satisfies Record<string, Refusal>;
 
+/** Right after a chapter was chosen, a break belongs before its title, not between the title and the text. */
+function stepBeforeTitle() {
+  const editor = liveEditor();
+  const title = editor && titleReached(editor.state);
+  if (!editor || title === null) return;
+  const { doc, tr } = editor.state;
+  editor.view.dispatch(tr.setSelection(window.EditorKit!.TextSelection.create(doc, title)));
+}
+
 const clicks: Record<string, () => void> = {
-  insertPageBreak: () => insert(pageBreak(), emptyParagraph()),
+  insertPageBreak() {
+    stepBeforeTitle();
+    insert(pageBreak(), emptyParagraph());
+  },
   insertBlankPage() {
+    stepBeforeTitle();
     if (liveEditor()) insertOr(refusals.blankPage, blankPage(), emptyParagraph());
     // A plain sheet draws no pages, so the blank one is fenced in.
     else {
@@ -56,6 +69,7 @@ const clicks: Record<string, () => void> = {
     }
   },
   insertSectionBreak() {
+    stepBeforeTitle();
     if (window.TintenkateEditor2?.isEnabled()) {
       insertByBridge(() => window.EditorBridge?.ribbonCommand('insertSectionBreak'), refusals.sectionBreak);
       return;

@@ -1,4 +1,4 @@
-import { asUndoStep, type EditorFacade, liveEditor, type SheetNode } from '../../core/editor/published';
+import { asUndoStep, beginParagraph, type EditorFacade, liveEditor, type SheetNode } from '../../core/editor/published';
 import { saveChange } from '../../frame/published';
 import { escapeXml } from '../../lib/text';
 import { el } from '../../lib/ui/dom';
@@ -140,7 +140,9 @@ function insertParagraphs({ state }: EditorFacade, lines: readonly string[], id:
   if (window.EditorBridge?.insertHtmlAtSelection(html, { position })) lastPlace = null;
 }
 
-function insertLines({ view, state }: EditorFacade, lines: readonly string[]) {
+function insertLines(editor: EditorFacade, lines: readonly string[]) {
+  beginParagraph(editor.state, editor.view.dispatch);
+  const { view, state } = editor;
   const { Fragment, Slice } = window.EditorKit!;
   const { schema, selection, tr } = state;
   const nodes = lines.flatMap((line, index) => [

@@ -160,7 +160,7 @@ test('a proposal goes on where the caret stands, and is gone with its section', 
   await opening.click();
   await studio.keyboard.press('Home');
   for (let letter = 0; letter < 'Sie sah auf.'.length; letter++) await studio.keyboard.press('ArrowRight');
-  models.answer('Draußen fiel Schnee.', 'Niemand kam.');
+  models.answer('Draußen fiel Schnee.', 'Niemand kam.', 'Es wurde Tag.');
   await studio.keyboard.press('Control+Space');
   const proposal = studio.locator('#ghostwriterResultText');
   await expect(proposal).toHaveText('Draußen fiel Schnee.');
@@ -174,6 +174,11 @@ test('a proposal goes on where the caret stands, and is gone with its section', 
   await expect(proposal).toHaveText('Niemand kam.');
   await studio.evaluate(() => window.TintenkateChapterMode!.enter(3));
   await expect(proposal).toBeHidden();
+  // In a chapter that was only opened it goes on where the chapter ends.
+  await studio.keyboard.press('Control+Space');
+  await expect(proposal).toHaveText('Es wurde Tag.');
+  await studio.click('#ghostwriterInsertBtn');
+  await expect(studio.locator('#pagesStack .page-editor p').last()).toHaveText(/Es wurde Tag\.$/);
 });
 
 test('an answer goes to the end of the chapter that it was asked for, whatever is open by then', async ({ studio, models }) => {

@@ -1,6 +1,7 @@
 // Whoever chooses a chapter and writes on writes below its title: never into it, and never into the next chapter.
 import type { Page } from '@playwright/test';
 import { openWork } from '../support/library';
+import { select } from '../support/ribbon';
 import { openShortNovel, savedBlocks } from '../support/short-novel';
 import { expect, letTimePass, openStudio, test } from '../support/studio';
 
@@ -107,6 +108,42 @@ test('who takes the caret to the end of a title herself writes on in the title',
   await studio.keyboard.press('End');
   await studio.keyboard.type('!');
   await expect(titles).toHaveText(['Eins!', 'Zwei!']);
+  await studio.locator('.chapter-nav-left').last().click();
+  await studio.keyboard.type('x');
+  for (const key of ['Backspace', 'Backspace', '?']) await studio.keyboard.press(key);
+  await expect(titles).toHaveText(['Eins!', 'Zwei!?']);
+});
+
+test('what comes into a chosen chapter without a key stands below its title too, and a break or contents table before it', async ({
+  studio,
+}) => {
+  await openWork(studio, 'buch', '<h2>Eins</h2><p>Es war. Geparkt</p><h2>Zwei</h2><h2>Drei</h2><p>Da.</p>');
+  await select(studio, 'Geparkt', 'Geparkt');
+  await studio.dispatchEvent('#btnFloatingParkText', 'click');
+  await studio.click('[data-ribbon-tab=insert]');
+  const insertContents = async () => {
+    await studio.click('#tkTocRibbonBtn');
+    await studio.selectOption('#tkTocPlacement', 'cursor');
+    await studio.click('#tkTocInsert');
+  };
+  const ways: [chapter: number, insert: () => Promise<unknown>, after: string[]][] = [
+    // Like a panel of signs or the dictation of the system.
+    [1, () => studio.keyboard.insertText('Neu.'), ['Eins', 'Es war. ', 'Zwei', 'Neu.', 'Drei', 'Da.']],
+    [1, () => studio.dispatchEvent('text=↩ An Cursor', 'click'), ['Eins', 'Es war. ', 'Zwei', 'Geparkt', 'Drei', 'Da.']],
+    [2, () => studio.click('#insertPageBreak'), ['Eins', 'Es war. ', 'Zwei', '·', '·', 'Drei', 'Da.']],
+    [2, insertContents, ['Eins', 'Es war. ', 'Zwei', 'Inhaltsverzeichnis', 'Eins', 'Zwei', 'Drei', 'Drei', 'Da.']],
+  ];
+  const before = await blocks(studio);
+  for (const [chapter, insert, after] of ways) {
+    await studio.evaluate(() => window.openChapterDrawer!());
+    await studio.locator('.chapter-nav-left').nth(chapter).click();
+    await studio.evaluate(() => window.closeChapterDrawer!());
+    await insert();
+    await expect.poll(() => blocks(studio)).toEqual(after);
+    await studio.locator('#pagesStack .page-editor').focus();
+    await studio.keyboard.press('Control+z');
+    await expect.poll(() => blocks(studio)).toEqual(before);
+  }
 });
 
 test('a book goes by chapters from the one in which the caret stands, also behind breaks and pictures', async ({ studio }) => {

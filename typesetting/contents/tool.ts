@@ -1,4 +1,4 @@
-import { asUndoStep, type EditorFacade, liveEditor } from '../../core/editor/published';
+import { asUndoStep, type EditorFacade, liveEditor, titleReached } from '../../core/editor/published';
 import { saveChange } from '../../frame/published';
 import { publish } from '../../lib/publish';
 import { byId, el } from '../../lib/ui/dom';
@@ -53,7 +53,7 @@ function write(deed: 'insert' | 'update') {
 
   const paragraphs = tableParagraphs(doc, headings, table?.id ?? newTableId());
   if (table) tr.replaceWith(table.from, table.to, paragraphs);
-  else if (choice.placement === 'cursor') tr.insert(placeBefore(doc, selection.from), paragraphs);
+  else if (choice.placement === 'cursor') tr.insert(placeBefore(doc, titleReached(editor.state) ?? selection.from), paragraphs);
   else tr.insert(placeBehindTitlePages(doc), [...paragraphs, doc.type.schema.node('pageBreak')]);
   closeModal(byId('tkTocModal'));
   editor.view.focus();

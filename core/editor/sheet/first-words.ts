@@ -1,3 +1,4 @@
+import { isHistoryTransaction } from 'prosemirror-history';
 import { type Command, type EditorState, Plugin, PluginKey, Selection, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { startsChapter } from '../chapters';
@@ -5,19 +6,32 @@ import { liveSheet } from './live-sheet';
 
 // Where the first words go in a chapter to which the program has led the author: never into its title, and never into the next chapter.
 
-/** A caret at which the next words are to begin a paragraph, and the start of the title above. */
-interface Beginning {
+/** Where the program has put the caret, and the start of the title above. */
+interface Arrival {
   readonly caret: number;
   readonly title: number;
+  /** Whether the next words are to begin a paragraph. */
+  readonly begins: boolean;
 }
 
-const key = new PluginKey<Beginning | null>('firstWords');
+const key = new PluginKey<Arrival | null>('firstWords');
 
 /** Counts only while the caret stands there, so it counts again when an undo has brought the caret back. */
-function beginningAtCaret(state: EditorState): Beginning | null {
+function arrivalAtCaret(state: EditorState): Arrival | null {
   const place = key.getState(state);
   return place && state.selection.empty && state.selection.head === place.caret ? place : null;
 }
+
+function beginningAtCaret(state: EditorState): Arrival | null {
+  const place = arrivalAtCaret(state);
+  return place?.begins ? place : null;
+}
+
+/**
+ * The start of the chapter title below which the program has put the caret, until the author writes, clicks or moves. What is no text of
+ * the chapter, like a page break, belongs before that title.
+ */
+export const titleReached = (state: EditorState): number | null => arrivalAtCaret(state)?.title ?? null;
 
 /**
  * Takes the caret out of the chapter title into which it was put, to the first paragraph below; the view stays. In a chapter without a
@@ -36,12 +50,12 @@ export function goBelowHeading({ apart = false } = {}) {
     if (block.type.name === 'paragraph') {
       const caret = place + 1;
       tr.setSelection(TextSelection.create(doc, caret));
-      return view.dispatch(tr.setMeta(key, apart && block.content.size ? { caret, title } : null));
+      return view.dispatch(tr.setMeta(key, { caret, title, begins: apart && block.content.size > 0 }));
     }
     place += block.nodeSize;
   }
   const lastText = Selection.findFrom(doc.resolve(place), -1, true)!;
-  view.dispatch(tr.setSelection(lastText).setMeta(key, { caret: lastText.head, title }));
+  view.dispatch(tr.setSelection(lastText).setMeta(key, { caret: lastText.head, title, begins: true }));
 }
 
 /** The author's place in the text: the title of the chapter while her next words are to begin a paragraph below it. */
@@ -75,20 +89,23 @@ function begin(view: EditorView): false {
 
 /** Who clicks there, moves or deletes means that very place, even if the caret stands where it stood. */
 function forget(view: EditorView): false {
-  if (beginningAtCaret(view.state)) view.dispatch(view.state.tr.setMeta(key, null));
+  if (arrivalAtCaret(view.state)) view.dispatch(view.state.tr.setMeta(key, null));
   return false;
 }
 
 export function firstWordsPlugin() {
-  return new Plugin<Beginning | null>({
+  return new Plugin<Arrival | null>({
     key,
     state: {
       init: () => null,
-      apply(tr, place) {
-        const asked: Beginning | null | undefined = tr.getMeta(key);
+      apply(tr, place, before) {
+        const asked: Arrival | null | undefined = tr.getMeta(key);
         if (asked !== undefined || !place) return asked ?? null;
-        if (tr.docChanged) return { caret: tr.mapping.map(place.caret, -1), title: tr.mapping.map(place.title, -1) };
-        return tr.selectionSet ? null : place;
+        if (!tr.docChanged) return tr.selectionSet ? null : place;
+        const caret = tr.mapping.map(place.caret, -1);
+        // Who deletes her way back there means that very place.
+        if (tr.selection.head === caret && before.selection.head !== place.caret && !isHistoryTransaction(tr)) return null;
+        return { ...place, caret, title: tr.mapping.map(place.title, -1) };
       },
     },
     props: {
@@ -96,6 +113,8 @@ export function firstWordsPlugin() {
       // An accent that waits for its letter, or an input method, writes past the key press.
       handleKeyDown: (view, event) => /^(Dead|Process)$/.test(event.key) && begin(view),
       handleDOMEvents: {
+        // Signs from a panel of the system, or dictated to it, come without a key.
+        beforeinput: (view, event) => event.inputType === 'insertText' && begin(view),
         mousedown: forget,
         keydown: (view, event) => /^(Arrow|Home|End|Page|Backspace|Delete)/.test(event.key) && forget(view),
       },
