@@ -142,9 +142,10 @@ test('what the author has written into her title pages stays in its place, and o
   expect(renewed(form({}).replace(/(<div.*?<\/div>)/, `$1${blank}`) + chapter, now).join('|')).toContain('Sturm|(leer)/Sturm/Krimi');
   expect(renewed(behind('„Für', line('und Moor'))(form({})) + chapter, { dedication: '' })[3]).toBe('und Moor');
 
-  // As she has set them, corrected or not.
+  // As she has set them, corrected or not, but for a half title that "Block" has taken along.
   const book = read(
     form({})
+      .replace('text-align:center', 'text-align:justify')
       .replace('24pt', '36pt')
       .replace(/text-align:left(.*?Impressum)/, 'text-align:center$1') + chapter,
   );
@@ -154,4 +155,5 @@ test('what the author has written into her title pages stays in its place, and o
     { text: 'Flut', marks: { style: expect.stringContaining('36pt') } },
   ]);
   expect(front.find(({ frontMatterGapMm }) => frontMatterGapMm === 30)?.align).toBe('center');
+  expect(front[0]!.align).toBe('center');
 });

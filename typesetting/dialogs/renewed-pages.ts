@@ -128,8 +128,10 @@ function renewal(blocks: readonly ManuscriptBlock[], newLines: ReadonlyMap<LineN
 function inFormatOf(earlier: ManuscriptBlock, line: ManuscriptBlock): ManuscriptBlock {
   const [first] = earlier.runs ?? [];
   if (!first || (earlier.frontMatterGapMm === undefined && !earlier.lineHeight)) return line;
+  // "Block" over the whole book once took the title pages along.
+  const block = earlier.align === 'justify' && line.align === 'center' ? { ...earlier, align: line.align } : earlier;
   const text = runsText(line.runs);
-  return runsText(earlier.runs) === text ? earlier : { ...earlier, runs: [{ ...first, text }] };
+  return runsText(earlier.runs) === text ? block : { ...block, runs: [{ ...first, text }] };
 }
 
 /** Blanks don't count, but a line break is one that the author has set. */
