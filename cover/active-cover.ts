@@ -1,5 +1,5 @@
 import { isObject } from '../lib/store/work-record';
-import { findWork } from '../works/published';
+import { findWork, titleInBook } from '../works/published';
 import { layerNames } from './design/defaults';
 import { LiveCover } from './design/live-cover';
 import { type Cover, completeCover, copyOf } from './design/record';
@@ -11,7 +11,7 @@ import type { CoverMetadata } from './published';
 
 /** The cover of the open work. */
 export const live = new LiveCover({
-  titleOf: workId => findWork(workId)?.title ?? '',
+  titleOf: workId => titleInBook(findWork(workId)) ?? '',
   saved: showSaved,
   failed: showCoverStorageError,
 });

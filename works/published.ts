@@ -6,7 +6,7 @@ import type { DoctorCore } from './doctor/install';
 
 export { projectFile } from './backup/bundle-file';
 export { nameOfKey } from './doctor/keys';
-export { findWork, openTitle, openWork, untitled } from './library/library';
+export { findWork, openTitle, openWork, titleInBook, untitled } from './library/library';
 
 /** The author's works: which one is open, what the sheet holds of it, saving, loading, recovery, chapter mode and backups. */
 declare global {
@@ -203,7 +203,10 @@ export type WorkStatus = 'draft' | 'revision' | 'review' | 'done' | 'idea';
 /** An entry of the library, `tintenkate.works`. Compare ids as text. */
 export interface WorkRecord {
   id: string;
+  /** The name in the library. The book's title is `titleInBook`. */
   title: string;
+  /** The title of the book that was restored as this work. */
+  copyOf?: string;
   author?: string;
   genre: string;
   /** Words. */

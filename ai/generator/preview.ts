@@ -2,7 +2,7 @@
 import { runsText } from '../../core/model/published';
 import { plainTitle } from '../../lib/text';
 import { byId, hide, setText, show } from '../../lib/ui/dom';
-import { openWork } from '../../works/published';
+import { openWork, titleInBook } from '../../works/published';
 import { copyAnswer } from '../answers';
 import { appendAnswer, type ChapterEnd } from '../chapter-end';
 import { bookBlocks, isProse } from '../manuscript-text';
@@ -35,7 +35,7 @@ export function nextNumberInBook(): number {
   const headings = blocks.flatMap(block => (/^h\d$/.test(block.type) ? runsText(block.runs) : []));
   const chapters = window.ManuscriptCore?.listChapters() ?? [];
   const withText = chapters.filter(({ start, end }) => /^h\d$/.test(blocks[start]!.type) && blocks.slice(start, end).some(isProse));
-  const own = plainTitle(openWork()?.title ?? '');
+  const own = plainTitle(titleInBook(openWork()) ?? '');
   return nextChapterNumber(
     headings,
     withText.map(({ title }) => title).filter(title => plainTitle(title) !== own),

@@ -3,7 +3,7 @@ import { endsWithWindow } from '../../lib/long-work';
 import { counted, reasonOf } from '../../lib/text';
 import { setText } from '../../lib/ui/dom';
 import { downloadFile } from '../../lib/ui/download';
-import { openWork } from '../../works/published';
+import { openWork, titleInBook } from '../../works/published';
 import { audiobookFileName, type Progress, recordAudiobook, type SpokenChapter } from './audiobook';
 import { getAudiobookChapters, htmlToSpokenText } from './book-text';
 import { isAudible, pronounceable } from './pronounce';
@@ -25,7 +25,7 @@ async function spokenChapters(): Promise<SpokenChapter[]> {
   return spoken;
 }
 
-const archiveName = () => `${audiobookFileName(openWork()?.title ?? '')}_WAV_Hoerbuch.zip`;
+const archiveName = () => `${audiobookFileName(titleInBook(openWork()) ?? '')}_WAV_Hoerbuch.zip`;
 
 function showProgress({ chapter, chunk, chunks }: Progress, chapters: number) {
   const done = (chapter - 1 + (chunk - 1) / chunks) / chapters;

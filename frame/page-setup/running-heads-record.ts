@@ -1,6 +1,6 @@
 import { workKeys } from '../../lib/store/stored-keys';
 import { isObject, overDefaults, WorkRecordStore } from '../../lib/store/work-record';
-import { openWork, untitled } from '../../works/published';
+import { openTitle, openWork } from '../../works/published';
 import type { HeaderFooterSettings, PageNumberFormat } from '../published';
 
 export const headerFooterDefaults: Readonly<HeaderFooterSettings> = {
@@ -29,8 +29,7 @@ export function saveHeaderFooterSettings(settings: HeaderFooterSettings) {
 
 /** Title and author of the active work for the running heads. */
 export function getWorkTitleAndAuthor(): { title: string; author: string } {
-  const work = openWork();
-  return { title: String(work?.title || untitled), author: String(work?.author || '') };
+  return { title: openTitle(), author: String(openWork()?.author || '') };
 }
 
 /**

@@ -3,7 +3,7 @@ import { jsonOr } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
 import { isObject } from '../../lib/store/work-record';
 import type { StoryFacts } from '../../planning/published';
-import { findWork, untitled } from '../../works/published';
+import { findWork, titleInBook, untitled } from '../../works/published';
 import type { LektorWorkMeta } from './critique-prompts';
 
 // What other rooms have stored about a work, for the desk's prompts. Whatever can't be read counts as not there.
@@ -26,7 +26,7 @@ export function getWorkMetaForLektor(workId: string): LektorWorkMeta {
   const work = findWork(workId);
   const cover = recordAt(workKeys.cover.key(workId));
   return {
-    title: replyText(work?.title) || untitled,
+    title: replyText(titleInBook(work)) || untitled,
     genre: replyText(work?.genre) || 'Belletristik',
     series: replyText(cover.series),
     volume: replyText(cover.volume),

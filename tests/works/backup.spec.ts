@@ -100,6 +100,23 @@ async function restartAfter(page: Page, button: string) {
   await openStudio(page);
 }
 
+/** Imports a universe of one series with these places in it. */
+async function takeUniverse(page: Page, assignments: object) {
+  const universes = [{ id: 'u', name: 'Die Marsch', series: [{ id: 'r', name: 'Deichbücher' }] }];
+  const buffer = Buffer.from(JSON.stringify({ version: 1, universes, assignments }));
+  await page.evaluate(() => document.getElementById('openUniverseBtn')!.click());
+  await page.setInputFiles('#uv-import', { name: 'u.json', mimeType: 'application/json', buffer });
+  await expect(page.locator('#uv-status')).toContainText('importiert');
+  await page.keyboard.press('Escape');
+}
+
+async function volumeOf(page: Page, workId: string) {
+  await page.evaluate(() => document.getElementById('openUniverseBtn')!.click());
+  const volume = await page.locator(`[data-uv-work="${workId}"] [data-field="position"]`).inputValue();
+  await page.keyboard.press('Escape');
+  return volume;
+}
+
 async function emptyStudio(context: BrowserContext) {
   const fresh = await context.browser()!.newContext();
   await serveProgram(fresh);
@@ -118,6 +135,7 @@ test('a whole work goes out as a file and comes back on an empty machine, equal 
 
   const other = await emptyStudio(context);
   const said = messages(other);
+  await takeUniverse(other, { work_siel: { universeId: 'u', seriesId: 'r', position: 2 } });
   await chooseProject(other, file.content);
   await expect(other.locator('#backupPreviewBox')).toContainText('6 Wörter · 1 Figur · 1 Schauplatz · 1 Timeline-Event · 2 Notizen');
   await restartAfter(other, '#btnConfirmRestoreNew');
@@ -127,6 +145,28 @@ test('a whole work goes out as a file and comes back on an empty machine, equal 
   await expect(other.locator('#tkAutoChapterInitialsSwitch')).toContainText('Aus');
   expect(await other.evaluate(() => window.TintenkateBookMatter!.load().dedicationText)).toBe('Für Ilse');
   expect(await other.evaluate(() => window.loadAllWorks!().length)).toBe(2);
+  expect(await volumeOf(other, 'work_siel')).toBe('2');
+  await takeUniverse(other, { work_siel: { universeId: 'u', seriesId: 'r', position: 3 } });
+  expect(await volumeOf(other, 'work_siel')).toBe('3');
+
+  // The copy's name is one for the library: the book bears its own, also after the next restore, until the author gives it another.
+  const printed = () =>
+    other.evaluate(async () => [(await window.TintenkateCoverStudio!.getMetadata()).title, window.getWorkTitleAndAuthor!().title]);
+  expect(await printed()).toEqual(['Licht / Siel', 'Licht / Siel']);
+  const again = await downloadProject(other);
+  expect(again.name).toBe('Licht _ Siel _Wiederhergestellt__Backup.tintenkate');
+  for (const button of ['#btnConfirmRestoreNew', '#btnConfirmRestoreOverwrite']) {
+    await chooseProject(other, again.content);
+    await restartAfter(other, button);
+    expect(await printed()).toEqual(['Licht / Siel', 'Licht / Siel']);
+  }
+  const works = await other.evaluate(() => window.loadAllWorks!().map(({ id, title }) => [id, title]));
+  expect(works.map(([, title]) => title).sort()).toEqual([
+    'Licht / Siel (Wiederhergestellt)',
+    'Licht / Siel (Wiederhergestellt)',
+    'Willkommen',
+  ]);
+  expect(new Set(works.map(([id]) => id)).size).toBe(3);
   await other.context().close();
 });
 

@@ -6,7 +6,7 @@ import { isObject } from '../../lib/store/work-record';
 import { plansInFile, type ResearchItem } from '../../planning/published';
 import { readWholeVersions } from '../../review/published';
 import { pictureOfCover } from '../covers/covers';
-import { findWork, untitled } from '../library/library';
+import { findWork, titleInBook, untitled } from '../library/library';
 import { syncEntry } from '../library/open-entry';
 import type { PackedItem, ProjectBundle, ProjectRecords, SessionLock, WorkRecord } from '../published';
 import { soundRecords } from './bundle-check';
@@ -50,7 +50,7 @@ export async function projectOf(
     exportedAt: new Date().toISOString(),
     work: {
       id: workId,
-      title: work?.title || untitled,
+      title: titleInBook(work) || untitled,
       genre: work?.genre || 'Belletristik',
       goal: work?.goal || 80000,
       pageSize: work?.pageSize || 'a5',

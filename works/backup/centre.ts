@@ -7,7 +7,7 @@ import { downloadFile } from '../../lib/ui/download';
 import { openModal } from '../../lib/ui/modal';
 import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import { type Choice, tabs } from '../../lib/ui/tabs';
-import { openTitle } from '../library/library';
+import { openName } from '../library/library';
 import type { BackupTab, ProjectBundle } from '../published';
 import { buildFullBackupBundle } from './bundle';
 import { isProject } from './bundle-check';
@@ -25,7 +25,7 @@ export function openBackupSyncDirect(tab: BackupTab = 'export') {
   if (!centre) return;
   window.closeAllMenus?.();
   const info = byId('backupCurrentWorkInfo');
-  if (info) info.textContent = `Aktives Werk: „${openTitle()}“`;
+  if (info) info.textContent = `Aktives Werk: „${openName()}“`;
   shownTab?.choose(tab);
   openModal(centre, { focus: centre.querySelector<HTMLElement>('.backup-tab.active') });
 }
@@ -34,9 +34,10 @@ export function openBackupSyncDirect(tab: BackupTab = 'export') {
 async function triggerBackupDownload() {
   await busy(button('btnDownloadFullBackup'), '⏳ Erstelle Backup …', async () => {
     try {
+      const name = openName();
       const bundle = await buildFullBackupBundle();
-      if (!(await downloadFile(`${projectName(bundle.work.title)}_Backup.tintenkate`, await projectFile(bundle)))) return;
-      await nativeAlert(missingText(bundle) || `✓ Vollständiges Backup für „${bundle.work.title}“ erfolgreich gesichert!`);
+      if (!(await downloadFile(`${projectName(name)}_Backup.tintenkate`, await projectFile(bundle)))) return;
+      await nativeAlert(missingText(bundle) || `✓ Vollständiges Backup für „${name}“ erfolgreich gesichert!`);
     } catch (error) {
       await nativeAlert(`Fehler beim Backup: ${reasonOf(error)}`);
     }
@@ -91,7 +92,7 @@ async function restorePending(asNewWork: boolean) {
   if (!pending) return;
   const project = pending;
   // The file may have been read while another work was open.
-  const question = `Möchtest du „${openTitle()}“ wirklich mit dem Backup von „${project.work.title}“ überschreiben?`;
+  const question = `Möchtest du „${openName()}“ wirklich mit dem Backup von „${project.work.title}“ überschreiben?`;
   if (asNewWork || (await nativeConfirm(question))) await applyRestoreDirect(project, asNewWork);
 }
 

@@ -64,8 +64,17 @@ export const openWork = () => findWork(activeWorkId());
 /** What a work without a title is called, except where a place has words of its own for it. */
 export const untitled = 'Mein Roman';
 
-/** The open work's title, in any case a text to show. */
-export const openTitle = () => String(openWork()?.title || untitled);
+/** What the library calls a restored copy, so that it is not taken for the original. */
+export const nameOfCopy = (title: string) => `${title} (Wiederhergestellt)`;
+
+/** A work's title as it stands in its book: without the library's addition for a copy, but as the author has written it. */
+export const titleInBook = ({ title, copyOf }: Partial<WorkRecord> = {}) => (copyOf && title === nameOfCopy(copyOf) ? copyOf : title);
+
+/** The open work's title for its book, in any case a text to show. */
+export const openTitle = () => String(titleInBook(openWork()) || untitled);
+
+/** The open work's name in the library, which tells it from every copy. */
+export const openName = () => String(openWork()?.title || untitled);
 
 /** The words of page HTML. */
 export function countWordsInHtml(pages: unknown): number {

@@ -125,6 +125,7 @@ export async function renameWork(id: string) {
   inLibrary(() =>
     changeWork(id, work => {
       work.title = title;
+      delete work.copyOf;
       work.updatedAt = Date.now();
     }),
   );
