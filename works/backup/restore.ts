@@ -1,8 +1,8 @@
 import { countsForBlock, type ManuscriptModel } from '../../core/model/published';
 import { yieldToBrowser } from '../../lib/async/pause';
-import { readStrict, transact, writeTogether } from '../../lib/store/indexed-store';
+import { readStrict, writeTogether } from '../../lib/store/indexed-store';
 import { keysAreSafe, writeBefore } from '../../lib/store/key-journal';
-import { activeWorkId, readJson, readText, removeKey, textKeys, writeText } from '../../lib/store/key-value';
+import { activeWorkId, readJson, readText, removeKey, writeText } from '../../lib/store/key-value';
 import { projectRecords, studioKeys, workKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
 import { alertAndReload, nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
@@ -10,13 +10,13 @@ import type { ResearchFile, ResearchItem } from '../../planning/published';
 import { entriesForVersions } from '../../review/published';
 import { hasCover, newCoverKey } from '../covers/covers';
 import { findWork, nameOfCopy, storedWorks, titleInBook } from '../library/library';
-import { readStartContent } from '../opening/start-content';
 import { legacyPagesKey, lengthOf, smallBook } from '../page-copies';
 import type { PackedFile, PackedItem, ProjectBundle, SessionLock, WorkDataRecord, WorkRecord } from '../published';
 import { session } from '../session';
 import { checkProject, isProject } from './bundle-check';
 import { fileOf } from './data-address';
 import { furtherEntries, isFixedMember } from './further-records';
+import { idForNew } from './id-for-new';
 import { keepInVault } from './vault';
 
 /**
@@ -120,27 +120,6 @@ async function restore({ work, data }: ProjectBundle, isForNewWork: boolean, loc
   await storeAll(bulky, small);
   await keysAreSafe();
   return entry.title;
-}
-
-/**
- * The work's own id where nothing has it yet: by that its universe knows it on another machine. Else a new one, as for every id that the
- * program has not given to a work of the author.
- */
-async function idForNew(id: string, now: number): Promise<string> {
-  const isFree = /^work_\w{1,40}$/.test(id) && !findWork(id) && !(await isWelcomeId(id)) && !(await hasLeftTraces(id));
-  return isFree ? id : `work_${now}`;
-}
-
-const isWelcomeId = (id: string) =>
-  readStartContent().then(
-    ({ work }) => work.id === id,
-    () => true,
-  );
-
-/** Whether any key of either store names the work, also those that only note a change or a deletion. */
-async function hasLeftTraces(id: string): Promise<boolean> {
-  const keys = await transact('readonly', 'IndexedDB read aborted', store => store.getAllKeys());
-  return [...keys, ...textKeys()].some(key => String(key).includes(id));
 }
 
 /** What is replaced can be had back from the vault. False when it does not fit in there, and a new work shall stand beside it. */

@@ -1,0 +1,25 @@
+import { transact } from '../../lib/store/indexed-store';
+import { textKeys } from '../../lib/store/key-value';
+import { findWork } from '../library/library';
+import { readStartContent } from '../opening/start-content';
+
+/**
+ * The work's own id where nothing has it yet: by that its universe knows it on another machine. Else a new one, as for every id that the
+ * program has not given to a work of the author.
+ */
+export async function idForNew(id: string, now: number): Promise<string> {
+  const isFree = /^work_\w{1,40}$/.test(id) && !findWork(id) && !(await isWelcomeId(id)) && !(await hasLeftTraces(id));
+  return isFree ? id : `work_${now}`;
+}
+
+const isWelcomeId = (id: string) =>
+  readStartContent().then(
+    ({ work }) => work.id === id,
+    () => true,
+  );
+
+/** Whether any key of either store names the work, also those that only note a change or a deletion. */
+async function hasLeftTraces(id: string): Promise<boolean> {
+  const keys = await transact('readonly', 'IndexedDB read aborted', store => store.getAllKeys());
+  return [...keys, ...textKeys()].some(key => String(key).includes(id));
+}
