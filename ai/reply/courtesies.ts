@@ -9,21 +9,25 @@ const yes = '(sehr )?(gerne?|natürlich|selbstverständlich|klar|okay|alles klar
 const hereIs = 'hier (ist|sind|kommt|kommen|habe ich)';
 const version = '(fort|weiter)(setz|führ)ung|fassung|version|überarbeitung|überarbeitete[rsnm]?|vorschl[aä]g|variante|entwurf';
 const part = 'text|szene|dialog|cliffhanger|abs[aä]tz|abschnitt|passage|kapitel|synonym|wörter|idee|alternativ';
+const reworked = 'überarbeitet|verbessert|gestrafft|gekürzt|angepasst|erweitert|fortgesetzt|fortgeführt|weitergeführt';
+/** "Hier ist die Fortsetzung unseres Weges" belongs to a novel. */
+const notOurs = `(?!\\S* unsere[rs] (?!.*(${part}|geschichte|roman)))`;
 
 // A sentence of a novel may begin like a courtesy ("Natürlich wußte Dubslav …", "Ich hoffe, dachte er …"), so each has to speak of the answer.
 const greetings = (name: string) => [
   '(gerne?|okay|sure)[!:]$',
   `${yes}\\s*[!.,:–-]\\s*(hier|here|ich (habe|werde))\\b.*:$`,
   `(gerne?[.,]|${yes}!)\\s*ich habe\\b.*(${name}|${version}|${part})`,
-  `${hereIs}\\b.*(${name}|${version}|${part})(?!\\S* unsere[rs] (?!.*(${part}|geschichte|roman))).*:$`,
-  `(${yes}\\s*[!.,:–-]+\\s*)?${hereIs}\\b.*(${version})( \\S+ (\\S+ )?(${part})\\S*)?[.!]$`,
+  `${yes}[.,]\\s*ich habe\\b.*(${name}|${part}).*(${reworked})`,
+  `${hereIs}\\b.*(${name}|${version}|${part})${notOurs}.*:$`,
+  `(${yes}\\s*[!.,:–-]+\\s*)?${hereIs}\\b.*(${version})${notOurs}[^,:]*[.!]$`,
   '(basierend auf|als (dein )?schreibcoach|here (is|are))\\b.*:$',
   `(mein |meine )?(${name}|${version})( \\S+)?:$`,
 ];
 const farewells = [
   'ich hoffe,? (das|dies|es|die|der|diese|dieser)( \\S+){0,4} (hilft|gefällt|gefallen|entspricht|passt)( \\S+){0,3}[.!]$',
   '(lass|lassen sie) (es )?mich (gerne? )?wissen\\b',
-  `viel (erfolg|spaß|freude|vergnügen) (beim|mit|bei)\\b.*(schreiben|lesen|${part}|geschichte|roman|buch|projekt)`,
+  `viel (erfolg|spaß|freude|vergnügen) (beim|mit|bei)\\b.*(schreiben|lesen|arbeit|${part}|geschichte|roman|buch|manuskript|projekt)`,
   '(wenn|falls) (du|sie) \\S+,? (schreibe?|passe|überarbeite|kann|formuliere) ich\\b.*(weiter|fort|an|um|schreiben|überarbeiten|anpassen)[.!]$',
   `(soll ich|(möchtest du|möchten sie),? dass ich)\\b.*(${version}|${part}|weiterschreib).*\\?$`,
 ];
@@ -38,7 +42,7 @@ export const isGreeting = (line: string, name: string) => isOneOf(greetings(name
 
 /** What stands behind a last line of dashes and speaks of the text above it. */
 const remark =
-  /^[*_([]*(dies(es|er|e)? |in diese[mr] |das ende de[rs] (?=kapitel|text|szene)|anmerkung|hinweis|erläuterung).{0,60}(kapitel|szene|text|roman|abschnitt|fortsetzung)/i;
+  /^[*_([]*(dies(es|er|e)? |in diese[mr] |das ende de[rs] (?=\S+ ist )|anmerkung|hinweis|erläuterung).{0,60}(kapitel|szene|text|roman|abschnitt|fortsetzung)/i;
 
 const rule = /^\s*([-*_–—]\s*){3,}$/;
 const isLeftOut = (line = '') => !line.trim() || rule.test(line);

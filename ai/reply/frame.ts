@@ -28,7 +28,7 @@ export function withoutFrame(revision: string, passage: string, prompt: string, 
   if (above) {
     const lines = text.split('\n');
     text = lines
-      .slice(lines.findLastIndex(line => isGreeting(line, name)) + 1)
+      .slice(lines.findLastIndex(line => isGreeting(line, name) && !passage.includes(line)) + 1)
       .join('\n')
       .trim();
   }

@@ -13,6 +13,8 @@ test.each([
   'Gerne!\n\nHier ist die Weiterführung:\n\nEs zog.\n\nViel Erfolg beim Schreiben!\n\nSoll ich die Szene weiterschreiben?',
   'Gerne! Ich habe die Szene überarbeitet und gestrafft.\n\nEs zog.',
   'Natürlich! Hier ist die Fortführung deines Textes.\n\nEs zog.',
+  'Hier ist die überarbeitete Version mit mehr Sinnesdetails.\n\nEs zog.\n\nViel Erfolg mit deinem Manuskript!',
+  'Natürlich. Ich habe den Text behutsam überarbeitet.\n\nEs zog.\n\nViel Erfolg bei der weiteren Ausarbeitung!',
   '"""\nEs zog.\n"""',
 ])('of %j only the prose is kept', reply => {
   expect(withoutCourtesies(reply)).toBe('Es zog.');
@@ -28,6 +30,7 @@ test.each([
   'Hier ist die Fortsetzung unseres Weges:\nEs zog.\nViel Spaß beim Tanzen!',
   'Hier ist die Fortsetzung unseres Weges: Wir gehen nach Norden.\nEs zog.',
   'Natürlich, ich habe den Text gelesen.\nEs zog.',
+  'Es zog.\n---\nDas Ende der Szene sah er nicht mehr.',
 ])('%j is a novel and stays whole', reply => {
   expect(withoutCourtesies(reply)).toBe(reply);
 });
@@ -87,6 +90,16 @@ test('what is sung again among new sentences stays, also when it is long', () =>
   expect(() => readNewText(`Ruth sang: ${before} Es wurde still.`, question(before))).toThrow('nur wiederholt');
 });
 
+test('a copied page goes from among new sentences, also when it begins with a speech', () => {
+  const page = '»Geh nicht hinaus, das Wasser kommt heute früher.« Sie nahm trotzdem die Lampe und ging langsam über das Watt.';
+  const [first, last] = [
+    'Am Morgen lag das Boot kieloben im Schilf, und keiner wollte es gewesen sein.',
+    'Nur Hansen sah lange zum Turm hinauf.',
+  ];
+  const more = 'Ruth fragte jeden, der vorüberkam, nach der Lampe und nach dem Licht auf der Mole.';
+  expect(readNewText(`${first} ${more}\n\n${page}\n\n${last}`, question(page))).toBe(`${first} ${more}\n\n${last}`);
+});
+
 test('what the author has asked for in her own words may come back', () => {
   const wish = 'Der Mond stand hoch über dem See und schwieg.';
   expect(readNewText(`${wish} Es zog.`, question(`Baue ein: "${wish}"`, [wish]))).toBe(`${wish} Es zog.`);
@@ -118,6 +131,7 @@ test.each([
   ['»Komm heim.«', '"Komm doch heim."', '"Komm doch heim."'],
   ['"Komm heim."', '""Komm doch heim.""', '"Komm doch heim."'],
   ['Hier ist mein Text:\nEs zog.', 'Hier ist mein Text:\nEs zog sehr.', 'Hier ist mein Text:\nEs zog sehr.'],
+  ['Er las:\nMein Entwurf:\nEs zog.', 'Markierter Text:\n"Er las vor:\nMein Entwurf:\nEs zog."', 'Er las vor:\nMein Entwurf:\nEs zog.'],
 ])('of the revision of %j only the frame of the prompt goes', (passage, reply, revision) => {
   expect(readRevision(reply, passage, question(`[Markierter Text]:\n"${passage}"\n\nÜberarbeite den Text.`))).toBe(revision);
 });

@@ -108,6 +108,9 @@ const isEndOf = (text: string, row: readonly Piece[]) =>
     .join(' ')
     .endsWith(wordsOf(row.map(piece => piece.text).join(' ')).join(' '));
 
+/** Whether it is one speech and nothing else; its end may have become another. */
+const isSpeech = (row: readonly Piece[]) => /^\s*["„“»«][^"„“”»«]*["“”»«]?\s*$/.test(row.map(({ text }) => text).join(''));
+
 /**
  * Sentences in a row that were sent are copies when one of them is long enough, and so is what leads up to them ("Fortsetzung:", "Er sagte
  * leise:"). Among new ones a short row is a formula of the book's, and a speech is somebody's who sings or reads it out.
@@ -117,7 +120,7 @@ function copiesIn(pieces: readonly Piece[], before: string): Set<Piece> {
   const isMostlyNew = 2 * lengthOf(pieces.filter(({ state }) => state === 'new')) > lengthOf(pieces);
   for (const { from, to } of rowsOf(pieces, ({ state }) => state !== 'new')) {
     const row = pieces.slice(from, to);
-    const isQuoted = isMostlyNew && /^\s*["„“»«]/.test(row[0]!.text) && (to < pieces.length || !isEndOf(before, row));
+    const isQuoted = isMostlyNew && isSpeech(row) && (to < pieces.length || !isEndOf(before, row));
     // At the beginning of an answer it is the end of the text, from which the model goes on.
     const comesAgain = from > 0 && (isQuoted || lengthOf(row) < FORMULA);
     if (comesAgain || !row.some(({ state }) => state === 'copied')) continue;
