@@ -43,6 +43,10 @@ test('no model hears of an example until the author has written in it', () => {
   const asStoredBefore = { light: 'Fahlen Mondlicht durch Buntglas', touch: 'Eiskalter rauer Sandstein' };
   codex.change(({ worldEntities }) => Object.assign(worldEntities[0]!.senses, asStoredBefore));
   expect(window.getStoryFacts!().worldEntities).toEqual([]);
+  codex.change(({ relations }) => relations.push({ from: 'c_1', to: 'we_1', label: 'Erbt' }));
+  expect(window.getWorldCodexContext!()).toContain('- Marcus → Schloss Ravencrest: Erbt');
+  codex.change(({ relations }) => relations.pop());
+  expect(window.getStoryFacts!().worldEntities).toEqual([]);
   codex.change(({ worldEntities }) => (worldEntities[0]!.senses.light = 'Fahles Mondlicht durch Buntglas'));
   expect(window.getStoryFacts!().worldEntities).toMatchObject([{ name: 'Schloss Ravencrest' }]);
 });
