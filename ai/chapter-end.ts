@@ -1,8 +1,10 @@
 /** Where text goes that a model has written for the author: to the end of the chapter that she asked for, whatever is open by then. */
 import { type ChapterMark, findChapter } from '../chapters/published';
 import { liveEditor } from '../core/editor/published';
+import { isChapterHeading, type ManuscriptBlock, type ManuscriptSection, runsText } from '../core/model/published';
 import { activeWorkId } from '../lib/store/key-value';
-import { plainTitle } from '../lib/text';
+import { plainTitle, sentenceEnd } from '../lib/text';
+import { openWork } from '../works/published';
 import { notInserted, sayInserted } from './answers';
 import { blocksEnd, bookBlocks, isProse, manuscriptEnd } from './manuscript-text';
 
@@ -41,11 +43,20 @@ function currentChapter(): number {
 /** The end of the book. */
 export const bookEnd = (): ChapterEnd => ({ workId: activeWorkId(), chapter: null });
 
+const isSentence = new RegExp(`${sentenceEnd}\\s*$`);
+
+/** Whether there is a text to go on from. Without a sentence, what stands below the book's title or before any is a title page. */
+function hasStory({ start, end, title, isFrontMatter }: ManuscriptSection): boolean {
+  const blocks = bookBlocks().slice(start, end);
+  const mayBeTitlePage = !isChapterHeading(blocks[0]!) || plainTitle(title) === plainTitle(openWork()?.title ?? '');
+  const isStory = (block: ManuscriptBlock) => isProse(block) && (!mayBeTitlePage || isSentence.test(runsText(block.runs)));
+  return !isFrontMatter && blocks.some(isStory);
+}
+
 /** The end of the author's chapter; before the first text of a book, as on its title page, that of the first chapter with text. */
 export function currentChapterEnd(): ChapterEnd {
   const blocks = bookBlocks();
-  const firstWithText = chapters().findIndex(({ start, end, isFrontMatter }) => !isFrontMatter && blocks.slice(start, end).some(isProse));
-  const index = Math.max(0, currentChapter(), firstWithText);
+  const index = Math.max(0, currentChapter(), chapters().findIndex(hasStory));
   const chapter = marks()[index];
   // A sheet without editor has no caret.
   if (!chapter || !liveEditor()) return bookEnd();
@@ -87,7 +98,8 @@ export async function appendAnswer({ workId, chapter, lastId }: ChapterEnd, text
   // Who writes in another chapter by now stays there.
   const isElsewhere = isAmidBook && currentChapter() !== index;
   if (!window.insertTextIntoManuscript?.(text, false, isElsewhere, isAmidBook ? index : undefined)) return notInserted('refused');
-  if (notice && !isElsewhere) notice();
-  else if (isElsewhere || opened === 'opened') sayInserted(plainTitle(chapter?.title ?? ''));
+  const wasOutOfSight = isElsewhere || opened === 'opened';
+  if (notice && !(chapter && wasOutOfSight)) notice();
+  else if (wasOutOfSight) sayInserted(plainTitle(chapter?.title ?? ''));
   return true;
 }

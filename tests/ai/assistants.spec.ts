@@ -196,6 +196,14 @@ test('an answer goes to the end of the chapter that it was asked for, whatever i
   await closeNotice(studio, 'am Ende von „Kapitel 1“');
   await expect(title()).toHaveText('Kapitel 1');
   await expect(studio.locator('#pagesStack .page-editor p').last()).toHaveText('Es wurde still.');
+
+  await studio.click('#novelNavBtn');
+  models.answer('Da fiel ein Schuss.');
+  await studio.click('#cliffhangerBtn');
+  await expect(studio.locator('#novelPreviewText')).toHaveValue('Da fiel ein Schuss.');
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(4));
+  await studio.click('#btnInsertNovelPreview');
+  await closeNotice(studio, 'am Ende von „Kapitel 1“');
 });
 
 test('text for a chapter finds its end in the whole book too, and leaves an author alone who writes elsewhere', async ({
