@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
-import { AiTool, type CutOff, type ToolRun } from './tool';
+import { AiTool, type Ask, type CutOff, type ToolRun } from './tool';
 
 /** The questions that have reached the model, each waiting for its answer. */
 let asked: { resolve(reply: string): void; reject(error: Error): void; signal?: AbortSignal }[];
@@ -110,4 +110,16 @@ it.each([
   };
   expect(await new AiTool().run(aRun({ show }))).toBe('shown');
   expect(window.customAlert).toHaveBeenCalledTimes(notices);
+});
+
+it('of a question that was asked again only the second answer counts', async () => {
+  const replies = ['[{"a": 1', '[1]'];
+  window.callAiTask = async (_task, _prompt, _system, { onCutOff } = {}) => {
+    if (replies.length === 2) onCutOff!('✂ Hier bricht sie ab.');
+    return replies.shift()!;
+  };
+  const show = vi.fn((_: string, cutOff: CutOff) => cutOff());
+  const read = async (ask: Ask) => JSON.stringify(JSON.parse(await ask('lektor', 'Liste')));
+  await new AiTool().run(aRun({ ask: ask => read(ask).catch(() => read(ask)), show }));
+  expect(show).toHaveReturnedWith('');
 });

@@ -74,13 +74,13 @@ export class AiTool {
     const isAboutOldBook = isBookChanging();
     const isWanted = () => !signal.aborted && !isAboutOldBook && activeWorkId() === workId;
     addEventListener('tintenkate:work-changed', () => isWanted() || mine.abort(), { signal });
-    let note = '';
+    /** By the question: one that is asked again has a new answer. */
+    const cutOffs = new Map<string, string>();
     const ask: Ask = async (task, prompt, systemPrompt) => {
       if (!window.callAiTask) throw new Error('Die KI-Anbindung ist nicht verfügbar.');
       if (!isWanted()) throw new Error('Die Anfrage wurde überholt.');
-      const onCutOff = (said: string) => {
-        note = said;
-      };
+      cutOffs.delete(prompt);
+      const onCutOff = (note: string) => void cutOffs.set(prompt, note);
       return untilAborted(signal, window.callAiTask(task, prompt, systemPrompt, { signal, onCutOff }));
     };
     run.wait?.();
@@ -92,6 +92,7 @@ export class AiTool {
       return 'dropped';
     }
     if (answer.status === 'rejected') throw answer.reason;
+    const note = [...cutOffs.values()].at(-1) ?? '';
     let isSaid = !note;
     await run.show(answer.value, () => {
       isSaid = true;
