@@ -31,6 +31,8 @@ test.each([
   'Hier ist die Fortsetzung unseres Weges: Wir gehen nach Norden.\nEs zog.',
   'Natürlich, ich habe den Text gelesen.\nEs zog.',
   'Es zog.\n---\nDas Ende der Szene sah er nicht mehr.',
+  'Hier ist die Fortsetzung unseres Weges.\nEs zog.',
+  `Hier ist der Text, ${'den sie so lange gesucht hat, '.repeat(6)}rief er:\nEs zog.`,
 ])('%j is a novel and stays whole', reply => {
   expect(withoutCourtesies(reply)).toBe(reply);
 });
@@ -96,8 +98,9 @@ test('a copied page goes from among new sentences, also when it begins with a sp
     'Am Morgen lag das Boot kieloben im Schilf, und keiner wollte es gewesen sein.',
     'Nur Hansen sah lange zum Turm hinauf.',
   ];
-  const more = 'Ruth fragte jeden, der vorüberkam, nach der Lampe und nach dem Licht auf der Mole.';
-  expect(readNewText(`${first} ${more}\n\n${page}\n\n${last}`, question(page))).toBe(`${first} ${more}\n\n${last}`);
+  const more =
+    'Ruth fragte jeden, der vorüberkam, nach der Lampe und nach dem Licht auf der Mole, doch die Fischer zuckten nur die Achseln.';
+  expect(readNewText(`${first} ${more}\n\n${page}\n\n${last}\n\n${page}`, question(page))).toBe(`${first} ${more}\n\n${last}`);
 });
 
 test('what the author has asked for in her own words may come back', () => {
@@ -127,13 +130,20 @@ test.each([
   ['Es zog.', '"Es zog sehr."', 'Es zog sehr.'],
   ['Es zog.', 'Markierter Text:\n"Er rief: "Es zieht." Dann ging er."', 'Er rief: "Es zieht." Dann ging er.'],
   ['„Komm“, bat sie. „Bald.“', '"Komm her", bat sie. "Bald."', '"Komm her", bat sie. "Bald."'],
+  ['Es zog.', 'Überarbeite den Text und verbessere dabei Stil und Lesefluss.\n\nÜberarbeiteter Text:\n"Es zog sehr."', 'Es zog sehr.'],
   ['Er bat sie heim.', '„Komm heim.“', '„Komm heim.“'],
   ['»Komm heim.«', '"Komm doch heim."', '"Komm doch heim."'],
   ['"Komm heim."', '""Komm doch heim.""', '"Komm doch heim."'],
   ['Hier ist mein Text:\nEs zog.', 'Hier ist mein Text:\nEs zog sehr.', 'Hier ist mein Text:\nEs zog sehr.'],
   ['Er las:\nMein Entwurf:\nEs zog.', 'Markierter Text:\n"Er las vor:\nMein Entwurf:\nEs zog."', 'Er las vor:\nMein Entwurf:\nEs zog.'],
 ])('of the revision of %j only the frame of the prompt goes', (passage, reply, revision) => {
-  expect(readRevision(reply, passage, question(`[Markierter Text]:\n"${passage}"\n\nÜberarbeite den Text.`))).toBe(revision);
+  expect(
+    readRevision(
+      reply,
+      passage,
+      question(`[Markierter Text]:\n"${passage}"\n\nÜberarbeite den Text und verbessere dabei Stil und Lesefluss.`),
+    ),
+  ).toBe(revision);
 });
 
 test('a revision may keep most of its passage, and changes a comma', () => {

@@ -95,7 +95,7 @@ export function readRevision(reply: string, passage: string, question: TextQuest
   refuseData(revised);
   const text = sentWithout(question, [passage, ...wishes]).without(revised);
   if (revised && !text) throw new NothingNew(`Die KI hat nur die Aufgabe wiederholt. ${ADVICE}`);
-  const bare = withoutCourtesies(withoutFrame(text, passage, prompt, name), name, passage);
+  const bare = withoutFrame(withoutCourtesies(text, name, passage), passage, prompt, name);
   if (isSentBack(bare, passage)) throw new NothingNew('Die KI hat an diesem Text nichts geändert.');
   return bare;
 }
