@@ -117,6 +117,14 @@ async function volumeOf(page: Page, workId: string) {
   return volume;
 }
 
+async function renameOpenWork(page: Page, title: string) {
+  await page.locator('#worksNavBtn').click();
+  await page.locator('.work-library-hero summary').click();
+  await page.locator('[data-action=rename]:visible').click();
+  await page.locator('#renameWorkTitleInput').fill(title);
+  await page.locator('#renameWorkConfirmBtn').click();
+}
+
 async function emptyStudio(context: BrowserContext) {
   const fresh = await context.browser()!.newContext();
   await serveProgram(fresh);
@@ -153,6 +161,13 @@ test('a whole work goes out as a file and comes back on an empty machine, equal 
   const printed = () =>
     other.evaluate(async () => [(await window.TintenkateCoverStudio!.getMetadata()).title, window.getWorkTitleAndAuthor!().title]);
   expect(await printed()).toEqual(['Licht / Siel', 'Licht / Siel']);
+  for (const [name, title] of [
+    ['Ebbe', 'Ebbe'],
+    ['Licht / Siel (Wiederhergestellt)', 'Licht / Siel'],
+  ] as const) {
+    await renameOpenWork(other, name);
+    expect(await printed()).toEqual([title, title]);
+  }
   const again = await downloadProject(other);
   expect(again.name).toBe('Licht _ Siel _Wiederhergestellt__Backup.tintenkate');
   for (const button of ['#btnConfirmRestoreNew', '#btnConfirmRestoreOverwrite']) {

@@ -125,7 +125,6 @@ export async function renameWork(id: string) {
   inLibrary(() =>
     changeWork(id, work => {
       work.title = title;
-      delete work.copyOf;
       work.updatedAt = Date.now();
     }),
   );
