@@ -324,6 +324,20 @@ test('an entry whose page ended while the journal was writing the one before it 
   }
 });
 
+test('an entry whose page ended before its note gets it at the next start, though nothing else is written there', async () => {
+  await startWithBook();
+  let run = await start();
+  const open = vi.spyOn(indexedDB, 'open').mockReturnValue({} as IDBOpenDBRequest);
+  run.writeText('tintenkate.timeline.a', 'Flut');
+  await vi.waitFor(() => expect(open).toHaveBeenCalled());
+  open.mockRestore();
+  run = await start();
+  await vi.waitFor(async () => expect(await run.readNotes()).toContainEqual(expect.objectContaining({ value: 'Flut' })));
+  localStorage.removeItem('tintenkate.timeline.a');
+  await start();
+  expect(localStorage.getItem('tintenkate.timeline.a')).toBe('Flut');
+});
+
 test.each<[string, (texts: Record<string, string>) => unknown, (string | null)[]]>([
   ['', texts => Object.assign(texts, { 'tintenkate.cover.a': 'alt' }), [null, null, null]],
   [', in a store that an earlier version has left', texts => delete texts['tintenkate.journalLate'], [null, 'alt', 'alt']],

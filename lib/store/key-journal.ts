@@ -109,6 +109,8 @@ export async function openKeyJournal(copiedUpTo = Infinity): Promise<void> {
     console.warn('[Tintenkate] Die letzten Einstellungen konnten nicht geprüft werden:', error);
   }
   watchKeys(note);
+  // An earlier run may have left entries without notes.
+  void keysAreSafe();
 }
 
 async function bringBack(copiedUpTo: number) {
