@@ -288,6 +288,10 @@ test('a text file has a paragraph in each line when a word processor wrote it', 
   expect(texts(letter.join('\n\n'))).toEqual(letter);
   expect(texts(lines.map(each => each.replace(/(.{90,}?) /g, '$1\n')).join('\n\n'))).toEqual(lines);
   expect(texts('Vers\nVers\n\nVers')).toEqual(['Vers\nVers', 'Vers']);
+  const poems = Array(6).fill(`ich habe die Fenster geöffnet, damit der Regen hereinkommen kann
+und die Möbel ertrinken, die Stühle zuerst, danach der alte Schrank
+in dem noch die Mäntel hängen, die niemand mehr trägt seit dem Sommer`);
+  expect(texts(poems.join('\n\n'))).toEqual(poems);
   const chapters = ['Erstes Kapitel', 'Kapitel 7: Am Deich', 'Prolog', 'Kapitel 7 hatte sie nie gelesen.'];
   expect(paragraphsOf(chapters.join('\n\n')).map(({ type }) => type)).toEqual(['h1', 'h1', 'h1', 'paragraph']);
 });
@@ -306,6 +310,7 @@ Ist doch die Stadt wie gekehrt! wie ausgestorben! Nicht funfzig,
 Deucht mir, blieben zurück von allen unsern Bewohnern.`,
   ],
   ['speeches', `– ${sentence(1).slice(0, 60)}.\n– Ja.\n– ${sentence(2).slice(0, 67)}\n– Nein.`],
+  ['line breaks of Markdown', 'Sie schrieb ihm nur, daß sie am Abend mit der letzten Fähre kommen werde  \nund daß er warten solle.'],
   ['a quoted mail', breakAt(68, sentence(3)).replace(/^/gm, '> ')],
   ['a table', `| Käthe | ${'x'.repeat(58)} |\n| Luke  | ${'x'.repeat(58)} |`],
 ])(

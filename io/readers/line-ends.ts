@@ -39,14 +39,23 @@ function lineEnds(paragraph: string): LineEnd[] {
 
 /**
  * The width at which a program has broken most lines; undefined when they end for other reasons. Where its letters had different widths,
- * not all lines come near the longest.
+ * not all lines come near the longest. `lastLines` are those of the paragraphs, which end anywhere: only in stanzas are they as long as
+ * the others.
  */
-function brokenWidth(ends: readonly LineEnd[]): number | undefined {
+function brokenWidth(ends: readonly LineEnd[], lastLines: readonly string[]): number | undefined {
   const lengths = ends.map(({ line }) => line.length).sort((a, b) => a - b);
   const longest = lengths[Math.floor(0.98 * lengths.length)] ?? 0;
   if (longest < 50 || ends.length < 10) return undefined;
-  return [longest, 0.9 * longest].find(width => ends.filter(({ needed }) => needed > width).length >= 0.8 * ends.length);
+  return [longest, 0.9 * longest].find(
+    width =>
+      ends.filter(({ needed }) => needed > width).length >= 0.8 * ends.length &&
+      lastLines.filter(line => line.trimEnd().length > 0.85 * width).length <= lastLines.length / 2,
+  );
 }
+
+/** A line break of Markdown: two blanks, which mean nothing where paragraphs end with blanks as well. */
+const markedEnd = /\S {2}$/;
+const isPadded = (paragraphs: readonly string[]) => paragraphs.filter(each => / $/.test(each)).length > paragraphs.length / 2;
 
 /**
  * Joins the lines that a program has broken at a fixed width, in a text with empty lines between its paragraphs. Verse ends earlier and
@@ -55,11 +64,14 @@ function brokenWidth(ends: readonly LineEnd[]): number | undefined {
 export function joinBrokenLines(text: string, knownWidth?: number): string {
   const paragraphsAndGaps = text.split(/(\n{2,})/);
   const ends = paragraphsAndGaps.map((part, index) => (index % 2 ? [] : lineEnds(part)));
-  const width = knownWidth ?? brokenWidth(ends.flat());
-  return width ? paragraphsAndGaps.map((part, index) => joinLines(part, ends[index]!, width)).join('') : text;
+  const lastLines = ends.flatMap(each => each.at(-1)?.next ?? []);
+  const width = knownWidth ?? brokenWidth(ends.flat(), lastLines);
+  if (!width) return text;
+  const keepsMarked = !isPadded(lastLines);
+  return paragraphsAndGaps.map((part, index) => joinLines(part, ends[index]!, width, keepsMarked)).join('');
 }
 
-function joinLines(paragraph: string, ends: readonly LineEnd[], width: number): string {
+function joinLines(paragraph: string, ends: readonly LineEnd[], width: number, keepsMarked: boolean): string {
   const isVerse = !/^\P{L}*\p{Ll}/mu.test(paragraph);
   const full = ends.filter(({ needed }) => needed > width);
   if (!full.length || full.length < (isVerse ? 1 : 0.5) * ends.length) return paragraph;
@@ -70,7 +82,8 @@ function joinLines(paragraph: string, ends: readonly LineEnd[], width: number): 
   let start = ends[0]!.line;
   for (const { line, next, needed } of ends) {
     const isNextItem = listSign.test(next) && (isItem || endsSentence(line));
-    const isOwn = isNextItem || ownLine.test(line) || ownLine.test(next) || indentOf(next) > indentOf(line);
+    const isMarked = keepsMarked && markedEnd.test(line);
+    const isOwn = isMarked || isNextItem || ownLine.test(line) || ownLine.test(next) || indentOf(next) > indentOf(line);
     const goesOn = needed > width && !isOwn && !(hasShortLines && endsSentence(line));
     text += goesOn ? runOn(start.trimEnd(), next.trimStart()) : `${start}\n`;
     start = goesOn ? next.trimStart() : next;
