@@ -32,6 +32,7 @@ const switches = [
   '--disable-quic',
   '--unlimited-storage', // or the browser empties the stores when the disk runs short
   '--disable-pinch',
+  '--allow-pre-commit-input', // or it drops most letters that are typed before it has painted the page
   '--hide-crash-restore-bubble',
   `--disable-features=BackForwardCache,${addressBarFeatures}`, // there is one page, and nothing to go back to
   '--password-store=basic',

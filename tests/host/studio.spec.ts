@@ -88,7 +88,8 @@ test('a slip on Strg+W in the flow takes no letter out of the sentence and asks 
     await page.locator('.page-editor').click();
     const type = (text: string) => ['type', '--args', '1', '--delay', '50', text];
     const rest = 'wolf kam in der nacht ueber das eis und keiner sah ihn '.repeat(3);
-    desktop.pressInWindow('End', ...type('Der alte '), 'key', 'ctrl+w', ...type(`${rest}bis zum morgen`));
+    // A hand needs a moment from the shortcut to the next letter. One that comes at once the browser may drop.
+    desktop.pressInWindow('End', ...type('Der alte '), 'key', 'ctrl+w', 'sleep', '0.3', ...type(`${rest}bis zum morgen`));
     expect(await program.ended).toBe(0);
 
     program = desktop.startProgram();

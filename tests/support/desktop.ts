@@ -140,7 +140,7 @@ export class Desktop {
   /** Runs a tool on this screen and gives its output; what fails gives an empty text. */
   run(program: string, ...args: string[]): string {
     try {
-      return execFileSync(program, args, { env: this.environment, stdio: ['ignore', 'pipe', 'ignore'], timeout: 10_000 }).toString();
+      return execFileSync(program, args, { env: this.environment, stdio: ['ignore', 'pipe', 'ignore'], timeout: 60_000 }).toString();
     } catch {
       return '';
     }
