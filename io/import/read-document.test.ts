@@ -184,9 +184,10 @@ test('no word is lost or fused in the corners of an OpenDocument text', async ()
     <text:section><text:p>A${box('B')}<draw:custom-shape><text:p>C</text:p></draw:custom-shape><text:note><text:note-body><text:p>N${box('M')}</text:p></text:note-body></text:note>D${box('E')}</text:p></text:section>
     <text:list><text:list-item><text:h text:outline-level="5">F</text:h></text:list-item></text:list>
     <text:p><text:ruby><text:ruby-base>G</text:ruby-base></text:ruby><text:page-number>7</text:page-number></text:p>
-    <text:p>H<text:span text:style-name="S">\uf03c\uf026</text:span>I</text:p></office:text></office:body></office:document-content>`;
+    <text:p>H<text:span text:style-name="S">\uf03c\uf026</text:span>I</text:p>
+    <text:list><text:list-item><text:p text:style-name="Quote">J</text:p><text:p text:style-name="Quote">K</text:p></text:list-item></text:list></office:text></office:body></office:document-content>`;
   expect((await odtToHtml({ 'content.xml': strToU8(content) })).html).toBe(
-    '<p>A<sup>[1]</sup>D</p><p>B</p><p>C</p><p>E</p><h5>F</h5><p>G7</p><p>H&lt;&amp;I</p><hr><ol><li><p>N</p><p>M</p></li></ol>',
+    '<p>A<sup>[1]</sup>D</p><p>B</p><p>C</p><p>E</p><h5>F</h5><p>G7</p><p>H&lt;&amp;I</p><ul><li><p>J</p><blockquote><p>K</p></blockquote></li></ul><hr><ol><li><p>N</p><p>M</p></li></ol>',
   );
   const manifest = strToU8('<manifest:encryption-data/>');
   await expect(odtToHtml({ 'content.xml': strToU8('x'), 'META-INF/manifest.xml': manifest })).rejects.toThrow('Passwort');
@@ -331,6 +332,8 @@ test('standard manuscript pages come back as the text that they were made of', (
     ...[1, 2, 3, 4].map(sentence),
     `Der Kapitän der alten, treuen ${word}.`,
     'Abends\nspät.',
+    `1. ${sentence(1)}`,
+    `• ${sentence(2)}`,
     '',
     ...[5, 6, 7, 8, 9].map(sentence),
   ];

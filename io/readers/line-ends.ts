@@ -18,8 +18,9 @@ export function runOn(line: string, next: string): string {
 
 /** Signs of a list with which a line of running text may begin as well. */
 const listSign = /^\s*(?:[–—*-]|\d+[.)])\s/;
-/** Quotations in a mail, headings of Markdown, bullets, rules, and rows of a table. */
-const ownLine = /^\s*[>#•|]|^\s*(?:[-–—_=*~+]\s*){3,}$|[^\s.!?:;,»«“”"] {2,}\S|\S\t|\|/;
+const bullet = /^\s*•/;
+/** Quotations in a mail, headings of Markdown, rules, and rows of a table. */
+const ownLine = /^\s*[>#|]|^\s*(?:[-–—_=*~+]\s*){3,}$|[^\s.!?:;,»«“”"] {2,}\S|\S\t|\|/;
 const indentOf = (line: string) => /^\s*/.exec(line)![0].length;
 
 interface LineEnd {
@@ -81,7 +82,7 @@ function joinLines(paragraph: string, ends: readonly LineEnd[], width: number, k
   let text = '';
   let start = ends[0]!.line;
   for (const { line, next, needed } of ends) {
-    const isNextItem = listSign.test(next) && (isItem || endsSentence(line));
+    const isNextItem = bullet.test(next) || (listSign.test(next) && (isItem || endsSentence(line)));
     const isMarked = keepsMarked && markedEnd.test(line);
     const isOwn = isMarked || isNextItem || ownLine.test(line) || ownLine.test(next) || indentOf(next) > indentOf(line);
     const goesOn = needed > width && !isOwn && !(hasShortLines && endsSentence(line));

@@ -205,7 +205,9 @@ class OdtReader {
     // A heading is bold anyway, a line that its style makes bold or italic is not.
     const whole = `<${tag}${attributes}>${isHeading ? text : wrap(text, look.tags)}</${tag}>`;
     const line = !isHeading && this.#hasLine(element, look) ? sceneLine : '';
-    return (look.isQuotation && !isHeading ? `<blockquote>${whole}</blockquote>` : whole) + this.#takeFrames() + line;
+    // A quotation at an item's start would leave its number alone on a line.
+    const isQuotation = look.isQuotation && !isHeading && !this.#labels.has(element);
+    return (isQuotation ? `<blockquote>${whole}</blockquote>` : whole) + this.#takeFrames() + line;
   }
 
   #hasLine({ nextElementSibling: next }: Element, { line }: Look): boolean {
