@@ -17,6 +17,7 @@ const nothing = () => {};
 
 test.each<[string, string, () => unknown, string]>([
   ['a work that this machine has never had keeps its id', id, nothing, id],
+  ['also after a first attempt that was refused', id, () => dbSet(`tintenkate.journal.tintenkate.timeline.${id}`, { value: null }), id],
   ['one in the library does not', id, () => localStorage.setItem('tintenkate.works', JSON.stringify([{ id }])), 'work_7'],
   ['nor one of which a manuscript is left', id, () => dbSet(`tintenkate.manuscriptModel.${id}`, { blocks: [] }), 'work_7'],
   ['nor one of which only the vault is left', id, () => dbSet(`tintenkate.vault.${id}`, []), 'work_7'],

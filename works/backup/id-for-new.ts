@@ -1,5 +1,6 @@
 import { transact } from '../../lib/store/indexed-store';
 import { textKeys } from '../../lib/store/key-value';
+import { studioKeys } from '../../lib/store/stored-keys';
 import { findWork } from '../library/library';
 import { readStartContent } from '../opening/start-content';
 
@@ -18,8 +19,12 @@ const isWelcomeId = (id: string) =>
     () => true,
   );
 
-/** Whether any key of either store names the work, also those that only note a change or a deletion. */
+/**
+ * Whether any key of either store names the work, also one that only notes a deletion for the second copy. The journal's notes don't count:
+ * a restore that was refused leaves them, and the next attempt writes over them.
+ */
 async function hasLeftTraces(id: string): Promise<boolean> {
   const keys = await transact('readonly', 'IndexedDB read aborted', store => store.getAllKeys());
-  return [...keys, ...textKeys()].some(key => String(key).includes(id));
+  const ownKeys = keys.map(String).filter(key => !key.startsWith(`${studioKeys.journal.name}.`));
+  return [...ownKeys, ...textKeys()].some(key => key.includes(id));
 }
