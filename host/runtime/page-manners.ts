@@ -9,6 +9,15 @@ export function pageManners(channel: PageChannel, { watchAddress }: { watchAddre
   addEventListener('keydown', event => event.key === 'Escape' && isLoading && event.preventDefault(), true);
   window.close = () => void channel.request('window.close');
 
+  /** When the browser closes the window itself, it drops the next letters until the host has answered its question. */
+  function closeByKey(event: KeyboardEvent) {
+    const isHeld = navigator.platform.startsWith('Mac') ? event.metaKey : event.ctrlKey;
+    if (!isHeld || event.altKey || event.shiftKey || event.key?.toLowerCase() !== 'w') return;
+    event.preventDefault();
+    if (!event.repeat) window.close();
+  }
+  addEventListener('keydown', closeByKey, true);
+
   addEventListener('load', () => {
     const frame = document.createElement('iframe');
     frame.src = watchAddress;
