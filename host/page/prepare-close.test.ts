@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { endsWithWindow } from '../../lib/long-work';
+import * as journal from '../../lib/store/key-journal';
 import { prepareClose, saveBeforeClose } from './prepare-close';
 
 let saves: number;
@@ -68,6 +69,22 @@ test.each<[string, number, unknown, Partial<{ refused: boolean; job: boolean }>]
   await vi.advanceTimersByTimeAsync(70_000);
   ended();
   expect(await answer).toEqual([expected, true, expected === true || !!job]);
+});
+
+test('a word typed while the disk still takes the planning is saved too', async () => {
+  vi.useFakeTimers();
+  let saved = doc;
+  window.saveLocal = async () => {
+    saved = doc;
+    return true;
+  };
+  const keys = vi.spyOn(journal, 'keysAreSafe').mockImplementation(() => new Promise(resolve => setTimeout(() => resolve(true), 500)));
+  const answer = prepareClose();
+  await vi.advanceTimersByTimeAsync(100);
+  typeFor(1000);
+  await vi.advanceTimersByTimeAsync(10_000);
+  keys.mockRestore();
+  expect([await answer, saved === doc]).toEqual([true, true]);
 });
 
 test('whoever closes while a work is being opened waits for it instead of being warned', async () => {

@@ -92,9 +92,10 @@ export async function prepareClose(): Promise<CloseAnswer> {
   const latest = performance.now() + longestAnswer;
   const saving = saveAndCopy(latest);
   await saving.catch(() => {});
+  const wasWriting = isWriting();
   await pauseBefore(latest);
   if (isWriting()) return 'later';
-  const isSafe = await saving;
+  const isSafe = (await saving) && (!wasWriting || (await saveBeforeClose(latest)));
   const ends = whatEndsWithWindow();
   return isSafe === true && ends ? { ends } : isSafe;
 }
