@@ -10,10 +10,9 @@ export function endsWithWindow(describe: () => string | false): () => void {
   return () => void running.delete(describe);
 }
 
-/** What would end with the window, one thing in each line; empty when nothing would. */
+/** What would end with the window, each thing once and in a line of its own; empty when nothing would. */
 export const whatEndsWithWindow = () =>
-  [...running]
-    .map(describe => describe())
+  [...new Set([...running].map(describe => describe()))]
     .filter(Boolean)
     .map(name => `• ${name}`)
     .join('\n');

@@ -1,7 +1,7 @@
 /** The generator's fields: idea, style, senses, tones and the scene planner. */
 import { Debounce } from '../../lib/async/clock';
 import { byId, setText } from '../../lib/ui/dom';
-import { isHalfWritten, keepDraftWithWork, nameDraft, settleDraft } from '../../lib/ui/drafts';
+import { keepDraftWithWork, nameDraft, settleDraft } from '../../lib/ui/drafts';
 
 const selects = {
   style: 'novelStyle',
@@ -59,8 +59,10 @@ function wireReset(button: HTMLElement) {
 export function wireForm() {
   for (const pill of pills()) pill.addEventListener('click', () => switchPill(pill, !pill.classList.contains('active')));
   field(texts.idea).addEventListener('input', countIdea);
-  for (const each of textFields()) keepDraftWithWork(each);
-  nameDraft(field(texts.idea), 'Angefangene Kapitelidee', () => textFields().some(isHalfWritten));
+  for (const each of textFields()) {
+    keepDraftWithWork(each);
+    nameDraft(each, 'Angefangene Kapitelidee');
+  }
   addEventListener('tintenkate:work-changed', countIdea);
   countIdea();
   wireReset(field('resetNovelSettingsBtn'));

@@ -26,9 +26,30 @@ export function isHalfWritten(form: HTMLElement): boolean {
   return fieldsOf(form).some(field => isTextField(field) && !!field.value.trim() && field.value !== field.defaultValue);
 }
 
-/** Has the question before closing name a form while it is half written. */
+interface Draft {
+  isHidden: HTMLElement['hidden'];
+  values: string[];
+  settled: string[];
+  isHalfWritten: boolean;
+}
+
+/** What each form holds for the works that are not open, by their ids. */
+const waiting = new Map<HTMLElement, Map<string, Draft>>();
+
+/** The titles of the other works for which half written words wait in a form. */
+function otherWorks(form: HTMLElement): string[] {
+  const drafts = waiting.get(form);
+  const works = drafts?.size ? (window.loadAllWorks?.() ?? []) : [];
+  return works.filter(({ id }) => id !== activeWorkId() && drafts!.get(id)?.isHalfWritten).map(({ title }) => `„${title}“`);
+}
+
+/** Has the question before closing name a form while it is half written, for the open work or another one. */
 export function nameDraft(form: HTMLElement, name: string, isDraft = () => isHalfWritten(form)) {
   endsWithWindow(() => isDraft() && name);
+  endsWithWindow(() => {
+    const titles = otherWorks(form);
+    return titles.length > 0 && `${name} (${titles.join(', ')})`;
+  });
 }
 
 function whenWorkChanges(end: (workId: string) => void) {
@@ -44,13 +65,15 @@ function whenWorkChanges(end: (workId: string) => void) {
 export function keepDraftWithWork(form: HTMLElement, onWorkLeft = whenWorkChanges) {
   const fields = fieldsOf(form);
   const texts = fields.filter(isTextField);
-  const draft = () => ({
+  const draft = (): Draft => ({
     isHidden: form.hidden,
     values: fields.map(({ value }) => value),
     settled: texts.map(({ defaultValue }) => defaultValue),
+    isHalfWritten: isHalfWritten(form),
   });
   const blank = draft();
-  const drafts = new Map<string, typeof blank>();
+  const drafts = new Map<string, Draft>();
+  waiting.set(form, drafts);
   onWorkLeft(workId => {
     drafts.set(workId, draft());
     const { isHidden, values, settled } = drafts.get(activeWorkId()) ?? blank;

@@ -44,14 +44,19 @@ const forms: { open: string[]; field: string; name?: string; giveUp?: string; di
   },
 ];
 
-const whatEnds = (page: Page) => page.evaluate('prepareClose()');
-
-test('before the window closes it names what is half written, and nothing that was only opened, stored or given up', async ({ studio }) => {
-  await studio.addInitScript(() => {
+/** Opens the studio as in the desktop window. */
+async function hearOfClosing(page: Page) {
+  await page.addInitScript(() => {
     const tintenkateLifecycle = { onPrepareClose: (prepareClose: unknown) => Object.assign(window, { prepareClose }) };
     Object.assign(window, { tintenkateLifecycle });
   });
-  await openStudio(studio);
+  await openStudio(page);
+}
+
+const whatEnds = (page: Page) => page.evaluate<true | { ends: string }>('prepareClose()');
+
+test('before the window closes it names what is half written, and nothing that was only opened, stored or given up', async ({ studio }) => {
+  await hearOfClosing(studio);
   await openWork(studio, 'b', '<p>Zweites Buch</p>');
   await openWork(studio, 'a', '<p>Erstes Buch</p>');
   for (const { open, field, name, giveUp } of forms) {
@@ -65,7 +70,8 @@ test('before the window closes it names what is half written, and nothing that w
   }
 });
 
-test('what is half written beside the text waits for its own volume', async ({ studio }) => {
+test('what is half written beside the text waits for its own volume, and is named also from another one', async ({ studio }) => {
+  await hearOfClosing(studio);
   await openWork(studio, 'b', '<p>Zweites Buch</p>');
   await openWork(studio, 'a', '<p>Erstes Buch</p>');
   const beside = forms.filter(({ dialog }) => !dialog);
@@ -81,6 +87,17 @@ test('what is half written beside the text waits for its own volume', async ({ s
   await switchTo(studio, 'b');
   expect(await texts()).toEqual(beside.map(() => ''));
   await expect(studio.locator('#novelIdeaCount')).toHaveText('0/500');
+  const names = beside.flatMap(({ name }) => (name ? [name] : []));
+  const named = async () =>
+    Object.values(await whatEnds(studio))
+      .join()
+      .split('\n')
+      .sort();
+  expect(await named()).toEqual(names.map(name => `• ${name} („Das lange Buch“)`).sort());
   await switchTo(studio, 'a');
   expect(await texts()).toEqual(beside.map(() => 'halb'));
+  expect(await named()).toEqual(names.map(name => `• ${name}`).sort());
+  await switchTo(studio, 'b');
+  await studio.evaluate(() => window.saveAllWorks!(window.loadAllWorks!().filter(({ id }) => id !== 'a')));
+  expect(await whatEnds(studio)).toBe(true);
 });
