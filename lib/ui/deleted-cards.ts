@@ -67,7 +67,9 @@ export class DeletedCards<T extends { id: string }> {
       if (deleted && this.#changeRow(entry.id, () => this.change(list, stored => putBack(stored, deleted)))) this.#drop(deleted);
     };
     const button = el('button', { type: 'button', class: 'tk-small tk-quiet', onclick: undo }, 'Rückgängig');
-    return el('div', { class: 'tk-row' }, el('span', { class: 'tk-grow' }, `${this.nameOf(entry)} gelöscht.`), button);
+    const words = `${this.nameOf(entry)} gelöscht.`;
+    // Named as a group, so that a screen reader says it when the button gets the focus.
+    return el('div', { class: 'tk-row', role: 'group', 'aria-label': words }, el('span', { class: 'tk-grow' }, words), button);
   }
 
   #drop(deleted: Deleted<T>) {

@@ -10,7 +10,7 @@ export interface ModalOptions {
   isProposal?: boolean;
   /** Called once, however the dialog was closed. */
   onClose?: () => void;
-  /** Nothing of it is stored before a button is pressed: once the author has typed in it, neither Escape nor a click beside the card closes it. */
+  /** Nothing of it is stored before a button is pressed: while it holds what the author has typed, neither Escape nor a click beside the card closes it. */
   isForm?: boolean;
   /** A question that has to be answered: neither Escape nor a click beside the card closes it. */
   insists?: boolean;
@@ -51,6 +51,14 @@ export function openModal(backdrop: HTMLElement, options: ModalOptions = {}): ()
   return () => close();
 }
 
+/** The result tells whether the fields of a dialog hold anything that doesn't stand there now. */
+function watchFields(dialog: HTMLElement): () => boolean {
+  const fields = [...dialog.querySelectorAll<HTMLInputElement>('input,select,textarea')];
+  const entryIn = ({ value, checked }: HTMLInputElement) => `${checked} ${value}`;
+  const before = fields.map(entryIn);
+  return () => fields.some((field, index) => !!field.value.trim() && entryIn(field) !== before[index]);
+}
+
 function showModal(backdrop: HTMLElement, { focus, isProposal, onClose, isForm, insists, level, onKey }: ModalOptions): () => void {
   clearForDialog();
   const giveFocusBack = rememberFocus();
@@ -59,7 +67,9 @@ function showModal(backdrop: HTMLElement, { focus, isProposal, onClose, isForm, 
     start?.focus({ preventScroll: true });
     if (isProposal) (start as HTMLInputElement).select();
   };
-  let isKept = insists;
+  const hasNewEntries = watchFields(backdrop);
+  let hasTyped = false;
+  const isKept = () => insists || (isForm && hasTyped && hasNewEntries());
   const leaveLayer = openLayer({
     element: backdrop,
     level,
@@ -71,7 +81,7 @@ function showModal(backdrop: HTMLElement, { focus, isProposal, onClose, isForm, 
       if (event.defaultPrevented) return;
       if (event.key === 'Escape' && !event.ctrlKey && !event.altKey && !event.metaKey) {
         event.preventDefault();
-        if (!isKept) close();
+        if (!isKept()) close();
       } else keepTabInside(backdrop, event);
     },
   });
@@ -81,11 +91,11 @@ function showModal(backdrop: HTMLElement, { focus, isProposal, onClose, isForm, 
     pressed = event.target;
   };
   const onInput = () => {
-    isKept ||= isForm;
+    hasTyped = true;
   };
   const onClick = (event: Event) => {
     const target = event.target as Element;
-    if ((target === backdrop && pressed === backdrop && !isKept) || target.closest('[data-close]')) close();
+    if ((target === backdrop && pressed === backdrop && !isKept()) || target.closest('[data-close]')) close();
   };
   backdrop.addEventListener('pointerdown', onPress);
   backdrop.addEventListener('click', onClick);

@@ -92,6 +92,8 @@ test('a new story card outlives Escape and a click beside it and is seen althoug
   await page.mouse.click(5, 5);
   await expect(page.locator('#storycardModal')).toBeHidden();
   await page.click('#addStorycardBtn');
+  await page.keyboard.type('N');
+  await page.keyboard.press('Backspace');
   await page.keyboard.press('Escape');
   await expect(page.locator('#storycardModal')).toBeHidden();
   await page.click('#addStorycardBtn');
