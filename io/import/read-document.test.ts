@@ -293,6 +293,8 @@ test('a text file has a paragraph in each line when a word processor wrote it', 
 und die Möbel ertrinken, die Stühle zuerst, danach der alte Schrank
 in dem noch die Mäntel hängen, die niemand mehr trägt seit dem Sommer`);
   expect(texts(poems.join('\n\n'))).toEqual(poems);
+  const poem = `${poems.slice(0, 4).join('\n')}\nund schwieg`;
+  expect(texts(poem)).toEqual([poem]);
   const chapters = ['Erstes Kapitel', 'Kapitel 7: Am Deich', 'Prolog', 'Kapitel 7 hatte sie nie gelesen.'];
   expect(paragraphsOf(chapters.join('\n\n')).map(({ type }) => type)).toEqual(['h1', 'h1', 'h1', 'paragraph']);
 });

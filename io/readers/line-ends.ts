@@ -40,14 +40,15 @@ function lineEnds(paragraph: string): LineEnd[] {
 
 /**
  * The width at which a program has broken most lines; undefined when they end for other reasons. Where its letters had different widths,
- * not all lines come near the longest. `lastLines` are those of the paragraphs, which end anywhere: only in stanzas are they as long as
- * the others.
+ * not all lines come near the longest; a poem alone may look the same. `lastLines` are those of the paragraphs, which end anywhere: only
+ * in stanzas are they as long as the others.
  */
 function brokenWidth(ends: readonly LineEnd[], lastLines: readonly string[]): number | undefined {
   const lengths = ends.map(({ line }) => line.length).sort((a, b) => a - b);
   const longest = lengths[Math.floor(0.98 * lengths.length)] ?? 0;
   if (longest < 50 || ends.length < 10) return undefined;
-  return [longest, 0.9 * longest].find(
+  const widths = lastLines.length > 2 ? [longest, 0.9 * longest] : [longest];
+  return widths.find(
     width =>
       ends.filter(({ needed }) => needed > width).length >= 0.8 * ends.length &&
       lastLines.filter(line => line.trimEnd().length > 0.85 * width).length <= lastLines.length / 2,
