@@ -2,12 +2,11 @@ import type { ManuscriptBlock } from '../../core/model/published';
 import { activeWorkId } from '../../lib/store/key-value';
 import { counted, inWords } from '../../lib/text';
 import { nativeConfirm } from '../../lib/ui/native-box';
-import { missingText, projectName } from '../backup/bundle-file';
+import { missingText, projectFile, projectName } from '../backup/bundle-file';
 import { saveThroughPage, saveThroughProgram } from '../backup/save-file';
 import { findCopy } from '../recovery/recovery';
 import { findLeftovers } from './analysis';
 import { findDuplicateRuns } from './duplicates';
-import { bundleParts } from './file';
 import {
   applyClean,
   buildBundle,
@@ -44,8 +43,7 @@ const ask = (...paragraphs: (string | false)[]) => nativeConfirm(paragraphs.filt
 
 const saveDialog = { title: 'Sicherung speichern unter…', fileType: 'Tintenkate Projekt' };
 
-async function writeFile(name: string, parts: string[], log: Log) {
-  const file = new Blob(parts, { type: 'application/json;charset=utf-8' });
+async function writeFile(name: string, file: Blob, log: Log) {
   const place = await (window.desktopAPI ? saveThroughProgram(name, file, saveDialog) : saveInBrowser(name, file));
   if (!place) throw new Error('Speichern abgebrochen – es wurde nichts verändert.');
   log(`✓ Datei gespeichert: ${place}`);
@@ -76,7 +74,7 @@ async function writeBundle(id: string, loaded: LoadedWorkBlocks, suffix: string,
   const bundle = await buildBundle(id, entry, loaded, cleaned);
   const missing = missingText(bundle);
   if (missing && isWhole) throw new Error('Die Datei wäre zu groß, um sie wieder einzuspielen – es wurde nichts verändert.');
-  await writeFile(`${projectName(entry.title) || 'Werk'}${suffix}.tintenkate`, bundleParts(bundle), log);
+  await writeFile(`${projectName(entry.title) || 'Werk'}${suffix}.tintenkate`, await projectFile(bundle), log);
   if (missing) log(missing);
 }
 
@@ -176,7 +174,7 @@ async function doLeftovers(_id: string, log: Log): Promise<Outcome> {
     'Die Datei ist zum Nachlesen; einspielen lässt sie sich nicht. Fortfahren?',
   );
   if (!isSure) return cancelled;
-  await writeFile('Tintenkate_Reste.json', await leftoverParts(leftovers), log);
+  await writeFile('Tintenkate_Reste.json', new Blob(await leftoverParts(leftovers), { type: 'application/json;charset=utf-8' }), log);
   await removeLeftovers(leftovers);
   return { message: '✓ Reste entfernt (sie stehen in der Datei).' };
 }

@@ -1,4 +1,4 @@
-/** The text of a project file in pieces, so that it is never needed as one. */
+/** The text of a project file in pieces, for the console. The doctor's own files are written by `projectFile`, which cuts finer. */
 export function bundleParts({ data, ...head }: { data: Record<string, unknown> }): string[] {
   const members = Object.entries(data).flatMap(([name, value], index) => [
     `${index ? ',' : ''}${JSON.stringify(name)}:`,
