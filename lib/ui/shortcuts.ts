@@ -26,7 +26,7 @@ export const shortcuts = [
   { does: 'larger controls', key: '+', alt: true },
   { does: 'larger controls', key: '=', alt: true },
   { does: 'usual controls', key: '0', alt: true },
-  // For a sheet without editor. The live one has the same keys itself.
+  // For a sheet without editor. The live one and the cover studio have the same keys themselves.
   { does: 'undo', key: 'z', shift: false, alt: false },
   { does: 'redo', key: 'z', shift: true, alt: false },
   { does: 'redo', key: 'y' },
