@@ -80,6 +80,11 @@ test.each([
   ['heads of the same size as a name in bold', [head('2. Ebbe', 10, 760, 'Bold'), ...eachPage(() => head('2. Ebbe'))], '<h2>2. Ebbe</h2>'],
   ['heads of the same size as a name above the text', [head('Ebbe', 10, 700), ...eachPage(() => head('Ebbe'))], '<p>Ebbe</p>'],
   [
+    'chapters of a single page',
+    eachPage(page => head(`Kapitel ${page + 1}`, 16)).slice(3),
+    '<h1>Kapitel 4</h1><h1>Kapitel 5</h1><h1>Kapitel 6</h1>',
+  ],
+  [
     'short chapters without heads',
     [1, 2, 3].flatMap(chapter => [head(`Kapitel ${chapter}`, 16), item('…', 50, 760, 10, 300)]),
     '<h1>Kapitel 1</h1><h1>Kapitel 2</h1><h1>Kapitel 3</h1>',

@@ -163,6 +163,9 @@ function dropRunningHeads(pages: Line[][], bodySize: number) {
   }
 }
 
+/** Its number is never that of the page, although it counts along where each chapter has a single one. */
+const chapterNumber = /^(Kapitel #|#\. Kapitel)$/i;
+
 /** `alike` are the lines with the same words on the pages nearby, this one among them. */
 function isRunningHead(line: OuterLine, alike: readonly OuterLine[], bodySize: number): boolean {
   const goesAlong = (other: OuterLine) =>
@@ -172,6 +175,7 @@ function isRunningHead(line: OuterLine, alike: readonly OuterLine[], bodySize: n
   // The first may be the chapter's name, which the heads repeat: larger or bold, or where their pages have text.
   const repeats = others.filter(({ text }) => text === line.text);
   if (repeats.some(other => other.page < line.page)) return true;
+  if (others.length && !repeats.length && chapterNumber.test(line.words)) return false;
   const usualSize = others.length ? Math.max(...others.map(({ size }) => size)) : bodySize;
   const isSetApart = line.size > 1.2 * usualSize || (line.isBold && !others.some(({ isBold }) => isBold));
   const isInText = repeats.length > 0 && repeats.every(({ nextOut }) => line.out < nextOut + 1);
