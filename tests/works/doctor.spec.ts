@@ -121,7 +121,7 @@ test('a newer emergency copy stops what would take its place, and a damaged book
     await window.dbSet!('tintenkate.manuscriptModel.work_2', { version: 1, workId: 'work_2', revision: 1, blocks: [null] });
   }, id);
   await openDoctor(studio);
-  await expect(studio.locator('.ktd-box', { hasText: 'work_2' })).toContainText('Kein Manuskript lesbar.');
+  await expect(studio.locator('.ktd-box', { hasText: 'work_2' })).toContainText('„Werk ohne Titel“Kein Manuskript lesbar.');
   for (const action of ['clean', 'archive']) await act(studio, action, [], '❌ Von diesem Werk gibt es einen neueren Notfallstand.');
   await act(studio, 'backup', [true], '⚠️ Es gibt einen neueren Notfallstand');
   expect(await blockCount(studio)).toBe(64);

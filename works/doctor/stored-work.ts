@@ -3,7 +3,7 @@ import { openExisting, readStrict } from '../../lib/store/indexed-store';
 import { activeWorkId, readJson, readText, textKeys } from '../../lib/store/key-value';
 import { studioKeys, workKeys } from '../../lib/store/stored-keys';
 import { isObject } from '../../lib/store/work-record';
-import { readLibrary, untitled } from '../library/library';
+import { readLibrary } from '../library/library';
 import type { WorkRecord } from '../published';
 import { session } from '../session';
 import { blockText } from './duplicates';
@@ -52,10 +52,10 @@ function formerTitle(id: string): string | undefined {
   }
 }
 
-/** A name for a work that the library does not know: the title that it had, else its first words. */
+/** A name for a work that the library does not know: the title that it had, else its first words. Never `untitled`: a book may bear that name. */
 export function nicknameOf(id: string, first: Partial<WorkRecord> | null, blocks: LoadedWorkBlocks['blocks']): string {
   const firstLine = blocks?.map(blockText).find(text => text.trim());
-  return String(formerTitle(id) || first?.title || firstLine?.trim().slice(0, 60) || untitled);
+  return String(formerTitle(id) || first?.title || firstLine?.trim().slice(0, 60) || 'Werk ohne Titel');
 }
 
 /** The record that a work came with. Rejects when the store can't be read. */
