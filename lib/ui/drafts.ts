@@ -40,7 +40,7 @@ const waiting = new Map<HTMLElement, Map<string, Draft>>();
 function otherWorks(form: HTMLElement): string[] {
   const drafts = waiting.get(form);
   const works = drafts?.size ? (window.loadAllWorks?.() ?? []) : [];
-  return works.filter(({ id }) => id !== activeWorkId() && drafts!.get(id)?.isHalfWritten).map(({ title }) => `„${title}“`);
+  return works.filter(({ id }) => String(id) !== activeWorkId() && drafts!.get(String(id))?.isHalfWritten).map(({ title }) => `„${title}“`);
 }
 
 /** Has the question before closing name a form while it is half written, for the open work or another one. */
