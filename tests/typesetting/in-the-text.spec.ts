@@ -213,7 +213,7 @@ test('the form of one volume offers nothing that belongs to another, and each fi
   };
   const isbn = studio.getByLabel('ISBN (optional)');
   const author = studio.getByLabel('Autor / Pseudonym');
-  for (const volume of ['band2', 'band3']) await openWork(studio, volume, `<h1>${volume}</h1><p>Der Nebel kam.</p>`);
+  for (const volume of ['band1', 'band2', 'band3']) await openWork(studio, volume, `<h1>${volume}</h1><p>Der Nebel kam.</p>`);
   await studio.click('[data-ribbon-tab=insert]');
   await open('band3');
   await author.fill('Ilse Harmsen');
@@ -229,4 +229,7 @@ test('the form of one volume offers nothing that belongs to another, and each fi
   expect((await lines(studio)).join()).not.toMatch(/978-3|Für Karl/);
   await open('band3');
   await expect(isbn).toHaveValue('978-3');
+  await studio.click('#cancelTiteleiBtn');
+  await open('band1');
+  await expect(isbn).toHaveValue('');
 });

@@ -48,16 +48,19 @@ export function openFrontMatterDialog() {
 const ownFields = ['Subtitle', 'Year', 'Isbn', 'Dedication'];
 /** What was left in them, by the work. */
 const leftIn = new Map<string, string[]>();
+/** What stands in them for a work that has no title pages yet. Their `defaultValue` is what the last work had. */
+let blank: string[] | undefined;
 let shownFor: string | undefined;
 
 function bringOwnFields() {
   const workId = activeWorkId();
   if (workId === shownFor) return;
   const texts = ownFields.map(name => field(name).value);
+  blank ??= texts;
   if (shownFor !== undefined) leftIn.set(shownFor, texts);
-  const left = leftIn.get(workId);
+  const left = leftIn.get(workId) ?? blank;
   ownFields.forEach((name, index) => {
-    field(name).value = left?.[index] ?? field(name).defaultValue;
+    field(name).value = left[index]!;
   });
   shownFor = workId;
 }
