@@ -3,7 +3,7 @@ import type { Schema } from 'prosemirror-model';
 import { liftListItem } from 'prosemirror-schema-list';
 import { type EditorState, Plugin, PluginKey, type Transaction } from 'prosemirror-state';
 
-/** Where the text of a line begins of which a typed "1. " has made a list. */
+/** Where the text of a line begins of which a typed "1. " has made a list, until the caret leaves its first word. */
 const key = new PluginKey<number | null>('firstOfMonth');
 
 /** A month as the first word, with the sign that ends it. "Mai-Demo" and "Jan anrufen" are none. */
@@ -21,8 +21,7 @@ export function firstOfMonthPlugin(schema: Schema) {
   /** Makes a paragraph of the list when this sign, typed at `from`, ends a month's name there. The sign itself is left to the caller. */
   function takeListBack(state: EditorState, from: number, sign: string, dispatch: (tr: Transaction) => void): boolean {
     const start = key.getState(state);
-    if (typeof start !== 'number' || from < start || from > start + longest) return false;
-    if (!month.test(state.doc.textBetween(start, from, '\n', '\n') + sign)) return false;
+    if (typeof start !== 'number' || !month.test(state.doc.textBetween(start, from, '\n', '\n') + sign)) return false;
     return lift(state, tr => dispatch(closeHistory(tr.insertText('1. ', tr.mapping.map(start)).setMeta(key, null))));
   }
 
@@ -30,9 +29,11 @@ export function firstOfMonthPlugin(schema: Schema) {
     key,
     state: {
       init: () => null,
-      apply(tr, start) {
+      apply(tr, before) {
         const begun: number | null | undefined = tr.getMeta(key);
-        return begun === undefined ? start && tr.mapping.map(start, -1) : begun;
+        const start = begun === undefined ? before && tr.mapping.map(before, -1) : begun;
+        const { from } = tr.selection;
+        return start !== null && from >= start && from <= start + longest ? start : null;
       },
     },
     props: {

@@ -10,7 +10,7 @@ import { firstOfMonthPlugin } from './first-of-month';
 import { sheetInputRules } from './input-rules';
 import { sheetKeys } from './keys';
 
-/** The sheet after these keys were typed where its text has a bar. "\n" is the Enter key, "↶" takes back a step. */
+/** The sheet after these keys were typed where its text has a bar. "\n" is the Enter key, "↶" takes back a step, "⇱" goes to the start. */
 function typed(keys: string, html = '<p>|</p>'): string {
   const schema = buildSchema();
   const plugins = [history(), firstOfMonthPlugin(schema), sheetInputRules(schema), sheetKeys(schema)];
@@ -23,6 +23,10 @@ function typed(keys: string, html = '<p>|</p>'): string {
   for (const key of keys) {
     if (key === '\n') {
       view.someProp('handleKeyDown', handle => handle(view, new KeyboardEvent('keydown', { key: 'Enter', keyCode: 13 })));
+      continue;
+    }
+    if (key === '⇱') {
+      view.dispatch(view.state.tr.setSelection(TextSelection.atStart(view.state.doc)));
       continue;
     }
     if (key === '↶') {
@@ -100,8 +104,9 @@ test.each([
   expect(typed(keys, `${list}<p>|</p>`)).toBe(below);
 });
 
-test('a list that was asked for may begin with a month', () => {
+test('a list that was asked for may begin with a month, also when that is written before its first item later', () => {
   expect(typed('Mai ist es', '<ol><li><p>|</p></li></ol>')).toBe('<ol><li><p>Mai ist es</p></li></ol>');
+  expect(typed('1. Ankunft\nAbreise⇱Mai: ')).toBe('<ol><li><p>Mai: Ankunft</p></li><li><p>Abreise</p></li></ol>');
 });
 
 test('lists still begin with "1. " and with a star, and a divider below a list is no item of it', () => {
