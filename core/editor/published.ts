@@ -8,6 +8,7 @@ export type { EditorState, Transaction } from 'prosemirror-state';
 export type { EditorView } from 'prosemirror-view';
 export type { ImageLayout } from '../model/published';
 export { typeText } from './input/typing';
+export { takeCaret } from './sheet/caret';
 export { drawMarks } from './sheet/drawn-marks';
 export { beginParagraph, caretToKeep, goBelowHeading, titleReached } from './sheet/first-words';
 export { installPlaceKeeping, isCaretSeen, keepingPlace, scrollWindowBy, sheetIsBack, showEndOf } from './sheet/in-view';

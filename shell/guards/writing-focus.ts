@@ -1,4 +1,4 @@
-import { isCaretSeen, liveEditor } from '../../core/editor/published';
+import { isCaretSeen, liveEditor, takeCaret } from '../../core/editor/published';
 import { focusHome } from '../../lib/ui/focus';
 import { isShortcut, writesText } from '../../lib/ui/keys';
 
@@ -12,8 +12,11 @@ export function installWritingFocus() {
   document.addEventListener('mousedown', event => {
     const target = event.target as Element;
     pressed = target.closest('button,summary');
-    const isWriting = !!document.activeElement?.closest('.page-editor');
-    if (isWriting && target.closest(bars) && !target.closest('select,input,textarea')) event.preventDefault();
+    if (!document.activeElement?.closest('.page-editor')) return;
+    // This press may take the caret out of the text before the editor has heard where the last key has put it.
+    const view = liveEditor()?.view;
+    if (view && !view.dom.contains(target)) takeCaret(view);
+    if (target.closest(bars) && !target.closest('select,input,textarea')) event.preventDefault();
   });
   document.addEventListener('keydown', takeKeyHome, true);
 }

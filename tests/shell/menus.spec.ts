@@ -157,6 +157,14 @@ test('after a click beside the page the next key writes what it says, and whoeve
   };
   const sheet = studio.locator('#pagesStack .page-editor');
   await open('<p>Es regnete.</p>');
+  await sheet.press('Control+Home');
+  await letTimePass(studio, 0);
+  // On a busy machine the click comes before the editor has heard where the key has put the caret.
+  await studio.evaluate(() => {
+    const holdBack = (event: Event) => event.isTrusted && event.stopImmediatePropagation();
+    addEventListener('selectionchange', holdBack, true);
+    addEventListener('mouseup', () => removeEventListener('selectionchange', holdBack, true), { once: true });
+  });
   await sheet.press('Control+End');
   await clickBeside();
   await studio.keyboard.type(' Und dann.');

@@ -31,8 +31,8 @@ export function caretPlugin() {
 }
 
 /**
- * To be called before marks are drawn, which may be at any moment: a caret that was moved just before is not known to the editor yet,
- * and drawing would put it back.
+ * To be called before marks are drawn, which may be at any moment, and before a press beside the text: a caret that was moved just before
+ * is not known to the editor yet, and would be back where it was.
  */
 export function takeCaret(view: EditorView) {
   if (view.hasFocus()) view.dom.ownerDocument.dispatchEvent(new Event('selectionchange'));
