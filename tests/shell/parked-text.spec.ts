@@ -3,7 +3,7 @@ import { breakStore } from '../support/broken-store';
 import { addWork, openWork } from '../support/library';
 import { longBook } from '../support/long-book';
 import { select, sheetHtml } from '../support/ribbon';
-import { expect, test } from '../support/studio';
+import { expect, letTimePass, test } from '../support/studio';
 
 const text = '<p>Anfang eins</p><p>zwei &lt;b&gt; –</p><p>drei Ende</p>';
 const cards = '#kofferraumListContainer [data-park-id]';
@@ -45,6 +45,7 @@ test('parked text comes back as one paragraph, and in the test mode as paragraph
 
 test('a text is never in neither place, and a picture stays in the book', async ({ studio }) => {
   await openWork(studio, 'a', '<p>vor dem Bild</p><img src="data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA="><p>danach Ende</p>');
+  await letTimePass(studio, 180); // then the opened work has put its caret
   const before = await sheetHtml(studio);
   const refusing = await studio.evaluateHandle(() => {
     const { setItem } = Storage.prototype;
