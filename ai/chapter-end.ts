@@ -48,7 +48,8 @@ const isSentence = new RegExp(`${sentenceEnd}\\s*$`);
 /** Whether there is a text to go on from. Without a sentence, what stands below the book's title or before any is a title page. */
 function hasStory({ start, end, title, isFrontMatter }: ManuscriptSection): boolean {
   const blocks = bookBlocks().slice(start, end);
-  const mayBeTitlePage = !isChapterHeading(blocks[0]!) || plainTitle(title) === plainTitle(openWork()?.title ?? '');
+  // While a work is being switched there are none.
+  const mayBeTitlePage = !blocks[0] || !isChapterHeading(blocks[0]) || plainTitle(title) === plainTitle(openWork()?.title ?? '');
   const isStory = (block: ManuscriptBlock) => isProse(block) && (!mayBeTitlePage || isSentence.test(runsText(block.runs)));
   return !isFrontMatter && blocks.some(isStory);
 }

@@ -35,6 +35,8 @@ async function tryFields(page: Page, shows: string) {
   for (let field = await nextField(page, shows, -1); field >= 0; field = await nextField(page, shows, field)) {
     await page.keyboard.type('1');
     await undoAndRedo(page, `${shows}, field ${field}`);
+    // Escape leaves no form that holds new words.
+    await page.keyboard.press('Backspace');
   }
 }
 
