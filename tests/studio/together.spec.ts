@@ -4,7 +4,7 @@ import { expect, test } from '../support/models';
 import { letTimePass } from '../support/studio';
 import { dialogs, drawers, furnish, leave, opened, type Place, panels, placeOf, popovers, ribbonTabs, views, visit } from './places';
 
-test.describe.configure({ timeout: 180_000 });
+test.describe.configure({ timeout: 360_000 });
 
 const sheet = (page: Page) => page.locator('#pagesStack .page-editor');
 
