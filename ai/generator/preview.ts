@@ -34,7 +34,7 @@ export function nextNumberInBook(): number {
   const blocks = bookBlocks();
   const headings = blocks.flatMap(block => (/^h\d$/.test(block.type) ? runsText(block.runs) : []));
   const chapters = window.ManuscriptCore?.listChapters() ?? [];
-  const withText = chapters.filter(({ start, end }) => /^h\d$/.test(blocks[start]!.type) && blocks.slice(start, end).some(isProse));
+  const withText = chapters.filter(({ start, end }) => /^h\d$/.test(blocks[start]?.type ?? '') && blocks.slice(start, end).some(isProse));
   const own = plainTitle(titleInBook(openWork()) ?? '');
   return nextChapterNumber(
     headings,

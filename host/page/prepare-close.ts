@@ -95,7 +95,8 @@ export async function prepareClose(): Promise<CloseAnswer> {
   const wasWriting = isWriting();
   await pauseBefore(latest);
   if (isWriting()) return 'later';
-  const isSafe = (await saving) && (!wasWriting || (await saveBeforeClose(latest)));
+  const isSaved = await saving;
+  const isSafe = isSaved === true && wasWriting ? await saveBeforeClose(latest) : isSaved;
   const ends = whatEndsWithWindow();
   return isSafe === true && ends ? { ends } : isSafe;
 }
