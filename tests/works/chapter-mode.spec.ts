@@ -140,6 +140,7 @@ test('the chapter that was begun last evening stands on the sheet next morning, 
 test('a deleted chapter heading is back in the sheet with the next save, which says why, and the caret stays', async ({ studio }) => {
   const texts = () => sheet(studio).locator('> *').allInnerTexts();
   const before = await texts();
+  await letTimePass(studio, 180); // then the opened work has put its caret
   await studio.evaluate(() => {
     const { view } = window.EditorBridge!.getEditor()!;
     view.dispatch(view.state.tr.delete(0, view.state.doc.firstChild!.nodeSize));
