@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { WorkRecord } from '../../works/published';
+import { letTimePass } from './studio';
 
 /** Puts a work into the library, without opening it. Its text is one heading with the title unless pages are given. */
 export async function addWork(page: Page, work: Pick<WorkRecord, 'id' | 'title'> & Partial<WorkRecord>) {
@@ -12,6 +13,8 @@ export async function addWork(page: Page, work: Pick<WorkRecord, 'id' | 'title'>
 
 /** Writes at the end of the sheet, as the author would. */
 export async function typeAtEnd(page: Page, text: string) {
+  // What is typed before an opened work has its caret waits for that, and a save that comes at once would miss it.
+  await letTimePass(page, 180);
   await page.locator('#pagesStack .page-editor').click();
   await page.keyboard.press('Control+End');
   await page.keyboard.type(text);
