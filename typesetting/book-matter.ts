@@ -1,8 +1,8 @@
 import { frontElement, frontPages } from '../core/model/published';
-import { getWorkTitleAndAuthor } from '../frame/published';
 import { activeWorkId, jsonOr } from '../lib/store/key-value';
 import { workKeys } from '../lib/store/stored-keys';
 import { el } from '../lib/ui/dom';
+import { getWorkTitleAndAuthor } from '../works/published';
 import { readTitlePages, sheetTones, unnamedAuthor } from './dialogs/front-matter-pages';
 import type { BookMatterSettings } from './published';
 import { loadBookMatter } from './records';

@@ -6,7 +6,7 @@ import type { DoctorCore } from './doctor/install';
 
 export { projectFile } from './backup/bundle-file';
 export { nameOfKey } from './doctor/keys';
-export { findWork, openTitle, openWork, titleInBook, untitled } from './library/library';
+export { findWork, getWorkTitleAndAuthor, openTitle, openWork, titleInBook, untitled } from './library/library';
 
 /** The author's works: which one is open, what the sheet holds of it, saving, loading, recovery, chapter mode and backups. */
 declare global {

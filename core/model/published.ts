@@ -38,7 +38,7 @@ declare global {
   interface Window {
     /** The manuscript of the open work. */
     ManuscriptCore?: ManuscriptCore;
-    /** One value of the indexed store, null when missing or unreadable. To change and write back, use `readStrict` of `lib/indexed-store`. */
+    /** One value of the indexed store, null when missing or unreadable. To change and write back, use `readStrict` of `lib/store/`. */
     dbGet?: typeof dbGet;
     /** True only after the store has confirmed the write. */
     dbSet?: typeof dbSet;

@@ -1,6 +1,5 @@
 import { workKeys } from '../../lib/store/stored-keys';
 import { isObject, overDefaults, WorkRecordStore } from '../../lib/store/work-record';
-import { openTitle, openWork } from '../../works/published';
 import type { HeaderFooterSettings, PageNumberFormat } from '../published';
 
 export const headerFooterDefaults: Readonly<HeaderFooterSettings> = {
@@ -25,11 +24,6 @@ export const loadHeaderFooterSettings = () => records.of().read();
 /** Replaces the active work's settings as a whole. Throws when the store refuses. */
 export function saveHeaderFooterSettings(settings: HeaderFooterSettings) {
   if (!records.of().write(settings)) throw new Error('Kopf- und Fußzeile konnten nicht gespeichert werden.');
-}
-
-/** Title and author of the active work for the running heads. */
-export function getWorkTitleAndAuthor(): { title: string; author: string } {
-  return { title: openTitle(), author: String(openWork()?.author || '') };
 }
 
 /**

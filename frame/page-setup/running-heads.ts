@@ -1,11 +1,11 @@
 import { publish } from '../../lib/publish';
 import { byId, el } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
+import { getWorkTitleAndAuthor } from '../../works/published';
 import type { HeaderFooterSettings, PageNumberFormat, PageNumberPosition } from '../published';
 import {
   fillPlaceholders,
   formatPageNumber,
-  getWorkTitleAndAuthor,
   headerFooterDefaults,
   loadHeaderFooterSettings,
   saveHeaderFooterSettings,

@@ -2,7 +2,7 @@ import { focusHome, isFocusIdle } from './focus';
 import { isAnythingOpen } from './layers';
 
 interface DrawerOptions {
-  /** Class that the body carries while the drawer is open, so that the sheet makes room. */
+  /** Class that the body carries while the drawer is open. The sheet makes room for those that `page/styles/desk.css` names. */
   bodyClass: string;
   /** The button that opens and closes it. */
   toggle?: HTMLElement | null;

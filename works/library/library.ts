@@ -73,6 +73,11 @@ export const titleInBook = ({ title, copyOf }: Partial<WorkRecord> = {}) => (cop
 /** The open work's title for its book, in any case a text to show. */
 export const openTitle = () => String(titleInBook(openWork()) || untitled);
 
+/** Title and author of the open work, for everything that is printed. */
+export function getWorkTitleAndAuthor(): { title: string; author: string } {
+  return { title: openTitle(), author: String(openWork()?.author || '') };
+}
+
 /** The open work's name in the library, which tells it from every copy. */
 export const openName = () => String(openWork()?.title || untitled);
 
