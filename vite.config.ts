@@ -113,5 +113,7 @@ export default defineConfig({
     exclude: ['node_modules/**', 'dist/**', 'tests/**'],
     // Long enough for a machine that is busy with other work.
     testTimeout: 30_000,
+    // Since version 25 Node.js has a `localStorage` of its own, which would hide the page's.
+    execArgv: 'localStorage' in globalThis ? ['--no-experimental-webstorage'] : [],
   },
 });

@@ -185,8 +185,8 @@ export async function furnish(page: Page) {
   await page.evaluate(() => window.TintenkateChapterMode!.enter(0));
   const answers = (text: string): Step[] => [page => page.fill('#uPromptInput', text), '#uPromptConfirmBtn'];
   await take(page, [
-    '#snapshotBtn',
-    ...answers('Erste Fassung'),
+    // Its message would swallow a click that meets it.
+    page => page.evaluate(() => window.createNewSnapshot!('Erste Fassung')),
     '#kofferraumToggleBtn',
     page => page.fill('#kofferraumDrawer textarea', 'Ein Satz zu viel.'),
     '#kofferraumManualAddBtn',

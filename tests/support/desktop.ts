@@ -214,7 +214,7 @@ export class Desktop {
   browserProcess(): () => boolean {
     try {
       const pid = Number(readlinkSync(path.join(this.data, 'browser/SingletonLock')).split('-').at(-1));
-      return () => existsSync(`/proc/${pid}`);
+      return () => existsSync(`/proc/${pid}/exe`); // an ended process that nobody buries has none
     } catch {
       return () => false;
     }
