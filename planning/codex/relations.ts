@@ -1,5 +1,4 @@
 import { askFor, tell } from '../controls';
-import { removeFrom } from '../plan';
 import type { CodexRelation } from '../published';
 import { codex } from './codex-data';
 import { namesById } from './world-context';
@@ -13,11 +12,6 @@ const joins = (one: string, other: string) => (relation: CodexRelation) =>
 
 /** Whether a relation has the object at either end. */
 export const touches = (id: string) => (relation: CodexRelation) => relation.from === id || relation.to === id;
-
-/** Removes every relation between two objects, in either direction. */
-export function deleteRelation(one: string, other: string) {
-  codex.change(({ relations }) => removeFrom(relations, joins(one, other)));
-}
 
 /** Removes this relation alone; of several that say the same, one. */
 export function deleteOneRelation({ from, to, label }: CodexRelation) {
@@ -35,7 +29,7 @@ export async function connect(first: Named, second: Named) {
     ? `Verbindung ${pair} anpassen (Leer lassen zum Löschen):`
     : `Beziehung ${pair} (z. B. Ermittelt gegen, Besitzt, Feind von):`;
   const label = (await askFor('Beziehung verknüpfen', question, existing?.label ?? usualLabel, 'DENKBRETT'))?.trim();
-  if (label === '' && existing) deleteRelation(first.id, second.id);
+  if (label === '' && existing) deleteOneRelation(existing);
   if (!label) return;
   codex.change(({ relations }) => {
     const relation = relations.find(joins(first.id, second.id));
@@ -51,7 +45,7 @@ export async function handleRelationClick({ from, to, label }: CodexRelation) {
   const answer = (
     await askFor('Verbindung bearbeiten', `Beziehung ${pair} anpassen:\n(Leer lassen zum Löschen)`, label, 'DENKBRETT')
   )?.trim();
-  if (answer === '') deleteRelation(from, to);
+  if (answer === '') deleteOneRelation({ from, to, label });
   if (!answer) return;
   codex.change(({ relations }) => {
     const relation = relations.find(each => each.from === from && each.to === to && each.label === label);

@@ -128,6 +128,30 @@ test('connecting a related pair renames its one relation, and an emptied line is
   expect((await stored(page, 'codex.a')).relations).toEqual([]);
 });
 
+test('an emptied line on the board takes no other relation of its pair along', async ({ studio: page }) => {
+  await openWork(page, 'a', '<p>Text</p>');
+  await page.click('#codexNavBtn');
+  await page.click(marcus);
+  for (const label of ['Erbt', 'Meidet']) {
+    await page.click('[data-chartab=beziehungen]');
+    await page.click('#btnModalAddRel');
+    await answer(page, 'Schloss Ravencrest');
+    await answer(page, label);
+  }
+  await page.click('#closeCharModalBtn');
+  const labels = page.locator('#denkbrettSvg .relation-label');
+  await labels.getByText('Meidet').click();
+  await answer(page, '');
+  await expect(labels).toHaveText(['Ermittelt in', 'Erbt']);
+  await page.click('#connectCharsBtn');
+  await page.click(castle);
+  await page.click(marcus);
+  await expect(page.locator('#uPromptInput')).toHaveValue('Ermittelt in');
+  await answer(page, '');
+  await expect(labels).toHaveText(['Erbt']);
+  expect((await stored(page, 'codex.a')).relations).toEqual([{ from: 'c_1', to: 'we_1', label: 'Erbt' }]);
+});
+
 test('a model adds to the codex and erases nothing of the author’s', async ({ studio: page }) => {
   await openWork(page, 'a', '<p>Text</p>');
   const reply = await standInModel(page);
