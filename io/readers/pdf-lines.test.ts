@@ -85,6 +85,12 @@ test.each([
     '<h1>Kapitel 4</h1><h1>Kapitel 5</h1><h1>Kapitel 6</h1>',
   ],
   [
+    'days that keep step with the pages until one has two',
+    [1, 2, 3, 0, 4, 5, 6].map(day => (day ? head(`Tag ${day}`, 16) : item('…', 50, 760, 10, 300))),
+    [1, 2, 3, 4, 5, 6].map(day => `<h1>Tag ${day}</h1>`).join(''),
+  ],
+  ['bold page numbers that begin anew', Array.from({ length: 24 }, (_, page) => head(`${(page % 12) + 1}`, 10, 760, 'Bold')), ''],
+  [
     'short chapters without heads',
     [1, 2, 3].flatMap(chapter => [head(`Kapitel ${chapter}`, 16), item('…', 50, 760, 10, 300)]),
     '<h1>Kapitel 1</h1><h1>Kapitel 2</h1><h1>Kapitel 3</h1>',

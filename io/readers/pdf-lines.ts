@@ -155,29 +155,48 @@ function outerLine(lines: readonly Line[], place: 0 | -1, page: number): OuterLi
 function dropRunningHeads(pages: Line[][], bodySize: number) {
   for (const place of [0, -1] as const) {
     const outer = pages.map((lines, page) => outerLine(lines, place, page));
+    const counting = wordsThatCountPages(outer);
     for (const [page, line] of outer.entries()) {
       if (!line) continue;
       const alike = outer.slice(Math.max(0, page - 4), page + 5).flatMap(other => (other?.words === line.words ? other : []));
-      if (isRunningHead(line, alike, bodySize)) pages[page]!.splice(place, 1);
+      if (isRunningHead(line, alike, counting.has(line.words), bodySize)) pages[page]!.splice(place, 1);
     }
   }
+}
+
+/** Whether the numbers of two lines differ as their pages do, or not at all. */
+const keepsStep = (line: OuterLine, other: OuterLine) =>
+  line.numbers.every((number, index) => [0, line.page - other.page].includes(number - other.numbers[index]!));
+
+/** The words whose lines nearly all keep step with the one before. Days and chapters do so for a while only. */
+function wordsThatCountPages(outer: readonly (OuterLine | null)[]): Set<string> {
+  const byWords = new Map<string, OuterLine[]>();
+  for (const line of outer) {
+    if (!line) continue;
+    const alike = byWords.get(line.words);
+    if (alike) alike.push(line);
+    else byWords.set(line.words, [line]);
+  }
+  const inStep = (lines: readonly OuterLine[]) => lines.filter((line, index) => index && keepsStep(line, lines[index - 1]!));
+  return new Set([...byWords].filter(([, lines]) => inStep(lines).length > 0.9 * (lines.length - 1)).map(([words]) => words));
 }
 
 /** Its number is never that of the page, although it counts along where each chapter has a single one. */
 const chapterNumber = /^(Kapitel #|#\. Kapitel)$/i;
 
 /** `alike` are the lines with the same words on the pages nearby, this one among them. */
-function isRunningHead(line: OuterLine, alike: readonly OuterLine[], bodySize: number): boolean {
-  const goesAlong = (other: OuterLine) =>
-    line.numbers.every((number, index) => [0, line.page - other.page].includes(number - other.numbers[index]!));
-  const others = alike.filter(other => other !== line && goesAlong(other));
+function isRunningHead(line: OuterLine, alike: readonly OuterLine[], countsPages: boolean, bodySize: number): boolean {
+  const others = alike.filter(other => other !== line && keepsStep(line, other));
   if ((line.words ? alike.length : others.length + 1) < 3) return false;
   // The first may be the chapter's name, which the heads repeat: larger or bold, or where their pages have text.
   const repeats = others.filter(({ text }) => text === line.text);
   if (repeats.some(other => other.page < line.page)) return true;
   if (others.length && !repeats.length && chapterNumber.test(line.words)) return false;
-  const usualSize = others.length ? Math.max(...others.map(({ size }) => size)) : bodySize;
-  const isSetApart = line.size > 1.2 * usualSize || (line.isBold && !others.some(({ isBold }) => isBold));
+  const isNumbered = countsPages && others.length > repeats.length;
+  if (isNumbered && line.words) return true;
+  const heads = isNumbered ? others : repeats;
+  const usualSize = heads.length ? Math.max(...heads.map(({ size }) => size)) : bodySize;
+  const isSetApart = line.size > 1.2 * usualSize || (line.isBold && !heads.some(({ isBold }) => isBold));
   const isInText = repeats.length > 0 && repeats.every(({ nextOut }) => line.out < nextOut + 1);
   return !isSetApart && !isInText;
 }
