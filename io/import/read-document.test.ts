@@ -305,6 +305,11 @@ const breakAt = (width: number, text: string) => text.replace(new RegExp(`(.{1,$
 
 test.each([
   ['a divided word', 'Der Wind drehte über dem Deich, und niemand öffnete mehr die Haus-\ntür.', 'öffnete mehr die Haustür.'],
+  [
+    'a hyphen of her own',
+    'Der Wind drehte über dem Deich, und niemand öffnete mehr die Tür, ein-\nfür allemal.',
+    'öffnete mehr die Tür, ein- für allemal.',
+  ],
   ['a greeting', `Liebe Käthe,\n${breakAt(70, sentence(7))}`, `Liebe Käthe,\n${sentence(7)}`],
   [
     'hexameters',
@@ -326,6 +331,12 @@ Deucht mir, blieben zurück von allen unsern Bewohnern.`,
     expect(texts[12]).toContain(read);
   },
 );
+
+test('a long text file that divides no words keeps the hyphens at the ends of its lines', () => {
+  const sentences = Array.from({ length: 210 }, (_, index) => breakAt(70, sentence(index)));
+  const file = [...sentences, 'Der Wind drehte, und niemand öffnete mehr die Tür zu dem alten deutsch-\nenglischen Haus.'].join('\n\n');
+  expect(paragraphsOf(file).at(-1)!.runs![0]!.text).toContain('deutsch-englischen Haus');
+});
 
 test('standard manuscript pages come back as the text that they were made of', () => {
   const word = 'Donaudampfschifffahrtsgesellschaft';

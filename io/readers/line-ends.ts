@@ -3,17 +3,20 @@ export const endsSentence = (text: string) => /[.!?…:;"“”«»‹›‘)\]*
 
 /** After these a hyphen stands for the rest of its word: "Hin- und Rückweg". */
 const conjunction = /^(und|oder|sowie|bzw\.|beziehungsweise|&)(\s|$)/;
+/** After these it may: "ein- für allemal", "zwei- bis dreimal". They end divided words as well: "da-für". */
+const particle = /^(für|bis|wie|als|noch)(\s|$)/;
 
 /**
  * A line as it stands before the next one in their paragraph: with a blank behind it, or without the hyphen that divides its last word.
- * The hyphen of "Ost-West" or "1914-1918" stays. In the text of a PDF the signs \ue000 and \ue001 stand around emphasis.
+ * The hyphen of "Ost-West" or "1914-1918" stays, and each one where no words are divided. In the text of a PDF the signs \ue000 and
+ * \ue001 stand around emphasis.
  */
-export function runOn(line: string, next: string): string {
+export function runOn(line: string, next: string, dividesWords = true): string {
   const [end = '', hyphen = ''] = /(?<=[^\s-])(\u00ad[-\u2010]?|[-\u2010])\ue001?$/.exec(line.slice(-5)) ?? [];
   const word = next.replace(/^\ue000/, '');
   const isSoft = hyphen.startsWith('\u00ad');
-  if (!hyphen || (!isSoft && conjunction.test(word))) return `${line} `;
-  return isSoft || /^\p{Ll}/u.test(word) ? line.slice(0, -end.length) + end.slice(hyphen.length) : line;
+  if (!hyphen || (!isSoft && (conjunction.test(word) || (!dividesWords && particle.test(word))))) return `${line} `;
+  return isSoft || (dividesWords && /^\p{Ll}/u.test(word)) ? line.slice(0, -end.length) + end.slice(hyphen.length) : line;
 }
 
 /** Signs of a list with which a line of running text may begin as well. */
@@ -55,6 +58,15 @@ function brokenWidth(ends: readonly LineEnd[], lastLines: readonly string[]): nu
   );
 }
 
+/** Whether a program has divided words at line ends: in German every fourth line then ends so, else one in a thousand. */
+function hasDividedWords(ends: readonly LineEnd[]): boolean {
+  const divided = ends.filter(({ line, next }) => {
+    const word = next.trimStart();
+    return /\p{L}[-\u2010]\s*$/u.test(line) && /^\p{Ll}/u.test(word) && !conjunction.test(word) && !particle.test(word);
+  });
+  return divided.length > ends.length / 200;
+}
+
 /** A line break of Markdown: two blanks, which mean nothing where paragraphs end with blanks as well. */
 const markedEnd = /\S {2}$/;
 const isPadded = (paragraphs: readonly string[]) => paragraphs.filter(each => / $/.test(each)).length > paragraphs.length / 2;
@@ -70,10 +82,11 @@ export function joinBrokenLines(text: string, knownWidth?: number): string {
   const width = knownWidth ?? brokenWidth(ends.flat(), lastLines);
   if (!width) return text;
   const keepsMarked = !isPadded(lastLines);
-  return paragraphsAndGaps.map((part, index) => joinLines(part, ends[index]!, width, keepsMarked)).join('');
+  const dividesWords = hasDividedWords(ends.flat());
+  return paragraphsAndGaps.map((part, index) => joinLines(part, ends[index]!, width, keepsMarked, dividesWords)).join('');
 }
 
-function joinLines(paragraph: string, ends: readonly LineEnd[], width: number, keepsMarked: boolean): string {
+function joinLines(paragraph: string, ends: readonly LineEnd[], width: number, keepsMarked: boolean, dividesWords: boolean): string {
   const isVerse = !/^\P{L}*\p{Ll}/mu.test(paragraph);
   const full = ends.filter(({ needed }) => needed > width);
   if (!full.length || full.length < (isVerse ? 1 : 0.5) * ends.length) return paragraph;
@@ -87,7 +100,7 @@ function joinLines(paragraph: string, ends: readonly LineEnd[], width: number, k
     const isMarked = keepsMarked && markedEnd.test(line);
     const isOwn = isMarked || isNextItem || ownLine.test(line) || ownLine.test(next) || indentOf(next) > indentOf(line);
     const goesOn = needed > width && !isOwn && !(hasShortLines && endsSentence(line));
-    text += goesOn ? runOn(start.trimEnd(), next.trimStart()) : `${start}\n`;
+    text += goesOn ? runOn(start.trimEnd(), next.trimStart(), dividesWords) : `${start}\n`;
     start = goesOn ? next.trimStart() : next;
     if (!goesOn) isItem = listSign.test(next);
   }
