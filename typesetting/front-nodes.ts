@@ -7,5 +7,6 @@ export function frontNode({ type, attrs, textContent }: SheetNode): FrontBlock {
   if (attrs.frontMatterGapMm != null) return 'title';
   if (type.name === 'pageBreak' || type.name === 'blankPage') return 'break';
   if (type.name === 'heading' && attrs.level <= 3) return 'heading';
+  if (type.name === 'image') return 'picture';
   return type.name === 'paragraph' && !textContent.trim() ? 'blank' : 'text';
 }

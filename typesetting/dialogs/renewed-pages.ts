@@ -93,7 +93,8 @@ function listIn<Key, Value>(lists: Map<Key, Value[]>, key: Key): Value[] {
   return lists.get(key)!;
 }
 
-const isWritten = (block: ManuscriptBlock) => frontBlock(block) === 'text' || (frontBlock(block) === 'title' && !!textOf(block));
+const isWritten = (block: ManuscriptBlock) =>
+  /^(text|picture)$/.test(frontBlock(block)) || (frontBlock(block) === 'title' && !!textOf(block));
 /** Two page breaks with nothing between them are no page that the author wants. */
 const isOwn = (block: ManuscriptBlock) => isWritten(block) || block.type === 'blank-page';
 

@@ -1,7 +1,7 @@
 import { type ManuscriptBlock, runsText } from '../records';
 
 /** What a block says about the first pages of a book: a line of the inserted title pages or contents, the end of a page, or neither. */
-export type FrontBlock = 'title' | 'contents' | 'break' | 'heading' | 'blank' | 'text';
+export type FrontBlock = 'title' | 'contents' | 'break' | 'heading' | 'blank' | 'picture' | 'text';
 
 /** The blocks from `from` up to, not including, `to`, with the break that ends the page. */
 export interface FrontPage {
@@ -29,7 +29,8 @@ function beforeChapters<Block>(book: readonly Block[], kindOf: (block: Block) =>
 function pagesOf(blocks: readonly FrontBlock[]): FrontPage[] {
   const pages: FrontPage[] = [];
   for (let from = 0; from < blocks.length && blocks[from] !== 'heading'; from = pages.at(-1)!.to) pages.push(pageAt(blocks, from));
-  const hasWords = ({ from, to }: FrontPage) => blocks.slice(from, to).some(block => block !== 'blank' && block !== 'break');
+  // A cover or frontispiece may stand before the title pages.
+  const hasWords = ({ from, to }: FrontPage) => blocks.slice(from, to).some(block => !/^(blank|break|picture)$/.test(block));
   if (pages.find(hasWords)?.kind === 'own') return [];
   let count = pages.findLastIndex(({ kind }) => kind === 'title') + 1;
   while (pages[count]?.kind === 'contents') count++;
@@ -87,11 +88,12 @@ export function silentFrontBlocks<Block>(
   return new Set(silent.flatMap(({ from, to }) => Array.from({ length: to - from }, (_, index) => from + index)));
 }
 
-export function frontBlock({ type, runs, frontMatterGapMm, tocRole }: ManuscriptBlock): FrontBlock {
+export function frontBlock({ type, runs, frontMatterGapMm, tocRole, within }: ManuscriptBlock): FrontBlock {
   if (tocRole) return 'contents';
   if (frontMatterGapMm !== undefined) return 'title';
   if (type === 'page-break' || type === 'blank-page') return 'break';
   if (/^h[123]$/.test(type)) return 'heading';
+  if (type === 'image' && !within) return 'picture';
   return type === 'paragraph' && !runsText(runs).trim() ? 'blank' : 'text';
 }
 
@@ -101,5 +103,6 @@ export function frontElement(element: Element): FrontBlock {
   if (element.hasAttribute('data-tk-frontmatter-gap-mm')) return 'title';
   if (element.matches('[data-manual-page-break], [data-intentional-blank]')) return 'break';
   if (/^H[123]$/.test(element.tagName)) return 'heading';
-  return element.tagName === 'P' && !element.textContent?.trim() && !element.querySelector('img') ? 'blank' : 'text';
+  if (!/^(P|IMG)$/.test(element.tagName) || element.textContent?.trim()) return 'text';
+  return element.matches('img') || element.querySelector('img') ? 'picture' : 'blank';
 }
