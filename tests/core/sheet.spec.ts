@@ -97,6 +97,22 @@ test('a new paragraph is set like the one before it, without its page break', as
   expect(await html(studio)).toContain('</h3><p>a<strong>b</strong></p><p><strong>c</strong></p>');
 });
 
+test('Enter taken back before a line of a title page leaves that line where it was, and makes none of a chapter', async ({ studio }) => {
+  const titleLine = (text: string) => `<p data-tk-frontmatter-gap-mm="40" style="text-align: center; margin-top:40mm">${text}</p>`;
+  await write(studio, `${titleLine('|Ebbe')}<h1>Eins</h1>`);
+  const before = await html(studio);
+  await studio.keyboard.press('Enter');
+  await studio.keyboard.press('Enter');
+  await studio.keyboard.press('Backspace');
+  await studio.keyboard.press('Backspace');
+  expect(await html(studio)).toBe(before);
+  for (const chapter of ['<h1>|Eins</h1>', '<p>|Eins</p>']) {
+    await write(studio, `<p>Ebbe</p>${titleLine('')}${chapter}`);
+    await studio.keyboard.press('Backspace');
+    expect(await html(studio)).toBe(`<p>Ebbe</p>${chapter.replace('|', '')}`);
+  }
+});
+
 test('accents, other scripts and corrected words reach the text once', async ({ studio }) => {
   await write(studio, '<h2>Kapitel</h2><p>Caf|</p>');
   const keys = await studio.context().newCDPSession(studio);

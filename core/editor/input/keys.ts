@@ -2,6 +2,7 @@ import {
   baseKeymap,
   chainCommands,
   createParagraphNear,
+  joinTextblockBackward,
   liftEmptyBlock,
   newlineInCode,
   splitBlockAs,
@@ -38,7 +39,10 @@ export function sheetKeys(schema: Schema) {
       return true;
     }),
     // Only at the start of a block: there it takes back the list or heading that a typed "1. " has made of the line.
-    Backspace: (state, dispatch) => state.selection.$from.parentOffset === 0 && undoInputRule(state, dispatch),
+    Backspace: chainCommands(
+      (state, dispatch) => state.selection.$from.parentOffset === 0 && undoInputRule(state, dispatch),
+      intoPushedLine,
+    ),
     Home: beforeInitial,
     'Ctrl-Home': toStart,
     // A hand that indents by habit must not write on into a button. After a pause the key leaves the sheet.
@@ -78,6 +82,18 @@ function keepMarks(command: Command): Command {
     return command(state, dispatch && (tr => dispatch(marks ? tr.ensureMarks(marks) : tr)), view);
   };
 }
+
+/**
+ * The Enter key before a line of a title page leaves the space above it to the empty line. Taken back, the line gets it again. Any other
+ * line, such as the first of a chapter, is set differently and does not become one of a title page.
+ */
+const intoPushedLine: Command = (state, dispatch, view) => {
+  const { $from } = state.selection;
+  const above = $from.depth === 1 ? state.doc.maybeChild($from.index(0) - 1) : null;
+  if (above?.attrs.frontMatterGapMm == null || above.content.size || $from.parent.attrs.frontMatterGapMm != null) return false;
+  const isAlike = above.hasMarkup($from.parent.type, { ...$from.parent.attrs, frontMatterGapMm: above.attrs.frontMatterGapMm });
+  return isAlike && joinTextblockBackward(state, dispatch, view);
+};
 
 /** A new paragraph is set like the one before it, but what stands above a paragraph or heading is not repeated. */
 function layoutAfterSplit(node: Node, atEnd: boolean, { parentOffset }: ResolvedPos) {
