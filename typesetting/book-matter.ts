@@ -89,7 +89,7 @@ const inRgb = (hex: string) => `rgb(${[1, 3, 5].map(at => Number.parseInt(hex.sl
 const tones = new Set(Object.values(sheetTones).map(inRgb));
 
 /** Prints in black what the title pages have in brown on the sheet, but not a colour that the author has chosen. */
-function printBlack(block: Element) {
+export function printBlack(block: Element) {
   for (const part of block.querySelectorAll<HTMLElement>('[style*="color"]')) if (tones.has(part.style.color)) part.style.color = '';
 }
 

@@ -1,6 +1,6 @@
 import type { HeaderFooterSettings, Orientation, PageFormat, PageMargins } from '../frame/published';
 
-export { titleAndAuthor } from './book-matter';
+export { printBlack, titleAndAuthor } from './book-matter';
 export { layOutWithGutter } from './gutter';
 export { pageSize } from './page-geometry';
 export { type PageFacts, pageHeads } from './page-heads';

@@ -1,6 +1,6 @@
 import type { SheetBlock } from '../../core/editor/published';
 import { nextTask, Pace, yieldToBrowser } from '../../lib/async/pause';
-import { areWordsDivided, booksetDefaults } from '../../typesetting/published';
+import { areWordsDivided, booksetDefaults, printBlack } from '../../typesetting/published';
 import { contentKey, layoutKey, sheetTypography } from '../book-state';
 import type { PreviewBuildProgress, PreviewPage } from '../published';
 import { familiesIn, fontsReady, picturesReady } from '../ready';
@@ -163,6 +163,8 @@ async function readBook(typography: string) {
   await Promise.all([fontsReady(families), picturesReady(present)]);
   const supply = new BlockSupply(blocks, block => {
     if (isChapter(block)) block.style.marginTop = `${topSpace}mm`;
+    // What the author has added to the title pages was not written yet when they were turned black.
+    if (block.dataset.v48Matter === 'front') printBlack(block);
     hyphenate?.(block);
   });
   return { supply, families, otherParts, sheetBlocks: source.sheetBlocks };

@@ -206,6 +206,38 @@ test('corrected title pages replace the first ones with all that they said, and 
   await expect(studio.locator('.preview-paper[data-main-text-start]')).toHaveText('EbbeDer Nebel kam.1');
 });
 
+test('a line and a cover that the author adds to the title pages are printed with them, on the sheet and by chapters', async ({
+  studio,
+}) => {
+  const books = { kurz: '<h1>Kapitel 1</h1><p>Der Nebel kam.</p>', lang: longBook().split('<h2>Kapitel 7<')[0]! };
+  for (const [id, html] of Object.entries(books)) {
+    await openWork(studio, id, html);
+    await studio.evaluate(() => document.querySelector<HTMLElement>('[data-ribbon-tab=insert]:not(.active)')?.click());
+    await insertFrontMatter(studio);
+    if (id === 'lang') await studio.evaluate(() => window.TintenkateChapterMode!.enter(0));
+    await select(studio, 'Verlag / Veröffentlichung: Selbstverlag');
+    await studio.keyboard.press('End');
+    await studio.keyboard.press('Enter');
+    await studio.keyboard.type('Umschlag: Karl Moor');
+    await studio.evaluate(() => {
+      const { state, view } = window.EditorBridge!.getEditor()!;
+      const { image, pageBreak } = state.schema.nodes;
+      view.dispatch(state.tr.insert(0, [image!.create({ src: 'data:image/png;base64,AA==' }), pageBreak!.create()]));
+    });
+    await studio.evaluate(() => window.showTintenkatePagePreview!());
+    const imprint = studio.locator('.preview-paper', { hasText: 'Impressum' });
+    const colours = await imprint.locator('span').evaluateAll(spans => spans.map(span => getComputedStyle(span).color));
+    expect(new Set(colours).size).toBe(1);
+    await expect(studio.locator('.preview-paper[data-main-text-start]')).toHaveText(/^Kapitel 1.*1$/s);
+    await studio.click('#backToWritingBtn');
+    // Its next use finds the title pages behind the cover.
+    await insertFrontMatter(studio);
+    const texts = await storedTexts(studio, `tintenkate.manuscriptModel.${id}`);
+    expect(texts.filter(text => text === 'Impressum')).toHaveLength(1);
+    expect(texts.slice(0, 3)).toEqual(['', '', 'Das lange Buch']);
+  }
+});
+
 test('the form of one volume offers nothing that belongs to another, and each finds its own again', async ({ studio }) => {
   const open = async (volume: string) => {
     await studio.evaluate(id => window.openWorkById!(id), volume);
