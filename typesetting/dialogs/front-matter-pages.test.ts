@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import { BlockReader, runsText } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
-import { type FrontMatter, frontMatterHtml, isStoredWhole, readTitlePages } from './front-matter-pages';
+import { type FrontMatter, frontMatterHtml, isStoredWhole, readTitlePages, unnamedAuthor } from './front-matter-pages';
 import { renewTitlePages } from './renewed-pages';
 
 function read(html: string) {
@@ -68,6 +68,7 @@ const behind =
   (html: string) =>
     html.replace(new RegExp(`(${text}.*?</p>)`), `$1${lines.join('')}`);
 const picture = '<p><img src="data:image/png;base64,iVBORw0KGgo="></p>';
+const pageBreak = '<div data-manual-page-break="1"></div>';
 const into = (text: string, now: string) => (html: string) => html.replace(text, now);
 
 /** The pages before the first chapter once the author has changed these fields of the form and pressed its button; their lines divided by "/". */
@@ -101,6 +102,32 @@ test('corrected title pages take the place of the earlier ones, whatever has cha
       expect(renewed(pages + chapter, values), name).toEqual(renewed(chapter, { ...present, ...values }));
     }
   }
+});
+
+test('a title page that the author has rebuilt keeps its title, and what she has emptied stays empty', () => {
+  const exchanged = (text: string, now: string) => (html: string) =>
+    html.replace(new RegExp(`<p[^>]*><span[^>]*><strong>${text}.*?</p>`), now);
+  const named = (name: string) => (html: string) =>
+    // Enter before the title has left the distance to the line above.
+    into('<strong>Sturm', `${name}</span></p><p>Sturm`)(exchanged('Anna Berg', '')(html));
+  const now = { year: '2027' };
+  const cases: [change: (html: string) => string, expected: string][] = [
+    [named('Anna Berg'), 'Anna Berg/Sturm/Roman/Selbstverlag'],
+    [named('ANNA BERG'), 'ANNA BERG/Sturm/Roman/Selbstverlag'],
+    [
+      html => into('<strong>Sturm', '<strong>Anna Berg')(into('<strong>Anna Berg', '<strong>Sturm')(html)),
+      'Anna Berg/Roman/Sturm/Selbstverlag',
+    ],
+    [exchanged('Sturm', picture), 'Sturm/(Bild)/Roman/Anna Berg/Selbstverlag'],
+    [html => exchanged('Sturm', picture)(exchanged('Anna Berg', '')(html)), 'Sturm/(Bild)/Roman/Selbstverlag'],
+  ];
+  for (const [change, expected] of cases) {
+    expect(renewed(change(form({})) + chapter, now)).toEqual(renewed(chapter, now).with(1, expected));
+  }
+  expect(renewed(into('<strong>Anna Berg', '<strong>')(form({})) + chapter, { author: unnamedAuthor })[1]).toBe(
+    'Sturm/Roman//Selbstverlag',
+  );
+  expect(renewed(`${picture}${pageBreak}${form({})}${chapter}`, now)).toEqual(['(Bild)', ...renewed(chapter, now)]);
 });
 
 test('what the author has written into her title pages stays in its place, and only the corrected words in it change', () => {

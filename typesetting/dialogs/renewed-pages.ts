@@ -117,6 +117,8 @@ function renewal(blocks: readonly ManuscriptBlock[], newLines: ReadonlyMap<LineN
   function renew(name: LineName, block: ManuscriptBlock): ManuscriptBlock[] {
     const { fields, isSource } = titleLines[name];
     const line = newLines.get(name);
+    // What she has emptied gets no stand-in.
+    if (now && line && !textOf(block) && [untitled, unnamedAuthor, ownPublisher].includes(textOf(line))) return [block];
     const isOld = isForms(name, textOf(block)) || (isSource && old[fields[0]!] !== now?.[fields[0]!]);
     const changed = now ? fields.reduce((changed, field) => exchange(changed, old[field], now[field]), block) : block;
     if (!isOld) return [changed];
