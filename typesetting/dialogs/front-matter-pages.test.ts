@@ -130,6 +130,18 @@ test('a title page that the author has rebuilt keeps its title, and what she has
   expect(renewed(`${picture}${pageBreak}${form({})}${chapter}`, now)).toEqual(['(Bild)', ...renewed(chapter, now)]);
 });
 
+test('a dedication that is added later comes before the first chapter and behind the whole imprint', () => {
+  const pagesWith = (own: string) =>
+    renewed(`${form({ dedication: '' }).replace(/<div[^>]*><br><.div>$/, own)}${pageBreak}${chapter}`, { dedication: 'Für Ida' });
+  for (const story of [line('Sie ging.').repeat(30), line('Sie ging. '.repeat(200)).repeat(3)]) {
+    const pages = pagesWith(story);
+    expect(pages[3]).toBe('„Für Ida“');
+    expect(pages[4]).toMatch(/^Sie ging[^„]*$/);
+  }
+  const pages = pagesWith(line('Mit Dank an Karl Moor').repeat(25));
+  expect(pages.slice(2)).toEqual([expect.stringMatching(/^Impressum.*(\/Mit Dank an Karl Moor){25}$/s), '„Für Ida“']);
+});
+
 test('what the author has written into her title pages stays in its place, and only the corrected words in it change', () => {
   const now = { subtitle: 'Krimi', year: '2027', publisher: 'Nordwind' };
   const [, titlePage, imprint, dedication] = renewed(chapter, now) as [string, string, string, string];

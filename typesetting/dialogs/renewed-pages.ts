@@ -40,9 +40,12 @@ export function renewTitlePages(
   for (const set of sets.length ? sets : [[]]) {
     const { nameOf, renew } = renewal(blocksOf(book, set), newLines, set === sets[0] ? now : null);
     let lastPage: PageName | undefined;
+    const isDedicationNew = newLines.has('dedication') && ![...nameOf.values()].includes('dedication');
     const addPage = (...blocks: ManuscriptBlock[]) => listIn(ownPages, lastPage).push(...blocks);
     for (const { kind, from, to } of set) {
       const page = book.slice(from, to);
+      if (isDedicationNew && to === sets.at(-1)!.at(-1)!.to)
+        listIn(ownPages, 'dedication').push(...page.splice(startOfChapter(page, nameOf)));
       const end = page.at(-1)!;
       if (kind === 'contents') contents.push(...page);
       else if (kind === 'own') {
@@ -77,6 +80,14 @@ export function renewTitlePages(
     return [...(written.length ? [...written, newBreak()] : []), ...listIn(ownPages, page)];
   });
   return { front: [...listIn(ownPages, undefined), ...pages, ...contents], end: sets.at(-1)?.at(-1)?.to ?? 0 };
+}
+
+/** Where the first chapter begins that follows the last line without heading and page break; a title page holds less than that. */
+function startOfChapter(page: readonly ManuscriptBlock[], nameOf: ReadonlyMap<ManuscriptBlock, LineName>): number {
+  const start = page.findLastIndex(block => nameOf.has(block)) + 1;
+  const own = page.slice(start).filter(isWritten);
+  const isLong = own.length > 25 || own.reduce((length, block) => length + textOf(block).length, 0) > 5000;
+  return start && isLong ? start : page.length;
 }
 
 /** All lines of the form, those that were found as the author has put them, each other one behind the line that it follows. */
