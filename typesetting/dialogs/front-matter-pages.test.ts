@@ -124,6 +124,8 @@ test('a title page that the author has rebuilt keeps its title, and what she has
   for (const [change, expected] of cases) {
     expect(renewed(change(form({})) + chapter, now)).toEqual(renewed(chapter, now).with(1, expected));
   }
+  const otherImprint = into(': Selbstverlag', ': Nordwind')(form({}));
+  expect(readTitlePages(read(exchanged('Sturm', picture)(otherImprint)))?.title).toBe('Sturm');
   expect(renewed(into('<strong>Anna Berg', '<strong>')(form({})) + chapter, { author: unnamedAuthor })[1]).toBe(
     'Sturm/Roman//Selbstverlag',
   );

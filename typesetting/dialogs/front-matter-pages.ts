@@ -179,19 +179,22 @@ export function findLines(
   // On the title page her name or a lettering may have taken the title's place: the other pages tell which line is which.
   const halfTitle = gaps.indexOf(table.halfTitle.gap);
   const titlePage = blocks.findIndex((block, index) => index > halfTitle && frontBlock(block) === 'break');
-  const saidOnTitlePage = (index: number) =>
-    titlePage >= 0 && index > titlePage && (imprintStart < 0 || index < imprintStart) ? said(index) : '';
+  const isOnTitlePage = (index: number) => titlePage >= 0 && index > titlePage && (imprintStart < 0 || index < imprintStart);
   const isNamedIn = (name: LineName, index: number) => {
     const names = said(found.get(name)).replace(/^(©\s*\d*|[^:]*:)\s*/, '');
-    return !!saidOnTitlePage(index) && names.startsWith(said(index));
+    return !!said(index) && names.startsWith(said(index));
   };
-  find('title', (_, index) => !!saidOnTitlePage(index) && said(index) === said(halfTitle));
-  find('publisher', (_, index) => hasPlace('publisher', index) && isInOrder('publisher', index) && isNamedIn('imprintPublisher', index));
+  find('title', (_, index) => isOnTitlePage(index) && !!said(index) && said(index) === said(halfTitle));
+  for (const [name, other] of [
+    ['author', 'copyright'],
+    ['publisher', 'imprintPublisher'],
+  ] as const)
+    find(name, (_, index) => hasPlace(name, index) && isInOrder(name, index) && isNamedIn(other, index));
   // Then by their place: some may have been reworded or moved. Only its first word makes an ISBN.
   const others = lineNames.filter(name => name !== 'isbn');
   for (const name of others) find(name, (_, index) => hasPlace(name, index) && isInOrder(name, index));
   for (const name of others) if (!titleLines[name].start) find(name, (_, index) => hasPlace(name, index));
-  find('author', (_, index) => isNamedIn('copyright', index));
+  find('author', (_, index) => isOnTitlePage(index) && isNamedIn('copyright', index));
   // A picture says nothing, as a line that the form leaves out does.
   const hasWords = (block: ManuscriptBlock, index: number) => gaps[index] === undefined && !!textOf(block);
   for (const name of lineNames) find(name, (block, index) => hasWords(block, index) && isSaid(name, textOf(block)));
