@@ -23,6 +23,22 @@ export function focusAgain(element: HTMLElement | null) {
 export const isFocusIdle = (focused = document.activeElement) =>
   !focused || focused === document.body || focused.matches(':is(button,summary):not(:focus-visible)');
 
+/** Whether the panel or drawer around an element lies over the text, as in a narrow window. */
+function coversText(element: HTMLElement): boolean {
+  const panel = element.closest('aside')?.getBoundingClientRect();
+  const text = document.querySelector('.page-editor')?.getBoundingClientRect();
+  return !!panel && !!text && panel.left < text.right && text.left < panel.right;
+}
+
+/**
+ * To be called before a form beside the text is hidden. Who has worked by keys finds the button that opens it again, who has clicked goes
+ * on writing, unless the text would be written unseen.
+ */
+export function leaveForm(opener: HTMLElement, options?: FocusOptions) {
+  if (isFocusIdle() && !coversText(opener)) focusHome();
+  else opener.focus(options);
+}
+
 /**
  * Notes where the keyboard is, before something opens. The result gives it back: to the field that had it or the control that was
  * reached by keys, else to the text, and never to anything under a dialog that is still open.

@@ -2,6 +2,7 @@ import { numberedChapters } from '../../chapters/published';
 import { counted } from '../../lib/text';
 import { el, fill } from '../../lib/ui/dom';
 import { nameDraft, settleDraft } from '../../lib/ui/drafts';
+import { leaveForm } from '../../lib/ui/focus';
 import { drawRows } from '../../lib/ui/rows';
 import {
   coloured,
@@ -81,8 +82,9 @@ async function deleteSubplot(id: string, title: string) {
 }
 
 function showForm(isShown: boolean) {
+  if (!isShown) leaveForm(part('addSubplotBtn'));
   part('subplotInputWrap').hidden = !isShown;
-  part(isShown ? 'subplotTitleInput' : 'addSubplotBtn').focus();
+  if (isShown) part('subplotTitleInput').focus();
 }
 
 function addSubplot() {

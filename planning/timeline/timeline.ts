@@ -1,5 +1,6 @@
 import { el, fill } from '../../lib/ui/dom';
 import { isHalfWritten, nameDraft, settleDraft } from '../../lib/ui/drafts';
+import { leaveForm } from '../../lib/ui/focus';
 import { drawRows } from '../../lib/ui/rows';
 import { filterPills } from '../../lib/ui/tabs';
 import { codex } from '../codex/codex-data';
@@ -117,8 +118,8 @@ function editTimelineEvent(event: TimelineEvent) {
 }
 
 function hideForm() {
+  leaveForm(part('addTimelineEventBtn'), { preventScroll: true });
   part('timelineEventInputWrap').hidden = true;
-  part('addTimelineEventBtn').focus({ preventScroll: true });
 }
 
 function closeForm() {

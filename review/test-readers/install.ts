@@ -4,6 +4,7 @@ import { DeletedCards } from '../../lib/ui/deleted-cards';
 import { byId, el, fill } from '../../lib/ui/dom';
 import { keepDraftWithWork, nameDraft, settleDraft } from '../../lib/ui/drafts';
 import { Drawer } from '../../lib/ui/drawer';
+import { leaveForm } from '../../lib/ui/focus';
 import { nativeAlert } from '../../lib/ui/native-box';
 import type { FeedbackRecord } from '../published';
 import { changeNotes, noteStore } from '../work-notes';
@@ -57,7 +58,7 @@ function renderFeedbackList() {
 function showForm(isShown: boolean) {
   const form = byId('testleserInputWrap')!;
   const button = byId('addTestleserFeedbackBtn')!;
-  if (!isShown && form.contains(document.activeElement)) button.focus();
+  if (!isShown && form.contains(document.activeElement)) leaveForm(button);
   form.hidden = !isShown;
   button.ariaExpanded = String(isShown);
   if (isShown) field('testleserTextInput').focus();

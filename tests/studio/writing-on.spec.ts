@@ -67,3 +67,43 @@ test('who types on from the first moment finds every letter in the book, and no 
   await write(' Gute Nacht.');
   await expect(sheet).toHaveText(text);
 });
+
+test('the sentence after a stored form stands in the text, not in the next form, and never under the panel', async ({ studio: page }) => {
+  const sheet = page.locator('#pagesStack .page-editor');
+  await openWork(page, 'a', '<p>Text.</p>');
+  const forms = {
+    TimelineEvent: ['#dramaNavBtn', '#tlEventTitleInput'],
+    Subplot: ['#dramaNavBtn', '#subplotTitleInput'],
+    TestleserFeedback: ['#testleserToggleBtn', '#testleserTextInput'],
+  };
+  const buttons = (form: string) => [`#add${form}Btn`, `#save${form.replace('Testleser', '')}Btn`] as const;
+  for (const [form, [place, field]] of Object.entries(forms)) {
+    const [add, save] = buttons(form);
+    await sheet.press('Control+End');
+    await page.click(place!);
+    await page.click(add);
+    await page.keyboard.type('Brand');
+    await page.click(save);
+    await page.keyboard.type(' Und dann.');
+    await expect(page.locator(field!)).toBeHidden();
+
+    await page.click(add);
+    await page.keyboard.type('Flut');
+    await page.focus(save);
+    await page.keyboard.press('Enter');
+    await expect(page.locator(add), 'who works by keys finds the button').toBeFocused();
+  }
+  const text = 'Text. Und dann. Und dann. Und dann.';
+  await expect(sheet).toHaveText(text);
+
+  await page.setViewportSize({ width: 620, height: 700 });
+  for (const form of ['TestleserFeedback', 'Subplot', 'TimelineEvent']) {
+    const [add, save] = buttons(form);
+    if (form === 'Subplot') await page.selectOption('#quickToolSelect', 'drama');
+    await page.click(add);
+    await page.keyboard.type('Ebbe');
+    await page.click(save);
+    await page.keyboard.type(' Unsichtbar.');
+    await expect(sheet).toHaveText(text);
+  }
+});
