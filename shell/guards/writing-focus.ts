@@ -4,14 +4,21 @@ import { isShortcut, writesText } from '../../lib/ui/keys';
 
 const bars = '.topbar,.ribbon,.document-strip,.side-nav,.kt-sidebar-tab,.kt-panel-tools';
 
+const panels = '.right-panel,.tk-drawer,.pinned-denkbrett-dock,.pinned-storycards-dock,.tk-popover,.tk-menu,.tintenkate-chapter-menu';
+
 /** What the mouse has pressed last. Such a button may have the focus, but takes no key except the blank and Enter. */
 let pressed: Element | null = null;
+/** What was pressed last in a panel or drawer, and all around it up to that. Nothing after a press elsewhere. */
+let inPanel: Element[] = [];
 
 /** Whoever presses a control with the mouse goes on writing where the caret is. */
 export function installWritingFocus() {
   document.addEventListener('mousedown', event => {
     const target = event.target as Element;
     pressed = target.closest('button,summary');
+    const panel = target.closest(bars) ? null : target.closest(panels);
+    const around = event.composedPath() as Element[];
+    inPanel = panel ? around.slice(0, around.indexOf(panel) + 1) : [];
     if (!document.activeElement?.closest('.page-editor')) return;
     // This press may take the caret out of the text before the editor has heard where the last key has put it.
     const view = liveEditor()?.view;
@@ -23,6 +30,11 @@ export function installWritingFocus() {
 
 const toolOverSheet = '.mobile-tools-open';
 
+const isSeen = (element: Element) => element.checkVisibility({ visibilityProperty: true });
+const isScroller = (box: Element) => box.scrollHeight > box.clientHeight && /auto|scroll/.test(getComputedStyle(box).overflowY);
+const hasMore = ({ scrollTop, scrollHeight, clientHeight }: Element, above: boolean) =>
+  above ? scrollTop > 0 : scrollTop + clientHeight < scrollHeight - 1;
+
 /** A key that writes and that nothing else takes goes to the text, if that is in sight. It replaces nothing that is selected there. */
 function takeKeyHome(event: KeyboardEvent) {
   const isEnter = event.key === 'Enter' && !isShortcut(event);
@@ -32,7 +44,16 @@ function takeKeyHome(event: KeyboardEvent) {
   if (focused !== document.body && (focused !== pressed || isEnter || isBlank)) return;
   const view = liveEditor()?.view;
   if (!view?.editable || !view.state.selection.empty) return;
-  if (!view.dom.checkVisibility({ visibilityProperty: true }) || document.querySelector(toolOverSheet)) return;
+  if (!isSeen(view.dom) || document.querySelector(toolOverSheet)) return;
+  // In a panel that is still open Enter means what she has clicked on, and the blank pages what doesn't fit.
+  const boxes = inPanel.filter(isSeen);
+  if (isEnter && boxes.length) return;
+  const scrollers = boxes.filter(isScroller);
+  if (isBlank && scrollers.length) {
+    // At the end the browser would page the book instead.
+    if (!scrollers.some(box => hasMore(box, event.shiftKey))) event.preventDefault();
+    return;
+  }
   // Who reads elsewhere in the text pages with the blank.
   if (isBlank && !isCaretSeen()) return;
   focusHome();

@@ -1,3 +1,4 @@
+import { addWork } from '../support/library';
 import { expect, letTimePass, test } from '../support/studio';
 
 const panels = '.menu-dropdown-panel:visible';
@@ -190,4 +191,43 @@ test('after a click beside the page the next key writes what it says, and whoeve
   await studio.click('#novelTabBtnStatus');
   for (const key of ['Enter', 'Space']) await studio.keyboard.press(key);
   expect(await html()).toBe(long);
+});
+
+test('after a click in a panel Enter tears no sentence and the blank pages what doesn’t fit; after one on the desk both write', async ({
+  studio,
+}) => {
+  const sheet = studio.locator('#pagesStack .page-editor');
+  const panel = studio.locator('.right-panel');
+  const first = () => sheet.locator('p').first();
+  await addWork(studio, { id: 'ebbe', title: 'Ebbe' });
+  await studio.evaluate(
+    () => void window.EditorBridge!.getEditor()!.commands.setContent(`<p>Es regnete lange</p>${'<p>Zeile</p>'.repeat(99)}`),
+  );
+  await sheet.press('Control+Home');
+  for (const _ of 'Es regnete lan') await studio.keyboard.press('ArrowRight');
+  await studio.click('#worksNavBtn');
+  await studio.click('#worksSidePanel :text-is("Ebbe")');
+  await studio.keyboard.press('Enter');
+  await studio.click('#kofferraumToggleBtn');
+  await studio.click('#kofferraumDrawer h2');
+  await studio.keyboard.press('Enter');
+  await studio.click('#kofferraumToggleBtn');
+
+  await studio.click('#lektorNavBtn');
+  await studio.click('#lektorSidePanel h2');
+  await studio.keyboard.press('Space');
+  await expect.poll(() => panel.evaluate(box => box.scrollTop)).toBeGreaterThan(0);
+  await panel.evaluate(box => box.scrollTo({ top: box.scrollHeight, behavior: 'instant' }));
+  await studio.keyboard.press('Space');
+  await letTimePass(studio, 300);
+  expect(await studio.evaluate(() => scrollY), 'the book stays where it was').toBe(0);
+  await expect(first()).toHaveText('Es regnete lange');
+
+  await studio.click('#worksNavBtn');
+  await studio.click('#worksSidePanel h2');
+  await studio.keyboard.press('Space');
+  await expect(first(), 'this panel has nothing to page').toHaveText('Es regnete lan ge');
+  await studio.mouse.click(1500, 500);
+  await studio.keyboard.press('Enter');
+  await expect(first()).toHaveText('Es regnete lan');
 });
