@@ -8,6 +8,8 @@ const panels = '.right-panel,.tk-drawer,.pinned-denkbrett-dock,.pinned-storycard
 
 /** What the mouse has pressed last. Such a button may have the focus, but takes no key except the blank and Enter. */
 let pressed: Element | null = null;
+/** The list in the bars that the mouse has opened last, unless keys work in it by now. */
+let list: Element | null = null;
 /** What was pressed last in a panel or drawer, and all around it up to that. Nothing after a press elsewhere. */
 let inPanel: Element[] = [];
 
@@ -16,6 +18,7 @@ export function installWritingFocus() {
   document.addEventListener('mousedown', event => {
     const target = event.target as Element;
     pressed = target.closest('button,summary');
+    list = target.closest(`:is(${bars}) select`);
     const panel = target.closest(bars) ? null : target.closest(panels);
     const around = event.composedPath() as Element[];
     inPanel = panel ? around.slice(0, around.indexOf(panel) + 1) : [];
@@ -26,6 +29,10 @@ export function installWritingFocus() {
     if (target.closest(bars) && !target.closest('select,input,textarea')) event.preventDefault();
   });
   document.addEventListener('keydown', takeKeyHome, true);
+  // Or the next letters would choose again.
+  document.addEventListener('change', ({ target }) => {
+    if (target === list) focusHome();
+  });
 }
 
 const toolOverSheet = '.mobile-tools-open';
@@ -37,14 +44,15 @@ const hasMore = ({ scrollTop, scrollHeight, clientHeight }: Element, above: bool
 
 /** A key that writes and that nothing else takes goes to the text, if that is in sight. It replaces nothing that is selected there. */
 function takeKeyHome(event: KeyboardEvent) {
+  const focused = document.activeElement;
+  if (focused !== list || /^(Arrow|Page|Home|End)/.test(event.key)) list = null;
   const isEnter = event.key === 'Enter' && !isShortcut(event);
   const isBlank = /^\s$/.test(event.key);
   if (!(isEnter || writesText(event)) || event.defaultPrevented) return;
-  const focused = document.activeElement;
-  if (focused !== document.body && (focused !== pressed || isEnter || isBlank)) return;
+  if (focused !== document.body && !list && (focused !== pressed || isEnter || isBlank)) return;
   const view = liveEditor()?.view;
-  if (!view?.editable || !view.state.selection.empty) return;
-  if (!isSeen(view.dom) || document.querySelector(toolOverSheet)) return;
+  if (!view?.editable || !(view.state.selection.empty || list)) return;
+  if (!isSeen(view.dom) || (!list && document.querySelector(toolOverSheet))) return;
   // In a panel that is still open Enter means what she has clicked on, and the blank pages what doesn't fit.
   const boxes = inPanel.filter(isSeen);
   if (isEnter && boxes.length) return;
@@ -55,7 +63,7 @@ function takeKeyHome(event: KeyboardEvent) {
     return;
   }
   // Who reads elsewhere in the text pages with the blank.
-  if (isBlank && !isCaretSeen()) return;
+  if (isBlank && !list && !isCaretSeen()) return;
   focusHome();
   // The browser sends a letter on to what has the focus now. Enter is a key of the sheet itself, which has missed its press.
   if (isEnter && view.hasFocus() && view.someProp('handleKeyDown', handle => handle(view, event))) event.preventDefault();

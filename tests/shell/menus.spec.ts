@@ -231,3 +231,37 @@ test('after a click in a panel Enter tears no sentence and the blank pages what 
   await studio.keyboard.press('Enter');
   await expect(first()).toHaveText('Es regnete lan');
 });
+
+test('who has opened a list of the bars with the mouse goes on writing, whether she has chosen or only looked; arrow keys stay in it', async ({
+  studio,
+}) => {
+  const sheet = studio.locator('#pagesStack .page-editor');
+  const format = studio.locator('#layoutPageSize');
+  await studio.evaluate(() => void window.EditorBridge!.getEditor()!.commands.setContent('<p>Abend.</p>'));
+  await sheet.press('Control+End');
+  await studio.click('[data-ribbon-tab=layout]');
+  const before = await format.inputValue();
+  await format.click();
+  for (const key of ['ArrowDown', 'Enter']) await studio.keyboard.press(key);
+  await expect(format).not.toHaveValue(before);
+  const chosen = await format.inputValue();
+  await studio.keyboard.type(' Der Regen fiel.');
+  await expect(sheet).toHaveText('Abend. Der Regen fiel.');
+  for (const list of ['#layoutPageSize', '#layoutLineHeight', '#quickToolSelect']) {
+    await studio.click(list);
+    await studio.keyboard.press('Escape');
+    await studio.keyboard.type(' Da');
+    await studio.click(list);
+    await studio.keyboard.press('Escape');
+    await studio.keyboard.press('Enter');
+  }
+  await expect(sheet.locator('p')).toHaveText(['Abend. Der Regen fiel. Da', ' Da', ' Da', '']);
+  await expect(format).toHaveValue(chosen);
+
+  await format.click();
+  for (const key of ['Escape', 'ArrowUp']) await studio.keyboard.press(key);
+  await expect(format).toHaveValue(before);
+  await studio.keyboard.type('D');
+  await expect(format).not.toHaveValue(before);
+  await expect(format).toBeFocused();
+});
