@@ -35,8 +35,13 @@ function coversText(element: HTMLElement): boolean {
  * on writing, unless the text would be written unseen.
  */
 export function leaveForm(opener: HTMLElement, options?: FocusOptions) {
-  if (isFocusIdle() && !coversText(opener)) focusHome();
-  else opener.focus(options);
+  if (!isFocusIdle() || coversText(opener)) return opener.focus(options);
+  focusHome();
+  const selection = getSelection();
+  if (!document.activeElement?.matches('.page-editor') || !selection || selection.isCollapsed) return;
+  // What was selected there before is out of mind, and the next letter must not replace it. The editor hears of it at once.
+  selection.collapseToEnd();
+  document.dispatchEvent(new Event('selectionchange'));
 }
 
 /**

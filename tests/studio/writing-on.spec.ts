@@ -79,7 +79,8 @@ test('the sentence after a stored form stands in the text, not in the next form,
   const buttons = (form: string) => [`#add${form}Btn`, `#save${form.replace('Testleser', '')}Btn`] as const;
   for (const [form, [place, field]] of Object.entries(forms)) {
     const [add, save] = buttons(form);
-    await sheet.press('Control+End');
+    // As if to take a passage over into the form.
+    await sheet.press('Control+a');
     await page.click(place!);
     await page.click(add);
     await page.keyboard.type('Brand');
