@@ -36,18 +36,22 @@ interface Draft {
 /** What each form holds for the works that are not open, by their ids. */
 const waiting = new Map<HTMLElement, Map<string, Draft>>();
 
-/** The titles of the other works for which half written words wait in a form. */
-function otherWorks(form: HTMLElement): string[] {
+/** The titles of the other works for which half written words wait in a form, or aside of it. */
+function otherWorks(form: HTMLElement, hasAside: (workId: string) => boolean): string[] {
   const drafts = waiting.get(form);
   const works = drafts?.size ? (window.loadAllWorks?.() ?? []) : [];
-  return works.filter(({ id }) => String(id) !== activeWorkId() && drafts!.get(String(id))?.isHalfWritten).map(({ title }) => `„${title}“`);
+  const waits = (id: string) => id !== activeWorkId() && (drafts!.get(id)?.isHalfWritten || hasAside(id));
+  return works.filter(({ id }) => waits(String(id))).map(({ title }) => `„${title}“`);
 }
 
-/** Has the question before closing name a form while it is half written, for the open work or another one. */
-export function nameDraft(form: HTMLElement, name: string, isDraft = () => isHalfWritten(form)) {
-  endsWithWindow(() => isDraft() && name);
+/**
+ * Has the question before closing name a form while it is half written, for the open work or another one. `hasAside` tells whether more
+ * waits for a work than the form shows.
+ */
+export function nameDraft(form: HTMLElement, name: string, hasAside = (_workId: string) => false) {
+  endsWithWindow(() => (isHalfWritten(form) || hasAside(activeWorkId())) && name);
   endsWithWindow(() => {
-    const titles = otherWorks(form);
+    const titles = otherWorks(form, hasAside);
     return titles.length > 0 && `${name} (${titles.join(', ')})`;
   });
 }

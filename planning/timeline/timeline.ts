@@ -162,7 +162,7 @@ export function installTimeline() {
   });
   enterPresses('saveTimelineEventBtn', form);
   keepDraftWithWork(form);
-  nameDraft(form, 'Angefangenes Ereignis der Zeitleiste', () => isFormHalfWritten() || asideInWork().size > 0);
+  nameDraft(form, 'Angefangenes Ereignis der Zeitleiste', workId => !!putAside.get(workId)?.size);
   filterPills<TimelineView>(part('timelineViewRow'), {
     attribute: 'data-tlview',
     onChoose(chosen) {

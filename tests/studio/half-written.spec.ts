@@ -101,3 +101,19 @@ test('what is half written beside the text waits for its own volume, and is name
   await studio.evaluate(() => window.saveAllWorks!(window.loadAllWorks!().filter(({ id }) => id !== 'a')));
   expect(await whatEnds(studio)).toBe(true);
 });
+
+test('an event that waits half written while the form shows another one is named also from another volume', async ({ studio }) => {
+  await hearOfClosing(studio);
+  await openWork(studio, 'b', '<p>Zweites Buch</p>');
+  await openWork(studio, 'a', '<p>Erstes Buch</p>');
+  await studio.click('#dramaNavBtn');
+  await studio.click('#addTimelineEventBtn');
+  await studio.fill('#tlEventDescInput', 'halb');
+  await studio.locator('#timelineEventsContainer').getByTitle('Bearbeiten').first().click();
+  const ends = '• Angefangenes Ereignis der Zeitleiste';
+  expect(await whatEnds(studio)).toEqual({ ends });
+  await switchTo(studio, 'b');
+  expect(await whatEnds(studio)).toEqual({ ends: `${ends} („Das lange Buch“)` });
+  await studio.evaluate(() => window.saveAllWorks!(window.loadAllWorks!().filter(({ id }) => id !== 'a')));
+  expect(await whatEnds(studio)).toBe(true);
+});
