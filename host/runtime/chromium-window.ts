@@ -61,6 +61,7 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
   let watchFrame = '';
   let isClosed = false;
   let lastCrash = 0;
+  let force: NodeJS.Timeout | undefined;
 
   const page = (method: string, params?: unknown) => browser.send(method, params, session);
   const leaving = watchLeaving({ ownPage: isOwn, closeRequested });
@@ -71,6 +72,7 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
   const browser = startBrowser(firstPage, options.profileFolder, event => void receive(event).catch(report));
   const gone = browser.ended.then(() => {
     exists = false;
+    clearTimeout(force);
   });
 
   target = await inProfile(browser, browser.profileFolder, started, firstTarget()).catch(async error => {
@@ -141,7 +143,10 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
     if (method === 'Target.targetCreated' || method === 'Target.targetInfoChanged') return others.look(params.targetInfo);
     if (method === 'Target.targetDestroyed' && params.targetId === target) {
       isClosed = true;
-      return browser.end();
+      clearTimeout(force);
+      force = setTimeout(browser.end, 3000);
+      // A signal would cut short how the browser writes down what the page has stored last.
+      return browser.send('Browser.close').catch(() => {});
     }
     if (method === 'Fetch.requestPaused') return serve(params, sessionId);
     if (method === 'Target.attachedToTarget' && sessionId === session) return attachFrame(params).catch(() => {});
@@ -315,8 +320,7 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
       mayClose = true;
       page('Page.close').catch(() => {});
       // A page that hangs does not answer. The decision has been made, so the browser ends without it.
-      const force = setTimeout(browser.end, 2000);
-      gone.then(() => clearTimeout(force));
+      force ??= setTimeout(browser.end, 2000);
     },
 
     saveDialog: async dialog => (await findDialogs()).save(dialog, await x11Window('tintenkate')),

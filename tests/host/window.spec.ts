@@ -189,6 +189,22 @@ test('the page’s own windows stay, without the bridge, and no dialog of the br
   expect(await desktop.closeProgram(program)).toBe(0);
 });
 
+test('what the page stores in its last moment is there at the next start, also when another window would rather stay', async () => {
+  const program = desktop.startProgram();
+  const page = await desktop.page();
+  const opened = page.waitForEvent('popup');
+  await page.evaluate('void open("")');
+  const child = await opened;
+  await child.waitForFunction(() => !dispatchEvent(new MouseEvent('contextmenu', { cancelable: true })));
+  await child.evaluate('addEventListener("beforeunload", event => event.preventDefault())');
+  await page.evaluate('addEventListener("pagehide", () => (localStorage.last = "Wort"))');
+  expect(await desktop.closeProgram(program)).toBe(0);
+
+  const next = desktop.startProgram();
+  expect(await (await desktop.page()).evaluate('localStorage.last')).toBe('Wort');
+  expect(await desktop.closeProgram(next)).toBe(0);
+});
+
 test('a file of the research has its name in the title, and a link in it opens outside while the file stays', async () => {
   const opened = path.join(desktop.folder, 'opened');
   desktop.replaceProgram('xdg-open', `printf '%s' "$*" > '${opened}'`);
