@@ -332,10 +332,13 @@ Deucht mir, blieben zurück von allen unsern Bewohnern.`,
   },
 );
 
-test('a long text file that divides no words keeps the hyphens at the ends of its lines', () => {
-  const sentences = Array.from({ length: 210 }, (_, index) => breakAt(70, sentence(index)));
-  const file = [...sentences, 'Der Wind drehte, und niemand öffnete mehr die Tür zu dem alten deutsch-\nenglischen Haus.'].join('\n\n');
-  expect(paragraphsOf(file).at(-1)!.runs![0]!.text).toContain('deutsch-englischen Haus');
+test.each([
+  ['divides no words keeps the hyphens at the ends of its lines', ['deutsch-\nenglischen'], 'deutsch-englischen'],
+  ['divides them in one letter alone has them whole', ['böhmi-\nschen', 'Kapi-\ntän', 'Wan-\nderer'], 'böhmischen'],
+])('a long text file that %s', (_, words, read) => {
+  const sentences = Array.from({ length: 1100 }, (_, index) => breakAt(70, sentence(index)));
+  const letter = words.map(word => `Der Wind drehte, und niemand öffnete mehr die Tür zu dem alten ${word} Haus.`);
+  expect(paragraphsOf([...sentences, ...letter].join('\n\n'))[1100]!.runs![0]!.text).toContain(read);
 });
 
 test('standard manuscript pages come back as the text that they were made of', () => {

@@ -58,13 +58,13 @@ function brokenWidth(ends: readonly LineEnd[], lastLines: readonly string[]): nu
   );
 }
 
-/** Whether a program has divided words at line ends: in German every fourth line then ends so, else one in a thousand. */
+/** Whether words are divided at line ends, if only in a letter within a novel. An author's own hyphens end fewer lines. */
 function hasDividedWords(ends: readonly LineEnd[]): boolean {
   const divided = ends.filter(({ line, next }) => {
     const word = next.trimStart();
     return /\p{L}[-\u2010]\s*$/u.test(line) && /^\p{Ll}/u.test(word) && !conjunction.test(word) && !particle.test(word);
   });
-  return divided.length > ends.length / 200;
+  return divided.length > ends.length / 500;
 }
 
 /** A line break of Markdown: two blanks, which mean nothing where paragraphs end with blanks as well. */
