@@ -1,4 +1,5 @@
 import { askFor, tell } from '../controls';
+import { removeFrom } from '../plan';
 import type { CodexRelation } from '../published';
 import { codex } from './codex-data';
 import { namesById } from './world-context';
@@ -21,6 +22,11 @@ export function deleteOneRelation({ from, to, label }: CodexRelation) {
   });
 }
 
+/** Removes what the board shows as one line: a pair's relations with the same label, also when one was made from either end. */
+function deleteLine({ from, to, label }: CodexRelation) {
+  codex.change(({ relations }) => removeFrom(relations, each => each.label === label && joins(from, to)(each)));
+}
+
 /** Asks what joins two objects, and names, makes or deletes their one relation. */
 export async function connect(first: Named, second: Named) {
   const existing = codex.read().relations.find(joins(first.id, second.id));
@@ -29,7 +35,7 @@ export async function connect(first: Named, second: Named) {
     ? `Verbindung ${pair} anpassen (Leer lassen zum Löschen):`
     : `Beziehung ${pair} (z. B. Ermittelt gegen, Besitzt, Feind von):`;
   const label = (await askFor('Beziehung verknüpfen', question, existing?.label ?? usualLabel, 'DENKBRETT'))?.trim();
-  if (label === '' && existing) deleteOneRelation(existing);
+  if (label === '' && existing) deleteLine(existing);
   if (!label) return;
   codex.change(({ relations }) => {
     const relation = relations.find(joins(first.id, second.id));
@@ -45,7 +51,7 @@ export async function handleRelationClick({ from, to, label }: CodexRelation) {
   const answer = (
     await askFor('Verbindung bearbeiten', `Beziehung ${pair} anpassen:\n(Leer lassen zum Löschen)`, label, 'DENKBRETT')
   )?.trim();
-  if (answer === '') deleteOneRelation({ from, to, label });
+  if (answer === '') deleteLine({ from, to, label });
   if (!answer) return;
   codex.change(({ relations }) => {
     const relation = relations.find(each => each.from === from && each.to === to && each.label === label);

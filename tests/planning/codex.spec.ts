@@ -132,7 +132,8 @@ test('an emptied line on the board takes no other relation of its pair along', a
   await openWork(page, 'a', '<p>Text</p>');
   await page.click('#codexNavBtn');
   await page.click(marcus);
-  for (const label of ['Erbt', 'Meidet']) {
+  // Two that say the same are one line to the author.
+  for (const label of ['Erbt', 'Meidet', 'Meidet']) {
     await page.click('[data-chartab=beziehungen]');
     await page.click('#btnModalAddRel');
     await answer(page, 'Schloss Ravencrest');
@@ -140,7 +141,7 @@ test('an emptied line on the board takes no other relation of its pair along', a
   }
   await page.click('#closeCharModalBtn');
   const labels = page.locator('#denkbrettSvg .relation-label');
-  await labels.getByText('Meidet').click();
+  await labels.getByText('Meidet').last().click();
   await answer(page, '');
   await expect(labels).toHaveText(['Ermittelt in', 'Erbt']);
   await page.click('#connectCharsBtn');
