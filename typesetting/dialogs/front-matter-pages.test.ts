@@ -124,6 +124,14 @@ test('a title page that the author has rebuilt keeps its title, and what she has
   for (const [change, expected] of cases) {
     expect(renewed(change(form({})) + chapter, now)).toEqual(renewed(chapter, now).with(1, expected));
   }
+  // Her name on the half title, too, and a life whose title is her name.
+  const halfTitle = into('>Sturm', '>Anna Berg</span></p><p>Sturm');
+  for (const change of [halfTitle, (html: string) => halfTitle(named('Anna Berg')(html))])
+    expect(readTitlePages(read(change(form({}))))).toMatchObject({ title: 'Sturm', author: 'Anna Berg' });
+  const life = { title: 'Anna Berg. Ein Leben', author: 'Anna Berg', publisher: 'Anna Berg Verlag' };
+  expect(readTitlePages(read(into('<strong>Anna Berg', `<strong>${life.title}`)(form({ ...life, title: 'Anna Berg' }))))).toMatchObject(
+    life,
+  );
   const otherImprint = into(': Selbstverlag', ': Nordwind')(form({}));
   expect(readTitlePages(read(exchanged('Sturm', picture)(otherImprint)))?.title).toBe('Sturm');
   expect(renewed(into('<strong>Anna Berg', '<strong>')(form({})) + chapter, { author: unnamedAuthor })[1]).toBe(

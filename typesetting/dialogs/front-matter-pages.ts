@@ -176,20 +176,25 @@ export function findLines(
     if (start) find(name, (block, index) => hasPlace(name, index) && start.test(textOf(block)));
     if (start) find(name, (block, index) => gaps[index] === undefined && start.test(textOf(block)));
   }
-  // On the title page her name or a lettering may have taken the title's place: the other pages tell which line is which.
+  // On the title page her name or a lettering may have taken the title's place: the other pages tell which line is which. The half title
+  // may bear her name, too.
   const halfTitle = gaps.indexOf(table.halfTitle.gap);
   const titlePage = blocks.findIndex((block, index) => index > halfTitle && frontBlock(block) === 'break');
-  const isOnTitlePage = (index: number) => titlePage >= 0 && index > titlePage && (imprintStart < 0 || index < imprintStart);
+  const isOnTitlePage = (index: number) => titlePage >= 0 && index > titlePage && index < imprintStart;
+  const titles = blocks.flatMap((_, index) => (hasPlace('halfTitle', index) || hasPlace('imprintTitle', index) ? said(index) : []));
   const isNamedIn = (name: LineName, index: number) => {
     const names = said(found.get(name)).replace(/^(©\s*\d*|[^:]*:)\s*/, '');
     return !!said(index) && names.startsWith(said(index));
   };
-  find('title', (_, index) => isOnTitlePage(index) && !!said(index) && said(index) === said(halfTitle));
+  if (found.has('copyright'))
+    find('title', (_, index) => isOnTitlePage(index) && !!said(index) && titles.includes(said(index)) && !isNamedIn('copyright', index));
   for (const [name, other] of [
     ['author', 'copyright'],
     ['publisher', 'imprintPublisher'],
-  ] as const)
-    find(name, (_, index) => hasPlace(name, index) && isInOrder(name, index) && isNamedIn(other, index));
+  ] as const) {
+    const last = gaps.lastIndexOf(titleLines[name].gap);
+    find(name, (_, index) => index === last && hasPlace(name, index) && isInOrder(name, index) && isNamedIn(other, index));
+  }
   // Then by their place: some may have been reworded or moved. Only its first word makes an ISBN.
   const others = lineNames.filter(name => name !== 'isbn');
   for (const name of others) find(name, (_, index) => hasPlace(name, index) && isInOrder(name, index));
