@@ -124,9 +124,10 @@ test('a title page that the author has rebuilt keeps its title, and what she has
   for (const [change, expected] of cases) {
     expect(renewed(change(form({})) + chapter, now)).toEqual(renewed(chapter, now).with(1, expected));
   }
-  // Her name on the half title, too, and a life whose title is her name.
+  // Her name on the half title, too, or above the title and her own line emptied, and a life whose title is her name.
   const halfTitle = into('>Sturm', '>Anna Berg</span></p><p>Sturm');
-  for (const change of [halfTitle, (html: string) => halfTitle(named('Anna Berg')(html))])
+  const emptied = (html: string) => into('<strong>Sturm', 'Anna Berg</span></p><p>Sturm')(into('<strong>Anna Berg', '<strong>')(html));
+  for (const change of [halfTitle, (html: string) => halfTitle(named('Anna Berg')(html)), emptied])
     expect(readTitlePages(read(change(form({}))))).toMatchObject({ title: 'Sturm', author: 'Anna Berg' });
   const life = { title: 'Anna Berg. Ein Leben', author: 'Anna Berg', publisher: 'Anna Berg Verlag' };
   expect(readTitlePages(read(into('<strong>Anna Berg', `<strong>${life.title}`)(form({ ...life, title: 'Anna Berg' }))))).toMatchObject(

@@ -195,11 +195,13 @@ export function findLines(
     const last = gaps.lastIndexOf(titleLines[name].gap);
     find(name, (_, index) => index === last && hasPlace(name, index) && isInOrder(name, index) && isNamedIn(other, index));
   }
-  // Then by their place: some may have been reworded or moved. Only its first word makes an ISBN.
-  const others = lineNames.filter(name => name !== 'isbn');
+  // Then by their place: some may have been reworded or moved. Only its first word makes an ISBN, and an emptied author comes last.
+  const isEmptied = !said(gaps.lastIndexOf(table.author.gap));
+  const others = lineNames.filter(name => name !== 'isbn' && !(name === 'author' && isEmptied));
   for (const name of others) find(name, (_, index) => hasPlace(name, index) && isInOrder(name, index));
   for (const name of others) if (!titleLines[name].start) find(name, (_, index) => hasPlace(name, index));
   find('author', (_, index) => isOnTitlePage(index) && isNamedIn('copyright', index));
+  find('author', (_, index) => hasPlace('author', index));
   // A picture says nothing, as a line that the form leaves out does.
   const hasWords = (block: ManuscriptBlock, index: number) => gaps[index] === undefined && !!textOf(block);
   for (const name of lineNames) find(name, (block, index) => hasWords(block, index) && isSaid(name, textOf(block)));
