@@ -38,7 +38,8 @@ export function installWritingFocus() {
 const toolOverSheet = '.mobile-tools-open';
 
 const isSeen = (element: Element) => element.checkVisibility({ visibilityProperty: true });
-const isScroller = (box: Element) => box.scrollHeight > box.clientHeight && /auto|scroll/.test(getComputedStyle(box).overflowY);
+/** Whether a box has at least a line more than fits. A few pixels are nothing to page. */
+const isScroller = (box: Element) => box.scrollHeight > box.clientHeight + 20 && /auto|scroll/.test(getComputedStyle(box).overflowY);
 const hasMore = ({ scrollTop, scrollHeight, clientHeight }: Element, above: boolean) =>
   above ? scrollTop > 0 : scrollTop + clientHeight < scrollHeight - 1;
 

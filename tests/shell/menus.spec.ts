@@ -224,9 +224,13 @@ test('after a click in a panel Enter tears no sentence and the blank pages what 
   await expect(first()).toHaveText('Es regnete lange');
 
   await studio.click('#worksNavBtn');
+  await studio.locator('#worksSidePanel').evaluate(works => {
+    const panel = works.closest('.right-panel')!;
+    for (let height = works.clientHeight; panel.scrollHeight === panel.clientHeight; height += 4) works.style.height = `${height}px`;
+  });
   await studio.click('#worksSidePanel h2');
   await studio.keyboard.press('Space');
-  await expect(first(), 'this panel has nothing to page').toHaveText('Es regnete lan ge');
+  await expect(first(), 'this panel lacks a few pixels, which are nothing to page').toHaveText('Es regnete lan ge');
   await studio.mouse.click(1500, 500);
   await studio.keyboard.press('Enter');
   await expect(first()).toHaveText('Es regnete lan');
