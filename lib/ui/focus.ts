@@ -13,6 +13,16 @@ export function focusHome() {
   if (!isAnythingOpen()) focusText();
 }
 
+/** Gives the keyboard to the text for words that replace nothing: what was selected there before is out of mind. */
+export function writeOn() {
+  focusHome();
+  const selection = getSelection();
+  if (!document.activeElement?.matches('.page-editor') || !selection || selection.isCollapsed) return;
+  selection.collapseToEnd();
+  // The editor hears of it before the next letter.
+  document.dispatchEvent(new Event('selectionchange'));
+}
+
 /** Gives an element the focus back. The sheet's own `focus` would first put the caret at the start, where the next letter may land. */
 export function focusAgain(element: HTMLElement | null) {
   element?.focus({ preventScroll: true });
@@ -35,13 +45,8 @@ function coversText(element: HTMLElement): boolean {
  * on writing, unless the text would be written unseen.
  */
 export function leaveForm(opener: HTMLElement, options?: FocusOptions) {
-  if (!isFocusIdle() || coversText(opener)) return opener.focus(options);
-  focusHome();
-  const selection = getSelection();
-  if (!document.activeElement?.matches('.page-editor') || !selection || selection.isCollapsed) return;
-  // What was selected there before is out of mind, and the next letter must not replace it. The editor hears of it at once.
-  selection.collapseToEnd();
-  document.dispatchEvent(new Event('selectionchange'));
+  if (isFocusIdle() && !coversText(opener)) writeOn();
+  else opener.focus(options);
 }
 
 /**

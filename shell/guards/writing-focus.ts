@@ -1,5 +1,5 @@
 import { isCaretSeen, liveEditor, takeCaret } from '../../core/editor/published';
-import { focusHome } from '../../lib/ui/focus';
+import { focusHome, writeOn } from '../../lib/ui/focus';
 import { isShortcut, writesText } from '../../lib/ui/keys';
 
 const bars = '.topbar,.ribbon,.document-strip,.side-nav,.kt-sidebar-tab,.kt-panel-tools';
@@ -29,9 +29,9 @@ export function installWritingFocus() {
     if (target.closest(bars) && !target.closest('select,input,textarea')) event.preventDefault();
   });
   document.addEventListener('keydown', takeKeyHome, true);
-  // Or the next letters would choose again.
+  // Or the next letters would choose again. Over a selected passage the list keeps the keyboard until a key writes, which replaces nothing.
   document.addEventListener('change', ({ target }) => {
-    if (target === list) focusHome();
+    if (target === list && liveEditor()?.view.state.selection.empty) focusHome();
   });
 }
 
@@ -50,6 +50,11 @@ function takeKeyHome(event: KeyboardEvent) {
   const isEnter = event.key === 'Enter' && !isShortcut(event);
   const isBlank = /^\s$/.test(event.key);
   if (!(isEnter || writesText(event)) || event.defaultPrevented) return;
+  if (isEnter && list) {
+    // It leaves the list and writes nothing, as ever.
+    focusHome();
+    return event.preventDefault();
+  }
   if (focused !== document.body && !list && (focused !== pressed || isEnter || isBlank)) return;
   const view = liveEditor()?.view;
   if (!view?.editable || !(view.state.selection.empty || list)) return;
@@ -65,7 +70,7 @@ function takeKeyHome(event: KeyboardEvent) {
   }
   // Who reads elsewhere in the text pages with the blank.
   if (isBlank && !list && !isCaretSeen()) return;
-  focusHome();
+  writeOn();
   // The browser sends a letter on to what has the focus now. Enter is a key of the sheet itself, which has missed its press.
   if (isEnter && view.hasFocus() && view.someProp('handleKeyDown', handle => handle(view, event))) event.preventDefault();
 }

@@ -259,7 +259,9 @@ test('who has opened a list of the bars with the mouse goes on writing, whether 
     await studio.keyboard.press('Escape');
     await studio.keyboard.press('Enter');
   }
-  await expect(sheet.locator('p')).toHaveText(['Abend. Der Regen fiel. Da', ' Da', ' Da', '']);
+  // Enter only leaves a list.
+  await expect(sheet.locator('p')).toHaveText(['Abend. Der Regen fiel. Da Da Da']);
+  await expect(sheet).toBeFocused();
   await expect(format).toHaveValue(chosen);
 
   await format.click();
@@ -268,4 +270,32 @@ test('who has opened a list of the bars with the mouse goes on writing, whether 
   await studio.keyboard.type('D');
   await expect(format).not.toHaveValue(before);
   await expect(format).toBeFocused();
+});
+
+test('the sentence after a look into a list of the bars replaces no selected passage, also beside an open panel', async ({ studio }) => {
+  const sheet = studio.locator('#pagesStack .page-editor');
+  const format = studio.locator('#layoutPageSize');
+  const choose = async (list: string) => {
+    await studio.click(list);
+    for (const key of ['ArrowDown', 'Enter']) await studio.keyboard.press(key);
+  };
+  await studio.evaluate(() => void window.EditorBridge!.getEditor()!.commands.setContent('<p>Abend.</p>'));
+  await studio.click('[data-ribbon-tab=layout]');
+  await sheet.press('Control+a');
+  await choose('#layoutPageSize');
+  const chosen = await format.inputValue();
+  await studio.keyboard.type(' Der Regen fiel.');
+  await sheet.press('Control+a');
+  await studio.click('#layoutLineHeight');
+  await studio.keyboard.press('Escape');
+  await studio.keyboard.type(' Der Wind kam.');
+
+  // Here the sheet makes room for the panel, though the window counts as narrow.
+  await studio.setViewportSize({ width: 1093, height: 700 });
+  await studio.click('#dramaNavBtn');
+  await studio.click('#layoutPageSize');
+  await studio.keyboard.press('Escape');
+  await studio.keyboard.type(' Dann Stille.');
+  await expect(sheet).toHaveText('Abend. Der Regen fiel. Der Wind kam. Dann Stille.');
+  await expect(format).toHaveValue(chosen);
 });
