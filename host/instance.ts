@@ -7,9 +7,9 @@ const socketName = 'fenster.sock';
 
 /**
  * Makes this process the only one that works in the data folder. Resolves false when another one has it already; that
- * one has then been told to show its window, which calls its `show`.
+ * one has then been told to show its window, which calls its `show`. One whose `show` rejects has lost its window: it is waited for.
  */
-export async function claimInstance(folder: string, show: () => void): Promise<boolean> {
+export async function claimInstance(folder: string, show: () => unknown): Promise<boolean> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const claim = path.join(folder, 'start.lock');
   for (;;) {
@@ -31,12 +31,14 @@ export async function claimInstance(folder: string, show: () => void): Promise<b
   }
 }
 
-function listen(folder: string, show: () => void): Promise<Server | null> {
+function listen(folder: string, show: () => unknown): Promise<Server | null> {
   return new Promise((resolve, reject) => {
-    const server = createServer(socket => {
+    const server = createServer(async socket => {
       socket.on('error', () => {});
-      socket.end('ja');
-      show();
+      try {
+        await show();
+        socket.end('ja');
+      } catch {} // the socket closes with this process
     });
     server.once('error', (error: NodeJS.ErrnoException) => (error.code === 'EADDRINUSE' ? resolve(null) : reject(error)));
     at(folder, address => server.listen(address, () => resolve(server)));
@@ -44,14 +46,17 @@ function listen(folder: string, show: () => void): Promise<Server | null> {
   });
 }
 
-/** Whether another process answers; a socket that nobody listens on any more does not. */
+/** The browser may write for so long after its window has closed. */
+const longestEnd = 10_000;
+
+/** Whether another process answers; a socket that nobody listens on any more does not, nor does a process that is ending. */
 function callOther(folder: string): Promise<boolean> {
   return new Promise(resolve => {
     const socket: Socket = at(folder, address => connect(address));
-    socket.once('connect', () => resolve(true));
-    socket.once('error', () => resolve(false));
-    socket.resume();
-    socket.unref();
+    socket.setTimeout(longestEnd, () => resolve(true));
+    socket.once('data', () => resolve(true));
+    socket.on('error', () => {});
+    socket.once('close', () => resolve(false));
   });
 }
 

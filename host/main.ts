@@ -32,7 +32,7 @@ async function main() {
   ensureUtf8();
 
   let studio: ReturnType<typeof createMainWindow> | null = null;
-  const show = () => void studio?.then(({ show }) => show()).catch(error => console.warn('[Tintenkate]', error.message));
+  const show = async () => (await studio?.catch(() => null))?.show(); // a failed start tells the author itself
   if (!(await claimInstance(dataFolder(), show))) return;
 
   loadBackgroundServer();

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
@@ -324,6 +324,19 @@ test('a second start brings the one window forward', async () => {
   await until(() => !desktop.windows().length);
   await page.context().browser()?.close();
   const next = desktop.startProgram();
+  await desktop.page();
+  expect(await desktop.closeProgram(next)).toBe(0);
+});
+
+test('a start right after the window has closed opens it again, also while the browser is still writing', async () => {
+  const browser = path.join(desktop.folder, 'browser');
+  writeFileSync(browser, `${readFileSync(browser, 'utf8').replace('exec ', '')}sleep 2\n`);
+  const program = desktop.startProgram();
+  await desktop.page();
+  desktop.clickClose();
+  await until(() => !desktop.windows().length);
+  const next = desktop.startProgram();
+  expect(await program.ended).toBe(0);
   await desktop.page();
   expect(await desktop.closeProgram(next)).toBe(0);
 });
