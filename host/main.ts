@@ -32,12 +32,19 @@ async function main() {
   ensureUtf8();
 
   let studio: ReturnType<typeof createMainWindow> | null = null;
-  const show = async () => (await studio?.catch(() => null))?.show(); // a failed start tells the author itself
+  let isOpen = false;
+  const show = () => {
+    const shown = studio?.then(({ show }) => show());
+    if (isOpen) return shown;
+    // A second start that waited for the opening would open anew what the author closes in its first moment.
+    shown?.catch(() => {}); // a failed start tells the author itself
+  };
   if (!(await claimInstance(dataFolder(), show))) return;
 
   loadBackgroundServer();
   studio = createMainWindow(programFolder, dataFolder());
   const { gone, requestClose } = await studio;
+  isOpen = true;
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, requestClose);
   await gone;
 }

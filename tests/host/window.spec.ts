@@ -340,3 +340,14 @@ test('a start right after the window has closed opens it again, also while the b
   await desktop.page();
   expect(await desktop.closeProgram(next)).toBe(0);
 });
+
+test('a second click while the window opens does not bring it back once the author has closed it', async () => {
+  const browser = path.join(desktop.folder, 'browser');
+  writeFileSync(browser, readFileSync(browser, 'utf8').replace('exec ', 'sleep 2\nexec '));
+  const program = desktop.startProgram();
+  await until(program.output); // it has the data folder now
+  expect(await desktop.startProgram().ended).toBe(0);
+  expect(desktop.windows()).toEqual([]);
+  await until(() => desktop.windows().length);
+  expect(await desktop.closeProgram(program)).toBe(0);
+});
