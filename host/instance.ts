@@ -22,7 +22,8 @@ export async function claimInstance(folder: string, show: () => unknown): Promis
       continue;
     }
     try {
-      if (await callOther(folder)) return false;
+      // One that listens by now may answer late, so it is asked without the lock, which others take away after a while.
+      if (await callOther(folder, 'connect')) continue;
       rmSync(path.join(folder, socketName), { force: true });
       if (await listen(folder, show)) return true;
     } finally {
@@ -50,11 +51,12 @@ function listen(folder: string, show: () => unknown): Promise<Server | null> {
 const longestEnd = 10_000;
 
 /** Whether another process answers; a socket that nobody listens on any more does not, nor does a process that is ending. */
-function callOther(folder: string): Promise<boolean> {
+function callOther(folder: string, sign: 'connect' | 'data' = 'data'): Promise<boolean> {
   return new Promise(resolve => {
     const socket: Socket = at(folder, address => connect(address));
     socket.setTimeout(longestEnd, () => resolve(true));
-    socket.once('data', () => resolve(true));
+    socket.once(sign, () => resolve(true));
+    socket.resume();
     socket.on('error', () => {});
     socket.once('close', () => resolve(false));
   });
