@@ -34,7 +34,7 @@ export const isFocusIdle = (focused = document.activeElement) =>
   !focused || focused === document.body || focused.matches(':is(button,summary):not(:focus-visible)');
 
 /** Whether the panel or drawer around an element lies over the text, as in a narrow window. */
-function coversText(element: HTMLElement): boolean {
+export function coversText(element: HTMLElement): boolean {
   const panel = element.closest('aside')?.getBoundingClientRect();
   const text = document.querySelector('.page-editor')?.getBoundingClientRect();
   return !!panel && !!text && panel.left < text.right && text.left < panel.right;

@@ -1,5 +1,5 @@
 import { isCaretSeen, liveEditor, takeCaret } from '../../core/editor/published';
-import { focusHome, writeOn } from '../../lib/ui/focus';
+import { coversText, focusHome, writeOn } from '../../lib/ui/focus';
 import { isShortcut, writesText } from '../../lib/ui/keys';
 
 const bars = '.topbar,.ribbon,.document-strip,.side-nav,.kt-sidebar-tab,.kt-panel-tools';
@@ -31,11 +31,17 @@ export function installWritingFocus() {
   document.addEventListener('keydown', takeKeyHome, true);
   // Or the next letters would choose again. Over a selected passage the list keeps the keyboard until a key writes, which replaces nothing.
   document.addEventListener('change', ({ target }) => {
-    if (target === list && liveEditor()?.view.state.selection.empty) focusHome();
+    if (target === list && !isUnderTool() && liveEditor()?.view.state.selection.empty) focusHome();
   });
 }
 
 const toolOverSheet = '.mobile-tools-open';
+
+/** Whether the tool panel hides some of the text: what a list has just opened there must not be written under. */
+function isUnderTool(): boolean {
+  const tool = document.querySelector<HTMLElement>(toolOverSheet);
+  return !!tool && coversText(tool);
+}
 
 const isSeen = (element: Element) => element.checkVisibility({ visibilityProperty: true });
 /** Whether a box has at least a line more than fits. A few pixels are nothing to page. */
@@ -46,7 +52,7 @@ const hasMore = ({ scrollTop, scrollHeight, clientHeight }: Element, above: bool
 /** A key that writes and that nothing else takes goes to the text, if that is in sight. It replaces nothing that is selected there. */
 function takeKeyHome(event: KeyboardEvent) {
   const focused = document.activeElement;
-  if (focused !== list || /^(Arrow|Page|Home|End)/.test(event.key)) list = null;
+  if (focused !== list || /^(Arrow|Page|Home|End)/.test(event.key) || isUnderTool()) list = null;
   const isEnter = event.key === 'Enter' && !isShortcut(event);
   const isBlank = /^\s$/.test(event.key);
   if (!(isEnter || writesText(event)) || event.defaultPrevented) return;

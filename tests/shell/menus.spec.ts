@@ -296,6 +296,15 @@ test('the sentence after a look into a list of the bars replaces no selected pas
   await studio.click('#layoutPageSize');
   await studio.keyboard.press('Escape');
   await studio.keyboard.type(' Dann Stille.');
-  await expect(sheet).toHaveText('Abend. Der Regen fiel. Der Wind kam. Dann Stille.');
+  const text = 'Abend. Der Regen fiel. Der Wind kam. Dann Stille.';
+  await expect(sheet).toHaveText(text);
   await expect(format).toHaveValue(chosen);
+
+  // Here the chosen tool lies over the text.
+  await studio.setViewportSize({ width: 1000, height: 700 });
+  await choose('#quickToolSelect');
+  await expect(studio.locator('#lektorSidePanel')).toBeVisible();
+  await studio.keyboard.type('x');
+  await letTimePass(studio, 100);
+  await expect(sheet).toHaveText(text);
 });
