@@ -29,7 +29,9 @@ test('who came by keys and cancels renaming or deleting a work is back at its me
     ['delete', '#uConfirmCancelBtn'],
   ]) {
     await card.locator('summary').press('Enter');
-    await card.locator(`[data-action=${action}]`).press('Enter');
+    const entry = card.locator(`[data-action=${action}]`);
+    await expect(entry).toBeVisible(); // a key that comes before the menu has opened would close it again
+    await entry.press('Enter');
     // As a save does while the author is still thinking.
     await studio.evaluate(() => window.renderWorksList!());
     await studio.click(cancel!);
