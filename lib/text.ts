@@ -41,6 +41,13 @@ export function fileName(title: string, fallback = 'Manuskript'): string {
   return name || fallback;
 }
 
+/** The words of a heading in one line, also where the author has set them in two. */
+export function headingText(heading: Element): string {
+  const copy = heading.cloneNode(true) as Element;
+  for (const lineBreak of copy.querySelectorAll('br')) lineBreak.replaceWith(' ');
+  return copy.textContent!.replace(/ +/g, ' ').trim();
+}
+
 /** A chapter's title without the dashes and signs that frame its heading. */
 export function plainTitle(heading: string): string {
   return heading.replace(/^[-–—\s#§]+|[-–—\s#§]+$/g, '');

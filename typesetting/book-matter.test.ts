@@ -12,7 +12,7 @@ function build(html: string, record: Partial<BookMatterSettings>, author = '') {
   return source;
 }
 const kinds = (source: HTMLElement) => [...source.children].map(block => block.getAttribute('data-v48-kind') ?? block.tagName);
-const text = '<h1>Ebbe</h1><p>x</p><h2> </h2><h4>nein</h4><blockquote><h2>nein</h2></blockquote><h2>Flut &amp; Wind</h2>';
+const text = '<h1>Ebbe</h1><p>x</p><h2> </h2><h4>nein</h4><blockquote><h2>nein</h2></blockquote><h2>Flut &amp;<br>Wind</h2>';
 
 test('parts stand in the order of a printed book, and a part without a text stays away', () => {
   const all = Object.fromEntries(Object.keys(bookMatterDefaults).map(name => [name, name.endsWith('Enabled')]));
@@ -45,7 +45,7 @@ test('the contents list every heading that a reader can turn to, once', () => {
   const lines = (source: HTMLElement) => [...source.querySelectorAll('.v48-toc-line')].map(line => line.textContent);
   const source = build(text, { tocEnabled: true });
   expect(lines(source)).toEqual(['Ebbe', 'Flut & Wind']);
-  expect(source.querySelector('[data-v48-toc-heading="1"]')?.textContent).toBe('Flut & Wind');
+  expect(source.querySelector('[data-v48-toc-heading="1"]')?.textContent).toBe('Flut &Wind');
   expect(lines(build(`<p data-tk-toc-role="title">Inhalt</p>${text}`, { tocEnabled: true }))).toEqual([]);
   expect(lines(build('<p>x</p><h1> </h1>', { tocEnabled: true }))).toEqual([]);
 });

@@ -1,6 +1,7 @@
 import { frontElement, frontPages } from '../core/model/published';
 import { activeWorkId, jsonOr } from '../lib/store/key-value';
 import { workKeys } from '../lib/store/stored-keys';
+import { headingText } from '../lib/text';
 import { el } from '../lib/ui/dom';
 import { getWorkTitleAndAuthor } from '../works/published';
 import { readTitlePages, sheetTones, unnamedAuthor } from './dialogs/front-matter-pages';
@@ -108,7 +109,7 @@ function section(matter: 'front' | 'back', kind: string, ...children: (Node | st
 }
 
 function contentsLine(heading: Element, index: number): HTMLElement {
-  return el('p', { class: 'v48-toc-line' }, heading.textContent!.trim(), el('i', {}), el('b', { 'data-v48-toc-index': index }));
+  return el('p', { class: 'v48-toc-line' }, headingText(heading), el('i', {}), el('b', { 'data-v48-toc-index': index }));
 }
 
 /** A blank line begins a new paragraph; single line breaks stay. */

@@ -1,7 +1,7 @@
 import { frontElement, frontPages, joinLists } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
 import { activeWorkId } from '../../lib/store/key-value';
-import { plainTitle } from '../../lib/text';
+import { headingText, plainTitle } from '../../lib/text';
 
 /** What belongs to the window and not to the book. */
 const marks = '.rep-inline-mark,.spell-inline-mark,.manuscript-comment-mark';
@@ -100,7 +100,7 @@ export function chaptersOf(book: Element): ExportChapter[] {
   const chapters: ExportChapter[] = [];
   for (const element of elements.slice(pages.at(-1)?.to ?? 0)) {
     if (/^H[123]$/.test(element.tagName)) {
-      const title = plainTitle(element.textContent ?? '') || `Kapitel ${chapters.length + 1}`;
+      const title = plainTitle(headingText(element)) || `Kapitel ${chapters.length + 1}`;
       chapters.push({ title, elements: [element] });
     } else if (chapters.length) {
       chapters.at(-1)!.elements.push(element);

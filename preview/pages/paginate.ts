@@ -1,3 +1,4 @@
+import { headingText } from '../../lib/text';
 import type { PageFacts } from '../../typesetting/published';
 import type { PreviewPage } from '../published';
 import { isBlankPage, isChapter, isPageBreak, matterOf, needsRightPage, type PageRules } from './page-start';
@@ -60,7 +61,7 @@ export function* paginate(
     const chapter = content.findLast(
       (piece, index): piece is HTMLElement => piece instanceof HTMLElement && isChapter(piece) && !(isRest && index === 0),
     );
-    if (chapter) chapterTitle = chapter.textContent?.trim() ?? '';
+    if (chapter) chapterTitle = headingText(chapter);
     if (block) matter = matterOf(block);
     // The last chapter must not be named over the acknowledgements.
     if (matter === 'back') chapterTitle = '';
