@@ -1,0 +1,107 @@
+interface Heading {
+  /** 1 to 3. */
+  readonly level: number;
+  readonly text: string;
+}
+
+/**
+ * The headings that are the second line of the one right above them: a chapter's name below its number, and the subtitle of a book or
+ * part. Empty lines between the two don't matter. `kindOf` is only asked for the blocks right below a heading.
+ */
+export function secondLines<Block>(
+  blocks: readonly Block[],
+  headingOf: (block: Block) => Heading | null,
+  kindOf: (block: Block) => 'blank' | 'break' | 'text',
+): Set<Block> {
+  const found = blocks.flatMap((block, index) => {
+    const heading = headingOf(block);
+    return heading ? [{ block, index, level: heading.level, text: bareText(heading.text) }] : [];
+  });
+  const headings = found.map((heading, turn) => {
+    let below: Line['below'] = 'heading';
+    for (let index = heading.index + 1; below !== 'text' && index < (found[turn + 1]?.index ?? blocks.length); index++) {
+      const kind = kindOf(blocks[index]!);
+      if (kind !== 'blank') below = kind;
+    }
+    return { ...heading, below };
+  });
+  const isSecond = whichAreSecond(headings);
+  return new Set(headings.filter((_, turn) => isSecond[turn]).map(({ block }) => block));
+}
+
+interface Line extends Heading {
+  /** What follows it, empty lines aside. */
+  readonly below: 'heading' | 'break' | 'text';
+}
+
+/** Without what frames a title: "3." and "– 3 –" are numbers. */
+const bareText = (text: string) => text.replace(/^[^\p{L}\d]+|[^\p{L}\d]+$/gu, '').replace(/\s+/g, ' ');
+
+const isNumber = (text: string) => /^(?:\d+|[IVXL]+)$/.test(text);
+const chapter = String.raw`kapitel (?:\d+|[ivxl]+|\p{L}+)|(?:\d+\.|[ivxl]+\.|\p{L}+tes|das \p{L}+te) kapitel`;
+const chapterNumber = new RegExp(`^(?:${chapter})$`, 'iu');
+
+const part = String.raw`(?:\d+\.|[ivxl]+\.|\p{L}+te[rs]) (?:teil|band|buch|akt)|(?:teil|band|buch|akt) (?:\d+|[ivxl]+|eins|zwei|drei|vier|fünf)`;
+const frame = 'prolog|epilog|vorwort|nachwort|danksagung|anhang|glossar';
+const frameAlone = new RegExp(`^(?:${frame})$`, 'i');
+const ownPlace = new RegExp(`^(?:${chapter}|${part}|${frame})(?![\\p{L}\\d])`, 'iu');
+const leadingNumber = /^(?:\d+(?!\p{L})|[IVXL]+(?=$|[.:)]| [–—-]))/u;
+/** "3. Mai", "12.30 Uhr" and "1945" are names. */
+const time =
+  /^(?:[\d.]*\d{4}|\d+\. ?(?:Januar|Jänner|Februar|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember)|[\d.:]+ (?:Uhr|Minuten|Stunden|Tage|Wochen|Monate|Jahre))(?![\p{L}\d])/u;
+
+/** Whether a heading says itself which place it has in the book. */
+const isNumbered = (text: string) => ownPlace.test(text) || (leadingNumber.test(text) && !time.test(text));
+
+function whichAreSecond(headings: readonly Line[]): boolean[] {
+  const isSecond = headings.map(() => false);
+  const parts = levelsOfParts(headings);
+  const isChapterNumber = ({ text, level }: Line) => chapterNumber.test(text) || (isNumber(text) && !parts.has(level));
+  // From the end on, since a subtitle may have a second line itself.
+  for (let place = headings.length - 1; place > 0; place--) {
+    const above = headings[place - 1]!;
+    const heading = headings[place]!;
+    if (above.below !== 'heading' || !heading.text || isNumbered(heading.text)) continue;
+    if (isNumber(heading.text) && !chapterNumber.test(above.text)) continue;
+    let last = place;
+    while (isSecond[last + 1]) last++;
+    const next = headings[last + 1];
+    const isWritten = headings[last]!.below === 'text';
+    if (isChapterNumber(above)) {
+      isSecond[place] = isWritten || !next || (next.level <= heading.level && isNumbered(next.text));
+    } else if (!isWritten && heading.level > above.level && next && next.level <= heading.level) {
+      // In an outline it is a chapter that has yet to be written, as others are. The last one may be just begun.
+      const isUnwritten = (each: Line, at: number) =>
+        at > last && !isSecond[at] && each.level === heading.level && each.below !== 'text' && !isNumbered(each.text);
+      isSecond[place] = isNumbered(next.text) || (next.below === 'text' && !headings.slice(0, -1).some(isUnwritten));
+    }
+  }
+  // Where chapters have a name below their number, so have the prologue and the epilogue.
+  if (!headings.some((heading, place) => isSecond[place + 1] && isChapterNumber(heading))) return isSecond;
+  return headings.map((heading, place) => {
+    const above = headings[place - 1];
+    const isBelowFrame = above?.below === 'heading' && frameAlone.test(above.text) && heading.below === 'text';
+    return isSecond[place]! || (isBelowFrame && !isNumbered(heading.text));
+  });
+}
+
+/**
+ * The levels on which a number alone ("1945", "II") is no chapter's, but has several chapters below it. Most of them decide, for a letter
+ * or an interlude may follow a single chapter.
+ */
+function levelsOfParts(headings: readonly Line[]): Set<number> {
+  const levels = new Map<number, boolean[]>();
+  headings.forEach((number, place) => {
+    const first = headings[place + 1];
+    if (!isNumber(number.text) || number.below !== 'heading' || !first || isNumbered(first.text) || isNumber(first.text)) return;
+    const rest = headings.slice(place + 2);
+    const isEnd = ({ text, level }: Line) => level < first.level || (level === number.level && isNumber(text));
+    const end = rest.findIndex(isEnd);
+    const known = levels.get(number.level) ?? [];
+    // What follows the last chapter may be thanks and notes.
+    if (end < 0 && first.level === number.level && known.length) return;
+    const others = rest.slice(0, end < 0 ? undefined : end).filter(({ text, level }) => level === first.level && !isNumbered(text));
+    levels.set(number.level, [...known, others.length > 0]);
+  });
+  return new Set([...levels].filter(([, areParts]) => areParts.filter(Boolean).length * 2 >= areParts.length).map(([level]) => level));
+}
