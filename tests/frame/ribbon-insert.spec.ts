@@ -111,6 +111,15 @@ test('a picture is inserted, dragged larger in one undo step, and still there af
   expect(await status()).toMatchObject({ alt: 'Deich.png' });
 });
 
+test('the signs of a list beside a picture lie on the paper, not on the picture', async ({ studio: page }) => {
+  const square = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')}`;
+  const picture = `<img src="${square}" data-image-layout="left" style="width: 40%">`;
+  await openTab(page, 'insert', `${picture}<p>Dazu</p><ol><li>Segel</li><li>Anker</li></ol>`);
+  const edge = (selector: string, side: 'left' | 'right') =>
+    page.locator(`.page-editor > ${selector}`).evaluate((element, side) => element.getBoundingClientRect()[side], side);
+  await expect.poll(async () => (await edge('ol', 'left')) - (await edge('img', 'right'))).toBeGreaterThan(0);
+});
+
 test('a picture that can’t be put in changes nothing and says why', async ({ studio: page }) => {
   await openTab(page, 'insert', text);
   for (const [file, reason] of [

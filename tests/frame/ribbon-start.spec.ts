@@ -68,6 +68,18 @@ test('what is chosen at a bare caret holds for the words typed next', async ({ s
   expect(await sheetHtml(page)).toContain(
     'Nebel<strong><span style="color: #ff0000"><span style="font-size: 20pt">, dicht,</span></span></strong> kam',
   );
+
+  // A title: the size first, then its place.
+  await openTab(page, 'start', '<p><br></p>');
+  await page.click('.page-editor');
+  await choose('#fontSize', '32')(page);
+  await press('italic')(page);
+  await press('justifyCenter')(page);
+  await choose('#lineHeight', '1')(page);
+  await page.keyboard.type('Wellen');
+  expect(await sheetHtml(page)).toBe(
+    '<p style="text-align: center; line-height: 1"><em><span style="font-size: 32pt">Wellen</span></em></p>',
+  );
 });
 
 test('the lists show the format at the caret, so that the next paragraph can get the same one', async ({ studio: page }) => {

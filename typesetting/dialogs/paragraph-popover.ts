@@ -141,5 +141,5 @@ function formatSelected({ state, view }: EditorFacade, layout: ParagraphLayout) 
     const differs = Object.entries(layout).some(([name, value]) => node.attrs[name] !== value);
     if (differs) change.setNodeMarkup(position, undefined, { ...node.attrs, ...layout });
   }
-  if (change.docChanged) view.dispatch(change);
+  if (change.docChanged) view.dispatch(change.setStoredMarks(state.storedMarks));
 }

@@ -1,5 +1,5 @@
 import { lift, toggleMark, wrapIn } from 'prosemirror-commands';
-import { Fragment, type MarkType, type Node, Slice } from 'prosemirror-model';
+import { Fragment, type Mark, type MarkType, type Node, Slice } from 'prosemirror-model';
 import { AllSelection, type Command, type EditorState, type Selection } from 'prosemirror-state';
 import { Transform } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
@@ -26,9 +26,14 @@ interface Range {
 /**
  * Has `change` format each top-level block of the range in a document of its own, and puts the results into the book as one
  * step: in a long book each of its steps would copy all of it. What is not changed keeps its identity, so only the rest is
- * drawn anew. False when there is nothing to change.
+ * drawn anew. False when there is nothing to change. `storedMarks` are in force for the text typed next; by itself a step ends them.
  */
-function formatBlocks(view: EditorView, { from, to }: Range, change: (block: Transform, from: number, to: number) => void): boolean {
+function formatBlocks(
+  view: EditorView,
+  { from, to }: Range,
+  change: (block: Transform, from: number, to: number) => void,
+  storedMarks: readonly Mark[] | null = null,
+): boolean {
   const { doc, tr } = view.state;
   const blocks: Node[] = [];
   let start = 0;
@@ -44,20 +49,20 @@ function formatBlocks(view: EditorView, { from, to }: Range, change: (block: Tra
     blocks.push(...(alone.docChanged ? alone.doc.children : [block]));
   });
   if (!isChanged) return false;
-  view.dispatch(tr.step(new FormatStep(start, end, new Slice(Fragment.from(blocks), 0, 0))));
+  view.dispatch(tr.step(new FormatStep(start, end, new Slice(Fragment.from(blocks), 0, 0))).setStoredMarks(storedMarks));
   return true;
 }
 
 /** Gives the paragraphs and headings of the range, or those of them that `isMeant` names, these attributes. */
 function layOut(view: EditorView, range: Range, attributes: Partial<BlockLayout>, isMeant = isLaidOut) {
-  formatBlocks(view, range, (block, from, to) => {
+  const setAttributes = (block: Transform, from: number, to: number) =>
     block.doc.nodesBetween(from, to, (node, position) => {
       if (!isMeant(node)) return;
       for (const [name, value] of Object.entries(attributes)) {
         if (node.attrs[name] !== value) block.setNodeAttribute(position, name, value);
       }
     });
-  });
+  formatBlocks(view, range, setAttributes, view.state.storedMarks);
 }
 
 function isLaidOut(node: Node): boolean {
