@@ -59,14 +59,14 @@ test.each([
   expect(pdfToHtml([page])).toBe(`<p>${paragraphs.replaceAll('|', '</p><p>')}</p>`);
 });
 
-test('page numbers and running heads don’t interrupt the text', () => {
+test.each(['9', '9/173', '– 9 / 173 –'])('page numbers and running heads don’t interrupt the text or a word: %s', number => {
   const pages = Array.from({ length: 6 }, (_, index) => [
     item('Der lange Weg', 90, 760),
-    item(`Seite ${index} hat`, 50, 700, 10, 300),
-    item('zwei Zeilen und', 50, 688, 10, 300),
-    item(String(index + 9), 200, 40),
+    item(`ne ${index} hat`, 50, 700, 10, 300),
+    item('zwei Zeilen und Stei-', 50, 688, 10, 300),
+    item(number.replace('9', String(index + 9)), 200, 40),
   ]);
-  expect(pdfToHtml(pages)).toBe(`<p>${pages.map((_, index) => `Seite ${index} hat zwei Zeilen und`).join(' ')}</p>`);
+  expect(pdfToHtml(pages)).toBe(`<p>${pages.map((_, index) => `ne ${index} hat zwei Zeilen und Stei`).join('')}-</p>`);
 });
 
 const head = (str: string, size = 10, y = 760, fontName?: string) => item(str, 90, y, size, 5 * str.length, fontName);

@@ -137,7 +137,7 @@ function outerLine(lines: readonly Line[], place: 0 | -1, page: number): OuterLi
   if (lines.length < 2) return null;
   const line = lines.at(place)!;
   const isNumber = /^\W*\d+\W*$/.test(line.text);
-  if (!isNumber && !/\p{L}/u.test(line.text)) return null;
+  if (!isNumber && !/\p{L}|\d\s*\/\s*\d/u.test(line.text)) return null;
   return {
     ...line,
     page,
