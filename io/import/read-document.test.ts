@@ -11,6 +11,7 @@ import { docxToHtml } from '../readers/docx-to-html';
 import { kindOfFile, titleOfFile } from '../readers/file-kind';
 import { readForeignHtml } from '../readers/foreign-html';
 import { odtToHtml } from '../readers/odt';
+import { remarksOn } from '../readers/remarks';
 import { rtfToHtml } from '../readers/rtf';
 import { decodeHtml, decodeText, paragraphsOf } from '../readers/text';
 
@@ -113,6 +114,14 @@ test.each([
 
 test.each(['zentraldokument', 'eingebetteter-teil'])('a Word document says that parts of it lie elsewhere: %s', async name => {
   expect((await docxToHtml(file('docx', name).buffer)).remarks).toEqual([expect.stringContaining('Teile des Dokuments')]);
+});
+
+test('the author is told what a document held that a book has not, its tables too', async () => {
+  const all = [/^Tabellen /, /^Die Kommentare /, /^Nachverfolgte Änderungen /].map(text => expect.stringMatching(text));
+  expect((await docxToHtml(file('docx').buffer)).remarks).toEqual(all);
+  expect((await odtToHtml(openNow(file('odt')))).remarks).toEqual(all);
+  expect(remarksOn('rtf', binaryText(file('rtf')))).toEqual(all);
+  expect((await docxToHtml(file('docx', 'nummern').buffer)).remarks).toEqual([]);
 });
 
 test('what lies at the foot of neighbours or above many paragraphs ends no scene, and a chapter may be one by itself', async () => {
