@@ -5,6 +5,20 @@ interface PictureHeader {
   type: 'png' | 'jpeg' | 'gif' | 'webp' | 'bmp';
   width: number;
   height: number;
+  /** The camera was not held upright and has noted that instead of turning the photo. Word processors don't read the note. */
+  isTurned?: boolean;
+}
+
+/** What the camera has noted from `start` on: 1 is a photo as it stands, 2 to 8 one that is turned or mirrored. */
+function isTurnedBy(view: DataView, start: number): boolean {
+  if (start + 8 > view.byteLength) return false;
+  const isLittle = view.getUint16(start) === 0x4949;
+  const list = start + view.getUint32(start + 4, isLittle);
+  for (let at = list + 2; at + 12 <= view.byteLength && at < list + 2 + 12 * view.getUint16(list, isLittle); at += 12) {
+    const orientation = view.getUint16(at + 8, isLittle);
+    if (view.getUint16(at, isLittle) === 0x112) return orientation > 1 && orientation < 9;
+  }
+  return false;
 }
 
 /** Null for anything that no browser shows as a picture. */
@@ -17,13 +31,15 @@ function readPictureHeader(bytes: Uint8Array): PictureHeader | null {
   if (text(0, 2) === 'BM') return { type: 'bmp', width: view.getInt32(18, true), height: Math.abs(view.getInt32(22, true)) };
   if (text(0, 4) === 'RIFF' && text(8, 12) === 'WEBP') return { type: 'webp', width: 0, height: 0 };
   if (view.getUint16(0) !== 0xffd8) return null;
+  let isTurned = false;
   for (let at = 2; at + 9 < bytes.length; ) {
     if (bytes[at] !== 0xff) return null;
     const marker = bytes[at + 1]!;
     // The frame's header; C4, C8 and CC are tables.
     if (marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)) {
-      return { type: 'jpeg', width: view.getUint16(at + 7), height: view.getUint16(at + 5) };
+      return { type: 'jpeg', width: view.getUint16(at + 7), height: view.getUint16(at + 5), isTurned };
     }
+    if (marker === 0xe1 && text(at + 4, at + 8) === 'Exif') isTurned = isTurnedBy(view, at + 10);
     at += marker === 0xff ? 1 : 2 + view.getUint16(at + 2);
   }
   return { type: 'jpeg', width: 0, height: 0 };
@@ -65,29 +81,30 @@ export interface Picture extends PictureHeader {
 export const pictureExtensions = { png: 'png', jpeg: 'jpg', gif: 'gif' };
 
 /** The pictures of a book by their addresses. What can't be shown is missing. */
-export async function bookPictures(book: Element, asPng?: AsPng): Promise<Map<string, Picture>> {
+export async function bookPictures(book: Element, draw?: Draw): Promise<Map<string, Picture>> {
   const pictures = new Map<string, Picture>();
   for (const address of new Set([...book.querySelectorAll('img')].map(image => image.getAttribute('src') ?? ''))) {
-    const picture = await pictureOf(address, asPng);
+    const picture = await pictureOf(address, draw);
     if (picture) pictures.set(address, picture);
   }
   return pictures;
 }
 
-/** The picture of a data address in a format that every reader of books knows; others are drawn anew as PNG. */
-export async function pictureOf(address: string, asPng: AsPng = drawAsPng): Promise<Picture | null> {
+/** The picture of a data address, upright and in a format that every reader of books knows. Others are drawn anew. */
+export async function pictureOf(address: string, draw: Draw = drawAnew): Promise<Picture | null> {
   if (!/^data:image\//i.test(address)) return null;
   const bytes = addressBytes(address);
   const header = bytes && readPictureHeader(bytes);
-  if (bytes && header?.width && /^(png|jpeg|gif)$/.test(header.type)) return { ...(header as Picture), bytes };
-  const drawn = await asPng(address);
+  const known = bytes && header?.width && /^(png|jpeg|gif)$/.test(header.type) ? { ...(header as Picture), bytes } : null;
+  if (known && !known.isTurned) return known;
+  const drawn = await draw(address, known ? 'jpeg' : 'png');
   const size = drawn && readPictureHeader(drawn);
-  return size && { ...size, type: 'png', bytes: drawn };
+  return size ? { ...(size as Picture), bytes: drawn } : known;
 }
 
-type AsPng = (address: string) => Promise<Uint8Array<ArrayBuffer> | null>;
+type Draw = (address: string, type: 'png' | 'jpeg') => Promise<Uint8Array<ArrayBuffer> | null>;
 
-async function drawAsPng(address: string): Promise<Uint8Array<ArrayBuffer> | null> {
+async function drawAnew(address: string, type: 'png' | 'jpeg'): Promise<Uint8Array<ArrayBuffer> | null> {
   try {
     const image = new Image();
     image.src = address;
@@ -96,7 +113,7 @@ async function drawAsPng(address: string): Promise<Uint8Array<ArrayBuffer> | nul
     canvas.width = image.naturalWidth || 800;
     canvas.height = image.naturalHeight || 600;
     canvas.getContext('2d')!.drawImage(image, 0, 0, canvas.width, canvas.height);
-    const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'));
+    const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, `image/${type}`, 0.95));
     return blob && new Uint8Array(await blob.arrayBuffer());
   } catch {
     return null;

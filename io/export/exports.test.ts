@@ -7,7 +7,7 @@ import { parseInert } from '../../lib/clean-html';
 import { richBook } from '../../tests/support/rich-book';
 import { openNow, packNow } from '../archive-now';
 import { toBase64 } from '../bytes';
-import { bookPictures, type Picture } from '../pictures';
+import { bookPictures, type Picture, pictureOf } from '../pictures';
 import { tidyConverted } from '../readers/docx';
 import { docxToHtml } from '../readers/docx-to-html';
 import { readForeignHtml, readForeignHtmlNow } from '../readers/foreign-html';
@@ -29,6 +29,33 @@ beforeAll(async () => {
   book = parseInert(renderBlocks(readForeignHtmlNow(richBook(picture, bitmap))));
   joinLists(book);
   pictures = await bookPictures(book, async () => null);
+});
+
+/** The beginning of a JPEG file: a camera's note of how it was held, and the size. */
+function photo(orientation: number, order: 'II' | 'MM'): string {
+  const bytes = new DataView(new ArrayBuffer(60));
+  const isLittle = order === 'II';
+  const words = [0xffd8, 0xffe1, 34, 0x4578, 0x6966, 0, isLittle ? 0x4949 : 0x4d4d];
+  for (const [index, word] of words.entries()) bytes.setUint16(2 * index, word);
+  bytes.setUint32(16, 8, isLittle);
+  for (const [index, word] of [1, 0x112, 3].entries()) bytes.setUint16(20 + 2 * index, word, isLittle);
+  bytes.setUint16(30, orientation, isLittle);
+  for (const [index, word] of [0xffc0, 17, 0x0800, 0x2000, 0x4000].entries()) bytes.setUint16(38 + 2 * index, word);
+  return `data:image/jpeg;base64,${toBase64(new Uint8Array(bytes.buffer))}`;
+}
+
+test('a photo that a camera has turned only by a note is drawn upright; every other picture stays as it is', async () => {
+  const drawn: (string | undefined)[] = [];
+  const draw = async (_: string, type: string) => {
+    drawn.push(type);
+    return new Uint8Array(png);
+  };
+  for (const order of ['II', 'MM'] as const) {
+    expect((await pictureOf(photo(6, order), draw))!.bytes).toEqual(new Uint8Array(png));
+    expect(toBase64((await pictureOf(photo(1, order), draw))!.bytes)).toBe(photo(1, order).split(',')[1]);
+  }
+  expect(drawn).toEqual(['jpeg', 'jpeg']);
+  expect(await pictureOf(photo(8, 'II'), async () => null)).toMatchObject({ type: 'jpeg', width: 64, height: 32 });
 });
 
 const about = {
