@@ -29,7 +29,7 @@ export async function epubEntries(
   const entries: ArchiveEntry[] = [
     { name: 'mimetype', content: 'application/epub+zip', stored: true },
     { name: 'META-INF/container.xml', content: container },
-    { name: 'OEBPS/style.css', content: styleSheet },
+    { name: 'OEBPS/style.css', content: styleSheet(book) },
   ];
   const items: ManifestItem[] = [
     { id: 'css', href: 'style.css', type: 'text/css' },
@@ -69,11 +69,12 @@ export async function epubEntries(
   };
   const pace = new Pace();
   const contents: ContentsEntry[] = [];
-  for (const { title, isTitlePage, elements } of chapters) {
+  for (const chapter of chapters) {
+    const { title, isTitlePage } = chapter;
     const id = isTitlePage ? `front_${spine.length}` : `chapter_${contents.length + 1}`;
     if (!isTitlePage) contents.push({ title, file: `${id}.xhtml` });
     // Its pictures come first.
-    const text = chapterToXhtml(elements, pictureFile);
+    const text = chapterToXhtml(chapter, pictureFile);
     add({ id, href: `${id}.xhtml`, type: page }, xhtmlPage(title, text || '<p><br/></p>'));
     spine.push(id);
     await pace.next();

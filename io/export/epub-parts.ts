@@ -9,6 +9,8 @@ export interface EpubBook {
   subtitle: string;
   author: string;
   modified: Date;
+  /** The first-line indent of its paragraphs in millimetres. */
+  indentMm: number;
 }
 
 export interface ManifestItem {
@@ -106,19 +108,24 @@ export function packageDocument(book: EpubBook, items: readonly ManifestItem[], 
   );
 }
 
-export const styleSheet = `html,body{margin:0;padding:0;}
-body{font-family:serif;line-height:1.55;margin:5%;}
+const lettersMm = 4.2;
+/** An indent beside the letters as large as in print. */
+export const indentInEms = (millimetres: number) => `${Number((millimetres / lettersMm).toFixed(1))}em`;
+
+export const styleSheet = ({ indentMm }: EpubBook) => `html,body{margin:0;padding:0;}
+body{font-family:serif;line-height:1.55;margin:5%;overflow-wrap:break-word;}
 h1,h2,h3{text-align:center;line-height:1.25;margin:1.8em 0 1em;}
 h1{font-size:1.8em;}
 h2{font-size:1.45em;}
 h3{font-size:1.2em;}
-p{margin:0 0 .45em;text-indent:1.2em;}
+p{margin:0 0 .45em;text-indent:${indentInEms(indentMm)};}
 h1+p,h2+p,h3+p,.no-indent,.scene-divider+p,blockquote p{text-indent:0;}
 p .drop-cap{float:left;font-family:Georgia,serif;font-size:3.15em;line-height:.82;font-weight:800;margin:.07em .1em 0 0;text-transform:uppercase;white-space:nowrap;letter-spacing:-.035em;}
 blockquote{margin:1em 1.6em;font-style:italic;}
 em,i{font-style:italic;}
 strong,b{font-weight:bold;}
 img{display:block;max-width:100%;height:auto;margin:1em auto;}
+pre{white-space:pre-wrap;}
 .scene-divider{display:flex;align-items:center;gap:14px;text-align:center;text-indent:0;margin:1.6em 0;letter-spacing:.2em;}
 .scene-divider::before,.scene-divider::after{content:"";flex:1 1 auto;height:2px;background:currentColor;opacity:.35;}
 .title-page{display:flex;min-height:80vh;flex-direction:column;justify-content:center;text-align:center;}

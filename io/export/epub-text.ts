@@ -1,4 +1,6 @@
 import { declarations } from '../../core/model/published';
+import { indentInEms } from './epub-parts';
+import type { ExportChapter } from './source';
 import { xml } from './xml';
 
 /** Answers the file of a picture within the e-book, null for one that can't be shown. */
@@ -6,17 +8,27 @@ export type PictureFile = (address: string) => string | null;
 
 const aligned = /^(left|right|center|justify)$/;
 
-/** Writes a chapter as the inside of an XHTML page. Whatever the book holds, the result is well-formed. */
-export function chapterToXhtml(elements: readonly Element[], pictureFile: PictureFile): string {
-  const writer = new XhtmlWriter(pictureFile);
+/** Writes a chapter or title page as the inside of an XHTML page. Whatever the book holds, the result is well-formed. */
+export function chapterToXhtml(
+  { elements, isTitlePage = false }: Pick<ExportChapter, 'elements' | 'isTitlePage'>,
+  pictureFile: PictureFile,
+): string {
+  const writer = new XhtmlWriter(pictureFile, isTitlePage, elements.some(beginsSetIn));
   return elements.map(element => writer.block(element)).join('');
 }
 
-class XhtmlWriter {
-  /** Of empty lines in a row only the first stays. */
-  #wasEmpty = false;
+/** Whether a paragraph of more than a line begins with blanks: they are its first-line indent, which an e-book has anyway. */
+const beginsSetIn = ({ textContent }: Element) => /^(?: {2}|\t)/.test(textContent ?? '') && textContent!.length > longestVerse;
 
-  constructor(private readonly pictureFile: PictureFile) {}
+class XhtmlWriter {
+  /** The room in millimetres that empty lines leave above the next block. */
+  #room = 0;
+
+  constructor(
+    private readonly pictureFile: PictureFile,
+    private readonly isTitlePage: boolean,
+    private readonly isSetInByBlanks: boolean,
+  ) {}
 
   block(node: Node): string {
     if (node.nodeType === 3) return node.nodeValue?.trim() ? `<p>${xml(node.nodeValue)}</p>` : '';
@@ -24,20 +36,25 @@ class XhtmlWriter {
     const element = node as HTMLElement;
     const { tagName } = element;
     if (element.matches('[data-manual-page-break],[data-intentional-blank],[data-book-section-break]')) return '';
-    const wasEmpty = this.#wasEmpty;
-    this.#wasEmpty = false;
+    const room = this.#room;
+    this.#room = 0;
     if (element.classList.contains('scene-divider')) return `<p class="scene-divider">${xml(element.textContent?.trim()) || '⁕'}</p>\n`;
     if (tagName === 'HR') return '<hr/>\n';
     if (tagName === 'IMG') return this.#picture(element);
     if (tagName === 'UL' || tagName === 'OL') return this.#list(element);
     if (/^(P|H[1-6]|PRE)$/.test(tagName)) {
-      const text = inline(element);
       if (tagName === 'P' && !element.textContent?.trim()) {
-        this.#wasEmpty = true;
-        return wasEmpty ? '' : '<p><br/></p>\n';
+        this.#room = room + (gapOf(element) || emptyLineMm);
+        // Of empty lines in a row only the first stays.
+        return room || this.isTitlePage ? '' : '<p><br/></p>\n';
       }
       const tag = tagName.toLowerCase();
-      return `<${tag}${titleLineStyle(element) || alignOf(element)}>${text}</${tag}>\n`;
+      if (tagName !== 'P') return `<${tag}${alignOf(element)}>${inline(element)}</${tag}>\n`;
+      if (this.isTitlePage) return `<p${titleLineStyle(element, room)}>${inline(element, sizeOf(element))}</p>\n`;
+      const text = inline(element);
+      const isVerse = text.includes('<br/>') && text.split('<br/>').every(isShort);
+      const keepsBlanks = isVerse || (!this.isSetInByBlanks && isShort(text));
+      return `<p${alignOf(element, indentOf(element, isVerse))}>${keepsBlanks ? withBlanks(text) : text}</p>\n`;
     }
     const inner = this.#blocks(element);
     return tagName === 'BLOCKQUOTE' ? `<blockquote${alignOf(element)}>${inner}</blockquote>\n` : inner;
@@ -64,7 +81,7 @@ class XhtmlWriter {
   #picture(element: Element): string {
     const alt = xml(element.getAttribute('alt')?.replace(fileNameOfPicture, ''));
     const file = this.pictureFile(element.getAttribute('src') ?? '');
-    if (file) return `<img src="${file}" alt="${alt}"/>\n`;
+    if (file) return `<img src="${file}" alt="${alt}"${widthOf(element)}/>\n`;
     return alt && `<p class="no-indent">[Bild: ${alt}]</p>\n`;
   }
 }
@@ -75,21 +92,65 @@ const fileNameOfPicture = /^[^.]*\.(png|jpe?g|gif|webp|bmp|avif|heic|tiff?)$/i;
 const holdsBlocks = (element: Element) =>
   [...element.children].some(child => /^(P|H[1-6]|UL|OL|BLOCKQUOTE|PRE|HR|IMG|DIV)$/.test(child.tagName));
 
-/** Lines of the title pages keep their size and the room above them, in measures that fit every screen. */
-function titleLineStyle(element: HTMLElement): string {
-  const gap = Number(element.dataset.tkFrontmatterGapMm);
-  if (!(gap >= 0)) return '';
-  const points = /font-size:\s*([\d.]+)pt/.exec(element.querySelector('span')?.getAttribute('style') ?? '')?.[1];
-  const align = element.style.textAlign || 'center';
-  return ` style="margin-top:${Math.round(gap / 1.5)}%;font-size:${(Number(points ?? 12) / 12).toFixed(2)}em;text-align:${xml(align)};text-indent:0;"`;
+/** How many letters wide a line of the printed book is. */
+const lineInEms = 27;
+
+/** A small picture is as wide beside the letters as in print; a larger one takes its share of the screen. */
+function widthOf(picture: Element): string {
+  const width = declarations(picture.getAttribute('style') ?? '').findLast(([name]) => name === 'width')?.[1] ?? '';
+  const percent = /^[\d.]+%$/.test(width) ? Number.parseFloat(width) : 0;
+  if (!percent) return '';
+  return ` style="width:${percent > 50 ? `${percent}%` : `${((percent * lineInEms) / 100).toFixed(1)}em`};"`;
 }
 
-function alignOf(element: Element): string {
+/** How a paragraph begins that has an indent of its own, or none since its lines are verses. An initial stands at the margin. */
+function indentOf(element: HTMLElement, isVerse: boolean): string {
+  const own = element.dataset.tkFirstLineMm;
+  if (own && !element.querySelector('.drop-cap')) return `text-indent:${indentInEms(Number(own))};`;
+  return isVerse ? 'text-indent:0;' : '';
+}
+
+/** In letters. */
+const longestVerse = 70;
+const isShort = (line: string) => line.replace(/<[^>]+>/g, '').length <= longestVerse;
+
+/** The blanks with which lines begin, of a kind that readers don't drop. A single one is a slip. */
+const withBlanks = (text: string) =>
+  text.replace(/(^|<br\/>)((?:<\w[^>]*>)*)( {2,}|[ \t]*\t[ \t]*)/g, (_, start: string, tags: string, blanks: string) => {
+    return start + tags + blanks.replaceAll(' ', '\u00a0').replaceAll('\t', '\u2003\u2003');
+  });
+
+/** Of a line that the form for title pages has written. */
+const gapOf = (element: HTMLElement) => Number(element.dataset.tkFrontmatterGapMm) || 0;
+const emptyLineMm = 6;
+const highestGapMm = 80;
+
+/** Lines of title pages keep their size and the room above them, in measures that fit every screen. */
+function titleLineStyle(element: HTMLElement, room: number): string {
+  const gap = Math.min(gapOf(element) + room, highestGapMm);
+  const align = element.style.textAlign || ('tkFrontmatterGapMm' in element.dataset ? 'center' : 'left');
+  return ` style="margin-top:${Math.round(gap / 1.5)}%;font-size:${inEms(sizeOf(element))};text-align:${xml(align)};text-indent:0;"`;
+}
+
+const textPoints = 12;
+const inEms = (points: number, around = textPoints) => `${(points / around).toFixed(2)}em`;
+const pointsOf = (element: Element) => Number(/font-size:\s*([\d.]+)pt/.exec(element.getAttribute('style') ?? '')?.[1] ?? 0);
+
+/** The size of a line's letters in points; where only some have one of their own, that of the others. */
+function sizeOf(line: Element): number {
+  const sized = [...line.querySelectorAll('span')].filter(pointsOf);
+  const letters = (text: string | null) => text?.replace(/\s/g, '') ?? '';
+  const isWhole = letters(sized.map(({ textContent }) => textContent).join('')) === letters(line.textContent);
+  return (isWhole && sized[0] && pointsOf(sized[0])) || textPoints;
+}
+
+function alignOf(element: Element, more = ''): string {
   const align =
     declarations(element.getAttribute('style') ?? '')
       .findLast(([name]) => name === 'text-align')?.[1]
       .toLowerCase() ?? '';
-  return aligned.test(align) ? ` style="text-align:${align};"` : '';
+  const style = aligned.test(align) ? `text-align:${align};` : '';
+  return style || more ? ` style="${style}${/center|right/.test(align) ? '' : more}"` : '';
 }
 
 const emphasis: Record<string, string> = {
@@ -107,8 +168,11 @@ const emphasis: Record<string, string> = {
   CODE: 'code',
 };
 
-/** Text with its emphasis. Colours, fonts and links stay behind: an e-book follows its reader's settings. */
-function inline(parent: Node): string {
+/**
+ * Text with its emphasis. Colours, fonts and links stay behind: an e-book follows its reader's settings. With the size of the line around
+ * it, in points, parts of another size keep theirs.
+ */
+function inline(parent: Node, lineSize = 0): string {
   let text = '';
   for (const node of parent.childNodes) {
     if (node.nodeType === 3) text += xml(node.nodeValue);
@@ -118,9 +182,11 @@ function inline(parent: Node): string {
       text += '<br/>';
       continue;
     }
-    let inner = inline(element);
+    let inner = inline(element, lineSize);
     if (!inner) continue;
     for (const tag of tagsOf(element)) inner = `<${tag}>${inner}</${tag}>`;
+    const size = lineSize && pointsOf(element);
+    if (size && size !== lineSize) inner = `<span style="font-size:${inEms(size, lineSize)};">${inner}</span>`;
     text += element.classList.contains('drop-cap') ? `<span class="drop-cap">${inner}</span>` : inner;
   }
   return text;

@@ -29,6 +29,7 @@ export async function writeEpub() {
     subtitle: subtitle?.trim() ?? '',
     author: author?.trim() || authorInBook || 'Unbekannte Autorin / Unbekannter Autor',
     modified: new Date(),
+    indentMm: Number.parseFloat(document.documentElement.style.getPropertyValue('--book-indent')) || 0,
   };
   const file = await packArchive(await epubEntries(book, chapters, await bookPictures(manuscript), cover));
   if (!(await downloadFile(exportName(title, 'Mein_Buch', '.epub'), file, 'application/epub+zip'))) return;

@@ -64,6 +64,7 @@ const about = {
   subtitle: 'Roman',
   author: 'A. „B“',
   modified: new Date(0),
+  indentMm: 5,
 };
 
 test('an e-book has the book’s chapters, text and pictures', async () => {

@@ -98,6 +98,18 @@ test('the shops’ checker finds no error and no warning in a book with everythi
   expect(complaints(file)).toBe('');
 });
 
+test('no long word and no address of an e-book runs off a phone’s screen', async ({ studio }) => {
+  const address = 'https://www.ilse-harmsen-schreibt-romane.example/leseproben/sommernachtstraeumereien';
+  await openWork(studio, 'work_lang', `<h1>Donaudampfschifffahrtsgesellschaftskapitän</h1><p>Mehr: ${address}</p><pre>${address}</pre>`);
+  const book = unzipSync((await exportBy(studio, 'menuExportEpub')).content);
+  const phone = await studio.context().newPage();
+  await phone.setViewportSize({ width: 390, height: 844 });
+  await phone.setContent(strFromU8(book['OEBPS/chapter_1.xhtml']!));
+  await phone.addStyleTag({ content: strFromU8(book['OEBPS/style.css']!) });
+  await expect(phone.locator('h1')).toBeVisible();
+  expect(await phone.evaluate(() => document.documentElement.scrollWidth)).toBe(390);
+});
+
 test('a book that could not be saved is not exported in an old version', async ({ studio }) => {
   await studio.evaluate(() => {
     window.saveLocal = () => Promise.resolve(false);

@@ -1,0 +1,63 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import { parseInert } from '../../lib/clean-html';
+import type { Picture } from '../pictures';
+import { epubEntries } from './epub-book';
+import { chaptersOf } from './source';
+
+const about = { id: 'urn:uuid:1', title: 'Die Brandung', subtitle: '', author: 'Ilse Harmsen', modified: new Date(0), indentMm: 5 };
+const picture: Picture = { type: 'png', width: 900, height: 600, bytes: new Uint8Array(1) };
+const pageBreak = '<div data-manual-page-break="1"><br></div>';
+
+/** The files of an e-book by their names, without their heads. */
+async function filesOf(html: string, more: Partial<typeof about> = {}) {
+  const entries = await epubEntries({ ...about, ...more }, chaptersOf(parseInert(html)), new Map([['wal.png', picture]]), null);
+  return Object.fromEntries(entries.map(({ name, content }) => [name.replace('OEBPS/', ''), String(content).replace(/^.*<body>\n/s, '')]));
+}
+
+test('a vignette stays small on a phone, and a map as wide as in the book', async () => {
+  const images = [20, 45, 80].map(width => `<img src="wal.png" style="height:auto;max-width:100%;width:${width}%">`);
+  const files = await filesOf(`<h2>Eins</h2>${images.join('')}<img src="wal.png">`);
+  expect(files['chapter_1.xhtml']!.match(/(?<=\/>|alt=""[^>]*)width:[^;]+|alt=""\/>/g)).toEqual([
+    'width:5.4em',
+    'width:12.2em',
+    'width:80%',
+    'alt=""/>',
+  ]);
+});
+
+test('what the author adds to the title pages of the form is as large as the lines around it, and a title that she pushes down keeps its size', async () => {
+  const line = (size: number, text: string, rest: string) => `<p style="${rest}"><span style="font-size:${size}pt">${text}</span></p>`;
+  const files = await filesOf(
+    '<p data-tk-frontmatter-gap-mm="25" style="text-align:center"><br></p><p><br></p>' +
+      line(24, 'Die Brandung', 'text-align:center') +
+      line(9, '© 2026', 'text-align:left" data-tk-frontmatter-gap-mm="2') +
+      line(9, 'Umschlag: Jan Thoms', '') +
+      `<p><span style="font-size:18pt">Band 1</span><br>Roman</p>${pageBreak}<h2>Eins</h2><p>Text</p>`,
+  );
+  expect(files['front_0.xhtml']!.split('\n').slice(0, 4)).toEqual([
+    '<p style="margin-top:21%;font-size:2.00em;text-align:center;text-indent:0;">Die Brandung</p>',
+    '<p style="margin-top:1%;font-size:0.75em;text-align:left;text-indent:0;">© 2026</p>',
+    '<p style="margin-top:0%;font-size:0.75em;text-align:left;text-indent:0;">Umschlag: Jan Thoms</p>',
+    '<p style="margin-top:0%;font-size:1.00em;text-align:left;text-indent:0;"><span style="font-size:1.50em;">Band 1</span><br/>Roman</p>',
+  ]);
+});
+
+test('a poem keeps its shape, whether a verse ends with Shift+Enter or with Enter', async () => {
+  const files = await filesOf(
+    '<h2>Eins</h2><p>Es war, als hätt’ der Himmel<br>  Die Erde <em>still</em> geküßt</p><p>    Der Nebel steigt</p><p data-tk-first-line-mm="0">Schenk ein</p>',
+    { indentMm: 0 },
+  );
+  expect(files['chapter_1.xhtml']).toContain(
+    '<p style="text-indent:0;">Es war, als hätt’ der Himmel<br/>\u00a0\u00a0Die Erde <em>still</em> geküßt</p>\n' +
+      '<p>\u00a0\u00a0\u00a0\u00a0Der Nebel steigt</p>\n<p style="text-indent:0em;">Schenk ein</p>',
+  );
+  expect(files['style.css']).toContain('p{margin:0 0 .45em;text-indent:0em;}');
+});
+
+test('a novel whose paragraphs begin with blanks is set in once', async () => {
+  const long = 'Die Generalin setzte sich auf das Sofa, das frisch mit einem blanken Kattun bezogen war. ';
+  const files = await filesOf(`<h2>Eins</h2><p>    ${long}  Sie schwieg.</p><p>    »Hart«, sagte sie.</p><p>${long}<br>${long}</p>`);
+  expect(files['chapter_1.xhtml']).not.toMatch(/\u00a0|style=/);
+  expect(files['style.css']).toContain('text-indent:1.2em;');
+});
