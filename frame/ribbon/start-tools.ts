@@ -1,5 +1,5 @@
 import type { EditorFacade } from '../../core/editor/published';
-import { liveEditor } from '../../core/editor/published';
+import { liveEditor, runningTextSize } from '../../core/editor/published';
 import { byId } from '../../lib/ui/dom';
 import { plainSheetAt, stylePlainBlocks } from '../plain-sheet/tools';
 import { installColourPalettes } from './colour-palettes';
@@ -91,7 +91,8 @@ function showFormat(buttons: readonly HTMLElement[]) {
     button.ariaPressed = String(alignments[command] ? alignments[command] === align : format.marks.has(markCommands[command]!));
   }
   showChoice('blockStyle', format.block);
-  showChoice('fontSize', pointsOf(format.size) ?? String(Math.round(Number.parseFloat(style.fontSize) * 7.5) / 10));
+  const size = runningTextSize(editor.view) ?? Number(pointsOf(format.size) ?? Number.parseFloat(style.fontSize) * 0.75);
+  showChoice('fontSize', String(Math.round(size * 10) / 10));
   showChoice(
     'lineHeight',
     format.lineHeight ?? String(Math.round((100 * Number.parseFloat(style.lineHeight)) / Number.parseFloat(style.fontSize)) / 100),

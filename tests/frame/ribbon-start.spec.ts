@@ -52,7 +52,9 @@ test('every tool formats exactly what is selected, keeps it selected, and is one
     const whole = await sheetHtml(page);
     // Anything less than "everything" would format a long book paragraph by paragraph.
     expect(await page.evaluate(() => window.EditorBridge!.getEditor()!.state.selection.toJSON().type), name).toBe('all');
-    expect(whole.split(marked.split('…')[0]!), name).toHaveLength(4 - (block && marked.startsWith('<p') ? 1 : 0));
+    // A size is that of the running text: headings are larger than it.
+    const isForText = name === 'Schriftgröße' || (block && marked.startsWith('<p'));
+    expect(whole.split(marked.split('…')[0]!), name).toHaveLength(isForText ? 3 : 4);
     await undo(page);
     expect(await sheetHtml(page), name).toBe(text);
   }
@@ -95,6 +97,33 @@ test('the lists show the format at the caret, so that the next paragraph can get
   await choose('#blockStyle', 'h1')(page);
   expect(await sheetHtml(page)).toBe('<h1>Kapitel</h1><h1>Der Nebel kam früher.</h1><h1>Sie tat es oft.</h1>');
   await expect(page.locator('#paragraphSpacing')).toBeDisabled();
+});
+
+test('a size for the whole text flattens neither headings nor title pages, and the list names that of the text', async ({
+  studio: page,
+}) => {
+  const sized = (size: number, text: string) => `<span style="font-size: ${size}pt">${text}</span>`;
+  const front = `<p data-tk-frontmatter-gap-mm="30" style="margin-top:30mm">${sized(9, 'Impressum')}</p>┼`;
+  const byHand = `<p style="text-align: center">${sized(32, 'Wellen')}</p><p>${sized(8, '© 2026 Ilse Brandt')}</p>┼`;
+  const book = (text: number, small = 'Nachts') =>
+    `${byHand}<h1>Kapitel</h1><p>${sized(text, 'Der Nebel kam.')}</p><h3>${small}</h3><h2>${sized(28, 'Weit')}</h2>`;
+  const pageBreak = '<div data-manual-page-break="1"><br></div>';
+  for (const pages of ['', front]) {
+    await openTab(page, 'start', (pages + book(12)).replaceAll('┼', pageBreak));
+    // 14 points are more than the smallest headings have, and 11 less.
+    for (const [size, small] of [
+      [14, sized(14, 'Nachts')],
+      [11, 'Nachts'],
+    ] as const) {
+      await page.keyboard.press('Control+a');
+      await choose('#fontSize', String(size))(page);
+      expect(await sheetHtml(page)).toBe(pages + book(size, small));
+      await expect(page.locator('#fontSize')).toHaveValue(String(size));
+    }
+  }
+  await select(page, 'Kapitel', 'Kapitel');
+  await choose('#fontSize', '11')(page);
+  expect(await sheetHtml(page)).toContain(`<h1>${sized(11, 'Kapitel')}</h1>`);
 });
 
 test('the keyboard walks through a list and returns to the text', async ({ studio: page }) => {

@@ -1,6 +1,5 @@
-import type { SheetNode } from '../../core/editor/published';
+import { frontNode, type SheetNode } from '../../core/editor/published';
 import { frontPages } from '../../core/model/published';
-import { frontNode } from '../front-nodes';
 
 // A table of contents in the manuscript is a run of paragraphs: its title, then one entry for each heading, all with the same id.
 

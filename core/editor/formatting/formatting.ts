@@ -6,6 +6,7 @@ import type { EditorView } from 'prosemirror-view';
 import type { BlockLayout } from '../published';
 import { keepingPlace } from '../sheet/in-view';
 import { FormatStep } from './format-step';
+import { titlesBeside } from './text-size';
 
 /** Runs a command on the sheet, which takes the focus when it applied. */
 export function runCommand(view: EditorView, command: Command): boolean {
@@ -140,7 +141,7 @@ export function toggleBlockquote({ state, dispatch }: EditorView): boolean {
 
 /**
  * Sets or removes a mark that carries a value. With the caret in a heading a font goes over the whole heading; elsewhere
- * it only waits for the text typed next, which changes no document.
+ * it only waits for the text typed next, which changes no document. A size over a stretch of the book is that of its running text.
  */
 export function applyAttrMark(view: EditorView, type: MarkType | undefined, attributes: Record<string, unknown>, clear = false): boolean {
   if (!type) {
@@ -157,7 +158,13 @@ export function applyAttrMark(view: EditorView, type: MarkType | undefined, attr
     return true;
   }
   const range = empty ? { from: $from.start(), to: $from.end() } : selection;
-  formatBlocks(view, range, (block, from, to) => (mark ? block.addMark(from, to, mark) : block.removeMark(from, to, type)));
+  const titles = mark && type.name === 'fontSize' ? titlesBeside(view, mark.attrs.size) : null;
+  formatBlocks(view, range, (block, from, to) => {
+    const node = block.doc.firstChild!;
+    if (titles?.keep.has(node)) return;
+    if (mark && !titles?.lose.has(node)) block.addMark(from, to, mark);
+    else block.removeMark(from, to, type);
+  });
   view.focus();
   return true;
 }
