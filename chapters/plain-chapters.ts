@@ -1,4 +1,5 @@
 import { unicodeWordCount } from '../core/model/published';
+import { headingText } from '../lib/text';
 import { el } from '../lib/ui/dom';
 import type { ChapterInfo } from './published';
 
@@ -16,7 +17,7 @@ export function plainChapters(): PlainChapter[] {
   const chapters: PlainChapter[] = [];
   for (const element of editors().flatMap(editor => [...editor.children] as HTMLElement[])) {
     if (/^H[123]$/.test(element.tagName)) {
-      const title = element.textContent!.replace(/^[-#§\s]+|[-#§\s]+$/g, '') || `Kapitel ${chapters.length + 1}`;
+      const title = headingText(element).replace(/^[-#§\s]+|[-#§\s]+$/g, '') || `Kapitel ${chapters.length + 1}`;
       chapters.push({ title, headingTag: element.tagName.toLowerCase() as 'h2', elements: [element] });
     } else if (chapters.length) chapters.at(-1)!.elements.push(element);
     else chapters.push({ title: 'Auftakt / Prolog', headingTag: 'h2', elements: [element] });

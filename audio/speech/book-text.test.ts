@@ -19,9 +19,9 @@ test('of the pages before a text a narrator reads title, author and dedication, 
 });
 
 test('a sheet without a model is cut at its headings', () => {
-  expect(splitHtmlIntoAudiobookChapters('<p>Vor</p><h3></h3><h4>Klein</h4><h1> Zwei </h1>')).toEqual([
+  expect(splitHtmlIntoAudiobookChapters('<p>Vor</p><h3></h3><h4>Klein</h4><h1> Zwei<br>Wochen </h1>')).toEqual([
     { title: 'Auftakt / Prolog', html: '<p>Vor</p>' },
     { title: 'Kapitel 2', html: '<h3></h3><h4>Klein</h4>' },
-    { title: 'Zwei', html: '<h1> Zwei </h1>' },
+    { title: 'Zwei Wochen', html: '<h1> Zwei<br>Wochen </h1>' },
   ]);
 });

@@ -1,6 +1,7 @@
 import { liveEditor } from '../../core/editor/published';
 import { frontElement, silentFrontBlocks } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
+import { headingText } from '../../lib/text';
 
 export interface AudiobookChapter {
   title: string;
@@ -32,7 +33,7 @@ export async function getAudiobookChapters(): Promise<AudiobookChapter[]> {
 export function splitHtmlIntoAudiobookChapters(html: string): AudiobookChapter[] {
   const chapters: AudiobookChapter[] = [];
   for (const block of parseInert(html).children) {
-    if (block.matches('h1, h2, h3')) chapters.push({ title: block.textContent.trim() || `Kapitel ${chapters.length + 1}`, html: '' });
+    if (block.matches('h1, h2, h3')) chapters.push({ title: headingText(block) || `Kapitel ${chapters.length + 1}`, html: '' });
     else if (!chapters.length) chapters.push({ title: 'Auftakt / Prolog', html: '' });
     chapters.at(-1)!.html += block.outerHTML;
   }

@@ -108,7 +108,7 @@ export function chaptersOf(book: Element): ExportChapter[] {
       chapters.push({ title: 'Auftakt / Prolog', elements: [element] });
     }
   }
-  const titleOf = (page: Element[]) => page.find(hasContent)!.textContent!.trim() || 'Titelei';
+  const titleOf = (page: Element[]) => headingText(page.find(hasContent)!) || 'Titelei';
   return [...titlePages.map(page => ({ title: titleOf(page), isTitlePage: true, elements: page })), ...chapters];
 }
 

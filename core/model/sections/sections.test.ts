@@ -24,19 +24,19 @@ afterEach(() => core.persistNow());
 
 test('chapters begin at headings of the first three levels, long ones are cut between blocks', async () => {
   await open(
-    `<p>Vorab</p><h2></h2><h4>Kein Kapitel</h4><h1>Lang</h1>${['a', 'b', 'c', 'd'].map(name => filler(name)).join('')}${filler('e', 30000)}`,
+    `<p>Vorab</p><h2></h2><h4>Kein Kapitel</h4><h1>Lang<br>und breit</h1>${['a', 'b', 'c', 'd'].map(name => filler(name)).join('')}${filler('e', 30000)}`,
   );
   expect(core.listChapters().map(({ title, headingTag, start, end }) => [title, headingTag, start, end])).toEqual([
     ['Auftakt / Prolog', 'h2', 0, 1],
     ['Kapitel 2', 'h2', 1, 3],
-    ['Lang', 'h1', 3, 9],
+    ['Lang und breit', 'h1', 3, 9],
   ]);
   expect(core.listEditingSections().map(({ title, headingTag, start, end }) => [title, headingTag, start, end])).toEqual([
     ['Auftakt / Prolog', 'h2', 0, 1],
     ['Kapitel 2', 'h2', 1, 3],
-    ['Lang', 'h1', 3, 6],
-    ['Lang · Teil 2', 'p', 6, 8],
-    ['Lang · Teil 3', 'p', 8, 9],
+    ['Lang und breit', 'h1', 3, 6],
+    ['Lang und breit · Teil 2', 'p', 6, 8],
+    ['Lang und breit · Teil 3', 'p', 8, 9],
   ]);
   const second = core.listChapters()[1]!;
   expect(core.getChapterHtml(1)).toBe(core.getChapterHtml(second.key));

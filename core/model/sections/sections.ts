@@ -11,13 +11,18 @@ function countWords(blocks: readonly ManuscriptBlock[], start: number, end: numb
   return words;
 }
 
+const titleOf = (heading: ManuscriptBlock) =>
+  runsText(heading.runs)
+    .trim()
+    .replace(/\s*\n\s*/g, ' ');
+
 /** Cuts a book into chapters at its headings of the first three levels. */
 export function chaptersOf(blocks: readonly ManuscriptBlock[]): ManuscriptSection[] {
   const starts = blocks.flatMap((block, index) => (index === 0 || isChapterHeading(block) ? [index] : []));
   return starts.map((start, index) => {
     const first = blocks[start]!;
     const end = starts[index + 1] ?? blocks.length;
-    const title = isChapterHeading(first) ? runsText(first.runs).trim() || `Kapitel ${index + 1}` : 'Auftakt / Prolog';
+    const title = isChapterHeading(first) ? titleOf(first) || `Kapitel ${index + 1}` : 'Auftakt / Prolog';
     const headingTag = isChapterHeading(first) ? (first.type as 'h1' | 'h2' | 'h3') : 'h2';
     const chapter = { index, start, end, key: first.id || '', title, headingTag, wordCount: countWords(blocks, start, end) };
     return index === 0 && isFrontMatter(blocks.slice(0, end), frontBlock) ? { ...chapter, isFrontMatter: true } : chapter;
