@@ -1,7 +1,9 @@
+import { frontElement, frontPages } from '../../core/model/published';
 import { sizes } from '../../frame/published';
 import { Pace } from '../../lib/async/pause';
 import { byId } from '../../lib/ui/dom';
 import { downloadFile } from '../../lib/ui/download';
+import { printBlack } from '../../typesetting/published';
 import { openTitle } from '../../works/published';
 import { packArchive } from '../archive';
 import { bookPictures } from '../pictures';
@@ -13,6 +15,8 @@ import { exportName, takeManuscript } from './source';
 export async function writeDocx() {
   const title = openTitle();
   const book = await takeManuscript();
+  const blocks = [...book.children];
+  for (const block of blocks.slice(0, frontPages(blocks, frontElement).at(-1)?.to ?? 0)) printBlack(block);
   const page = pageOnScreen();
   const body = new DocxBody(await bookPictures(book), textArea(page));
   const pace = new Pace();
