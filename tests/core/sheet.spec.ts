@@ -451,6 +451,14 @@ test('the initial of a chapter follows its first letter, and undo takes back the
   expect(await html(studio)).toBe('<h2>EinsOhne</h2>');
 });
 
+const begin = (initial: string, rest: string) => `<p><span class="drop-cap">${initial}</span>${rest}</p>`;
+
+test('words typed at the end of a line that begins with an initial stand there, and those at its start before it', async ({ studio }) => {
+  await write(studio, `<p>Vorab|</p>${begin('D', 'er Regen.')}`);
+  for (const key of ['ArrowDown', 'Home', 'End', 'X', 'Home', 'Y', 'Shift+End']) await studio.keyboard.press(key);
+  expect(await studio.evaluate(() => getSelection()!.toString())).toBe('Der Regen.X');
+});
+
 test('a selection on the sheet outlives a click into the ribbon, a caret left behind does not replace it', async ({ studio }) => {
   await write(studio, '<p>ein Wort hier|</p>');
   const result = await studio.evaluate(() => {

@@ -43,7 +43,10 @@ export function sheetKeys(schema: Schema) {
       (state, dispatch) => state.selection.$from.parentOffset === 0 && undoInputRule(state, dispatch),
       intoPushedLine,
     ),
-    Home: beforeInitial,
+    Home: beforeInitial(false),
+    'Shift-Home': beforeInitial(true),
+    End: pastInitial(false),
+    'Shift-End': pastInitial(true),
     'Ctrl-Home': toStart,
     // A hand that indents by habit must not write on into a button. After a pause the key leaves the sheet.
     Tab: isWriting,
@@ -57,13 +60,41 @@ export function sheetKeys(schema: Schema) {
 export const baseKeys = keymap(baseKeymap);
 
 /** For the browser a line begins behind the initial that floats beside it. */
-const beforeInitial: Command = (state, dispatch, view) => {
-  const { $head } = state.selection;
-  const isInitial = $head.parent.firstChild?.marks.some(mark => mark.type.name === 'dropCap');
-  if (!isInitial || !view?.endOfTextblock('up')) return false;
-  dispatch?.(state.tr.setSelection(TextSelection.create(state.doc, $head.start())).scrollIntoView());
-  return true;
-};
+const beforeInitial =
+  (isExtending: boolean): Command =>
+  ({ doc, selection, tr }, dispatch, view) => {
+    const { $head, anchor } = selection;
+    const end = endOfInitial($head.parent);
+    const shown = end && view?.hasFocus() ? getSelection() : null;
+    if (!shown) return false;
+    // Only the browser knows on which line a caret between two of them is. When it goes there once more, that changes nothing.
+    shown.modify(isExtending ? 'extend' : 'move', 'backward', 'lineboundary');
+    const start = $head.start();
+    if (view!.posAtDOM(shown.focusNode!, shown.focusOffset) > start + end) return false;
+    dispatch?.(tr.setSelection(TextSelection.create(doc, isExtending ? anchor : start, start)).scrollIntoView());
+    return true;
+  };
+
+/** For the browser the initial is a line of its own, too, and ends there. From behind the next letter it finds the end of the real line. */
+const pastInitial =
+  (isExtending: boolean): Command =>
+  ({ doc, selection, tr }, dispatch) => {
+    const { $head, anchor } = selection;
+    const end = endOfInitial($head.parent);
+    if (!end || $head.parentOffset > end || !$head.parent.nodeAt(end)?.isText) return false;
+    const behind = $head.start() + end + 1;
+    dispatch?.(tr.setSelection(TextSelection.create(doc, isExtending ? anchor : behind, behind)));
+    return false;
+  };
+
+/** Counted from the paragraph's start; zero without an initial. */
+function endOfInitial(paragraph: Node): number {
+  let end = 0;
+  paragraph.forEach(({ marks, nodeSize }, offset) => {
+    if (marks.some(mark => mark.type.name === 'dropCap')) end = offset + nodeSize;
+  });
+  return end;
+}
 
 /**
  * The browser does the same, but the framework takes back what leads to the start just after the sheet has got the focus, and the next
