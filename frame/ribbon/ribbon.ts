@@ -20,12 +20,16 @@ export function installRibbon() {
     });
   }
   document.addEventListener('keydown', foldOnEscape);
-  window.addEventListener('resize', () =>
-    keepingPlace(() => {
-      measureBars();
-      placeStrip();
-    }),
-  );
+  window.addEventListener('resize', placeBars);
+  // A view that hides the bars may have seen the window change.
+  let isHidden = false;
+  const watchStrip = new ResizeObserver(([strip]) => {
+    const wasHidden = isHidden;
+    isHidden = !strip!.contentRect.height;
+    if (wasHidden && !isHidden) placeBars();
+  });
+  const strip = one('.document-strip');
+  if (strip) watchStrip.observe(strip);
   setTimeout(measureFixedUI, 50);
   setTimeout(positionDocumentStrip, 80);
   publish({ setRibbonOpen, openRibbonTab, measureFixedUI, positionDocumentStrip });
@@ -81,6 +85,11 @@ function foldOnEscape(event: KeyboardEvent) {
 
 const measureFixedUI = () => keepingPlace(measureBars);
 const positionDocumentStrip = () => keepingPlace(placeStrip);
+const placeBars = () =>
+  keepingPlace(() => {
+    measureBars();
+    placeStrip();
+  });
 
 /** Writes the bars' measured sizes where the styles read them. */
 function measureBars() {
