@@ -16,8 +16,9 @@ export async function claimInstance(folder: string, show: () => unknown): Promis
     if (await listen(folder, show)) return true;
     if (await callOther(folder)) return false;
     // The socket was left behind by a crash. Only one of several new processes may clear it away.
-    if (!makeFolder(claim)) {
-      if (Date.now() - (statSync(claim, { throwIfNoEntry: false })?.mtimeMs ?? 0) > 5000) removeFolder(claim);
+    if (!change(() => mkdirSync(claim))) {
+      const made = statSync(claim, { throwIfNoEntry: false })?.mtimeMs ?? Date.now();
+      if (Date.now() - made > 5000) change(() => rmdirSync(claim));
       await new Promise(resolve => setTimeout(resolve, 100));
       continue;
     }
@@ -74,11 +75,14 @@ function at<T>(folder: string, use: (address: string) => T): T {
   }
 }
 
-function makeFolder(folder: string) {
+/** Takes the lock or clears it away; false when another start was quicker. On a full or read-only disk waiting would never end. */
+function change(lock: () => void): boolean {
   try {
-    mkdirSync(folder);
+    lock();
     return true;
-  } catch {
+  } catch (error) {
+    // Windows refuses a folder that is just being removed like one that can't be written to. There nothing is left behind to wait for.
+    if (process.platform !== 'win32' && !/^E(EXIST|NOENT)$/.test((error as NodeJS.ErrnoException).code ?? '')) throw error;
     return false;
   }
 }

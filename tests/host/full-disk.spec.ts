@@ -56,6 +56,27 @@ test('a data folder that can’t be written to is named in German, also to an au
   }
 });
 
+test('each further start on a full or read-only disk says so, too, instead of waiting unseen', async () => {
+  const { desktop, disk, release } = await openOnSmallDisk();
+  try {
+    mkdirSync(desktop.data);
+    // What every start leaves there.
+    execFileSync(process.execPath, ['-e', 'require("net").createServer().listen("fenster.sock", process.exit)'], { cwd: desktop.data });
+    desktop.replaceProgram('zenity', '');
+    for (const [state, reason] of [
+      ['nr_inodes=3', 'Auf dem Datenträger ist kein Platz mehr.'],
+      ['ro', 'Der Datenträger ist schreibgeschützt.'],
+    ]) {
+      execFileSync('mount', ['-o', `remount,${state}`, disk]);
+      const program = desktop.startProgram();
+      expect(await program.ended).toBe(1);
+      expect(program.output()).toContain(`(${desktop.data}) lässt sich nicht schreiben. ${reason}`);
+    }
+  } finally {
+    await release();
+  }
+});
+
 test('on a full disk nothing is called saved, no parked word leaves the book, and the window asks before it closes', async () => {
   test.slow();
   const { desktop, disk, release } = await openOnSmallDisk();
