@@ -49,6 +49,9 @@ const factsOf = ({ dataset }: PreviewPage): PageFacts => ({
   intentionalBlank: dataset.intentionalBlank === '1',
 });
 
+/** Whether a margin of so many millimetres has room for a head or foot of two lines, below or above the page's number. */
+const hasTwoLines = (margin: number, hasNumber: boolean) => margin >= (hasNumber ? 18 : 14);
+
 /** Writes heads, feet and numbers into the pages' margins, and the numbers that the pages show into the contents. */
 export function drawHeads() {
   const pages = previewPages();
@@ -59,11 +62,14 @@ export function drawHeads() {
   const matter = window.TintenkateBookMatter?.load();
   if (!heads || !layout || !rules || !matter) return;
   const drawn = pageHeads(pages.map(factsOf), { heads, layout, rules, matter, title, author });
+  const margins = window.getPageMargins?.() ?? { top: 18, bottom: 18 };
+  const position = heads.pageNumPosition;
   pages.forEach((page, index) => {
     const { header, footer, number } = drawn[index]!;
-    draw(page, 'book-header', header);
-    draw(page, 'book-footer', footer);
-    draw(page, 'book-page-number', number, heads.pageNumPosition);
+    const lines = (edge: 'top' | 'bottom') => (hasTwoLines(margins[edge], number !== null && position.startsWith(edge)) ? '' : 'one-line');
+    draw(page, 'book-header', header, lines('top'));
+    draw(page, 'book-footer', footer, lines('bottom'));
+    draw(page, 'book-page-number', number, position);
   });
   const slots = stack()?.querySelectorAll('[data-v48-toc-index]');
   if (!slots?.length) return;
@@ -77,16 +83,16 @@ export function drawHeads() {
 }
 
 /** What stands in a page's margins follows its text box, the number last, as the styles expect it; null takes it away. */
-function draw(page: HTMLElement, name: string, text: string | null, position = '') {
+function draw(page: HTMLElement, name: string, text: string | null, more: string) {
   let element = page.firstElementChild!.nextElementSibling;
   while (element && !element.classList.contains(name)) element = element.nextElementSibling;
   if (text === null) return element?.remove();
   if (!element) {
     element = document.createElement('div');
-    if (position) page.append(element);
+    if (name === 'book-page-number') page.append(element);
     else page.firstElementChild!.after(element);
   }
-  const className = position ? `${name} ${position}` : name;
+  const className = more ? `${name} ${more}` : name;
   if (element.className !== className) element.className = className;
   if (element.textContent !== text) element.textContent = text;
 }
