@@ -15,6 +15,11 @@ export type PageRules = Pick<
 export const isPageBreak = (block: Element) => block.hasAttribute('data-manual-page-break');
 export const isBlankPage = (block: Element) => block.hasAttribute('data-intentional-blank');
 export const isChapter = (block: Element) => /^H[123]$/.test(block.tagName);
+export const isEmptyLine = (block: Element) =>
+  /^(P|H[1-6])$/.test(block.tagName) &&
+  !block.textContent!.trim() &&
+  !block.hasAttribute('data-tk-textbox') &&
+  !block.querySelector('img, hr');
 export const matterOf = (block: Element) => (block.getAttribute('data-v48-matter') ?? 'main') as 'front' | 'main' | 'back';
 
 /** Whether a block begins a new page although the one before it has room left. */

@@ -2,13 +2,15 @@ import { el } from '../../lib/ui/dom';
 import { cutBlock } from './cut';
 import { linesOf, startOfLine } from './lines';
 import { stayingBlocks, stayingLines } from './page-end';
-import { controlsLines, isChapter, linesToFollow, type PageRules, startsPage } from './page-start';
+import { controlsLines, isChapter, isEmptyLine, linesToFollow, type PageRules, startsPage } from './page-start';
 import { emptyPage } from './pages';
 import type { BlockSupply } from './source';
 
 /** Text that is laid out ahead, in characters: first a few pages, which are to stand at once, then more, since every turn has its price. */
 const laidOutAhead = { first: 16_000, most: 64_000 };
 const tolerance = 0.5;
+/** By so much the last line of a block may reach below its letters, when these are smaller than the rest of the text. */
+const hair = 8;
 
 /** A whole block, or the deed that cuts the next piece off one. */
 export type Piece = HTMLElement | (() => HTMLElement);
@@ -99,7 +101,10 @@ export class Typesetter {
     let count = 0;
     for (let block: HTMLElement | undefined = first; block; block = this.#at(++count)) {
       if (count && startsPage(block, this.#coming[count - 1]!, this.rules)) break;
-      if (bottomOf(block) > limit) return { content: this.#endPage(count, limit), seen: block };
+      const bottom = bottomOf(block);
+      if (bottom > limit && !(bottom - limit < hair && isTextWithin(block, limit))) {
+        return { content: this.#endPage(count, limit), seen: block };
+      }
       if (block.tagName === 'IMG') keepMarginOnPage(block, limit);
     }
     return { content: this.#take(count), seen: this.#coming[0] };
@@ -121,13 +126,20 @@ export class Typesetter {
     const taken = whole ? null : this.#restTop;
     const lines = linesOf(block).filter(line => taken === null || line.center > taken);
     const control = (paragraph: unknown) => controlsLines(paragraph as Element | null, this.rules);
-    const firstBelow = lines.findIndex(line => line.bottom > limit);
+    const below = lines.findIndex(line => line.bottom > limit);
+    // When all lines fit, but not what ends the block below them, the last one goes on with that.
+    const firstBelow = below < 0 ? lines.length - 1 : below;
     const initial = initialOf(block);
     const fitting = firstBelow < 0 || (initial && initial.getBoundingClientRect().bottom > limit) ? 0 : firstBelow;
     const isHeading = /^H[1-6]$/.test(block.tagName);
     const paragraphs = lines.map(line => line.paragraph);
     let staying = isHeading ? 0 : stayingLines(paragraphs, fitting, control);
-    const follow = this.#coming.slice(0, whole).map(before => linesToFollow(before, this.rules));
+    const follow: number[] = [];
+    // An empty line below a heading or divider doesn't part it from its text.
+    for (const before of this.#coming.slice(0, whole)) {
+      const above = follow.at(-1);
+      follow.push(above && isEmptyLine(before) ? above : linesToFollow(before, this.rules));
+    }
     const kept = stayingBlocks(follow, staying, Math.max(1, lines.length));
     if (kept < whole) return this.#take(kept);
 
@@ -174,6 +186,15 @@ function topOfPage(first: HTMLElement): number {
     if (paddingTop !== '0px') break;
   }
   return first.getBoundingClientRect().top - margin;
+}
+
+/** Whether a block ends with a line of text whose letters stand above the limit. */
+function isTextWithin(block: HTMLElement, limit: number): boolean {
+  const { paddingBottom, borderBottomWidth } = getComputedStyle(block);
+  if (paddingBottom !== '0px' || borderBottomWidth !== '0px') return false;
+  const initial = initialOf(block);
+  const last = linesOf(block).at(-1);
+  return !!last && last.bottom <= limit && !(initial && initial.getBoundingClientRect().bottom > limit);
 }
 
 /** The space below a picture beside the text may reach over the edge of the page, where it has no use. */

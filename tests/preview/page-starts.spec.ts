@@ -3,6 +3,22 @@ import { expect, test } from '../support/studio';
 
 const text = '<p>Der Nebel kam in jenem Herbst früher als sonst über die Marsch.</p>';
 
+test('a paragraph stays on the page on which its lines have room, also when they are smaller than the book’s type', async ({ studio }) => {
+  const paragraph = (sentences: number) =>
+    `<p><span style="font-size: 9pt">${'Der Nebel kam in jenem Herbst früher als sonst über die Marsch. '.repeat(sentences)}</span></p>`;
+  await openWork(studio, 'buch', [8, 10, 12, 9, 11].map(paragraph).join('').repeat(16));
+  // Only at some heights of the page its edge falls between the letters of a last line and the lower edge of that line.
+  for (const top of [20, 20.25, 20.5, 20.75, 21]) {
+    const free = await studio.evaluate(async top => {
+      window.applyPageMargins!({ top });
+      await window.showTintenkatePagePreview!();
+      const boxes = [...document.querySelectorAll('#pagePreviewStack .preview-page-editor')].slice(0, -1);
+      return Math.max(...boxes.map(box => box.getBoundingClientRect().bottom - box.lastElementChild!.getBoundingClientRect().bottom));
+    }, top);
+    expect(free).toBeLessThan(60);
+  }
+});
+
 test('a long title as running head takes a second line only where the margin has room for it', async ({ studio }) => {
   await openWork(studio, 'buch', `<h1>${'Wie der Nebel über die Marsch kam und nicht mehr ging '.repeat(2)}</h1>${text.repeat(90)}`);
   const overlap = (top: number, pageNumPosition: 'top-center' | 'bottom-center') =>
