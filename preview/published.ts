@@ -75,6 +75,8 @@ export interface PreviewPageData extends DOMStringMap {
   previewPage?: string;
   /** The chapter that the page belongs to; absent before the first one. */
   chapterTitle?: string;
+  /** The whole title of the chapter that starts here, when it stands in several headings. */
+  chapterLines?: string;
   /** A chapter starts here. */
   chapterStart?: '1';
   bookMatter?: 'front' | 'main' | 'back';

@@ -163,8 +163,8 @@ class NavigationBar implements PageNavigation {
   }
 
   #listChapters() {
-    const chapters = this.#pages.flatMap((page, index) =>
-      page.dataset.chapterStart === '1' ? [[index + 1, (page.dataset.chapterTitle || 'Kapitel').slice(0, 90)] as const] : [],
+    const chapters = this.#pages.flatMap(({ dataset }, index) =>
+      dataset.chapterStart === '1' ? [[index + 1, (dataset.chapterLines || dataset.chapterTitle || 'Kapitel').slice(0, 90)] as const] : [],
     );
     const wanted = [['', 'Kapitel wählen …'], ...chapters.map(([page, title]) => [String(page), `${page}: ${title}`])] as const;
     // Options that hold stay: whenever the chosen one is replaced, the browser searches the whole page for forms to fill in.

@@ -1,4 +1,4 @@
-import { type ManuscriptBlock, runsText } from '../../core/model/published';
+import { isChapterHeading, type ManuscriptBlock, runsText, secondLines } from '../../core/model/published';
 import type { PageMargins } from '../../frame/published';
 import { byId, el } from '../../lib/ui/dom';
 import { areWordsDivided, booksetDefaults, pageSize } from '../../typesetting/published';
@@ -52,18 +52,35 @@ function pagesOfPart(part: HTMLElement, { lines, charactersPerLine }: PageRoom):
   return Math.max(1, Math.ceil((taken + headingLines) / lines));
 }
 
+const breaks = new Set(['page-break', 'blank-page']);
+
 /** The pages up to the end of the text, with those `before` it. */
 function pagesOfText(blocks: readonly ManuscriptBlock[], room: PageRoom, before: number): number {
   let pages = before;
   let lines = 0;
+  let emptyLines = 0;
   const endPage = () => {
     pages += Math.ceil(lines / room.lines);
-    lines = 0;
+    // Empty lines that only lead up to a new page are none.
+    lines = emptyLines = 0;
   };
-  for (const { type, runs, pageBreakBefore, lineHeight } of blocks) {
-    const isChapter = type === 'h1' || type === 'h2' || type === 'h3';
+  const isEmpty = ({ type, runs }: ManuscriptBlock) => type === 'paragraph' && !runsText(runs).trim();
+  const second = secondLines(
+    blocks,
+    block => (isChapterHeading(block) ? { level: Number(block.type[1]), text: runsText(block.runs) } : null),
+    block => (block.pageBreakBefore || breaks.has(block.type) ? 'break' : isEmpty(block) ? 'blank' : 'text'),
+  );
+  for (const block of blocks) {
+    const { type, runs, pageBreakBefore, lineHeight } = block;
+    if (isEmpty(block) && !pageBreakBefore) {
+      emptyLines += 1 + room.gapLines;
+      continue;
+    }
+    const isChapter = isChapterHeading(block) && !second.has(block);
     if (pageBreakBefore || type === 'page-break' || type === 'blank-page' || (isChapter && room.chapterNewPage)) endPage();
     if (isChapter && room.chapterNewPage && room.chapterRightPage) pages += pages % 2;
+    lines += emptyLines;
+    emptyLines = 0;
     if (type === 'blank-page') pages++;
     else if (type === 'image') lines += room.lines / 2;
     else if (isChapter) lines += room.chapterTopLines + 2;

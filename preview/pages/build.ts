@@ -5,10 +5,10 @@ import { contentKey, layoutKey, sheetTypography } from '../book-state';
 import type { PreviewBuildProgress, PreviewPage } from '../published';
 import { familiesIn, fontsReady, picturesReady } from '../ready';
 import { loadHyphenation } from './hyphens';
-import { isChapter, type PageRules } from './page-start';
+import { isBlankPage, isChapter, isPageBreak, isSecondLine, type PageRules } from './page-start';
 import { drawHeads, fillPage, previewPages } from './pages';
 import { type MadePage, type PageOrigin, type PagesSoFar, paginate } from './paginate';
-import { BlockSupply, buildSource, readSource } from './source';
+import { BlockSupply, buildSource, markSecondLines, readSource } from './source';
 import { Typesetter } from './typesetter';
 
 export interface BuildResult {
@@ -23,6 +23,7 @@ let built: {
   families: ReadonlySet<string>;
   sheetBlocks: readonly SheetBlock[] | null;
   otherParts: string;
+  secondLines: readonly number[];
   origins: readonly (PageOrigin | null)[];
 } | null = null;
 
@@ -94,7 +95,7 @@ export async function layOutBook(): Promise<BuildResult> {
   if (!isCurrent()) return { pages: 0, complete: false };
   const layout = layoutKey(stack, typography, book.families);
   const isSameLayout = built?.layout === layout && built.otherParts === book.otherParts;
-  const origins = isSameLayout ? reusable(built!.origins, firstDifference(built!.sheetBlocks, book.sheetBlocks)) : [];
+  const origins = isSameLayout ? reusable(built!.origins, firstChange(built!, book)) : [];
   built = null;
 
   const start = origins.pop();
@@ -114,7 +115,7 @@ export async function layOutBook(): Promise<BuildResult> {
     };
     let sliceEnd = performance.now() + slice();
     let batchEnd = performance.now() + longestBatch;
-    for (const made of paginate(typesetter, rules, typography, soFar(kept))) {
+    for (const made of paginate(typesetter, rules, typography, soFar(kept, supply.before))) {
       measured.push(made);
       origins.push(made.origin);
       const late = performance.now() - sliceEnd;
@@ -161,13 +162,14 @@ async function readBook(typography: string) {
     await pace.next();
   }
   await Promise.all([fontsReady(families), picturesReady(present)]);
+  const secondLines = markSecondLines(blocks);
   const supply = new BlockSupply(blocks, block => {
-    if (isChapter(block)) block.style.marginTop = `${topSpace}mm`;
+    if (isChapter(block)) block.style.marginTop = isSecondLine(block) ? '0' : `${topSpace}mm`;
     // What the author has added to the title pages was not written yet when they were turned black.
     if (block.dataset.v48Matter === 'front') printBlack(block);
     hyphenate?.(block);
   });
-  return { supply, families, otherParts, sheetBlocks: source.sheetBlocks };
+  return { supply, families, otherParts, secondLines, sheetBlocks: source.sheetBlocks };
 }
 
 const mainTextStart = (box: Element) => box.querySelector(':scope > [data-v48-matter=main]')?.getAttribute('data-tk2-doc-index');
@@ -195,10 +197,22 @@ function report(progress: Omit<PreviewBuildProgress, 'percent'>) {
   }
 }
 
+interface Blocks {
+  sheetBlocks: readonly SheetBlock[] | null;
+  secondLines: readonly number[];
+}
+
 /** The place of the first block that is not what it was; 0 when nothing can be said. */
-function firstDifference(before: readonly SheetBlock[] | null, now: readonly SheetBlock[] | null): number {
-  if (!before || !now) return 0;
-  const index = before.findIndex((block, place) => block !== now[place]);
+function firstChange(before: Blocks, now: Blocks): number {
+  if (!before.sheetBlocks || !now.sheetBlocks) return 0;
+  const block = firstDifference(before.sheetBlocks, now.sheetBlocks);
+  // Whether a heading goes on with the one above it depends on what follows, too.
+  const line = firstDifference(before.secondLines, now.secondLines);
+  return Math.min(block, before.secondLines[line] ?? block, now.secondLines[line] ?? block);
+}
+
+function firstDifference<Item>(before: readonly Item[], now: readonly Item[]): number {
+  const index = before.findIndex((item, place) => item !== now[place]);
   return index < 0 ? before.length : index;
 }
 
@@ -208,12 +222,13 @@ function reusable(origins: readonly (PageOrigin | null)[], firstChange: number):
   return page > 0 ? origins.slice(0, page + 1) : [];
 }
 
-function soFar(kept: readonly PreviewPage[]): PagesSoFar {
+function soFar(kept: readonly PreviewPage[], before: HTMLElement | undefined): PagesSoFar {
   const last = kept.at(-1)?.dataset;
   return {
     count: kept.length,
     matter: last?.bookMatter ?? 'front',
     chapterTitle: last?.chapterTitle ?? '',
     mainTextStarted: kept.some(page => page.dataset.mainTextStart === '1'),
+    isAfterBreak: !!before && (isPageBreak(before) || isBlankPage(before)),
   };
 }

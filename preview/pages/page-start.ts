@@ -15,6 +15,8 @@ export type PageRules = Pick<
 export const isPageBreak = (block: Element) => block.hasAttribute('data-manual-page-break');
 export const isBlankPage = (block: Element) => block.hasAttribute('data-intentional-blank');
 export const isChapter = (block: Element) => /^H[123]$/.test(block.tagName);
+/** Whether a heading goes on with the one right above it, as a chapter's name below its number. The build says so. */
+export const isSecondLine = (block: Element) => block.hasAttribute('data-second-line');
 export const isEmptyLine = (block: Element) =>
   /^(P|H[1-6])$/.test(block.tagName) &&
   !block.textContent!.trim() &&
@@ -30,9 +32,13 @@ export function startsPage(block: Element, before: Element, rules: PageRules): b
     block.getAttribute('data-tk-page-break-before') === '1' ||
     block.getAttribute('data-v48-force-page') === '1' ||
     matterOf(block) !== matterOf(before) ||
-    (rules.chapterNewPage && isChapter(block))
+    (rules.chapterNewPage && isChapter(block) && !isSecondLine(block))
   );
 }
+
+/** Whether the author has begun a new page before or with this block, where an empty one may be meant. */
+export const isOwnBreak = (block: Element) =>
+  isPageBreak(block) || isBlankPage(block) || (block.getAttribute('data-tk-page-break-before') === '1' && !isChapter(block));
 
 /** Whether the page that a block begins has to be a right-hand one. */
 export function needsRightPage(block: Element, mainTextStarts: boolean, rules: PageRules): boolean {

@@ -1,7 +1,7 @@
 import { headingText } from '../../lib/text';
 import type { PageFacts } from '../../typesetting/published';
 import type { PreviewPage } from '../published';
-import { isBlankPage, isChapter, isPageBreak, matterOf, needsRightPage, type PageRules } from './page-start';
+import { isBlankPage, isChapter, isPageBreak, isSecondLine, matterOf, needsRightPage, type PageRules } from './page-start';
 import { pageMaker } from './pages';
 import type { Piece, Typesetter } from './typesetter';
 
@@ -16,6 +16,8 @@ export interface PagesSoFar {
   matter: PageFacts['matter'];
   chapterTitle: string;
   mainTextStarted: boolean;
+  /** Whether the author has ended the last page herself. */
+  isAfterBreak: boolean;
 }
 
 export interface MadePage {
@@ -30,14 +32,21 @@ export function* paginate(
   typesetter: Typesetter,
   rules: PageRules,
   typography: string,
-  { count, matter, chapterTitle, mainTextStarted }: PagesSoFar,
+  { count, matter, chapterTitle, mainTextStarted, isAfterBreak }: PagesSoFar,
 ): Generator<MadePage> {
   let lastSeen: HTMLElement | undefined;
   const makePage = pageMaker(typography);
   const page = (facts: Partial<PageFacts>) =>
     makePage(++count, { matter, chapterTitle, chapterStart: false, mainTextStart: false, intentionalBlank: false, ...facts });
 
-  for (let block = typesetter.first; block || !count; block = typesetter.first) {
+  /** The block that decided whether the page begins with empty lines. */
+  let decisive = 0;
+  const next = () => {
+    decisive = typesetter.skipEmptyLines(isAfterBreak || !count);
+    return typesetter.first;
+  };
+  for (let block = next(); block || !count; block = next()) {
+    isAfterBreak = !!block && (isPageBreak(block) || isBlankPage(block));
     if (block && isPageBreak(block)) {
       typesetter.skip();
       continue;
@@ -55,12 +64,13 @@ export function* paginate(
       yield { page: page({ intentionalBlank: true }), content: [], origin: null };
     }
 
-    const origin = isRest ? null : originOf(block, lastSeen);
+    const origin = isRest ? null : originOf(block, lastSeen, decisive);
     const { content, seen } = typesetter.takePage();
     lastSeen = seen;
-    const chapter = content.findLast(
+    const chapters = content.filter(
       (piece, index): piece is HTMLElement => piece instanceof HTMLElement && isChapter(piece) && !(isRest && index === 0),
     );
+    const chapter = chapters.at(-1);
     if (chapter) chapterTitle = headingText(chapter);
     if (block) matter = matterOf(block);
     // The last chapter must not be named over the acknowledgements.
@@ -69,12 +79,16 @@ export function* paginate(
     const made = page({ chapterStart: !!chapter, mainTextStart });
     const part = block?.dataset.v48Kind;
     if (part) made.dataset.bookPart = part;
+    if (chapter && isSecondLine(chapter)) {
+      const lines = chapters.slice(chapters.findLastIndex(heading => !isSecondLine(heading)));
+      made.dataset.chapterLines = lines.map(headingText).join(' ');
+    }
     yield { page: made, content, origin };
   }
 }
 
-function originOf(block: HTMLElement | undefined, last: HTMLElement | undefined): PageOrigin | null {
+function originOf(block: HTMLElement | undefined, last: HTMLElement | undefined, decisive: number): PageOrigin | null {
   const index = block?.dataset.tk2DocIndex;
   const lastIndex = last ? last.dataset.tk2DocIndex : index;
-  return index && lastIndex ? { block: Number(index), last: Number(lastIndex) } : null;
+  return index && lastIndex ? { block: Number(index), last: Math.max(Number(lastIndex), decisive) } : null;
 }

@@ -1,6 +1,9 @@
 import type { SheetBlock } from '../../core/editor/published';
-import { joinLists, type ManuscriptBlock, renderBlocks } from '../../core/model/published';
+import { joinLists, type ManuscriptBlock, renderBlocks, secondLines } from '../../core/model/published';
 import { Pace } from '../../lib/async/pause';
+import { parseInert } from '../../lib/clean-html';
+import { headingText } from '../../lib/text';
+import { isChapter, isEmptyLine, isOwnBreak } from './page-start';
 
 /**
  * An ordinary paragraph: nothing in it has to be known before its page is reached. Most of a book is made of these, so they are
@@ -118,6 +121,21 @@ function blocksOf(container: Element): HTMLElement[] {
   });
 }
 
+/** Marks the headings that go on with the one right above them, and answers their places among the manuscript's top-level blocks. */
+export function markSecondLines(blocks: readonly SourceBlock[]): number[] {
+  const headingOf = (block: SourceBlock) =>
+    block instanceof HTMLElement && isChapter(block) ? { level: Number(block.tagName[1]), text: headingText(block) } : null;
+  const second = secondLines(blocks, headingOf, block => {
+    const element = 'html' in block ? parseInert(block.html()).firstElementChild! : block;
+    return isOwnBreak(element) ? 'break' : isEmptyLine(element) ? 'blank' : 'text';
+  });
+  return [...second].flatMap(block => {
+    if (!(block instanceof HTMLElement) || block.dataset.tkPageBreakBefore === '1') return [];
+    block.dataset.secondLine = '1';
+    return Number(block.dataset.tk2DocIndex);
+  });
+}
+
 /** Hands out a book's blocks from front to back, a few pages at a time. */
 export class BlockSupply {
   /** How many have been handed out or passed over. */
@@ -136,6 +154,12 @@ export class BlockSupply {
   /** Goes on at this top-level block of the manuscript. */
   skipTo(index: number) {
     this.position = this.blocks.findIndex(block => ('html' in block ? block.index : Number(block.dataset.tk2DocIndex)) === index);
+  }
+
+  /** The block before the next one, unless it is an ordinary paragraph. */
+  get before(): HTMLElement | undefined {
+    const block = this.blocks[this.position - 1];
+    return block instanceof HTMLElement ? block : undefined;
   }
 
   /** Puts the next blocks with about so many characters at the end of an element, and answers them. */

@@ -2,7 +2,7 @@ import { el } from '../../lib/ui/dom';
 import { cutBlock } from './cut';
 import { linesOf, startOfLine } from './lines';
 import { stayingBlocks, stayingLines } from './page-end';
-import { controlsLines, isChapter, isEmptyLine, linesToFollow, type PageRules, startsPage } from './page-start';
+import { controlsLines, isChapter, isEmptyLine, isOwnBreak, linesToFollow, type PageRules, startsPage } from './page-start';
 import { emptyPage } from './pages';
 import type { BlockSupply } from './source';
 
@@ -82,6 +82,25 @@ export class Typesetter {
 
   skip() {
     if (this.first) this.#coming.shift()!.remove();
+  }
+
+  /**
+   * Passes over empty lines that would have a page to themselves: they only lead up to the next one. Between two breaks of the author's own
+   * they are meant; `isHers` says that she has begun the coming page. Where lines stay, the answer is the place of the block that decided
+   * it, and infinity when the end of the book did.
+   */
+  skipEmptyLines(isHers: boolean): number {
+    for (; !this.isRest && this.first && isEmptyLine(this.first); isHers = false) {
+      let lines = 1;
+      const isNewPage = (block: HTMLElement) => startsPage(block, this.#coming[lines - 1]!, this.rules);
+      let next = this.#at(lines);
+      for (; next && isEmptyLine(next) && !isNewPage(next); next = this.#at(lines)) lines++;
+      const isBegun = isHers || isOwnBreak(this.first);
+      if (!next && isBegun) return Number.POSITIVE_INFINITY;
+      if (next && (!isNewPage(next) || (isBegun && isOwnBreak(next)))) return Number(next.dataset.tk2DocIndex);
+      while (lines--) this.skip();
+    }
+    return 0;
   }
 
   /** What stands on the next page, and the last block that its end depended on; none at the end of the book. */

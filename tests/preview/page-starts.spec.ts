@@ -1,7 +1,66 @@
+import type { Page } from '@playwright/test';
 import { openWork } from '../support/library';
 import { expect, test } from '../support/studio';
 
 const text = '<p>Der Nebel kam in jenem Herbst früher als sonst über die Marsch.</p>';
+const pageBreak = '<div data-manual-page-break="1"></div>';
+const blankPage = '<div data-intentional-blank="1"></div>';
+const emptyLine = '<p><br></p>';
+
+/** What stands on each page: its headings, "Text" or nothing. */
+async function readPages(page: Page): Promise<string[]> {
+  await page.evaluate(() => window.showTintenkatePagePreview!());
+  const pages = await page.locator('#pagePreviewStack .preview-page-editor').evaluateAll(boxes =>
+    boxes.map(box => {
+      const words = [...box.children].map(block => (/^H\d$/.test(block.tagName) ? block.textContent : block.textContent?.trim() && 'Text'));
+      return [...new Set(words.filter(Boolean))].join(' · ');
+    }),
+  );
+  await page.evaluate(() => window.showTintenkateWritingView!());
+  return pages;
+}
+
+test('empty lines that only lead up to a new page make none, between two breaks of the author they do', async ({ studio }) => {
+  const books = {
+    [`<h1>Eins</h1>${text}${pageBreak}${emptyLine}${emptyLine}<h1>Zwei</h1>${text}`]: ['Eins · Text', 'Zwei · Text'],
+    [`<h1>Eins</h1>${text}${blankPage}${emptyLine}<h1>Zwei</h1>${text}`]: ['Eins · Text', '', 'Zwei · Text'],
+    [`<h1>Eins</h1>${text}${pageBreak}${emptyLine}${pageBreak}${emptyLine}${text}`]: ['Eins · Text', '', 'Text'],
+    [`<h1>Eins</h1>${text}${emptyLine.repeat(60)}<h1></h1><h1>Zwei</h1>${text}`]: ['Eins · Text', 'Zwei · Text'],
+    [`<h1>Eins</h1>${text}${pageBreak}<p data-tk-textbox="1"><br></p><h1>Zwei</h1>${text}`]: ['Eins · Text', '', 'Zwei · Text'],
+    [`${emptyLine}${pageBreak}<h1></h1>${text}`]: ['', 'Text'],
+  };
+  for (const [index, [html, expected]] of Object.entries(books).entries()) {
+    await openWork(studio, `buch${index}`, html);
+    expect(await readPages(studio), html).toEqual(expected);
+  }
+});
+
+test('a chapter’s name stays below its number, and after each change the pages are those that a new layout makes', async ({ studio }) => {
+  const chapter = (number: string, name: string) => `<h1>${number}</h1><h1>${name}</h1>${text}`;
+  await openWork(studio, 'buch', `${chapter('1945', 'Ankunft')}${chapter('1946', 'Abfahrt')}${emptyLine.repeat(70)}${text}`);
+  expect((await readPages(studio)).slice(0, 2)).toEqual(['1945 · Ankunft · Text', '1946 · Abfahrt · Text']);
+  const chapters = studio.getByLabel('Zum Kapitelanfang springen').locator('option');
+  await expect(chapters).toHaveText(['Kapitel wählen …', '1: 1945 Ankunft', '2: 1946 Abfahrt']);
+
+  const changes: [string, number, string[]][] = [
+    // Now the empty lines lead up to a chapter.
+    ['<h1>Die Flut</h1>', -1, ['1945 · Ankunft · Text', '1946 · Abfahrt · Text', 'Die Flut · Text']],
+    // With a second chapter below each of them, the years are parts.
+    ['<h1>Heimkehr</h1>', 3, ['1945', 'Ankunft · Text', 'Heimkehr', '1946', 'Abfahrt · Text', 'Die Flut · Text']],
+  ];
+  for (const [html, place, expected] of changes) {
+    await studio.evaluate(
+      ([html, place]) => {
+        const editor = window.EditorBridge!.getEditor()!;
+        const { doc, tr } = editor.state;
+        const before = doc.children.slice(0, place).reduce((size, block) => size + block.nodeSize, 0);
+        editor.view.dispatch(tr.insert(before, editor._parseHtml(html).content));
+      },
+      [html, place] as const,
+    );
+    expect(await readPages(studio)).toEqual(expected);
+  }
+});
 
 test('a paragraph stays on the page on which its lines have room, also when they are smaller than the book’s type', async ({ studio }) => {
   const paragraph = (sentences: number) =>
