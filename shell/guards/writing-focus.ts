@@ -9,7 +9,7 @@ const panels = '.right-panel,.tk-drawer,.pinned-denkbrett-dock,.pinned-storycard
 /** What the mouse has pressed last. Such a button may have the focus, but takes no key except the blank and Enter. */
 let pressed: Element | null = null;
 /** The list in the bars that the mouse has opened last, unless keys work in it by now. */
-let list: Element | null = null;
+let list: HTMLSelectElement | null = null;
 /** What was pressed last in a panel or drawer, and all around it up to that. Nothing after a press elsewhere. */
 let inPanel: Element[] = [];
 
@@ -18,7 +18,7 @@ export function installWritingFocus() {
   document.addEventListener('mousedown', event => {
     const target = event.target as Element;
     pressed = target.closest('button,summary');
-    list = target.closest(`:is(${bars}) select`);
+    list = target.closest<HTMLSelectElement>(`:is(${bars}) select`);
     const panel = target.closest(bars) ? null : target.closest(panels);
     const around = event.composedPath() as Element[];
     inPanel = panel ? around.slice(0, around.indexOf(panel) + 1) : [];
@@ -49,10 +49,23 @@ const isScroller = (box: Element) => box.scrollHeight > box.clientHeight + 20 &&
 const hasMore = ({ scrollTop, scrollHeight, clientHeight }: Element, above: boolean) =>
   above ? scrollTop > 0 : scrollTop + clientHeight < scrollHeight - 1;
 
+/** Moves the caret as if the author had never looked into this list. */
+function moveOn(event: KeyboardEvent, list: HTMLSelectElement) {
+  focusHome();
+  const view = liveEditor()?.view;
+  if (!view?.hasFocus()) return;
+  if (view.someProp('handleKeyDown', handle => handle(view, event))) return event.preventDefault();
+  // The browser gives the key to the text, unless the list can take it, which would choose unseen.
+  list.disabled = true;
+  setTimeout(() => (list.disabled = false));
+}
+
 /** A key that writes and that nothing else takes goes to the text, if that is in sight. It replaces nothing that is selected there. */
 function takeKeyHome(event: KeyboardEvent) {
   const focused = document.activeElement;
-  if (focused !== list || /^(Arrow|Page|Home|End)/.test(event.key) || isUnderTool()) list = null;
+  const isMove = /^(Arrow|Page|Home|End)/.test(event.key);
+  if (focused !== list || (isMove && event.altKey) || isUnderTool()) list = null;
+  if (list && isMove && !event.defaultPrevented) return moveOn(event, list);
   const isEnter = event.key === 'Enter' && !isShortcut(event);
   const isBlank = /^\s$/.test(event.key);
   if (!(isEnter || writesText(event)) || event.defaultPrevented) return;

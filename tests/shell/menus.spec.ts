@@ -236,7 +236,7 @@ test('after a click in a panel Enter tears no sentence and the blank pages what 
   await expect(first()).toHaveText('Es regnete lan');
 });
 
-test('who has opened a list of the bars with the mouse goes on writing, whether she has chosen or only looked; arrow keys stay in it', async ({
+test('who has opened a list of the bars with the mouse goes on writing, whether she has chosen or only looked; who came by keys stays in it', async ({
   studio,
 }) => {
   const sheet = studio.locator('#pagesStack .page-editor');
@@ -264,8 +264,23 @@ test('who has opened a list of the bars with the mouse goes on writing, whether 
   await expect(sheet).toBeFocused();
   await expect(format).toHaveValue(chosen);
 
+  for (const key of ['ArrowLeft', 'End', 'ArrowLeft']) {
+    await format.click();
+    for (const each of ['Escape', key]) await studio.keyboard.press(each);
+    await studio.keyboard.type('x');
+  }
+  await expect(sheet).toHaveText('Abend. Der Regen fiel. Da Da Dxaxx');
+  await expect(format).toHaveValue(chosen);
+
+  // Who has opened the list by a key stays in it, and so does who has come by keys.
   await format.click();
-  for (const key of ['Escape', 'ArrowUp']) await studio.keyboard.press(key);
+  for (const key of ['Escape', 'Alt+ArrowDown', 'ArrowUp', 'Enter']) await studio.keyboard.press(key);
+  await expect(format).toHaveValue(before);
+  await studio.keyboard.press('ArrowDown');
+  await expect(format).toHaveValue(chosen);
+  await sheet.focus();
+  await format.focus();
+  await studio.keyboard.press('ArrowUp');
   await expect(format).toHaveValue(before);
   await studio.keyboard.type('D');
   await expect(format).not.toHaveValue(before);
