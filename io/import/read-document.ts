@@ -13,6 +13,7 @@ import { readPdf } from '../readers/pdf';
 import { remarksOn } from '../readers/remarks';
 import { rtfToHtml } from '../readers/rtf';
 import { decodeHtml, decodeText, paragraphsOf } from '../readers/text';
+import { dropTypedIndents, keepSceneSigns } from '../readers/typed-setting';
 import { formattedText, PageCutter, plainText } from './start-pages';
 
 export interface ReadText {
@@ -41,7 +42,7 @@ export async function readDocument(
   const cutter = new PageCutter(kind === 'text' ? plainText : formattedText);
   const pace = new Pace();
   const { blocks, remarks = [] } = await readers[kind](bytes, progress);
-  for (const block of blocks) {
+  for (const block of keepSceneSigns(blocks)) {
     cutter.add(block);
     await pace.next();
   }
@@ -54,6 +55,9 @@ export async function readDocument(
   return { pages, words: cutter.words, remarks };
 }
 
+/** What authors type in a word processor becomes what the book has for it. */
+const fromTyped = (blocks: ManuscriptBlock[]) => dropTypedIndents(blocks);
+
 type Reader = (bytes: Uint8Array<ArrayBuffer>, progress: Progress) => Promise<{ blocks: ManuscriptBlock[]; remarks?: string[] }>;
 
 /** What makes blocks of each kind of file. */
@@ -63,14 +67,14 @@ export const readers: Record<Exclude<FileKind, 'project'>, Reader> = {
     let percent = 25;
     const { document, pictures, remarks } = await readDocx(bytes, step => progress((percent += 15), step));
     progress(70, 'Berechne Buchseiten …');
-    return { blocks: await readBlocks(document, progress, { exactSpaces: true, pictures }), remarks };
+    return { blocks: fromTyped(await readBlocks(document, progress, { exactSpaces: true, pictures })), remarks };
   },
   async odt(bytes, progress) {
     progress(25, 'Entpacke ODT-Dokument …');
     const entries = await openArchive(bytes, 'Das Dokument ist beschädigt und lässt sich nicht lesen.');
     const { html, pictures, remarks } = await odtToHtml(entries);
     progress(70, 'Berechne Buchseiten …');
-    return { blocks: await readBlocks(inert(html), progress, { exactSpaces: true, pictures }), remarks };
+    return { blocks: fromTyped(await readBlocks(inert(html), progress, { exactSpaces: true, pictures })), remarks };
   },
   async pdf(bytes, progress) {
     return { blocks: await readBlocks(inert(await readPdf(bytes, progress)), progress, { exactSpaces: true }) };
@@ -86,7 +90,8 @@ export const readers: Record<Exclude<FileKind, 'project'>, Reader> = {
   async rtf(bytes, progress) {
     progress(30, 'Lese Textdatei …');
     const rtf = binaryText(bytes);
-    return { blocks: await readBlocks(inert(rtfToHtml(rtf)), progress, { exactSpaces: true }), remarks: remarksOn('rtf', rtf) };
+    const blocks = await readBlocks(inert(rtfToHtml(rtf)), progress, { exactSpaces: true });
+    return { blocks: fromTyped(blocks), remarks: remarksOn('rtf', rtf) };
   },
 };
 

@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest';
+import { type ManuscriptBlock, plainMarks, runsText } from '../../core/model/published';
+import { dropTypedIndents, keepSceneSigns } from './typed-setting';
+
+const block = (text: string, its: Partial<ManuscriptBlock> = {}): ManuscriptBlock => ({
+  id: text,
+  type: 'paragraph',
+  runs: text ? [{ text, marks: plainMarks }] : [],
+  ...its,
+});
+const long = 'Der Wind drehte über dem Deich, und niemand öffnete die Tür, weil die Lampe schon lange brannte.';
+const verse = ['Über allen Gipfeln', 'Ist Ruh,', 'In allen Wipfeln'];
+
+/** The paragraphs of a manuscript after four long ones, each set in like these. */
+function read(indent: string, ...texts: string[]): string[] {
+  const blocks = dropTypedIndents([...Array<string>(4).fill(indent + long), ...texts].map(text => block(text)));
+  expect(blocks.slice(0, 4).map(({ runs }) => runsText(runs))).toEqual(Array(4).fill(long));
+  return blocks.slice(4).map(({ runs }) => runsText(runs));
+}
+
+test.each([
+  ['a speech', '\t', ['\t„Ja.“', '\t– Nein.'], ['„Ja.“', '– Nein.']],
+  ['a tab more', '\t', [`\t\t${long}`], [`\t${long}`]],
+  ['a blank more or less', '    ', [`   ${long}`, `     ${long}`, `\u00a0   ${long}`], [long, long, long]],
+  ['many blanks more', '   ', [`${' '.repeat(9)}${long}`], [`${' '.repeat(6)}${long}`]],
+  ['line breaks in place of paragraphs', '\t', [`\t${long}\n\t„Ja.“\n\n\t${long}`], [long, '„Ja.“', '', long]],
+  ['a line break', '\t', [`\t${long}\n${long}`], [`${long}\n${long}`]],
+  ['a day of a diary', '\t', [`\t3. Mai. ${long}`], [`3. Mai. ${long}`]],
+])('first lines that are set in by hand are not set in twice: %s', (_, indent, typed, book) => {
+  expect(read(indent, ...typed)).toEqual(book);
+});
+
+test.each([
+  ['verse', verse.map(line => `\t${line}`)],
+  ['verse with line breaks', [verse.map(line => `\t${line}`).join('\n')]],
+  ['a typed list', ['\tSie brauchte:', '\t- Brot', '\t- ein Seil']],
+  ['long items', [`\t1.\t${long}`, `\t2.\t${long}`]],
+])('what stands apart in such a manuscript stays so: %s', (_, typed) => {
+  expect(read('\t', '', ...typed)).toEqual(['', ...typed]);
+});
+
+test.each([
+  [
+    'a book of poems',
+    Array(5)
+      .fill([`\t${long.slice(0, -1)}`, '\tund schwieg.', ''])
+      .flat(),
+  ],
+  [
+    'a screenplay',
+    Array(5)
+      .fill(['\t\t\t\tANNA', `\t\t${long}`, ''])
+      .flat(),
+  ],
+  ['a manuscript in which few paragraphs are set in', [`\t${long}`, long, long]],
+])('a text whose indents mean something keeps them: %s', (_, texts) => {
+  const blocks = texts.map(text => block(text));
+  expect(dropTypedIndents(blocks)).toEqual(blocks);
+});
+
+test('a sign between scenes never stands alone at the foot of a page, nor do the empty lines below it', () => {
+  const blocks = ['Sie ging.', '* * *', '', 'Er blieb.', '„Und?“', '–', 'Nein.'].map(text => block(text));
+  expect(keepSceneSigns(blocks).map(({ keepWithNext, type }) => [type, !!keepWithNext])).toEqual(
+    [false, true, true, false, false, true, false].map(keeps => ['paragraph', keeps]),
+  );
+});

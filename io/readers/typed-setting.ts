@@ -1,0 +1,115 @@
+import { type ManuscriptBlock, plainMarks, runsText, type TextRun, uid } from '../../core/model/published';
+import { endsSentence } from './line-ends';
+
+// What authors type where the book sets its text by itself.
+
+/** A line of a paragraph: in a manuscript with line breaks in place of paragraphs each is one. */
+interface Line {
+  text: string;
+  /** How many tabs, or else blanks, stand before it. */
+  tabs: number;
+  blanks: number;
+}
+
+function lineOf(text: string): Line {
+  const indent = /^[^\S\n]*/.exec(text)![0];
+  const tabs = indent.split('\t').length - 1;
+  return { text, tabs, blanks: tabs ? 0 : indent.length };
+}
+
+const isPlain = ({ type, align, within }: ManuscriptBlock) => type === 'paragraph' && !within && !/center|right/.test(align ?? '');
+/** Headings and what stands in the middle part other lines as an empty one does. */
+const linesOf = (block: ManuscriptBlock) => (isPlain(block) ? runsText(block.runs) : '').split('\n').map(lineOf);
+const isSetIn = ({ tabs, blanks }: Line) => tabs + blanks > 0;
+/** Longer than verse and the lines of a list. */
+const isLong = ({ text }: Line) => text.trim().length > 80;
+const isItem = ({ text }: Line) => /^\s*(?:[•·*]|\d+[.)]|[a-z]\))\s/.test(text);
+
+/** The usual number among those that are none of them 0, but for exceptions. */
+function usual(numbers: readonly number[]): number {
+  const some = numbers.filter(Boolean).sort((a, b) => a - b);
+  return some.length > numbers.length / 20 ? some[some.length >> 1]! : 0;
+}
+
+/** How the first lines of most paragraphs are set in; null where they aren't, in verse and in screenplays. */
+function usualIndent(lines: readonly Line[]): Omit<Line, 'text'> | null {
+  const running = lines.filter(isLong);
+  const setIn = running.filter(line => isSetIn(line) && endsSentence(line.text));
+  if (setIn.length <= running.length / 2) return null;
+  const tabs = usual(setIn.map(line => line.tabs));
+  const blanks = usual(setIn.map(line => line.blanks));
+  // A screenplay sets in its names deeper than its speeches.
+  const all = lines.filter(isSetIn);
+  const deeper = all.filter(line => (tabs && line.tabs > tabs) || (blanks && line.blanks > 2 * blanks));
+  return deeper.length > all.length / 5 ? null : { tabs, blanks };
+}
+
+/** The lines of verse, lists and addresses: short ones in a row, most of which end no sentence, and items that follow each other. */
+function linesOfTheirOwn(lines: readonly Line[]): Set<Line> {
+  const own = new Set<Line>();
+  let row: Line[] = [];
+  const endRow = () => {
+    const isVerse = row.length > 2 && row.filter(({ text }) => endsSentence(text)).length < row.length / 2;
+    const items = row.filter(isItem);
+    for (const line of isVerse ? row : items.length > 1 ? items : []) own.add(line);
+    row = [];
+  };
+  for (const line of lines) {
+    if (line.text.trim() && (!isLong(line) || isItem(line))) row.push(line);
+    else endRow();
+  }
+  endRow();
+  return own;
+}
+
+/** The runs of each line. */
+function runsByLine(runs: readonly TextRun[] = []): TextRun[][] {
+  const lines: TextRun[][] = [[]];
+  for (const run of runs) {
+    for (const [turn, text] of run.text.split('\n').entries()) {
+      if (turn) lines.push([]);
+      if (text) lines.at(-1)!.push({ ...run, text });
+    }
+  }
+  return lines;
+}
+
+/**
+ * Takes away the tabs or blanks by which an author has set in her first lines: the book sets them in itself. What goes beyond them stays.
+ * After a line break they have begun a paragraph, and do so here; so does an empty line.
+ */
+export function dropTypedIndents(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
+  const linesIn = blocks.map(linesOf);
+  const lines = linesIn.flat();
+  const indent = usualIndent(lines);
+  if (!indent) return blocks;
+  const own = linesOfTheirOwn(lines);
+  const { tabs, blanks } = indent;
+  // A blank more or less is the same indent.
+  const typed = [tabs && `(?: *\\t){1,${tabs}}(?: {1,2}(?! ))?`, blanks && ` {1,${blanks + 2}}(?!\\s)| {${blanks}}`].filter(Boolean);
+  const pattern = new RegExp(`^(?:${typed.join('|')})`.replaceAll(' ', '[^\\S\\t\\n]'));
+  return blocks.flatMap((block, place) => {
+    const texts = linesIn[place]!;
+    const isTyped = texts.map(line => pattern.test(line.text) && !own.has(line));
+    if (!isTyped.includes(true)) return block;
+    const isEmpty = (index: number) => !texts[index]!.text.trim();
+    const paragraphs: TextRun[][] = [];
+    for (const [index, runs] of runsByLine(block.runs).entries()) {
+      if (isTyped[index]) runs[0] = { ...runs[0]!, text: runs[0]!.text.replace(pattern, '') };
+      if (!index || isTyped[index] || isEmpty(index) || isEmpty(index - 1)) paragraphs.push(runs);
+      else paragraphs.at(-1)!.push({ text: '\n', marks: plainMarks }, ...runs);
+    }
+    const { pageBreakBefore, ...further } = block;
+    return paragraphs.map((runs, turn) => ({ ...(turn ? { ...further, id: uid() } : block), runs: runs.filter(({ text }) => text) }));
+  });
+}
+
+/** A sign between two scenes, "***" or "–", stays on the page of the text that follows it, and so do the empty lines below it. */
+export function keepSceneSigns(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
+  let isBelowSign = false;
+  return blocks.map(block => {
+    const text = runsText(block.runs).trim();
+    isBelowSign = block.type === 'paragraph' && (text ? /^[^\p{L}\p{N}]{1,20}$/u.test(text) : isBelowSign);
+    return isBelowSign ? { ...block, keepWithNext: true } : block;
+  });
+}
