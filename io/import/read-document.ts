@@ -5,6 +5,7 @@ import { isNestedTooDeep, tooDeepText } from '../../lib/too-deep';
 import { openArchive } from '../archive';
 import { binaryText } from '../bytes';
 import type { StartPages } from '../published';
+import { nameChapters } from '../readers/chapter-names';
 import { readDocx } from '../readers/docx';
 import type { FileKind } from '../readers/file-kind';
 import { type ForeignHtmlOptions, readForeignHtml } from '../readers/foreign-html';
@@ -56,7 +57,7 @@ export async function readDocument(
 }
 
 /** What authors type in a word processor becomes what the book has for it. */
-const fromTyped = (blocks: ManuscriptBlock[]) => dropTypedIndents(blocks);
+const fromTyped = (blocks: ManuscriptBlock[]) => nameChapters(dropTypedIndents(blocks));
 
 type Reader = (bytes: Uint8Array<ArrayBuffer>, progress: Progress) => Promise<{ blocks: ManuscriptBlock[]; remarks?: string[] }>;
 

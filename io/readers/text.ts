@@ -1,6 +1,7 @@
 import { type ManuscriptBlock, plainMarks, uid } from '../../core/model/published';
 import { binaryText } from '../bytes';
 import { fromNormseiten, lineWidth } from '../export/normseiten';
+import { nameChapters } from './chapter-names';
 import { endsSentence, joinBrokenLines } from './line-ends';
 
 /** The text of a file: by its byte order mark, as UTF-8 when it is nothing else, else as older Windows programs wrote it. */
@@ -58,14 +59,10 @@ export function paragraphsOf(text: string): ManuscriptBlock[] {
   const texts = isParagraphEachLine(whole.split(/\n{2,}/))
     ? whole.replace(/\n{2,}/g, '\n\n').split('\n')
     : withScenes(joinBrokenLines(whole, ownPages === null ? undefined : lineWidth));
-  return texts
-    .map(each => each.trim())
-    .map(text => ({ id: uid(), type: chapterName.test(text) ? 'h1' : 'paragraph', runs: text ? [{ text, marks: plainMarks }] : [] }));
+  return nameChapters(
+    texts.map(each => each.trim()).map(text => ({ id: uid(), type: 'paragraph', runs: text ? [{ text, marks: plainMarks }] : [] })),
+  );
 }
-
-/** A chapter's name alone, perhaps with its title; "Kapitel 7 hatte sie nie gelesen." is none. */
-const chapterName =
-  /^(?:(?:\d+\.|[IVXLC]+\.|\p{L}+tes)[^\S\n]+Kapitel|Kapitel[^\S\n]+(?:\d+|[IVXLC]+|\p{L}+)|Prolog|Epilog)(?:[^\S\n]*[:.–—-][^.!?\n]{0,60})?$/iu;
 
 /** The paragraphs with an empty one for each wider gap, unless all gaps are wide. */
 function withScenes(text: string): string[] {

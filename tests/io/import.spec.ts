@@ -156,14 +156,8 @@ test('project files come in without what could act, old ones too', async ({ stud
   expect(await studio.evaluate(() => window.loadAllWorks!()[0]!.title)).toBe('Altes Werk (Wiederhergestellt)');
 });
 
-/** A Word document of so many paragraphs with a hundred words each. */
-function longDocx(paragraphs: number): Buffer {
-  const sentence = 'Der Wind drehte über dem Deich, und niemand öffnete die Tür. '.repeat(9);
-  const body = Array.from({ length: paragraphs }, (_, index) => {
-    const isHeading = index % 60 === 0;
-    const style = isHeading ? '<w:pPr><w:pStyle w:val="Heading1"/></w:pPr>' : '';
-    return `<w:p>${style}<w:r><w:t>${isHeading ? `Kapitel ${index / 60 + 1}` : `${index} ${sentence}`}</w:t></w:r></w:p>`;
-  });
+/** A Word document with these paragraphs. */
+function docxOf(body: string): Buffer {
   const relations = 'http://schemas.openxmlformats.org/package/2006/relationships';
   const office = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument';
   return Buffer.from(
@@ -175,11 +169,42 @@ function longDocx(paragraphs: number): Buffer {
         `<Relationships xmlns="${relations}"><Relationship Id="r1" Type="${office}" Target="word/document.xml"/></Relationships>`,
       ),
       'word/document.xml': strToU8(
-        `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${body.join('')}</w:body></w:document>`,
+        `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${body}</w:body></w:document>`,
       ),
     }),
   );
 }
+
+/** One of so many paragraphs with a hundred words each. */
+function longDocx(paragraphs: number): Buffer {
+  const sentence = 'Der Wind drehte über dem Deich, und niemand öffnete die Tür. '.repeat(9);
+  const body = Array.from({ length: paragraphs }, (_, index) => {
+    const isHeading = index % 60 === 0;
+    const style = isHeading ? '<w:pPr><w:pStyle w:val="Heading1"/></w:pPr>' : '';
+    return `<w:p>${style}<w:r><w:t>${isHeading ? `Kapitel ${index / 60 + 1}` : `${index} ${sentence}`}</w:t></w:r></w:p>`;
+  });
+  return docxOf(body.join(''));
+}
+
+test('a manuscript that is typed like on a typewriter has its chapters, and nothing is set in twice', async ({ studio }) => {
+  const sentence = 'Der Wind drehte, und niemand kam. '.repeat(6).trim();
+  const lines = ['Kapitel 1', `\t${sentence}`, '***', `\t${sentence}`, 'Kapitel 2', `\t${sentence}`];
+  const odt = lines.map(line => `<t:p>${line.replace('\t', '<t:tab/>')}</t:p>`).join('');
+  const files: Record<string, Buffer | string> = {
+    docx: docxOf(lines.map(line => `<w:p><w:r><w:rPr><w:b/></w:rPr><w:t>${line}</w:t></w:r></w:p>`).join('')),
+    odt: Buffer.from(zipSync({ 'content.xml': strToU8(`<office:text xmlns:office="o" xmlns:t="t">${odt}</office:text>`) })),
+    rtf: `{\\rtf1 ${lines.map(line => `{\\b ${line.replace('\t', '\\tab ')}}\\par `).join('')}}`,
+    txt: lines.join('\n\n'),
+  };
+  for (const [extension, content] of Object.entries(files)) {
+    await importFile(studio, `Roman.${extension}`, content);
+    const blocks = await studio.evaluate(() =>
+      window.getManuscriptModel!()!.blocks.map(({ type, keepWithNext, runs }) => [type, !!keepWithNext, runs![0]!.text]),
+    );
+    const expected = lines.map(line => [line.startsWith('Kapitel') ? 'h1' : 'paragraph', line === '***', line.trim()]);
+    expect([extension, ...blocks]).toEqual([extension, ...expected]);
+  }
+});
 
 test('an import that fails half-way leaves the open book, the library and the author’s last words as they were', async ({ studio }) => {
   test.setTimeout(120_000);

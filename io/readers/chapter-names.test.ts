@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest';
+import { type ManuscriptBlock, plainMarks, runsText } from '../../core/model/published';
+import { nameChapters } from './chapter-names';
+
+const text = 'Der Wind drehte über dem Deich, und niemand öffnete die Tür. '.repeat(6);
+const inSentence = text.slice(0, -20);
+
+/** A manuscript line by line: "…" stands for a chapter's text, "/" begins a new page, "#" a heading. Returned are the headings. */
+function chaptersIn(manuscript: string): string[] {
+  const blocks = manuscript.split('|').map((part, index): ManuscriptBlock => {
+    const [, sign, line = ''] = /^([/#]?)(.*)$/.exec(part.trim())!;
+    const all = line.replace('…', text).replace('~', inSentence);
+    return {
+      id: String(index),
+      type: sign === '#' ? 'h1' : 'paragraph',
+      runs: all ? [{ text: all, marks: { ...plainMarks, bold: true } }] : [],
+      ...(sign === '/' && { pageBreakBefore: true }),
+    };
+  });
+  return nameChapters(blocks).flatMap(({ type, runs }) => (type === 'h1' ? runsText(runs) : []));
+}
+
+test.each([
+  ['names', 'Prolog | … | Kapitel 1 | … | ZWEITES KAPITEL | … | 3. Kapitel: Wer ist Dr. Raabe? | …'],
+  ['numbers', '1 | … | 2. | … | 3 | …'],
+  ['Roman numerals', 'I | … | II. | … | III | … | IV | …'],
+  ['numbers of which one is missing, and one is there twice', '1 | … | 2 | … | 4 | … | 4 | … | 5 | …'],
+  ['numbers in two parts', '#Erster Teil | 1 | … | 2 | … | #Zweiter Teil | 3 | … | 4 | …'],
+  ['names below the title and in parts', '#Nebel | Kapitel 1 | … | #Zweiter Teil | Kapitel 2 | … | Kapitel 3 | …'],
+  ['numbers above names', '1 | #Ankunft | … | 2 | #Abfahrt | … | 3 | #Heimkehr | …'],
+  ['short chapters on pages of their own', '/Kapitel 1 | Nebel. | /Kapitel 2 | Regen. | /Kapitel 3 | Schnee.'],
+  ['chapters that wait for their text', 'Kapitel 1 | … | Kapitel 2 | … | Kapitel 3 | Kapitel 4 | Kapitel 5'],
+])('a typed manuscript has its chapters: %s', (_, manuscript) => {
+  const names = manuscript.split('|').map(part => part.trim().replace(/^[/#]/, ''));
+  expect(chaptersIn(manuscript)).toEqual(names.filter(name => !/…|^\p{Lu}\p{Ll}+\.$/u.test(name)));
+});
+
+test.each([
+  ['a sentence and a year', 'Kapitel 7 hatte sie nie gelesen. | … | 1914 | … | 1915 | … | 1916 | …', []],
+  [
+    'a table of contents',
+    'Prolog | Kapitel 1: Nebel 7 | | Kapitel 2: Flut 19 | Prolog | … | Kapitel 1 | … | Kapitel 2 | …',
+    ['Prolog', 'Kapitel 1', 'Kapitel 2'],
+  ],
+  ['one of numbers and names', '1 | Nebel | | 2 | Flut | | 3 | Ebbe | | /1 | … | 2 | … | 3 | …', ['1', '2', '3']],
+  ['one in which few names tell', 'Prolog | Nebel | Epilog | Prolog | … | #Nebel | … | Epilog | …', ['Prolog', 'Nebel', 'Epilog']],
+  ['one above headings', 'Prolog | Nebel | Epilog | #Prolog | … | #Nebel | … | #Epilog | …', ['Prolog', 'Nebel', 'Epilog']],
+  [
+    'one below headings',
+    '#Kapitel 1 | … | #Kapitel 2 | … | #Kapitel 3 | … | Kapitel 1 | Kapitel 2 | Kapitel 3',
+    ['Kapitel 1', 'Kapitel 2', 'Kapitel 3'],
+  ],
+  ['names below titles', '#Nebel | Kapitel 1 | … | #Flut | Kapitel 2 | … | #Ebbe | Kapitel 3 | …', ['Nebel', 'Flut', 'Ebbe']],
+  ['one at the end', 'Kapitel 1 | … | Kapitel 2 | … | Inhalt | Kapitel 1 | Kapitel 2 | Epilog', ['Kapitel 1', 'Kapitel 2']],
+  ['a table', 'Kapitel 1 | … | 1 | Anna | 2 | Karl | 3 | Käthe | … | Kapitel 2 | …', ['Kapitel 1', 'Kapitel 2']],
+  ['sections', '1 | … | 2 | … | 3 | … | 1 | … | 2 | …', []],
+  [
+    'sections of one chapter',
+    '#Nebel | … | #Flut | 1 | … | 2 | … | 3 | … | #Ebbe | … | #Sturm | … | #Regen | …',
+    ['Nebel', 'Flut', 'Ebbe', 'Sturm', 'Regen'],
+  ],
+  ['page numbers above page breaks', '… | 1 | /… | 2 | /… | 3 | /…', []],
+  ['page numbers', '~ | 1 | … | ~ | 2 | … | ~ | 3 | … | 4 | … | ~ | 5 | …', []],
+])('what names or counts no chapter stays text: %s', (_, manuscript, chapters) => {
+  expect(chaptersIn(manuscript)).toEqual(chapters);
+});

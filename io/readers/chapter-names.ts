@@ -1,0 +1,152 @@
+import { isChapterHeading, type ManuscriptBlock, runsText } from '../../core/model/published';
+import { roman } from '../../lib/roman';
+import { endsSentence } from './line-ends';
+
+/** A chapter's name alone, perhaps with its title; "Kapitel 7 hatte sie nie gelesen." is none. */
+const chapterName =
+  /^((?:\d+\.|[IVXLC]+\.|\p{L}+tes)[^\S\n]+Kapitel|Kapitel[^\S\n]+(?:\d+|[IVXLC]+|\p{L}+)|Prolog|Epilog)(?:[^\S\n]*(?:[:.–—-]\n?|\n)(?:[^\n]{0,99}[^.\n])?)?$/iu;
+
+const nameIn = (text: string) => chapterName.exec(text)?.[1]?.toLowerCase();
+
+const digitsIn = (text: string) => /^([1-9]\d{0,2})\.?$/.exec(text)?.[1];
+const numerals = new Map(Array.from({ length: 99 }, (_, index) => [roman(index + 1), String(index + 1)]));
+const numeralIn = (text: string) => numerals.get(text.replace(/\.$/, ''));
+
+/** A paragraph that is not empty. */
+interface Line {
+  block: ManuscriptBlock;
+  text: string;
+  startsPage: boolean;
+}
+
+function linesOf(blocks: readonly ManuscriptBlock[]): Line[] {
+  let startsPage = false;
+  return blocks.flatMap(block => {
+    startsPage ||= block.type === 'page-break' || !!block.pageBreakBefore;
+    const text = runsText(block.runs).trim();
+    if (!text) return [];
+    const line = { block, text, startsPage };
+    startsPage = false;
+    return line;
+  });
+}
+
+interface Name {
+  name: string;
+  /** The place of its line among all. */
+  index: number;
+  /** How much text follows, up to the next name or heading. */
+  length: number;
+}
+
+/** So much text stands between two chapters' names, and not between the lines of a table of contents or of a table. */
+const shortestChapter = 150;
+
+/** The names in rows with hardly any text between them. A new page, a heading, and a name that comes again begin the next row. */
+function rowsOfNames(lines: readonly Line[], nameOf: (text: string) => string | undefined): Name[][] {
+  const rows: Name[][] = [];
+  const inRow = new Set<string>();
+  let last: Name | undefined;
+  let isNewRow = true;
+  for (const [index, { block, text, startsPage }] of lines.entries()) {
+    isNewRow ||= startsPage;
+    const name = block.type === 'paragraph' && !block.within ? nameOf(text) : undefined;
+    if (name) {
+      if (isNewRow || inRow.has(name)) {
+        rows.push([]);
+        inRow.clear();
+      }
+      inRow.add(name);
+      last = { name, index, length: 0 };
+      rows.at(-1)!.push(last);
+      isNewRow = false;
+    } else if (isChapterHeading(block)) {
+      last = undefined;
+      isNewRow = true;
+    } else if (last) {
+      last.length += text.length;
+      isNewRow ||= last.length >= shortestChapter;
+    }
+  }
+  return rows;
+}
+
+/**
+ * The lines that name chapters. In a typed table of contents they stand close together, or come again with their text. Where each
+ * stands below a heading, they are the second lines of titles.
+ */
+function namedChapters(lines: readonly Line[]): Name[] {
+  const rows = rowsOfNames(lines, nameIn);
+  const names = rows.flat();
+  if (names.length > 2 && names.every(({ index }) => index && isChapterHeading(lines[index - 1]!.block))) return [];
+  const places = lines.map(({ text }, index) => [nameIn(text), index] as const);
+  const lastOf = new Map(places);
+  const firstOf = new Map(places.reverse());
+  // At the end of a book they wait for their text.
+  const isPlan = (row: Name[]) =>
+    row === rows.at(-1) && row.at(-1)!.length < shortestChapter && row.every(({ name, index }) => firstOf.get(name) === index);
+  return rows.flatMap(row =>
+    row.length < 3 || isPlan(row) ? row.filter(({ name, index, length }) => length >= shortestChapter || lastOf.get(name) === index) : [],
+  );
+}
+
+/** The numbers that count the chapters from 1, of which one may be missing or there twice; none when they count anything else. */
+function numberedChapters(lines: readonly Line[], numberIn: (text: string) => string | undefined): Name[] {
+  const numbers = rowsOfNames(lines, numberIn).flatMap(row => (row.length < 3 ? row : []));
+  let last = 0;
+  const chapters = numbers.filter(({ name }) => {
+    const step = Number(name) - last;
+    if (last ? step < 0 || step > 2 : step !== 1) return false;
+    last += step;
+    return true;
+  });
+  const isCount = chapters.length > 2 && chapters.length > 0.8 * numbers.length && numbers.filter(({ name }) => name === '1').length === 1;
+  return isCount && !arePageNumbers(lines, chapters) && areChapters(lines, chapters) ? chapters : [];
+}
+
+/** Page numbers often part a sentence, or stand right above a new page. */
+function arePageNumbers(lines: readonly Line[], numbers: readonly Name[]): boolean {
+  const onEdges = numbers.filter(({ index }) => {
+    const [before, own, after] = [lines[index - 1], lines[index]!, lines[index + 1]];
+    const isInSentence = !!before && !endsSentence(before.text) && (before.text.length > 80 || /^\p{Ll}/u.test(after?.text ?? ''));
+    return isInSentence || (!own.startsPage && !!after?.startsPage);
+  });
+  return onEdges.length > numbers.length / 3;
+}
+
+/** Whether the numbers fill the book, and not only one of its chapters or stories; between them there are only the headings of a few parts. */
+function areChapters(lines: readonly Line[], numbers: readonly Name[]): boolean {
+  const first = numbers[0]!.index;
+  const last = numbers.at(-1)!.index;
+  // A heading right below a number is its title.
+  const titles = new Set(numbers.map(({ index }) => index + 1));
+  const headings = [...lines.keys()].filter(index => index > first && isChapterHeading(lines[index]!.block) && !titles.has(index));
+  const between = headings.filter(index => index < last);
+  const lengthOf = (part: readonly Line[]) => part.reduce((length, { text }) => length + text.length, 0);
+  const own = lengthOf(lines.slice(first, headings[between.length]));
+  return own >= lengthOf(lines) / 2 && between.length <= numbers.length / 3 && !between.some(index => nameIn(lines[index]!.text));
+}
+
+/** Headings are bold anyway. */
+function asHeading(block: ManuscriptBlock): ManuscriptBlock {
+  const runs = block.runs!.map(({ text, marks: { bold, ...marks } }, index, all) => {
+    const start = index ? text : text.trimStart();
+    return { text: index < all.length - 1 ? start : start.trimEnd(), marks };
+  });
+  return { ...block, type: 'h1', runs: runs.filter(({ text }) => text) };
+}
+
+function withHeadings(blocks: ManuscriptBlock[], chaptersIn: (lines: readonly Line[]) => Name[]): ManuscriptBlock[] {
+  const lines = linesOf(blocks);
+  const chapters = new Set(chaptersIn(lines).map(({ index }) => lines[index]!.block));
+  return chapters.size ? blocks.map(block => (chapters.has(block) ? asHeading(block) : block)) : blocks;
+}
+
+/**
+ * Makes headings of the lines that name or count the chapters of a typed manuscript. A line that is none would begin a new page in the
+ * printed book: in doubt it stays text.
+ */
+export function nameChapters(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
+  const named = withHeadings(blocks, namedChapters);
+  return withHeadings(named, lines => [digitsIn, numeralIn].flatMap(numberIn => numberedChapters(lines, numberIn)));
+}
