@@ -159,6 +159,8 @@ export interface CoverLayer {
   _customColor?: boolean;
   /** Its shadow was set or taken away by hand. */
   _customReadable?: boolean;
+  /** On the title: its size was set in the form. */
+  _chosenSize?: boolean;
   /** Where the program has put it last, and the size if it has chosen that too; what differs was set by hand. */
   _arranged?: { x: number; y: number; size?: number };
 }

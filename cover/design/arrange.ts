@@ -1,39 +1,52 @@
-import { clamp, formatMetrics, type Sheet, sheetOf } from '../drawing/geometry';
+import { type Box, clamp, formatMetrics, overlap, type Sheet, sheetOf } from '../drawing/geometry';
 import { boxOf, type Measuring, safeDistance, setLayer } from '../drawing/lettering';
 import { validISBN13 } from '../print/barcode';
 import type { CoverLayer, CoverLayerName } from '../published';
-import { ELEMENT_DEFAULTS } from './defaults';
+import { defaults, ELEMENT_DEFAULTS, titleHeights } from './defaults';
 import type { Cover } from './record';
 
 /** A hair more than printers ask for. */
 const distance = safeDistance + 0.5;
 /** Type smaller than this can't be read on a back. */
 const smallestBlurb = 7;
+const smallestTitle = 14;
+const smallestOnSpine = 4.5;
+/** A line that is condensed to less than this share of its width looks squashed. */
+const narrowest = 0.8;
 /** The layers that move with the format until the author places them. The blurb comes last: it fills the room that the others leave. */
-const arranged = ['backTagline', 'imprint', 'price', 'isbn', 'series', 'genre', 'blurb'] as const;
+const arranged = ['backTagline', 'imprint', 'price', 'isbn', 'series', 'genre', 'spineAuthor', 'spineTitle', 'blurb'] as const;
+/** Those that have a room of their own. */
+const fitters = { spineAuthor: keepOnSpine, spineTitle: fitSpineTitle, blurb: fitBlurb };
 
 /** Whether it stands where the program has put it: at the usual place, or at the one found for this cover. */
-const isUnplaced = ({ x, y, _arranged }: CoverLayer, name: CoverLayerName) =>
-  [ELEMENT_DEFAULTS[name], _arranged].some(place => place?.x === x && place.y === y);
+function isUnplaced({ x, y, zone, rotate = 0, _arranged }: CoverLayer, name: CoverLayerName): boolean {
+  const usual = ELEMENT_DEFAULTS[name];
+  const isTurned = zone !== usual.zone || rotate !== (usual.rotate ?? 0);
+  return !isTurned && [usual, _arranged].some(place => place?.x === x && place.y === y);
+}
 
 /**
- * Keeps the texts that the author has not placed inside the area that survives the cutting, whatever the format, and fits the blurb
- * between the heading of the back and what stands at its foot. A size that she has set stays.
+ * Keeps the texts that the author has not placed inside the area that survives the cutting, whatever the format, and clear of one another:
+ * the blurb between the heading of the back and what stands at its foot, the titles beside the names. A size that she has set stays.
  */
 export function arrangeTexts(context: Measuring, cover: Cover) {
   const sheet = sheetOf(formatMetrics(cover, 72));
+  // Type is rounded to whole pixels, which adds up in a long line.
+  const printed = sheetOf(formatMetrics(cover));
   for (const name of arranged) {
     const layer = cover.elements[name];
-    if (!isUnplaced(layer, name) || layer.rotate || layer.zone !== ELEMENT_DEFAULTS[name].zone) continue;
+    if (!isUnplaced(layer, name)) continue;
     const { x, y, size } = ELEMENT_DEFAULTS[name];
-    // The program chooses no size but the blurb's, and begins again with the usual one each time.
-    const isFitted = name === 'blurb' && !layer._customSize && layer.size === layer._arranged?.size;
+    // The program chooses no other sizes than these, and begins again with the usual one each time.
+    const fitter = name in fitters && fitters[name as keyof typeof fitters];
+    const isFitted = fitter && !layer._customSize && layer.size === layer._arranged?.size;
     const given = isFitted ? size : layer.size;
     Object.assign(layer, { x, y, size: given });
-    if (name === 'blurb') fitBlurb(context, cover, sheet);
+    if (fitter) fitter(context, cover, name === 'blurb' ? sheet : printed);
     else keepInside(context, cover, name, sheet);
     layer._arranged = { x: layer.x, y: layer.y, ...(layer.size !== given && { size: layer.size }) };
   }
+  fitTitle(context, cover, [sheet, printed]);
 }
 
 function keepInside(context: Measuring, cover: Cover, name: CoverLayerName, sheet: Sheet) {
@@ -74,4 +87,89 @@ function fitBlurb(context: Measuring, cover: Cover, sheet: Sheet) {
   while (height > bottom - top && size > smallest) height = heightAt((size -= 0.5));
   const half = height / 2;
   layer.y = (clamp(middle, top + half, Math.max(top + half, bottom - half)) / h) * 100;
+}
+
+/** Moves a name up that the foot of the spine would cut off. */
+function keepOnSpine(context: Measuring, cover: Cover, sheet: Sheet) {
+  const { h } = sheet.metrics;
+  const box = boxOf(context, cover, 'spineAuthor', sheet);
+  if (box && box.y + box.height > h) cover.elements.spineAuthor.y = 100 * (1 - (distance + box.height / 2) / h);
+}
+
+function isSquashed(context: Measuring, cover: Cover, name: CoverLayerName, sheet: Sheet): boolean {
+  const { lines, width } = setLayer(context, cover, name, sheet);
+  return lines.some(line => context.measureText(line).width * narrowest > width);
+}
+
+/** Keeps the title on the spine clear of the author's name. Volumes of a series line up by its middle, so it leaves that only if it must. */
+function fitSpineTitle(context: Measuring, cover: Cover, sheet: Sheet) {
+  const { spineTitle: layer, spineAuthor } = cover.elements;
+  const { h } = sheet.metrics;
+  const title = () => boxOf(context, cover, 'spineTitle', sheet) ?? { y: 0, height: 0 };
+  const name = spineAuthor.visible && spineAuthor.zone === 'spine' ? boxOf(context, cover, 'spineAuthor', sheet) : null;
+  const { y, height } = title();
+  // With no more than a blank between them they read as one text.
+  const isClear = !name || name.y - y - height > 1 || y - name.y - name.height > 1;
+  if (isClear && !isSquashed(context, cover, 'spineTitle', sheet)) return;
+
+  const gap = 0.03 * h;
+  const isBelow = !!name && name.y + name.height / 2 > h / 2;
+  const start = name && !isBelow ? name.y + name.height + gap : distance;
+  const end = name && isBelow ? name.y - gap : h - distance;
+  const isTooLong = () => title().height > end - start || isSquashed(context, cover, 'spineTitle', sheet);
+  while (!layer._customSize && layer.size > smallestOnSpine && isTooLong()) layer.size -= 0.5;
+  const half = title().height / 2;
+  layer.y = (clamp(h / 2, start + half, Math.max(start + half, end - half)) / h) * 100;
+}
+
+/**
+ * Makes the title on the front smaller where it lies over the texts around it, loses a line or is squashed. In the middle of the front the
+ * subtitle makes way first. A title that the author has moved keeps its size, and a text that she has moved onto it is meant so.
+ */
+function fitTitle(context: Measuring, cover: Cover, sheets: [Sheet, Sheet]) {
+  const [sheet] = sheets;
+  const { title, subtitle } = cover.elements;
+  const { h } = sheet.metrics;
+  const isSizeOurs = !title._customSize && !title._chosenSize && cover.titleSize === defaults.titleSize;
+  const isOurs = Object.values(titleHeights).includes(title.y) && isUnplaced({ ...title, y: ELEMENT_DEFAULTS.title.y }, 'title');
+  if (!isOurs) {
+    if (isSizeOurs) title.size = title._arranged?.size ?? title.size;
+    return;
+  }
+  delete title._arranged;
+  if (isUnplaced(subtitle, 'subtitle')) {
+    subtitle.y = ELEMENT_DEFAULTS.subtitle.y;
+    delete subtitle._arranged;
+  }
+
+  const boxesOf = (...names: CoverLayerName[]) =>
+    names
+      .filter(name => cover.elements[name].visible && isUnplaced(cover.elements[name], name))
+      .flatMap(name => boxOf(context, cover, name, sheet) ?? []);
+  const subtitles = boxesOf('subtitle');
+  const [moving] = title.y === titleHeights.center ? subtitles : [];
+  const fixed = [...boxesOf('author', 'series', 'genre'), ...(moving ? [] : subtitles)];
+  const isSet = (isFree: (box: Box) => boolean) =>
+    sheets.every(each => {
+      const box = boxOf(context, cover, 'title', each);
+      const { lines, lineCount } = setLayer(context, cover, 'title', each);
+      return !box || (lines.length === lineCount && !isSquashed(context, cover, 'title', each) && isFree(box));
+    });
+  // A word may go to the next line in print and not in the small picture.
+  const hasSameBreaks = () => new Set(sheets.map(each => setLayer(context, cover, 'title', each).lines.join('\n'))).size === 1;
+  if (isSet(box => ![...fixed, ...subtitles].some(other => overlap(box, other)))) return;
+
+  const gap = 0.02 * h;
+  const middle = (title.y / 100) * h;
+  const top = Math.max(distance, ...fixed.filter(({ y }) => y < middle).map(({ y, height }) => y + height + gap));
+  const foot = Math.min(h - distance, ...fixed.filter(({ y }) => y >= middle).map(({ y }) => y - gap));
+  const room = 2 * Math.min(middle - top, foot - middle - (moving ? moving.height + gap : 0));
+  if (isSizeOurs) {
+    while (title.size > smallestTitle && !(isSet(({ height }) => height <= room) && hasSameBreaks())) title.size--;
+    title._arranged = { x: title.x, y: title.y, size: title.size };
+  }
+  if (!moving) return;
+  const end = middle + (boxOf(context, cover, 'title', sheet)?.height ?? 0) / 2 + gap;
+  subtitle.y = (100 * (clamp(end, moving.y, foot - moving.height) + moving.height / 2)) / h;
+  subtitle._arranged = { x: subtitle.x, y: subtitle.y };
 }

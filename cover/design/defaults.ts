@@ -76,6 +76,9 @@ export const ELEMENT_DEFAULTS: Readonly<Record<CoverLayerName, Readonly<CoverLay
   genre: layer('Vorderseite · Genre', 'front', 84, 92, 9, '#f0e7d9', 'right', 25),
 };
 
+/** Where "Titelposition" puts the title's middle on the front, in percent. */
+export const titleHeights = { top: ELEMENT_DEFAULTS.title.y, center: 50, bottom: 76 };
+
 export const layerNames = Object.keys(ELEMENT_DEFAULTS) as CoverLayerName[];
 
 /** A picture that lies in the record itself, and not among the program's files. */

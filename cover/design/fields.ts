@@ -1,10 +1,7 @@
 import { calculatedSpine } from '../drawing/geometry';
-import { ELEMENT_DEFAULTS } from './defaults';
+import { titleHeights } from './defaults';
 import { formats } from './formats';
 import type { Cover } from './record';
-
-/** Where the title's middle stands on the front, in percent. */
-const titleHeights = { top: ELEMENT_DEFAULTS.title.y, center: 50, bottom: 76 };
 
 /** Takes a value of the form into the cover, with what follows from it. */
 export function inputChanged(cover: Cover, field: keyof Cover, value: string | number | boolean) {
@@ -15,6 +12,7 @@ export function inputChanged(cover: Cover, field: keyof Cover, value: string | n
   if (field === 'trimWidth' || field === 'trimHeight') cover.formatPreset = 'custom';
   // In both directions: typing by hand begins with the width that the field has shown until then.
   if (field === 'manualSpine') cover.spineWidth = Number(calculatedSpine({ ...cover, manualSpine: false }).toFixed(2));
+  if (field === 'titleSize') cover.elements.title._chosenSize = true;
   if (field === 'titlePosition') cover.elements.title.y = titleHeights[cover.titlePosition];
   if (field === 'textAlign') cover.elements.title.align = cover.textAlign;
   // Every layer names a font; only one that differs from the cover's is the layer's own choice.

@@ -90,6 +90,33 @@ test('a size that the author has set stays whatever else changes, and the progra
   expect(completeCover({ ...fitted, blurb: 'Kurz.' }).elements.blurb.size).toBe(12);
 });
 
+test('a title gets smaller only where it meets other texts, and keeps the size that the author has set or dragged it with', () => {
+  const long = 'Wenn Schwestern im Spätsommer heimlich Geschichten erzählen';
+  const titleOf = (fields: object) => completeCover({ author: 'Käthe Sörensen', title: long, ...fields }).elements.title;
+  expect(titleOf({ title: 'Das Licht am Siel' })).toMatchObject({ size: 46, y: 37 });
+  const { size, _arranged } = titleOf({});
+  expect(size).toBeLessThan(40);
+  expect(titleOf({ elements: { title: { x: 50, y: 30, _arranged } } }).size).toBe(size);
+  expect(titleOf({ elements: { title: { x: 50, y: 30 } } }).size).toBe(46);
+  expect(titleOf({ titleSize: 50 }).size).toBe(50);
+  expect(titleOf({ elements: { title: { size: 44, _customSize: true } } }).size).toBe(44);
+  const cover = completeCover({ title: long });
+  inputChanged(cover, 'titleSize', 46);
+  expect(completeCover(cover).elements.title.size).toBe(46);
+  inputChanged(cover, 'titlePosition', 'center');
+  expect(completeCover(cover).elements.subtitle.y).toBeGreaterThan(70);
+});
+
+test('the titles of a series stay on one height of the spine, but for one that would meet the name', () => {
+  const heightOf = (title: string, spineAuthor = {}) =>
+    completeCover({ title, author: 'Marie-Luise Leutheusser', elements: { spineAuthor } }).elements.spineTitle.y;
+  expect(['Ebbe', 'Das Licht am Siel'].map(title => heightOf(title))).toEqual([50, 50]);
+  const long = 'Die unwahrscheinliche Reise des Herrn Grünwald';
+  expect(heightOf(long)).toBeLessThan(49);
+  expect(heightOf(long, { y: 12 })).toBeGreaterThan(51);
+  expect(heightOf(long, { visible: false })).toBe(50);
+});
+
 test('fields of the form pull along what depends on them', () => {
   const cover = completeCover({ pageCount: 400, manualSpine: true, spineWidth: 33, elements: { blurb: { font: 'Garamond' } } });
   inputChanged(cover, 'formatPreset', 'a4');

@@ -51,7 +51,7 @@ test('four layers wrap, the others stay one line, and the spine limits its type'
     return setLayer({ font: '', measureText: text => ({ width: text.length * 100 }) }, cover, name, sheetOf(formatMetrics(cover)));
   };
   const title = 'Das Licht\nam Donaudampfschiffsiel nah';
-  expect(set('title', { title })).toMatchObject({ size: 248, lines: ['Das Licht am', 'Donaudampfschiffsiel', 'nah'] });
+  expect(set('title', { title })).toMatchObject({ size: 178, lines: ['Das Licht am', 'Donaudampfschiffsiel', 'nah'] });
   expect(set('spineTitle', { title })).toMatchObject({ size: 75, lineCount: 1, width: 0.86 * 2480 });
   expect(set('spineTitle', { pageCount: 40 }).size).toBe(18);
   expect(set('blurb', { blurb: 'Sturmflutnacht '.repeat(30) })).toMatchObject({ size: 65, lineCount: 30, lines: { length: 28 } });

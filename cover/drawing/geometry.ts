@@ -36,6 +36,14 @@ export interface Sheet extends Size {
   scale: number;
 }
 
+/** Boxes may touch by so many millimetres: letters rarely fill theirs. */
+const touching = 0.5;
+
+/** Whether two texts on one face lie over one another. */
+export const overlap = (a: Box, b: Box) =>
+  Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x) > touching &&
+  Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y) > touching;
+
 export const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
 
 /** A leaf carries two pages. */

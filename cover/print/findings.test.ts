@@ -49,6 +49,7 @@ test.each<[Record<string, unknown>, ImageInfo, string, string]>([
   [{ elements: { subtitle: {}, blurb: {} } }, sharp, 'warning', 'Untertitel, Klappentext: Der Beispieltext'],
   [{ volume: '2', elements: { series: { x: 10 } } }, sharp, 'warning', 'Reihe: Abstand'],
   [{ elements: { blurb: { y: 78 } }, blurb: 'Wort '.repeat(40) }, sharp, 'warning', 'Klappentext und ISBN-Barcode liegen übereinander'],
+  [{ elements: { spineTitle: { y: 51 }, spineAuthor: { y: 52 } } }, sharp, 'warning', 'Titel und Name liegen auf dem Buchrücken'],
   [
     { elements: { blurb: { size: 9.5 } }, blurb: 'Wort\n\n'.repeat(18) },
     sharp,

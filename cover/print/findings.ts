@@ -2,7 +2,7 @@ import { counted, inPages } from '../../lib/text';
 import { layerNames } from '../design/defaults';
 import type { Cover } from '../design/record';
 import { showsSample } from '../design/texts';
-import { type Box, formatMetrics, mmText, type Sheet, type Size, sheetOf } from '../drawing/geometry';
+import { type Box, formatMetrics, mmText, overlap, type Sheet, type Size, sheetOf } from '../drawing/geometry';
 import { boxOf, type Measuring, safeDistance, setLayer } from '../drawing/lettering';
 import type { CoverLayerName, PrintCheckItem } from '../published';
 import { validISBN13 } from './barcode';
@@ -10,8 +10,6 @@ import { validISBN13 } from './barcode';
 /** What loading the cover's picture has shown; null for a cover without one. */
 export type ImageInfo = Size | { error: string } | null;
 
-/** Boxes may touch by so many millimetres: letters rarely fill theirs. */
-const touching = 0.5;
 const labels: Partial<Record<CoverLayerName, string>> = {
   isbn: 'ISBN-Barcode',
   title: 'Titel',
@@ -62,10 +60,6 @@ function placedTexts(context: Measuring, cover: Cover, sheet: Sheet): PlacedText
   });
 }
 
-const overlap = (a: Box, b: Box) =>
-  Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x) > touching &&
-  Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y) > touching;
-
 /** What is wrong with the texts as they are set: too near an edge, over one another, or longer than their layer. */
 function textFindings(context: Measuring, cover: Cover): PrintCheckItem[] {
   const sheet = sheetOf(formatMetrics(cover, 72));
@@ -89,6 +83,11 @@ function textFindings(context: Measuring, cover: Cover): PrintCheckItem[] {
       .filter(({ name, box }) => cover.elements[name].zone === cover.elements[text.name].zone && overlap(box, text.box))
       .map(other => warning(`${labelOf(text.name)} und ${labelOf(other.name)} liegen übereinander.`)),
   );
+  const [title, author] = (['spineTitle', 'spineAuthor'] as const).map(name => {
+    const { visible, zone } = cover.elements[name];
+    return visible && zone === 'spine' && boxOf(context, cover, name, sheet);
+  });
+  if (title && author && overlap(title, author)) overprinted.push(warning('Titel und Name liegen auf dem Buchrücken übereinander.'));
   return [...cutOff, ...nearEdge, ...overprinted];
 }
 

@@ -91,7 +91,10 @@ export function updateProImageControls(cover: Cover) {
 }
 
 export function syncInputs(cover: Cover) {
-  for (const field of fields) showField(field, cover[field]);
+  const { title } = cover.elements;
+  // The title's size as it is drawn, where the program has fitted it to its place.
+  const shown = title._customSize ? cover : { ...cover, titleSize: title.size };
+  for (const field of fields) showField(field, shown[field]);
   const spine = control(ids.spineWidth);
   spine.disabled = !cover.manualSpine;
   if (spine.disabled) spine.value = calculatedSpine(cover).toFixed(2);
