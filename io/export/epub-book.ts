@@ -1,3 +1,4 @@
+import { frontElement } from '../../core/model/published';
 import { Pace } from '../../lib/async/pause';
 import type { ArchiveEntry } from '../archive-now';
 import { type Picture, pictureExtensions } from '../pictures';
@@ -15,7 +16,7 @@ import {
   xhtmlPage,
 } from './epub-parts';
 import { chapterToXhtml } from './epub-text';
-import type { ExportChapter } from './source';
+import { type ExportChapter, saysTitle } from './source';
 
 const page = 'application/xhtml+xml';
 
@@ -53,7 +54,9 @@ export async function epubEntries(
     spine.push('coverpage');
   }
   // The author's own pages say it already.
-  if (!chapters.some(chapter => chapter.isTitlePage)) {
+  const saysWhatItIs = ({ isTitlePage, elements }: ExportChapter) =>
+    isTitlePage && (elements.some(element => frontElement(element) === 'title') || saysTitle(elements, book.title));
+  if (!chapters.some(saysWhatItIs)) {
     add({ id: 'titlepage', href: 'title.xhtml', type: page }, titlePage(book));
     spine.push('titlepage');
   }

@@ -11,7 +11,12 @@ const pageBreak = '<div data-manual-page-break="1"><br></div>';
 
 /** The files of an e-book by their names, without their heads. */
 async function filesOf(html: string, more: Partial<typeof about> = {}) {
-  const entries = await epubEntries({ ...about, ...more }, chaptersOf(parseInert(html)), new Map([['wal.png', picture]]), null);
+  const entries = await epubEntries(
+    { ...about, ...more },
+    chaptersOf(parseInert(html), about.title),
+    new Map([['wal.png', picture]]),
+    null,
+  );
   return Object.fromEntries(entries.map(({ name, content }) => [name.replace('OEBPS/', ''), String(content).replace(/^.*<body>\n/s, '')]));
 }
 
@@ -60,4 +65,47 @@ test('a novel whose paragraphs begin with blanks is set in once', async () => {
   const files = await filesOf(`<h2>Eins</h2><p>    ${long}  Sie schwieg.</p><p>    »Hart«, sagte sie.</p><p>${long}<br>${long}</p>`);
   expect(files['chapter_1.xhtml']).not.toMatch(/\u00a0|style=/);
   expect(files['style.css']).toContain('text-indent:1.2em;');
+});
+
+const page = (...lines: string[]) => lines.map(line => (line.startsWith('<') ? line : `<p>${line}</p>`)).join('') + pageBreak;
+const long = `<p>${'Der Wind kam von der See, und niemand sprach. '.repeat(40)}</p>`;
+const chapters = `<h1>Ankunft</h1>${long}<h1>Abfahrt</h1>${long}`;
+const verses = `<p>${'Der Nebel steigt<br>'.repeat(12)}</p>`;
+const image = '<img src="wal.png">';
+
+/** Which pages come before the text, "+" being one that the e-book adds, and what the contents lead to. */
+async function planOf(html: string) {
+  const files = await filesOf(html);
+  const contents = [...files['nav.xhtml']!.matchAll(/<a [^>]*>(.*?)<\/a>/g)].map(([, title]) => title);
+  const front = [...files['content.opf']!.matchAll(/idref="(titlepage|front)/g)].map(([, kind]) => (kind === 'front' ? 'F' : '+'));
+  return `${front.join('')} ${contents.join(' | ')}`;
+}
+
+test.each([
+  [page('Ilse Harmsen', 'Die Brandung', 'Roman') + page('Für Paul') + page('', 'Motto') + chapters, 'FFF Ankunft | Abfahrt'],
+  [page('DIE', '', 'BRANDUNG') + pageBreak + chapters, 'F Ankunft | Abfahrt'],
+  [page('Ilse Harmsen: Die Bran-<br>dung. Ein Küstenroman') + page(image) + chapters, 'FF Ankunft | Abfahrt'],
+  [page('<h1>Die Brandung</h1>', '<h2>Roman</h2>') + page('Für Paul') + chapters, 'FF Ankunft | Abfahrt'],
+  [`<p>Die Brandung</p><p data-tk-page-break-before="1">Für Paul</p>${pageBreak}${chapters}`, 'FF Ankunft | Abfahrt'],
+  // Nobody else says how the book is called.
+  [page('Für Paul') + chapters, '+F Ankunft | Abfahrt'],
+  // Text that is to be found.
+  [page('Die Brandung') + page(long) + chapters, 'F Auftakt / Prolog | Ankunft | Abfahrt'],
+  [`${page('Die Brandung')}<p>Es war Mai.</p>${chapters}`, 'F Auftakt / Prolog | Ankunft | Abfahrt'],
+  [page('Ein Vers').repeat(9) + chapters, '+ Auftakt / Prolog | Ankunft | Abfahrt'],
+  [page('<h2>Die Brandung</h2>', verses) + page('<h2>Ebbe</h2>', verses), '+ Die Brandung | Ebbe'],
+  // Without chapters.
+  [page('Die Brandung') + page('Für Paul') + long, 'FF Die Brandung'],
+  [page('Die Brandung', image) + page('Für Paul') + page(image).repeat(3), 'FF Die Brandung'],
+  [long, '+ Die Brandung'],
+])('title pages that the author has typed stay apart, and the contents name the text alone: %#', async (html, plan) => {
+  expect(await planOf(html)).toBe(plan);
+});
+
+test('a chapter’s number and the name below it are one chapter', async () => {
+  const numbered = (number: string, name: string) => `<h1>${number}</h1><h1>${name}</h1>${long}`;
+  expect(await planOf(numbered('Kapitel 1', 'Ankunft') + numbered('Kapitel 2', 'Abfahrt'))).toBe(
+    '+ Kapitel 1: Ankunft | Kapitel 2: Abfahrt',
+  );
+  expect(await planOf(numbered('– 1 –', 'Ankunft') + numbered('2.', 'Abfahrt'))).toBe('+ 1. Ankunft | 2. Abfahrt');
 });

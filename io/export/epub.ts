@@ -18,7 +18,7 @@ export async function writeEpub() {
   const authorInBook = titleAndAuthor().author;
   // The e-book has contents of its own, which lead to their places.
   for (const line of manuscript.querySelectorAll('[data-tk-toc-role]')) line.remove();
-  const chapters = chaptersOf(manuscript);
+  const chapters = chaptersOf(manuscript, title);
   const { title: coverTitle, author, subtitle } = await coverTexts(workId);
   const cover = await coverPicture(workId);
   const isStandardCover = !!cover && (await window.TintenkateCoverStudio?.getStateSnapshot())?.templateId === 'standard-cover';

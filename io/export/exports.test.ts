@@ -68,10 +68,15 @@ const about = {
 };
 
 test('an e-book has the book’s chapters, text and pictures', async () => {
-  const entries = openNow(packNow(await epubEntries(about, chaptersOf(book), pictures, null)));
+  const entries = openNow(packNow(await epubEntries(about, chaptersOf(book, about.title), pictures, null)));
   const text = (name: string) => strFromU8(entries[`OEBPS/${name}`]!);
   expect(Object.keys(entries)[0]).toBe('mimetype');
-  expect(chaptersOf(book).map(chapter => chapter.title)).toEqual(['Auftakt / Prolog', 'Ärger & Öl', 'Kapitel 3', 'Leeres Kapitel']);
+  expect(chaptersOf(book, about.title).map(chapter => chapter.title)).toEqual([
+    'Auftakt / Prolog',
+    'Ärger & Öl',
+    'Kapitel 3',
+    'Leeres Kapitel',
+  ]);
   const chapter = text('chapter_2.xhtml');
   expect(chapter).toContain('<span class="drop-cap">E</span>in <strong>fetter </strong><strong><em>und kursiver</em></strong>');
   expect(chapter.match(/<p><br\/><\/p>/g)).toHaveLength(1);
@@ -87,7 +92,7 @@ test('an e-book begins with the author’s title pages, can be read at night and
     `<p data-tk-frontmatter-gap-mm="25" style="margin-top:25mm;text-align:center"><span style="font-size:24pt">${text}</span></p>${rest}`;
   const pageBreak = '<div data-manual-page-break="1"><br></div>';
   const start = `${line('Wellen', pageBreak)}${line('Wellen')}${line('Eduard', pageBreak)}${pageBreak}`;
-  const chapters = chaptersOf(parseInert(`${start}<h2>Eins</h2><p>Text</p><img src="${picture}" alt="IMG_2034.png">`));
+  const chapters = chaptersOf(parseInert(`${start}<h2>Eins</h2><p>Text</p><img src="${picture}" alt="IMG_2034.png">`), about.title);
   const entries = openNow(packNow(await epubEntries(about, chapters, pictures, null)));
   const text = (name: string) => strFromU8(entries[`OEBPS/${name}`]!);
   expect(text('content.opf').match(/idref="\w+"/g)).toEqual(['idref="front_0"', 'idref="front_1"', 'idref="chapter_1"']);
@@ -97,7 +102,7 @@ test('an e-book begins with the author’s title pages, can be read at night and
   expect(text('chapter_1.xhtml')).toContain('alt=""');
   expect(text('style.css')).not.toMatch(/[{;]color:/);
   expect(text('content.opf')).toContain('<meta property="schema:accessMode">textual</meta>');
-  expect(chaptersOf(parseInert(`${pageBreak}<h1>Eins</h1>`)).map(({ title }) => title)).toEqual(['Eins']);
+  expect(chaptersOf(parseInert(`${pageBreak}<h1>Eins</h1>`), about.title).map(({ title }) => title)).toEqual(['Eins']);
 });
 
 test('the message after an export says how the book is called, and when its cover says something else', () => {

@@ -1,4 +1,4 @@
-import { frontElement, frontPages, joinLists } from '../../core/model/published';
+import { frontElement, frontPages, joinLists, secondLines } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
 import { activeWorkId } from '../../lib/store/key-value';
 import { headingText, plainTitle } from '../../lib/text';
@@ -89,27 +89,84 @@ export interface ExportChapter {
   elements: Element[];
 }
 
+const isHeading = (element: Element) => /^H[123]$/.test(element.tagName);
+const startsPage = (element?: Element) => element?.getAttribute('data-tk-page-break-before') === '1';
+
 /**
- * Cuts the book at its headings of the first three levels. Each title page before them is a part of its own; what else comes before the
- * first one is a chapter, too.
+ * Cuts the book at its headings of the first three levels; two that are one title stay together. Each title page before them is a part of
+ * its own; what else comes before the first one is a chapter, too, and the whole book when there is no other.
  */
-export function chaptersOf(book: Element): ExportChapter[] {
+export function chaptersOf(book: Element, bookTitle: string): ExportChapter[] {
   const elements = [...book.children];
-  const pages = frontPages(elements, frontElement);
-  const titlePages = pages.map(({ from, to }) => elements.slice(from, to)).filter(page => page.some(hasContent));
+  const second = secondHeadings(elements);
+  const titlePages = frontPages(elements, frontElement).map(({ from, to }) => elements.slice(from, to));
+  titlePages.push(...typedTitlePages(elements.slice(titlePages.flat().length), bookTitle));
   const chapters: ExportChapter[] = [];
-  for (const element of elements.slice(pages.at(-1)?.to ?? 0)) {
-    if (/^H[123]$/.test(element.tagName)) {
-      const title = plainTitle(headingText(element)) || `Kapitel ${chapters.length + 1}`;
-      chapters.push({ title, elements: [element] });
-    } else if (chapters.length) {
-      chapters.at(-1)!.elements.push(element);
+  for (const element of elements.slice(titlePages.flat().length)) {
+    const last = chapters.at(-1);
+    if (isHeading(element)) {
+      const title = plainTitle(headingText(element));
+      if (last && second.has(element)) {
+        last.title += `${/^(\d+|[IVXL]+)$/.test(last.title) ? '.' : /[.:!?…]$/.test(last.title) ? '' : ':'} ${title}`;
+        last.elements.push(element);
+      } else chapters.push({ title: title || `Kapitel ${chapters.length + 1}`, elements: [element] });
+    } else if (last) {
+      last.elements.push(element);
     } else if (hasContent(element)) {
       chapters.push({ title: 'Auftakt / Prolog', elements: [element] });
     }
   }
+  if (chapters.length === 1 && !isHeading(chapters[0]!.elements[0]!)) chapters[0]!.title = bookTitle;
   const titleOf = (page: Element[]) => headingText(page.find(hasContent)!) || 'Titelei';
-  return [...titlePages.map(page => ({ title: titleOf(page), isTitlePage: true, elements: page })), ...chapters];
+  const front = titlePages.filter(page => page.some(hasContent));
+  return [...front.map(page => ({ title: titleOf(page), isTitlePage: true, elements: page })), ...chapters];
+}
+
+function secondHeadings(elements: readonly Element[]): Set<Element> {
+  const headingOf = (element: Element) => (isHeading(element) ? { level: Number(element.tagName[1]), text: headingText(element) } : null);
+  const found = secondLines(elements, headingOf, element => {
+    const kind = frontElement(element);
+    return kind === 'blank' || kind === 'break' ? kind : 'text';
+  });
+  return new Set([...found].filter(heading => !startsPage(heading)));
+}
+
+const lettersInLine = 50;
+const linesOnPage = 30;
+const linesBelowTitle = 8;
+const mostTitlePages = 8;
+
+/** The pages that the author herself has put before the first chapter: short ones, each with a page break behind it. */
+function typedTitlePages(elements: readonly Element[], bookTitle: string): Element[][] {
+  const pages: Element[][] = [[]];
+  for (const [index, element] of elements.entries()) {
+    pages.at(-1)!.push(element);
+    if (frontElement(element) === 'break' || startsPage(elements[index + 1])) pages.push([]);
+  }
+  const isText = (page: Element[], index: number) => {
+    const heading = page.find(isHeading);
+    if (heading && !saysTitle([heading], bookTitle)) return true;
+    const lines = page.flatMap(linesOf).reduce((sum, line) => sum + Math.ceil(line.length / lettersInLine), 0);
+    // A poem may be called like the book.
+    if (lines > (heading ? linesBelowTitle : linesOnPage)) return true;
+    // A picture book has no chapters.
+    const isPicture = page.some(element => frontElement(element) === 'picture') && !saysTitle(page, bookTitle);
+    return isPicture && !pages.slice(index).flat().some(isHeading);
+  };
+  const titlePages = pages.slice(0, Math.max(0, pages.findIndex(isText)));
+  return titlePages.filter(page => page.some(hasContent)).length > mostTitlePages ? [] : titlePages;
+}
+
+const linesOf = (element: Element) => {
+  const text = element.matches(breaks) ? '' : textOf(element.cloneNode(true) as Element);
+  return text.split('\n').filter(line => line.trim());
+};
+
+/** Whether a page has the book's title in one line or several, alone, with "Roman" behind it or with the author's name before it. */
+export function saysTitle(page: readonly Element[], bookTitle: string): boolean {
+  const letters = bookTitle.match(/[\p{L}\p{N}]/gu) ?? [];
+  const title = new RegExp(`(^|[:–—|])[^\\p{L}\\p{N}]*${letters.join('[^\\p{L}\\p{N}]*')}(?![\\p{L}\\p{N}])`, 'imu');
+  return letters.length > 0 && title.test(page.flatMap(linesOf).join('\n'));
 }
 
 /** Breaks and empty lines hold nothing. */
