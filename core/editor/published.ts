@@ -7,6 +7,7 @@ export type { Mark, MarkType, Node as SheetNode, NodeType, Schema } from 'prosem
 export type { EditorState, Transaction } from 'prosemirror-state';
 export type { EditorView } from 'prosemirror-view';
 export type { ImageLayout } from '../model/published';
+export { hasPushed } from './document/block-layout';
 export { frontNode } from './formatting/main-text';
 export { runningTextSize } from './formatting/text-size';
 export { typeText } from './input/typing';

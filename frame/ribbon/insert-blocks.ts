@@ -1,6 +1,7 @@
 import type { Fragment, Node, ResolvedPos } from 'prosemirror-model';
 import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { canSplit } from 'prosemirror-transform';
+import { hasPushed } from '../../core/editor/published';
 import { safeHref } from '../../lib/text';
 
 /** What the Insert tab does to the text, as transactions on the live sheet. Each is complete in itself. */
@@ -39,6 +40,10 @@ export function insertBlocks(state: EditorState, blocks: Fragment): Transaction 
     tr.delete(at - before!.nodeSize, at);
     end -= before!.nodeSize;
   }
+  // An empty line leaves the space that it has taken from a line of a title page.
+  const { parent } = state.selection.$from;
+  const next = tr.doc.nodeAt(end);
+  if (next && hasPushed(parent, next)) tr.setNodeAttribute(end, 'frontMatterGapMm', parent.attrs.frontMatterGapMm);
   // Never leave an image or a break selected: the next letter would replace it.
   const last = Selection.near(tr.doc.resolve(end), -1);
   const caret = blocks.lastChild?.isTextblock ? last : Selection.findFrom(tr.doc.resolve(end), 1, true);

@@ -106,10 +106,15 @@ test('Enter taken back before a line of a title page leaves that line where it w
   await studio.keyboard.press('Backspace');
   await studio.keyboard.press('Backspace');
   expect(await html(studio)).toBe(before);
-  for (const chapter of ['<h1>|Eins</h1>', '<p>|Eins</p>']) {
-    await write(studio, `<p>Ebbe</p>${titleLine('')}${chapter}`);
+  for (const key of ['Enter', 'Enter', 'ArrowUp', 'ArrowUp', 'Delete', 'Delete']) await studio.keyboard.press(key);
+  expect(await html(studio)).toBe(before);
+  for (const chapter of ['<h1>Eins</h1>', '<p>Eins</p>']) {
+    await write(studio, `<p>Ebbe</p>${titleLine('')}${chapter.replace('Eins', '|Eins')}`);
     await studio.keyboard.press('Backspace');
-    expect(await html(studio)).toBe(`<p>Ebbe</p>${chapter.replace('|', '')}`);
+    expect(await html(studio)).toBe(`<p>Ebbe</p>${chapter}`);
+    await write(studio, `<p>Ebbe</p>${titleLine('|')}${chapter}`);
+    await studio.keyboard.press('Delete');
+    expect(await html(studio)).toBe(`<p>Ebbe</p>${chapter}`);
   }
 });
 

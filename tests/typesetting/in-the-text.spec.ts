@@ -238,6 +238,22 @@ test('a line and a cover that the author adds to the title pages are printed wit
   }
 });
 
+test('a cover for which the author makes room with Enter leaves the half title behind it a title page', async ({ studio }) => {
+  await openWork(studio, 'kurz', '<h1>Kapitel 1</h1><p>Der Nebel kam.</p>');
+  await studio.click('[data-ribbon-tab=insert]');
+  await insertFrontMatter(studio);
+  await studio.locator('#pagesStack .page-editor > p').first().click();
+  for (const key of ['Home', 'Enter', 'ArrowUp']) await studio.keyboard.press(key);
+  await studio.setInputFiles('#imageFileInput', 'images/welcome-cover.png');
+  await expect(studio.locator('#pagesStack .page-editor img')).toBeVisible();
+  await studio.click('#insertPageBreak');
+  await studio.evaluate(() => window.showTintenkatePagePreview!());
+  await expect(studio.locator('.preview-paper[data-main-text-start]')).toHaveText(/^Kapitel 1.*1$/s);
+  await studio.click('#backToWritingBtn');
+  await insertFrontMatter(studio);
+  expect((await lines(studio)).filter(text => text === 'Impressum')).toHaveLength(1);
+});
+
 test('the form of one volume offers nothing that belongs to another, and each finds its own again', async ({ studio }) => {
   const open = async (volume: string) => {
     await studio.evaluate(id => window.openWorkById!(id), volume);

@@ -60,3 +60,13 @@ export function layoutAttributes(node: Node): Record<string, string> {
   if (style.length) attributes.style = style.join('; ');
   return attributes;
 }
+
+/**
+ * Whether the Enter key before a line of a title page has left the space above it to this empty line. Any other line, such as the first
+ * of a chapter, is set differently and does not become one of a title page.
+ */
+export function hasPushed(empty: Node, line: Node): boolean {
+  const gap = empty.attrs.frontMatterGapMm;
+  if (gap == null || empty.content.size || line.attrs.frontMatterGapMm != null) return false;
+  return empty.hasMarkup(line.type, { ...line.attrs, frontMatterGapMm: gap });
+}

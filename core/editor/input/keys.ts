@@ -3,6 +3,7 @@ import {
   chainCommands,
   createParagraphNear,
   joinTextblockBackward,
+  joinTextblockForward,
   liftEmptyBlock,
   newlineInCode,
   splitBlockAs,
@@ -15,6 +16,7 @@ import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
 import { liftListItem, sinkListItem, splitListItem, wrapInList } from 'prosemirror-schema-list';
 import { type Command, Selection, TextSelection } from 'prosemirror-state';
 import { isWriting } from '../../../lib/ui/writing-pause';
+import { hasPushed } from '../document/block-layout';
 import { beginParagraph } from '../sheet/first-words';
 
 /** The sheet's own keys; every other editing key comes from the framework's base key map behind it. */
@@ -41,8 +43,9 @@ export function sheetKeys(schema: Schema) {
     // Only at the start of a block: there it takes back the list or heading that a typed "1. " has made of the line.
     Backspace: chainCommands(
       (state, dispatch) => state.selection.$from.parentOffset === 0 && undoInputRule(state, dispatch),
-      intoPushedLine,
+      joinPushedLine(joinTextblockBackward, 1),
     ),
+    Delete: joinPushedLine(joinTextblockForward, 0),
     Home: beforeInitial(false),
     'Shift-Home': beforeInitial(true),
     End: pastInitial(false),
@@ -114,17 +117,15 @@ function keepMarks(command: Command): Command {
   };
 }
 
-/**
- * The Enter key before a line of a title page leaves the space above it to the empty line. Taken back, the line gets it again. Any other
- * line, such as the first of a chapter, is set differently and does not become one of a title page.
- */
-const intoPushedLine: Command = (state, dispatch, view) => {
-  const { $from } = state.selection;
-  const above = $from.depth === 1 ? state.doc.maybeChild($from.index(0) - 1) : null;
-  if (above?.attrs.frontMatterGapMm == null || above.content.size || $from.parent.attrs.frontMatterGapMm != null) return false;
-  const isAlike = above.hasMarkup($from.parent.type, { ...$from.parent.attrs, frontMatterGapMm: above.attrs.frontMatterGapMm });
-  return isAlike && joinTextblockBackward(state, dispatch, view);
-};
+/** Takes back the Enter key before a line of a title page, from that line or from the empty one above: the line gets its space again. */
+const joinPushedLine =
+  (join: Command, above: 0 | 1): Command =>
+  (state, dispatch, view) => {
+    const { $from } = state.selection;
+    const index = $from.depth === 1 ? $from.index(0) - above : -1;
+    const [empty, line] = [state.doc.maybeChild(index), state.doc.maybeChild(index + 1)];
+    return !!empty && !!line && hasPushed(empty, line) && join(state, dispatch, view);
+  };
 
 /** A new paragraph is set like the one before it, but what stands above a paragraph or heading is not repeated. */
 function layoutAfterSplit(node: Node, atEnd: boolean, { parentOffset }: ResolvedPos) {
