@@ -10,6 +10,7 @@ export type { ImageLayout } from '../model/published';
 export { hasPushed } from './document/block-layout';
 export { frontNode } from './formatting/main-text';
 export { runningTextSize } from './formatting/text-size';
+export { nameInitialSize, sizeAroundInitial } from './initials/initial-size';
 export { typeText } from './input/typing';
 export { takeCaret } from './sheet/caret';
 export { drawMarks } from './sheet/drawn-marks';

@@ -1,3 +1,4 @@
+import { sizeAroundInitial } from '../../core/editor/published';
 import { declarations } from '../../core/model/published';
 import { xml } from './xml';
 
@@ -14,6 +15,8 @@ export interface RunStyle {
   color?: string;
   /** Half points. */
   size?: number;
+  /** By which an initial is larger than the size that lies on its letter. */
+  factor?: number;
   font?: string;
 }
 
@@ -74,7 +77,7 @@ function runProperties({ isQuoted, font, bold, italic, strike, color, size, unde
 
 function inherit(element: Element, around: RunStyle): RunStyle {
   const style = { ...around, ...byTag[element.tagName] };
-  if (element.classList.contains('drop-cap')) Object.assign(style, { bold: true, size: 68, font: 'Georgia' });
+  if (element.classList.contains('drop-cap')) Object.assign(style, initialStyle(element));
   if (element.tagName === 'A') {
     style.underline = true;
     style.color ??= '0563C1';
@@ -83,21 +86,32 @@ function inherit(element: Element, around: RunStyle): RunStyle {
   return style;
 }
 
+/** By which an initial is larger than the text around it. */
+const initialFactor = 68 / 24;
+
+/** In a line that is centred or on the right an initial is a letter like the others. */
+function initialStyle(initial: Element): RunStyle {
+  const around = sizeAroundInitial(initial);
+  const { textAlign } = initial.closest<HTMLElement>('[style*="text-align"]')?.style ?? {};
+  if (/center|right|end/.test(textAlign ?? '')) return { size: halfPoints(around) };
+  return { bold: true, font: 'Georgia', size: halfPoints(around, initialFactor) ?? 68, factor: around ? initialFactor : 1 };
+}
+
 function applyDeclaration(style: RunStyle, name: string, value: string) {
   if (name === 'font-weight' && (/^bold/i.test(value) || Number(value) >= 600)) style.bold = true;
   if (name === 'font-style' && /^italic/i.test(value)) style.italic = true;
   if (name === 'text-decoration' && value.includes('underline')) style.underline = true;
   if (name === 'text-decoration' && value.includes('line-through')) style.strike = true;
   if (name === 'color') style.color = hexColor(value) ?? style.color;
-  if (name === 'font-size') style.size = halfPoints(value) ?? style.size;
+  if (name === 'font-size') style.size = halfPoints(value, style.factor) ?? style.size;
   if (name === 'font-family') style.font = value.split(',')[0]!.replace(/["']/g, '').trim() || style.font;
 }
 
-function halfPoints(value: string): number | undefined {
-  const [, number, unit] = /^([\d.]+)(pt|px)/i.exec(value) ?? [];
+function halfPoints(value: string | null, factor = 1): number | undefined {
+  const [, number, unit] = /^([\d.]+)(pt|px)/i.exec(value ?? '') ?? [];
   if (!number) return undefined;
   const size = Math.round(Number(number) * (unit!.toLowerCase() === 'pt' ? 2 : 1.5));
-  return Number.isFinite(size) ? Math.min(144, Math.max(12, size)) : undefined;
+  return Number.isFinite(size) ? Math.round(Math.min(144, Math.max(12, size)) * factor) : undefined;
 }
 
 /** A CSS colour as six digits; colour names and other notations give none. */

@@ -103,11 +103,12 @@ function widthOf(picture: Element): string {
   return ` style="width:${percent > 50 ? `${percent}%` : `${((percent * lineInEms) / 100).toFixed(1)}em`};"`;
 }
 
-/** How a paragraph begins that has an indent of its own, or none since its lines are verses. An initial stands at the margin. */
+/** How a paragraph begins that has an indent of its own, or none since its lines are verses. One would part an initial from its word. */
 function indentOf(element: HTMLElement, isVerse: boolean): string {
   const own = element.dataset.tkFirstLineMm;
-  if (own && !element.querySelector('.drop-cap')) return `text-indent:${indentInEms(Number(own))};`;
-  return isVerse ? 'text-indent:0;' : '';
+  const hasInitial = !!element.querySelector('.drop-cap');
+  if (own && !hasInitial) return `text-indent:${indentInEms(Number(own))};`;
+  return isVerse || hasInitial ? 'text-indent:0;' : '';
 }
 
 /** In letters. */

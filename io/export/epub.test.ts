@@ -60,6 +60,11 @@ test('a poem keeps its shape, whether a verse ends with Shift+Enter or with Ente
   expect(files['style.css']).toContain('p{margin:0 0 .45em;text-indent:0em;}');
 });
 
+test('an initial stands at its word in every paragraph, not only below a heading', async () => {
+  const files = await filesOf('<p>Vorab</p><p data-tk-first-line-mm="8"><span class="drop-cap">D</span>er Regen</p>');
+  expect(files['chapter_1.xhtml']).toContain('<p style="text-indent:0;"><span class="drop-cap">D</span>er Regen</p>');
+});
+
 test('a novel whose paragraphs begin with blanks is set in once', async () => {
   const long = 'Die Generalin setzte sich auf das Sofa, das frisch mit einem blanken Kattun bezogen war. ';
   const files = await filesOf(`<h2>Eins</h2><p>    ${long}  Sie schwieg.</p><p>    »Hart«, sagte sie.</p><p>${long}<br>${long}</p>`);

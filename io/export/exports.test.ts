@@ -126,11 +126,29 @@ test('another reader finds the whole book in the Word document', async () => {
   const words = (element: Element) => (element.innerHTML.replace(/<[^>]+>/g, ' ').match(/[\p{L}\d]+/gu) ?? []).join(' ');
   const expected = book.cloneNode(true) as HTMLElement;
   for (const label of expected.querySelectorAll('[data-manual-page-break],[data-intentional-blank]')) label.remove();
+  // It begins a centred line, where it is a letter like the others.
+  for (const initial of expected.querySelectorAll('.drop-cap')) initial.replaceWith(...initial.childNodes);
   expect(words(found).replace('Bitmap ', '')).toBe(words(expected));
   expect([...found.querySelectorAll('img[src]')]).toHaveLength(2);
   expect([...found.querySelectorAll('ol')].map(list => list.textContent)).toEqual(['einsinnenzwei', 'wieder eins', 'vier']);
   expect(found.querySelector('h1')!.textContent).toBe('--- Ärger & Öl ---');
   expect(found.querySelector('.scene-divider')?.textContent).toBe('§');
+});
+
+test('an initial is larger than its text, whatever size that has, and a letter like the others in a centred line', () => {
+  const set = (size: number, text: string) => `<span style="font-size:${size}pt">${text}</span>`;
+  const begin = (initial: string, rest: string, align = 'justify') =>
+    `<p style="text-align:${align}"><span class="drop-cap">${initial}</span>${rest}</p>`;
+  const lines = [
+    begin('A', 'b'),
+    begin(set(11, 'A'), set(11, 'b')),
+    begin(set(30, 'A'), set(11, 'b')),
+    begin(set(11, 'A'), set(11, 'b'), 'center'),
+  ];
+  const paragraphs = [...parseInert(lines.join('')).children];
+  const body = new DocxBody(new Map(), { width: 400, height: 600 });
+  const sizes = paragraphs.map(paragraph => body.block(paragraph).match(/(?<=<w:sz w:val=")\d+/g));
+  expect(sizes).toEqual([['68'], ['62', '22'], ['60', '22'], ['22', '22']]);
 });
 
 test('title pages come back from the Word document as title pages, and the text behind them as text', async () => {

@@ -222,7 +222,12 @@ function keepMarginOnPage(picture: HTMLElement, limit: number) {
   if (picture.getBoundingClientRect().bottom + margin > limit) picture.style.marginBottom = '0';
 }
 
-const initialOf = (block: HTMLElement) => (block.firstElementChild?.classList.contains('drop-cap') ? block.firstElementChild : null);
+/** The initial beside the first lines of a block; a bold or italic one stands deeper in the markup. */
+function initialOf(block: HTMLElement): Element | null {
+  let first = block.firstElementChild;
+  while (first && !first.classList.contains('drop-cap')) first = first.firstElementChild;
+  return first && getComputedStyle(first).float !== 'none' ? first : null;
+}
 
 /** The lower edge of a block; an initial may reach further down than the lines beside it. */
 function bottomOf(block: HTMLElement): number {

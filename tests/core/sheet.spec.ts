@@ -456,7 +456,61 @@ test('the initial of a chapter follows its first letter, and undo takes back the
   expect(await html(studio)).toBe('<h2>EinsOhne</h2>');
 });
 
+/** How large each initial is, in points, and how far it stands from the next letter, in pixels. */
+const initialsIn = (studio: Page, place: '#pagesStack' | '#pagePreviewStack') =>
+  studio.locator(place).evaluate(root =>
+    [...root.querySelectorAll('.drop-cap')].map(initial => {
+      const texts = document.createTreeWalker(initial.closest('p')!, NodeFilter.SHOW_TEXT);
+      while (!initial.contains(texts.nextNode()));
+      const size = Number.parseFloat(getComputedStyle(texts.currentNode.parentElement!).fontSize);
+      const next = document.createRange();
+      if (texts.nextNode()) next.selectNodeContents(texts.currentNode);
+      const gap = next.getBoundingClientRect().left - initial.getBoundingClientRect().right;
+      return { points: Math.round(size * 7.5) / 10, gap: Math.round(gap) };
+    }),
+  );
+
 const begin = (initial: string, rest: string) => `<p><span class="drop-cap">${initial}</span>${rest}</p>`;
+
+test('whatever size the text has, its initial is as many times larger, at once; a letter with a size of its own keeps it', async ({
+  studio,
+}) => {
+  const set = (size: string, text: string) => `<span style="font-size: ${size}">${text}</span>`;
+  const book = ['11pt', '16px', '1.5em'].map(size => begin(set(size, 'D'), set(size, 'er Regen')));
+  book.push(begin('D', 'er Regen'), begin('D', set('20pt', 'er Regen')), begin(set('30pt', 'D'), set('11pt', 'er Regen')));
+  await write(studio, `<h2>Eins</h2>${book.join('')}<h2>Zwei</h2><p>|</p>`);
+  const points = async (place: '#pagesStack' | '#pagePreviewStack') => (await initialsIn(studio, place)).map(initial => initial.points);
+  await studio.evaluate(() => window.EditorBridge!.setFontSize(10));
+  await studio.keyboard.type('E');
+  const expected = [34.7, 37.8, 56.7, 37.8, 63, 30, 31.5];
+  expect(await points('#pagesStack')).toEqual(expected);
+  await studio.keyboard.type('s war spät.');
+  expect(await points('#pagesStack')).toEqual(expected);
+  await studio.evaluate(() => window.showTintenkatePagePreview!());
+  expect(await points('#pagePreviewStack')).toEqual(expected);
+  await studio.evaluate(() => window.showTintenkateWritingView!());
+  await studio.keyboard.press('Control+a');
+  await studio.evaluate(() => window.EditorBridge!.setFontSize(20));
+  expect(new Set(await points('#pagesStack'))).toEqual(new Set([63]));
+});
+
+test('an initial stands close to its word, and in a centred line or one on the right it is a letter like the others', async ({
+  studio,
+}) => {
+  const italic = '<p><em><span class="drop-cap">D</span>er</em> Regen</p>';
+  const beside = `<p>Vorab</p>${italic}${italic.replace('<p>', '<p data-tk-first-line-mm="9">')}`;
+  const inLine = ['center', 'right'].map(side => begin('H', 'amburg, 1943').replace('<p>', `<p style="text-align: ${side}">`));
+  await write(studio, `${beside}${inLine.join('')}`);
+  const expected = [
+    { points: 37.8, gap: 5 },
+    { points: 37.8, gap: 5 },
+    { points: 12, gap: 0 },
+    { points: 12, gap: 0 },
+  ];
+  expect(await initialsIn(studio, '#pagesStack')).toEqual(expected);
+  await studio.evaluate(() => window.showTintenkatePagePreview!());
+  expect(await initialsIn(studio, '#pagePreviewStack')).toEqual(expected);
+});
 
 test('words typed at the end of a line that begins with an initial stand there, and those at its start before it', async ({ studio }) => {
   await write(studio, `<p>Vorab|</p>${begin('D', 'er Regen.')}`);

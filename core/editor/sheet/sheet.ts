@@ -20,6 +20,7 @@ import {
   toggleTextMark,
 } from '../formatting/formatting';
 import { joinListsPlugin } from '../formatting/lists';
+import { initialsInTextSizePlugin } from '../initials/initial-size';
 import { automaticInitialsPlugin } from '../initials/initials';
 import { firstOfMonthPlugin } from '../input/first-of-month';
 import { sheetInputRules } from '../input/input-rules';
@@ -54,6 +55,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
     heldPlacePlugin(),
     drawnMarksPlugin(),
     automaticInitialsPlugin(),
+    initialsInTextSizePlugin(),
     joinListsPlugin(),
     history({ depth: long ? 50 : 100 }),
     firstOfMonthPlugin(schema),
