@@ -16,6 +16,7 @@ import {
   xhtmlPage,
 } from './epub-parts';
 import { chapterToXhtml } from './epub-text';
+import { loadDivision } from './long-words';
 import { type ExportChapter, saysTitle } from './source';
 
 const page = 'application/xhtml+xml';
@@ -56,8 +57,9 @@ export async function epubEntries(
   // The author's own pages say it already.
   const saysWhatItIs = ({ isTitlePage, elements }: ExportChapter) =>
     isTitlePage && (elements.some(element => frontElement(element) === 'title') || saysTitle(elements, book.title));
+  const divideWords = await loadDivision();
   if (!chapters.some(saysWhatItIs)) {
-    add({ id: 'titlepage', href: 'title.xhtml', type: page }, titlePage(book));
+    add({ id: 'titlepage', href: 'title.xhtml', type: page }, titlePage(book, divideWords));
     spine.push('titlepage');
   }
 
@@ -77,7 +79,7 @@ export async function epubEntries(
     const id = isTitlePage ? `front_${spine.length}` : `chapter_${contents.length + 1}`;
     if (!isTitlePage) contents.push({ title, file: `${id}.xhtml` });
     // Its pictures come first.
-    const text = chapterToXhtml(chapter, pictureFile);
+    const text = chapterToXhtml(chapter, pictureFile, divideWords);
     add({ id, href: `${id}.xhtml`, type: page }, xhtmlPage(title, text || '<p><br/></p>'));
     spine.push(id);
     await pace.next();

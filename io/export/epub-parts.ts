@@ -1,3 +1,4 @@
+import type { DivideWords } from './long-words';
 import { xml } from './xml';
 
 const declaration = '<?xml version="1.0" encoding="utf-8"?>\n';
@@ -36,10 +37,10 @@ export function xhtmlPage(title: string, body: string, { bodyClass = '', epub = 
 export const coverPage = (file: string, title: string) =>
   xhtmlPage('Cover', `<div><img src="${file}" alt="Cover von ${xml(title)}"/></div>`, { bodyClass: 'cover-page' });
 
-export const titlePage = ({ title, subtitle, author }: EpubBook) =>
+export const titlePage = ({ title, subtitle, author }: EpubBook, divideWords: DivideWords) =>
   xhtmlPage(
     title,
-    `<section class="title-page"><h1>${xml(title)}</h1>${subtitle && `<p class="subtitle">${xml(subtitle)}</p>`}<p class="author">${xml(author)}</p></section>`,
+    `<section class="title-page"><h1>${divideWords(xml(title))}</h1>${subtitle && `<p class="subtitle">${xml(subtitle)}</p>`}<p class="author">${xml(author)}</p></section>`,
   );
 
 export interface ContentsEntry {
@@ -126,8 +127,9 @@ p .drop-cap{float:left;font-family:Georgia,serif;font-size:3.15em;line-height:.8
 blockquote{margin:1em 1.6em;font-style:italic;}
 em,i{font-style:italic;}
 strong,b{font-weight:bold;}
-img{display:block;max-width:100%;height:auto;margin:1em auto;}
+img{display:block;max-width:100%;max-height:90vh;height:auto;margin:1em auto;object-fit:contain;}
 pre{white-space:pre-wrap;}
+.long-word{display:inline-block;max-width:100%;}
 .scene-divider{display:flex;align-items:center;gap:14px;text-align:center;text-indent:0;margin:1.6em 0;letter-spacing:.2em;}
 .scene-divider::before,.scene-divider::after{content:"";flex:1 1 auto;height:2px;background:currentColor;opacity:.35;}
 .title-page{display:flex;min-height:80vh;flex-direction:column;justify-content:center;text-align:center;}

@@ -1,5 +1,6 @@
 import { declarations } from '../../core/model/published';
 import { indentInEms } from './epub-parts';
+import type { DivideWords } from './long-words';
 import type { ExportChapter } from './source';
 import { xml } from './xml';
 
@@ -12,8 +13,9 @@ const aligned = /^(left|right|center|justify)$/;
 export function chapterToXhtml(
   { elements, isTitlePage = false }: Pick<ExportChapter, 'elements' | 'isTitlePage'>,
   pictureFile: PictureFile,
+  divideWords: DivideWords,
 ): string {
-  const writer = new XhtmlWriter(pictureFile, isTitlePage, elements.some(beginsSetIn));
+  const writer = new XhtmlWriter(pictureFile, divideWords, isTitlePage, elements.some(beginsSetIn));
   return elements.map(element => writer.block(element)).join('');
 }
 
@@ -26,6 +28,7 @@ class XhtmlWriter {
 
   constructor(
     private readonly pictureFile: PictureFile,
+    private readonly divideWords: DivideWords,
     private readonly isTitlePage: boolean,
     private readonly isSetInByBlanks: boolean,
   ) {}
@@ -49,8 +52,9 @@ class XhtmlWriter {
         return room || this.isTitlePage ? '' : '<p><br/></p>\n';
       }
       const tag = tagName.toLowerCase();
-      if (tagName !== 'P') return `<${tag}${alignOf(element)}>${inline(element)}</${tag}>\n`;
-      if (this.isTitlePage) return `<p${titleLineStyle(element, room)}>${inline(element, sizeOf(element))}</p>\n`;
+      if (tagName === 'PRE') return `<pre${alignOf(element)}>${inline(element)}</pre>\n`;
+      if (tagName !== 'P') return `<${tag}${alignOf(element)}>${this.divideWords(inline(element))}</${tag}>\n`;
+      if (this.isTitlePage) return `<p${titleLineStyle(element, room)}>${this.divideWords(inline(element, sizeOf(element)))}</p>\n`;
       const text = inline(element);
       const isVerse = text.includes('<br/>') && text.split('<br/>').every(isShort);
       const keepsBlanks = isVerse || (!this.isSetInByBlanks && isShort(text));

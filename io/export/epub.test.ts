@@ -72,6 +72,19 @@ test('a novel whose paragraphs begin with blanks is set in once', async () => {
   expect(files['style.css']).toContain('text-indent:1.2em;');
 });
 
+test('a long word of a title may end on the next line, with a hyphen where German has one; an address gets none', async () => {
+  const word = 'Sommernachtsträumereien';
+  const files = await filesOf(`<p>${word}</p>${pageBreak}<h2>»${word}«, <em>Teil</em> 1</h2><p>${word}</p><h2>www.${word}.de</h2>`, {
+    title: word,
+  });
+  const parts = ['Som', 'mer', 'nachts', 'träu', 'me', 'reien'].join('\u00ad');
+  const divided = (text: string) => `<span class="long-word">${text.replace(word, parts)}</span>`;
+  expect(files['front_0.xhtml']).toContain(`>${divided(word)}</p>`);
+  expect(files['chapter_1.xhtml']).toContain(`<h2>${divided(`»${word}«,`)} <em>Teil</em> 1</h2>\n<p>${word}</p>`);
+  expect(files['chapter_2.xhtml']).toContain(`<h2>www.${word}.de</h2>`);
+  expect(files['nav.xhtml']).toContain(`»${word}«, Teil 1`);
+});
+
 const page = (...lines: string[]) => lines.map(line => (line.startsWith('<') ? line : `<p>${line}</p>`)).join('') + pageBreak;
 const long = `<p>${'Der Wind kam von der See, und niemand sprach. '.repeat(40)}</p>`;
 const chapters = `<h1>Ankunft</h1>${long}<h1>Abfahrt</h1>${long}`;

@@ -109,16 +109,22 @@ test('the shops’ checker finds no error and no warning in a book with everythi
   expect(complaints(file)).toBe('');
 });
 
-test('no long word and no address of an e-book runs off a phone’s screen', async ({ studio }) => {
+test('no long word, no address and no picture of an e-book runs off a phone’s screen', async ({ studio }) => {
+  const picture = await studio.evaluate(() => Object.assign(document.createElement('canvas'), { width: 300, height: 900 }).toDataURL());
   const address = 'https://www.ilse-harmsen-schreibt-romane.example/leseproben/sommernachtstraeumereien';
-  await openWork(studio, 'work_lang', `<h1>Donaudampfschifffahrtsgesellschaftskapitän</h1><p>Mehr: ${address}</p><pre>${address}</pre>`);
+  await openWork(
+    studio,
+    'work_lang',
+    `<h1>Donaudampfschifffahrtsgesellschaftskapitän</h1><p>Mehr: ${address}</p><pre>${address}</pre><img src="${picture}">`,
+  );
   const book = unzipSync((await exportBy(studio, 'menuExportEpub')).content);
   const phone = await studio.context().newPage();
   await phone.setViewportSize({ width: 390, height: 844 });
-  await phone.setContent(strFromU8(book['OEBPS/chapter_1.xhtml']!));
+  await phone.setContent(strFromU8(book['OEBPS/chapter_1.xhtml']!).replace('images/img_1.png', picture));
   await phone.addStyleTag({ content: strFromU8(book['OEBPS/style.css']!) });
   await expect(phone.locator('h1')).toBeVisible();
   expect(await phone.evaluate(() => document.documentElement.scrollWidth)).toBe(390);
+  expect(await phone.locator('img').evaluate(image => [image.clientWidth, image.clientHeight])).toEqual([253, 760]);
 });
 
 test('a book that could not be saved is not exported in an old version', async ({ studio }) => {
