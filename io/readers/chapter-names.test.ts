@@ -21,7 +21,7 @@ function chaptersIn(manuscript: string): string[] {
 }
 
 test.each([
-  ['names', 'Prolog | … | Kapitel 1 | … | ZWEITES KAPITEL | … | 3. Kapitel: Wer ist Dr. Raabe? | …'],
+  ['names', 'Prolog | … | Kapitel 1 | … | ZWEITES KAPITEL | … | 3. Kapitel: Wer ist Dr. Raabe? | … | Kapitel 4 Die Flut | …'],
   ['numbers', '1 | … | 2. | … | 3 | …'],
   ['Roman numerals', 'I | … | II. | … | III | … | IV | …'],
   ['numbers of which one is missing, and one is there twice', '1 | … | 2 | … | 4 | … | 4 | … | 5 | …'],
@@ -36,7 +36,7 @@ test.each([
 });
 
 test.each([
-  ['a sentence and a year', 'Kapitel 7 hatte sie nie gelesen. | … | 1914 | … | 1915 | … | 1916 | …', []],
+  ['a sentence and a year', 'Kapitel 7 hatte sie nie gelesen. | Kapitel 8 auch nicht | … | 1914 | … | 1915 | … | 1916 | …', []],
   [
     'a table of contents',
     'Prolog | Kapitel 1: Nebel 7 | | Kapitel 2: Flut 19 | Prolog | … | Kapitel 1 | … | Kapitel 2 | …',

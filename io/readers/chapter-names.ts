@@ -6,7 +6,10 @@ import { endsSentence } from './line-ends';
 const chapterName =
   /^((?:\d+\.|[IVXLC]+\.|\p{L}+tes)[^\S\n]+Kapitel|Kapitel[^\S\n]+(?:\d+|[IVXLC]+|\p{L}+)|Prolog|Epilog)(?:[^\S\n]*(?:[:.–—-]\n?|\n)(?:[^\n]{0,99}[^.\n])?)?$/iu;
 
-const nameIn = (text: string) => chapterName.exec(text)?.[1]?.toLowerCase();
+/** The same without a sign between them: "Kapitel 7 Der Sturm". There only the title's capital tells it from a sentence. */
+const numberAndTitle = /^((?:Kapitel|KAPITEL)[^\S\n]+\d+|\d+\.[^\S\n]+(?:Kapitel|KAPITEL))[^\S\n]+[„»"]?\p{Lu}(?:[^\n]{0,99}[^.\n])?$/u;
+
+const nameIn = (text: string) => (chapterName.exec(text) ?? numberAndTitle.exec(text))?.[1]?.toLowerCase();
 
 const digitsIn = (text: string) => /^([1-9]\d{0,2})\.?$/.exec(text)?.[1];
 const numerals = new Map(Array.from({ length: 99 }, (_, index) => [roman(index + 1), String(index + 1)]));

@@ -58,9 +58,9 @@ test.each([
   expect(dropTypedIndents(blocks)).toEqual(blocks);
 });
 
-test('a sign between scenes never stands alone at the foot of a page, nor do the empty lines below it', () => {
-  const blocks = ['Sie ging.', '* * *', '', 'Er blieb.', '„Und?“', '–', 'Nein.'].map(text => block(text));
-  expect(keepSceneSigns(blocks).map(({ keepWithNext, type }) => [type, !!keepWithNext])).toEqual(
-    [false, true, true, false, false, true, false].map(keeps => ['paragraph', keeps]),
-  );
+test('a sign between scenes never stands alone at the foot of a page, nor do the few empty lines below it', () => {
+  const kept = (...texts: string[]) => keepSceneSigns(texts.map(text => block(text))).map(({ keepWithNext }) => !!keepWithNext);
+  expect(kept('Sie ging.', '* * *', '', 'Er blieb.', '„Und?“', '–', 'Nein.')).toEqual([false, true, true, false, false, true, false]);
+  expect(kept('***', ...Array<string>(30).fill(''), 'Ende').filter(Boolean)).toHaveLength(4);
+  expect(keepSceneSigns([block('***')])[0]!.type).toBe('paragraph');
 });

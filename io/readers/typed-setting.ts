@@ -104,12 +104,13 @@ export function dropTypedIndents(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
   });
 }
 
-/** A sign between two scenes, "***" or "–", stays on the page of the text that follows it, and so do the empty lines below it. */
+/** A sign between two scenes, "***" or "–", stays on the page of the text that follows it, and so do the few empty lines below it. */
 export function keepSceneSigns(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
-  let isBelowSign = false;
+  let linesToKeep = 0;
   return blocks.map(block => {
     const text = runsText(block.runs).trim();
-    isBelowSign = block.type === 'paragraph' && (text ? /^[^\p{L}\p{N}]{1,20}$/u.test(text) : isBelowSign);
-    return isBelowSign ? { ...block, keepWithNext: true } : block;
+    const isSign = block.type === 'paragraph' && /^[^\p{L}\p{N}]{1,20}$/u.test(text);
+    linesToKeep = isSign ? 4 : block.type === 'paragraph' && !text ? linesToKeep - 1 : 0;
+    return linesToKeep > 0 ? { ...block, keepWithNext: true } : block;
   });
 }
