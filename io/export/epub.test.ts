@@ -111,11 +111,15 @@ test.each([
   [page('Die Brandung') + page(long) + chapters, 'F Auftakt / Prolog | Ankunft | Abfahrt'],
   [`${page('Die Brandung')}<p>Es war Mai.</p>${chapters}`, 'F Auftakt / Prolog | Ankunft | Abfahrt'],
   [page('Ein Vers').repeat(9) + chapters, '+ Auftakt / Prolog | Ankunft | Abfahrt'],
+  [page('Die Brandung') + page('Ein Vers').repeat(9), 'F Die Brandung'],
+  [page('Die Brandung') + page('Ein Vers').repeat(9) + chapters, 'F Auftakt / Prolog | Ankunft | Abfahrt'],
+  [page('Die Brandung'), '+ Die Brandung'],
   [page('<h2>Die Brandung</h2>', verses) + page('<h2>Ebbe</h2>', verses), '+ Die Brandung | Ebbe'],
   // Without chapters.
   [page('Die Brandung') + page('Für Paul') + long, 'FF Die Brandung'],
   [page('Die Brandung', image) + page('Für Paul') + page(image).repeat(3), 'FF Die Brandung'],
   [long, '+ Die Brandung'],
+  ['<p data-tk-frontmatter-gap-mm="40">Die Brandung</p>', 'F Die Brandung'],
 ])('title pages that the author has typed stay apart, and the contents name the text alone: %#', async (html, plan) => {
   expect(await planOf(html)).toBe(plan);
 });

@@ -116,7 +116,9 @@ export function chaptersOf(book: Element, bookTitle: string): ExportChapter[] {
       chapters.push({ title: 'Auftakt / Prolog', elements: [element] });
     }
   }
-  if (chapters.length === 1 && !isHeading(chapters[0]!.elements[0]!)) chapters[0]!.title = bookTitle;
+  // Readers refuse a book whose contents lead nowhere.
+  if (!chapters.length) chapters.push({ title: bookTitle, elements: [] });
+  if (chapters.length === 1 && !chapters[0]!.elements.some(isHeading)) chapters[0]!.title = bookTitle;
   const titleOf = (page: Element[]) => headingText(page.find(hasContent)!) || 'Titelei';
   const front = titlePages.filter(page => page.some(hasContent));
   return [...front.map(page => ({ title: titleOf(page), isTitlePage: true, elements: page })), ...chapters];
@@ -153,8 +155,12 @@ function typedTitlePages(elements: readonly Element[], bookTitle: string): Eleme
     const isPicture = page.some(element => frontElement(element) === 'picture') && !saysTitle(page, bookTitle);
     return isPicture && !pages.slice(index).flat().some(isHeading);
   };
-  const titlePages = pages.slice(0, Math.max(0, pages.findIndex(isText)));
-  return titlePages.filter(page => page.some(hasContent)).length > mostTitlePages ? [] : titlePages;
+  const text = pages.findIndex(isText);
+  const titlePages = pages.slice(0, text);
+  if (text >= 0 && titlePages.filter(page => page.some(hasContent)).length <= mostTitlePages) return titlePages;
+  // Poems may have a page each. Only the title stands before them.
+  const poems = pages.findIndex(page => page.some(hasContent) && !saysTitle(page, bookTitle));
+  return pages.slice(0, Math.max(0, poems));
 }
 
 const linesOf = (element: Element) => {
