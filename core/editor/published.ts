@@ -8,6 +8,7 @@ export type { EditorState, Transaction } from 'prosemirror-state';
 export type { EditorView } from 'prosemirror-view';
 export type { ImageLayout } from '../model/published';
 export { hasPushed } from './document/block-layout';
+export { marksAhead } from './formatting/going-on';
 export { frontNode } from './formatting/main-text';
 export { runningTextSize } from './formatting/text-size';
 export { nameInitialSize, sizeAroundInitial } from './initials/initial-size';

@@ -1,4 +1,4 @@
-import type { EditorState, Mark, SheetNode } from '../../core/editor/published';
+import { type EditorState, type Mark, marksAhead, type SheetNode } from '../../core/editor/published';
 
 /** How the text looks where the author is: at the caret, or at the start of the selection. */
 export interface SheetFormat {
@@ -16,12 +16,13 @@ const toggled = ['strong', 'em', 'underline', 'strike'];
 /** A longer selection is judged by its start: it may be the whole book. */
 const longest = 5000;
 
-export function formatAtSelection({ doc, selection, storedMarks, schema }: EditorState): SheetFormat {
+export function formatAtSelection(state: EditorState): SheetFormat {
+  const { doc, selection, storedMarks, schema } = state;
   const { from, to, empty } = selection;
   // With everything selected, or an image, the position lies between blocks.
   const $from = selection.$from.parent.isTextblock ? selection.$from : firstTextPosition(doc, from);
   const textBlock = $from.parent.isTextblock ? $from.parent : null;
-  const marks = empty ? (storedMarks ?? $from.marks()) : ($from.nodeAfter?.marks ?? $from.marks());
+  const marks = empty ? (marksAhead(state) ?? storedMarks ?? $from.marks()) : ($from.nodeAfter?.marks ?? $from.marks());
   const markValue = (name: string, attribute: string): string | null =>
     marks.find((mark: Mark) => mark.type.name === name)?.attrs[attribute] ?? null;
   const end = Math.min(to, from + longest);

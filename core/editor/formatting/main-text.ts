@@ -14,27 +14,54 @@ export function frontNode({ type, attrs, textContent }: Node): FrontBlock {
 /** More blocks than title pages and contents have. */
 const longestFront = 400;
 
+/** A block as its look on a first page tells what it is. */
+export interface FrontLine {
+  kind: FrontBlock;
+  text: string;
+  /** Centred, set to the right or in italics, as titles and mottos are. */
+  isApart: boolean;
+}
+
+function frontLine(block: Node): FrontLine {
+  const isItalic = ({ marks }: Node) => marks.some(({ type }) => type.name === 'em');
+  const isApart = isSetApart(block.attrs.textAlign) || block.children.every(isItalic);
+  return { kind: frontNode(block), text: block.textContent, isApart };
+}
+
+/** Whether running text is never aligned like this. */
+export const isSetApart = (align: string | null | undefined) => /^(center|right|end)$/.test(align ?? '');
+
 /** The index of the block with which the main text begins: behind the title pages, the inserted ones and those set by hand. */
-export function mainTextStart(book: readonly Node[]): number {
-  const blocks = book.slice(0, longestFront);
-  let start = frontPages(blocks, frontNode).at(-1)?.to ?? 0;
-  for (let index = start; index < blocks.length; index++) {
-    const kind = frontNode(blocks[index]!);
+export function mainTextStart(book: readonly Node[]): number;
+export function mainTextStart<Block>(book: readonly Block[], read: (block: Block) => FrontLine): number;
+export function mainTextStart(book: readonly Node[], read = frontLine): number {
+  const lines: FrontLine[] = [];
+  for (const block of book.slice(0, longestFront)) {
+    lines.push(read(block));
+    if (lines.at(-1)!.kind === 'heading') break;
+  }
+  let start = frontPages(lines, ({ kind }) => kind).at(-1)?.to ?? 0;
+  for (let index = start; index < lines.length; index++) {
+    const { kind } = lines[index]!;
     if (kind !== 'break' && kind !== 'heading') continue;
-    if (!isTitlePage(blocks.slice(start, index))) break;
+    if (!isTitlePage(lines.slice(start, index))) break;
     start = kind === 'break' ? index + 1 : index;
-    if (kind === 'heading') break;
   }
   return start;
 }
 
 const imprint = /©|\bISBN\b|\bImpressum\b|\bCopyright\b|\bAlle Rechte\b/;
-const sentenceEnd = /[.!?…:,;–—"“”„«»‹›‘’']$/;
+const sentenceEnd = /[.!?…:,;–—"“”„«»‹›‘’']/;
 
-/** A title, a name or a dedication ends without a sign, and few of them stand on a page. */
-function isTitlePage(page: readonly Node[]): boolean {
-  const lines = page.map(({ textContent }) => textContent.trim()).filter(Boolean);
+/** Whether this is a sentence. A title, a name or a date ends without a sign. */
+export const endsLikeText = (text: string) => sentenceEnd.test(text.trimEnd().slice(-1));
+
+/** Few lines without sentences stand on a title page; a motto is set apart. */
+function isTitlePage(page: readonly FrontLine[]): boolean {
+  const lines = page.filter(({ text }) => text.trim());
+  const plain = lines.filter(({ isApart }) => !isApart);
   return (
-    lines.length <= 40 && (lines.some(line => imprint.test(line)) || (lines.length <= 6 && !lines.some(line => sentenceEnd.test(line))))
+    lines.length <= 40 &&
+    (lines.some(({ text }) => imprint.test(text)) || (plain.length <= 6 && !plain.some(({ text }) => endsLikeText(text))))
   );
 }

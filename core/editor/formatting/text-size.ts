@@ -6,7 +6,8 @@ import { mainTextStart } from './main-text';
 const fontSize = (text: Node): string | undefined => text.marks.find(({ type }) => type.name === 'fontSize')?.attrs.size;
 
 /** Points of a size in points or pixels; NaN for one that depends on its surroundings. */
-const points = (size: string) => (/^[\d.]+(pt|px)$/i.test(size) ? Number.parseFloat(size) * (/px$/i.test(size) ? 0.75 : 1) : Number.NaN);
+export const points = (size: string) =>
+  /^[\d.]+(pt|px)$/i.test(size) ? Number.parseFloat(size) * (/px$/i.test(size) ? 0.75 : 1) : Number.NaN;
 
 const drawnPoints = (element: Element) => points(getComputedStyle(element).fontSize);
 

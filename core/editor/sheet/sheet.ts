@@ -19,6 +19,7 @@ import {
   toggleHeading,
   toggleTextMark,
 } from '../formatting/formatting';
+import { goingOnPlugin } from '../formatting/going-on';
 import { joinListsPlugin } from '../formatting/lists';
 import { initialsInTextSizePlugin } from '../initials/initial-size';
 import { automaticInitialsPlugin } from '../initials/initials';
@@ -57,6 +58,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
     automaticInitialsPlugin(),
     initialsInTextSizePlugin(),
     joinListsPlugin(),
+    goingOnPlugin(),
     history({ depth: long ? 50 : 100 }),
     firstOfMonthPlugin(schema),
     sheetInputRules(schema),

@@ -1,0 +1,59 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test } from 'vitest';
+import { bridge, installBridge } from '../bridge';
+import { installKit } from '../sheet/kit';
+
+const stack = document.body.appendChild(document.createElement('div'));
+const open = (html: string) => bridge.mountContinuousEditor(stack, html);
+
+beforeEach(() => {
+  installKit();
+  installBridge();
+  document.elementFromPoint = () => null;
+  window.TintenkateChapterMode = undefined;
+  window.ManuscriptCore = undefined;
+});
+
+/** Types without the window that a key would scroll. */
+function type(text: string) {
+  const { view } = bridge.getEditor()!;
+  view.dispatch(view.state.tr.insertText(text));
+}
+
+const page = '<div data-manual-page-break="1"><br></div>';
+const divider = '<div class="scene-divider">§</div>';
+const sized = (size: number, text: string) => `<span style="font-size: ${size}pt">${text}</span>`;
+const font = (text: string) => `<span style="font-family: Georgia">${sized(11, text)}</span>`;
+const set = (text: string) => `<p style="text-align: justify; line-height: 1.25">${font(text)}</p>`;
+const story = set('Der Regen kam früher als sonst.');
+const title = `<p style="text-align: center">${sized(32, 'Mein Roman')}</p>`;
+
+/** A text with what is typed into the empty paragraph behind it. */
+const cases: [name: string, above: string, typed: string][] = [
+  ['behind a divider', story + divider, set('X')],
+  ['behind a heading and an empty line', `${story}<h2>Zwei</h2><p></p>`, set('X')],
+  ['in the last line', story, `<p>${font('X')}</p>`],
+  ['behind a letter', `${story}${story}<p><span style="font-family: Courier">Liebe Anna!</span></p>${page}`, set('X')],
+  [
+    'behind verses',
+    `${story}<p style="text-align: center"><em>${sized(9, 'Das Meer, das Meer, das weite Meer.')}</em></p>${divider}`,
+    set('X'),
+  ],
+  ['in a book without a look of its own', `<p>Der Regen.</p>${divider}`, '<p>X</p>'],
+  ['behind a title page', title + page, '<p>X</p>'],
+  ['behind a title set to the left', `<p>${sized(32, 'Mein Roman')}</p>${divider}`, '<p>X</p>'],
+  ['behind an imprint', `${title}${page}<p>${sized(8, '© 2026 Ilse Brandt. Alle Rechte vorbehalten.')}</p>${page}`, '<p>X</p>'],
+  ['behind a motto', `${title}${page}<p><em>${sized(9, '„Das Meer ist alles.“')}</em></p>${page}<h1>Eins</h1>`, '<p>X</p>'],
+  ['behind an inserted title page', `<p data-tk-frontmatter-gap-mm="20">${sized(9, 'Ein Satz.')}</p>${page}`, '<p>X</p>'],
+  ['behind a heading of a template', '<h1 style="line-height: 2">Roman</h1><h2>Eins</h2>', '<p style="line-height: 2">X</p>'],
+];
+
+test.each(cases)('what is typed %s', (_, above, typed) => {
+  open(`${above}<p></p>`);
+  const before = bridge.getHTML();
+  bridge.focus('end');
+  type('X');
+  expect(bridge.getHTML().slice(before.lastIndexOf('<p>'))).toBe(typed);
+  bridge.getEditor()!.commands.undo();
+  expect(bridge.getHTML()).toBe(before);
+});

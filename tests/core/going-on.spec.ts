@@ -1,0 +1,86 @@
+import type { Page } from '@playwright/test';
+import { openWork } from '../support/library';
+import { expect, letTimePass, openStudio, test } from '../support/studio';
+
+const sheet = (page: Page) => page.locator('#pagesStack .page-editor');
+const openRibbon = async (page: Page, tab: string) => {
+  if (!(await page.locator(`.ribbon-open [data-ribbon-tab=${tab}].active`).count())) await page.click(`[data-ribbon-tab=${tab}]`);
+};
+
+/** The looks of the running text on the printed pages, each with the first words set in it. */
+async function printedLooks(page: Page): Promise<string[][]> {
+  await page.evaluate(() => {
+    const exportPdf = async () => {
+      const looks = new Map<string, string>();
+      for (const text of document.querySelectorAll('#tintenkatePrintRoot p')) {
+        const words = document.createTreeWalker(text, NodeFilter.SHOW_TEXT, ({ parentElement }) =>
+          parentElement!.closest('.drop-cap') ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_ACCEPT,
+        );
+        if (!words.nextNode()?.textContent?.trim()) continue;
+        const { fontFamily, fontSize } = getComputedStyle(words.currentNode.parentElement!);
+        const { textAlign, lineHeight } = getComputedStyle(text);
+        const look = [fontFamily, fontSize, textAlign, lineHeight].join(' ');
+        if (!looks.has(look)) looks.set(look, text.textContent!.slice(0, 12));
+      }
+      Object.assign(window, { printedLooks: [...looks] });
+      return '/home/ilse/Buch.pdf';
+    };
+    Object.assign(window, { desktopAPI: { exportPdf } });
+    void window.exportPdf!();
+  });
+  await page.locator('#pdfExportSettingsBackdrop').getByRole('button', { name: 'PDF erstellen' }).click();
+  await expect(page.locator('#uAlertTitle')).toHaveText('PDF-Export erfolgreich');
+  return page.evaluate(() => Reflect.get(window, 'printedLooks'));
+}
+
+test('a novel written with a look of her own has it on every page: behind dividers, breaks and pictures, next morning and by chapters', async ({
+  studio,
+}) => {
+  await openWork(studio, 'roman', '<h1>Die Wellen</h1><p></p>');
+  const write = (words: string) => studio.keyboard.type(`${words} Der Regen kam früher als sonst.\n`);
+  const insert = async (tool: string) => {
+    await openRibbon(studio, 'insert');
+    await studio.locator(tool).first().click();
+    await write(tool);
+  };
+  await sheet(studio).click();
+  await studio.keyboard.press('Control+End');
+  await openRibbon(studio, 'start');
+  await studio.selectOption('#fontFamily', 'Georgia');
+  await studio.selectOption('#fontSize', '11');
+  await studio.click('[data-cmd=justifyFull]');
+  await studio.selectOption('#lineHeight', '1.25');
+  await studio.keyboard.type('## Kapitel 1\n');
+  await write('Eins.');
+  for (const tool of ['.insert-divider', '#insertPageBreak', '#insertSectionBreak', '#insertBlankPage']) await insert(tool);
+  const picture = Buffer.from('R0lGODlhAQABAAAAACwAAAAAAQABAAA=', 'base64');
+  await studio.setInputFiles('#imageFileInput', { name: 'bild.gif', mimeType: 'image/gif', buffer: picture });
+  await expect(sheet(studio).locator('img')).toHaveCount(1);
+  await write('Ein Bild.');
+  await studio.keyboard.type('## Kapitel 2\n');
+  await write('Zwei.');
+
+  // A look back, and the lists name what comes next.
+  await sheet(studio).getByText('Eins.').click();
+  await sheet(studio).locator('> p').last().click();
+  await openRibbon(studio, 'start');
+  await expect(studio.locator('#fontSize')).toHaveValue('11');
+  await expect(studio.locator('#fontFamily')).toHaveValue('Georgia');
+  await write('Nach einem Blick zurück.');
+  await studio.keyboard.type('## Kapitel 3\n');
+  await studio.evaluate(() => window.saveLocal!());
+
+  await openStudio(studio);
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(3));
+  await expect(sheet(studio).locator('h2')).toHaveText('Kapitel 3');
+  await sheet(studio).locator('p').click();
+  // An accent waits for its letter.
+  const keyboard = await studio.context().newCDPSession(studio);
+  for (const text of ['´', 'É']) await keyboard.send('Input.imeSetComposition', { text, selectionStart: 1, selectionEnd: 1 });
+  await keyboard.send('Input.insertText', { text: 'É' });
+  await write('lodie.');
+  await expect(sheet(studio).locator('p').first()).toHaveText('Élodie. Der Regen kam früher als sonst.');
+  await letTimePass(studio, 180);
+  await studio.evaluate(() => window.TintenkateChapterMode!.leave());
+  expect(await printedLooks(studio)).toEqual([['Georgia 14.6667px justify 20px', 'Eins. Der Re']]);
+});
