@@ -66,6 +66,8 @@ function markHalves(ended: HTMLElement, rest: HTMLElement, through: readonly Ele
   ended.style.marginBottom = '0';
   rest.style.marginTop = '0';
   rest.style.paddingTop = '0';
+  // A text box has one, and its last line alone would push the text below it off the page.
+  rest.style.minHeight = '0';
   rest.style.textIndent = '0';
   rest.style.textAlignLast = '';
   rest.style.removeProperty('--tk-first-line-mm');

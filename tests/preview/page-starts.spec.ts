@@ -99,3 +99,19 @@ test('a long title as running head takes a second line only where the margin has
   expect(await overlap(18, 'top-center')).toEqual({ lines: 2, isFree: true });
   expect(await overlap(16, 'top-center')).toEqual({ lines: 1, isFree: true });
 });
+
+test('a page that begins with the last line of a text box ends with a whole line, too', async ({ studio }) => {
+  const letter = '<p class="editor-textbox" data-tk-textbox="1">Liebe Ilse,<br>komm bald.<br>Marit</p>';
+  await openWork(
+    studio,
+    'buch',
+    `<h1>Brief</h1>${'<p>Sie schrieb.</p>'.repeat(19)}${letter}<p>${'Der Nebel kam früher als sonst. '.repeat(120)}</p>`,
+  );
+  const page = await studio.evaluate(async () => {
+    window.TintenkateBookset!.update({ avoidWidowsOrphans: false });
+    await window.showTintenkatePagePreview!();
+    const box = document.querySelectorAll('#pagePreviewStack .preview-page-editor')[1]!;
+    return { first: box.firstElementChild!.textContent, cutOff: box.scrollHeight - box.clientHeight };
+  });
+  expect(page).toEqual({ first: 'Marit', cutOff: 0 });
+});
