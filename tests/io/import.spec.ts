@@ -4,7 +4,7 @@ import { strToU8, zipSync } from 'fflate';
 import { breakStore } from '../support/broken-store';
 import { Desk } from '../support/crash';
 import { typeAtEnd } from '../support/library';
-import { expect, test } from '../support/studio';
+import { expect, letTimePass, test } from '../support/studio';
 
 const fixture = (name: string) => readFileSync(`tests/fixtures/documents/${name}`);
 
@@ -204,6 +204,20 @@ test('a manuscript that is typed like on a typewriter has its chapters, and noth
     const expected = lines.map(line => [line.startsWith('Kapitel') ? 'h1' : 'paragraph', line === '***', line.trim()]);
     expect([extension, ...blocks]).toEqual([extension, ...expected]);
   }
+});
+
+test('a manuscript opens at its beginning, wherever the book before was read, and pulls back nobody who reads on', async ({ studio }) => {
+  const height = () => studio.evaluate(() => scrollY);
+  const scrollTo = (top: number) => studio.evaluate(top => window.scrollTo({ top, behavior: 'instant' }), top);
+  const text = 'Der Nebel kam in jenem Herbst früher als sonst.\n\n'.repeat(200);
+  await importFile(studio, 'Ebbe.txt', text);
+  await letTimePass(studio, 300);
+  await scrollTo(3000);
+  await importFile(studio, 'Flut.txt', text);
+  expect(await height()).toBe(0);
+  await scrollTo(1000);
+  await letTimePass(studio, 500);
+  expect(await height()).toBe(1000);
 });
 
 test('an import that fails half-way leaves the open book, the library and the author’s last words as they were', async ({ studio }) => {

@@ -19,7 +19,8 @@ export interface LoadSurroundings {
   chooseSection(workId: string): Promise<string | null>;
   wholeBook(): string;
   writePages(pages: readonly string[]): Promise<boolean>;
-  mount(html: string, workId: string): void;
+  /** `isOther` when another work was open before, or none. */
+  mount(html: string, workId: string, isOther: boolean): void;
   mounted(workId: string): void;
   /** Tells the author that so many paragraphs were damaged in the store. */
   tellDamage(workId: string, count: number): void;
@@ -62,7 +63,7 @@ export class LoadQueue {
         await studio.writePages([html]);
       }
       if (studio.activeWork() !== workId) throw new Error('Während des Ladens wurde ein anderes Werk geöffnet.');
-      studio.mount(html, workId);
+      studio.mount(html, workId, before !== workId);
       studio.mounted(workId);
       if (damagedBlocks) studio.tellDamage(workId, damagedBlocks);
     } catch (error) {

@@ -37,7 +37,9 @@ export const loads = new LoadQueue({
   },
   wholeBook: () => model().toContinuousHtml(),
   writePages: writeOpenPages,
-  mount(html, workId) {
+  mount(html, workId, isOther) {
+    // The window still stands where the book before was read. Once the new sheet is there, this would have to lay it out.
+    if (isOther) scrollTo({ top: 0, behavior: 'instant' });
     showViewSettings();
     window.resetContinuousPageGuideCache?.();
     mountSheet(html, workId, () => window.TintenkateChapterMode?.commitStartup(workId));
