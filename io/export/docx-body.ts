@@ -1,4 +1,4 @@
-import { declarations } from '../../core/model/published';
+import { declarations, frontElement } from '../../core/model/published';
 import type { Picture } from '../pictures';
 import { type RunStyle, runsOf, textRun } from './docx-runs';
 import { xml } from './xml';
@@ -26,6 +26,9 @@ const twentiethsPerMm = 56.692913;
 const emusPerPixel = 9525;
 const deepest = 8;
 
+/** How a page ends before a paragraph that has the break as its property in the book, too. */
+const ownBreak = 'p';
+
 /** Writes the blocks of a book as paragraphs of a Word document. */
 export class DocxBody {
   readonly pictures: DocxPicture[] = [];
@@ -33,6 +36,12 @@ export class DocxBody {
   #numbers = new Map<string, DocxPicture>();
   /** Drawings need a number of their own each, pictures don't. */
   #drawings = 0;
+  /** What ended the last page: "2u" is two empty lines and a page break. Null in the midst of a page. */
+  #pageEnd: string | null = null;
+  #isPageEmpty = true;
+  /** Those since the last text, which are only written when more text follows on the page. */
+  #emptyLines: string[] = [];
+  #marks = 0;
 
   constructor(
     private readonly known: ReadonlyMap<string, Picture>,
@@ -40,11 +49,60 @@ export class DocxBody {
     private readonly area: { width: number; height: number },
   ) {}
 
-  block(node: Node, place: Place = { quotes: 0 }): string {
+  /**
+   * Writes the next block of the book. A page break is a property of the paragraph below it, and empty lines above it are left out: as
+   * paragraphs of their own they would make an empty page below a full one. A bookmark tells the studio's reader what stood there.
+   */
+  block(node: Node): string {
+    const element = node.nodeType === 1 ? (node as HTMLElement) : null;
+    if (element?.hasAttribute('data-manual-page-break')) return this.#endPage('u');
+    const isBlankPage = !!element?.hasAttribute('data-intentional-blank');
+    if (isBlankPage) this.#endPage('l');
+    else if (element?.getAttribute('data-tk-page-break-before') === '1') this.#endPage(ownBreak);
+    const written = isBlankPage ? paragraph('', '') : this.#block(node, { quotes: 0 });
+    if (!written) return '';
+    const isEmptyLine = !!element && frontElement(element) === 'blank';
+    if (isEmptyLine && !this.#isPageEmpty) {
+      this.#emptyLines.push(written);
+      return '';
+    }
+    const text = this.#emptyLines.splice(0).join('') + this.#beginPage(written);
+    this.#isPageEmpty = isEmptyLine;
+    if (isBlankPage) this.#endPage('');
+    return text;
+  }
+
+  /** What stands behind the last paragraph. */
+  end(): string {
+    this.#endPage('');
+    return this.#pageEnd ? this.#mark(this.#pageEnd) : '';
+  }
+
+  #endPage(sign: string): string {
+    this.#pageEnd = `${this.#pageEnd ?? ''}${this.#emptyLines.splice(0).length || ''}${sign}`;
+    this.#isPageEmpty = true;
+    return '';
+  }
+
+  #beginPage(text: string): string {
+    const end = this.#pageEnd;
+    this.#pageEnd = null;
+    if (end === null || end === ownBreak) return text;
+    return text.replace(firstProperties, `<w:p><w:pPr>$1<w:pageBreakBefore/>$2</w:pPr>${this.#mark(end)}`);
+  }
+
+  /** Word hides a bookmark whose name begins with a low line, and knows none with more than 40 characters. */
+  #mark(end: string): string {
+    const id = ++this.#marks;
+    return `<w:bookmarkStart w:id="${id}" w:name="_Seitenende_${id}_${end.slice(-20)}"/><w:bookmarkEnd w:id="${id}"/>`;
+  }
+
+  #block(node: Node, place: Place): string {
     if (node.nodeType === 3) return node.nodeValue?.trim() ? paragraph('', textRun(node.nodeValue, {})) : '';
     if (node.nodeType !== 1) return '';
     const element = node as HTMLElement;
     const { tagName } = element;
+    // In a list or quotation.
     if (element.hasAttribute('data-manual-page-break') || element.hasAttribute('data-intentional-blank')) {
       return '<w:p><w:r><w:br w:type="page"/></w:r></w:p>';
     }
@@ -61,7 +119,7 @@ export class DocxBody {
   #blocks(parent: Element, place: Place): string {
     let text = '';
     for (const node of parent.childNodes) {
-      text += this.block(node, place);
+      text += this.#block(node, place);
       // Only an item's first paragraph has its sign.
       if (place.list && node.nodeType === 1) place = { ...place, list: { ...place.list, isItemStart: false } };
     }
@@ -75,7 +133,7 @@ export class DocxBody {
       id = this.lists.length + 2;
       this.lists.push({ id, level, start: Number(element.getAttribute('start') ?? 1) });
     }
-    return [...element.childNodes].map(item => this.block(item, { ...place, list: { id, level, isItemStart: true } })).join('');
+    return [...element.childNodes].map(item => this.#block(item, { ...place, list: { id, level, isItemStart: true } })).join('');
   }
 
   #picture(element: HTMLElement): string {
@@ -104,17 +162,24 @@ export class DocxBody {
   }
 }
 
+/** The start of a paragraph, around the place that the format's schema has for a page break. */
+const firstProperties = /^<w:p>(?:<w:pPr>((?:<w:pStyle [^>]*>)?(?:<w:keepNext\/>)?)(?:<w:pageBreakBefore\/>)?(.*?)<\/w:pPr>)?/;
+
 const hasBlocks = (element: Element) =>
   [...element.children].some(child => /^(P|H[1-6]|UL|OL|LI|BLOCKQUOTE|PRE|HR|IMG|DIV)$/.test(child.tagName));
 
 const paragraph = (properties: string, runs: string) =>
   `<w:p>${properties && `<w:pPr>${properties}</w:pPr>`}${runs || '<w:r><w:t xml:space="preserve"></w:t></w:r>'}</w:p>`;
 
+/** The line break that holds an empty line open. In Word it would begin another one. */
+const heldOpen = '<w:r><w:br/></w:r>';
+
 function textParagraph(element: HTMLElement, place: Place): string {
   const heading = Number(/^H([1-6])$/.exec(element.tagName)?.[1] ?? 0);
   const isQuoted = place.quotes > 0 && !heading && element.tagName !== 'PRE';
   const style: RunStyle = element.tagName === 'PRE' ? { font: 'Courier New' } : { isQuoted: isQuoted && !isAllItalic(element) };
-  return paragraph(properties(element, heading, place, isQuoted), runsOf(element, style));
+  const runs = runsOf(element, style);
+  return paragraph(properties(element, heading, place, isQuoted), runs === heldOpen ? '' : runs);
 }
 
 /** Nothing stands out where all is emphasised, as in quotations from other programs. */

@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { strFromU8 } from 'fflate';
 import { beforeAll, expect, test } from 'vitest';
-import { joinLists, renderBlocks } from '../../core/model/published';
+import { joinLists, type ManuscriptBlock, renderBlocks } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
 import { richBook } from '../../tests/support/rich-book';
 import { openNow, packNow } from '../archive-now';
@@ -149,6 +149,36 @@ test('an initial is larger than its text, whatever size that has, and a letter l
   const body = new DocxBody(new Map(), { width: 400, height: 600 });
   const sizes = paragraphs.map(paragraph => body.block(paragraph).match(/(?<=<w:sz w:val=")\d+/g));
   expect(sizes).toEqual([['68'], ['62', '22'], ['60', '22'], ['22', '22']]);
+});
+
+test('pages end in the Word document without a line that a full page has no room for, and come back as they were', async () => {
+  const line = '<p><br></p>';
+  const pageBreak = '<div data-manual-page-break="1"></div>';
+  const image = `<img src="${picture}">`;
+  const ends = [
+    image + pageBreak + image + line + line,
+    line,
+    `<p>Eins</p>${line}<h2 data-tk-page-break-before="1">Neu</h2>`,
+    `<div data-intentional-blank="1"></div><p>Zwei</p>`,
+    `<ul><li>Drei</li></ul>`,
+    `<blockquote><p>Vier</p></blockquote>${image}${line}`,
+  ];
+  const pages = parseInert(renderBlocks(readForeignHtmlNow(`<p>Null</p>${pageBreak}${ends.join(pageBreak)}${pageBreak}`)));
+  const body = new DocxBody(pictures, { width: 400, height: 600 });
+  const text = [...pages.children].map(node => body.block(node)).join('') + body.end();
+  expect(text).not.toContain('<w:br');
+  // One stands on its own page, one is the blank page.
+  expect(text.match(/<w:p>(?:(?!<w:t[ >][^<]*>[^<]|<w:drawing|<\/w:p>).)*<\/w:p>/g)).toHaveLength(2);
+  const fromLibreOffice = text.replace(/<\/w:p><w:p><w:pPr>((?:(?!<\/w:pPr>).)*)<w:pageBreakBefore\/>/g, (_, properties) => {
+    return `<w:r><w:br w:type="page"/></w:r></w:p>\n<w:p><w:pPr>${properties}`;
+  });
+  const looks = (blocks: readonly ManuscriptBlock[]) => blocks.map(({ type, runs }) => [type, runs?.map(run => run.text).join('')]);
+  for (const version of [text, fromLibreOffice]) {
+    const { html, pictures } = await docxToHtml(packNow(docxEntries(version, page, body.pictures, body.lists)).buffer);
+    const document = new DOMParser().parseFromString(html, 'text/html');
+    tidyConverted(document);
+    expect(looks(await readForeignHtml(document, { exactSpaces: true, pictures }))).toEqual(looks(readForeignHtmlNow(pages.innerHTML)));
+  }
 });
 
 test('title pages come back from the Word document as title pages, and the text behind them as text', async () => {

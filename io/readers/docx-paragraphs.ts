@@ -102,6 +102,25 @@ const propertiesOf = (part = '') => {
   return head ? (head[1] ?? '') : undefined;
 };
 
+const pageBreak = '<w:p><w:r><w:br w:type="page"/></w:r></w:p>';
+const pageEnd = /<w:bookmarkStart [^>]*?w:name="_Seitenende_\d+_(\w*)"[^>]*>/;
+const endOfBook = new RegExp(`${pageEnd.source}(?=\\s*<w:bookmarkEnd [^>]*>\\s*<w:sectPr)`);
+/** LibreOffice writes the page break into the paragraph above. */
+const breakAbove = /<w:r><w:br w:type="page"\/><\/w:r><\/w:p>\s*<w:p>\s*<w:pPr>(?=(?:(?!<\/w:p>)[\s\S])*?w:name="_Seitenende_)/g;
+const leftOut = (end: string) =>
+  Array.from(end.match(/\d+|u/g) ?? [], sign => (sign === 'u' ? pageBreak : emptyParagraph.repeat(Number(sign))));
+
+/** Puts back what the studio's own documents leave out at the end of a page. A bookmark's name tells what it was: `DocxBody`. */
+function restorePageEnd(part: string): string[] {
+  const end = pageEnd.exec(part)?.[1];
+  // An editor may have taken the page break away.
+  if (end === undefined || !isOn(valueIn(propertiesOf(part) ?? '', 'pageBreakBefore'))) return [part];
+  if (end.endsWith('p')) return [...leftOut(end), part];
+  const isBlankPage = end.endsWith('l') && !/<w:t(\s[^>]*)?>[^<]|<w:drawing\b/.test(part);
+  const above = leftOut(isBlankPage ? end : end.replace('l', 'u'));
+  return [...above, part.replace(/<w:pageBreakBefore\b[^>]*>/, isBlankPage ? '<w:pStyle w:val="tkblank"/>' : '')];
+}
+
 /** The line at a paragraph's foot alone, without one around it. */
 function footLine(part: string | undefined): string | undefined {
   const border = /<w:pBdr>([\s\S]*?)<\/w:pBdr>/.exec(propertiesOf(part) ?? '')?.[1];
@@ -140,7 +159,10 @@ export function spellOutParagraphs(xml: string, styles: DocxStyles, numbering: s
   let initial = '';
   const parts = xml
     .replace(/<w:br\s[^>]*?w:type="column"/g, '<w:br')
+    .replace(breakAbove, '</w:p><w:p><w:pPr><w:pageBreakBefore/>')
+    .replace(endOfBook, (_, end) => leftOut(end).join(''))
     .split(/(?=<w:p[\s>])/)
+    .flatMap(restorePageEnd)
     .map(part => styleQuotation(styleChapter(part, styles), styles));
   const isOpening = opensScene(spacesAbove(parts, styles));
   const spellOut = (part: string, index: number): string => {

@@ -21,6 +21,7 @@ const styleMap = [
   'p.tkcenter => p.tk-center:fresh',
   'p.tkright => p.tk-right:fresh',
   'p.tkscene => div.scene-divider:fresh',
+  "p.tkblank => div[data-intentional-blank='1']:fresh",
   'p.tkquote => blockquote > p:fresh',
   'p.tkquotecenter => blockquote > p.tk-center:fresh',
   'p.tkquoteright => blockquote > p.tk-right:fresh',
