@@ -16,7 +16,9 @@ export function chapterToXhtml(
   divideWords: DivideWords,
 ): string {
   const writer = new XhtmlWriter(pictureFile, divideWords, isTitlePage, elements.some(beginsSetIn));
-  return elements.map(element => writer.block(element)).join('');
+  const text = elements.map(element => writer.block(element)).join('');
+  // The empty line above the next title would make an empty screen behind a full one.
+  return text.replace(/<p><br\/><\/p>\n$/, '');
 }
 
 /** Whether a paragraph of more than a line begins with blanks: they are its first-line indent, which an e-book has anyway. */

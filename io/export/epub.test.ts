@@ -65,6 +65,11 @@ test('an initial stands at its word in every paragraph, not only below a heading
   expect(files['chapter_1.xhtml']).toContain('<p style="text-indent:0;"><span class="drop-cap">D</span>er Regen</p>');
 });
 
+test('empty lines above a chapter’s title make no empty screen before it', async () => {
+  const files = await filesOf(`<h2>Eins</h2><p>Ebbe</p><p></p><p>Flut</p><p></p>${pageBreak}<p></p><h2>Zwei</h2>`);
+  expect(files['chapter_1.xhtml']).toContain('<p>Ebbe</p>\n<p><br/></p>\n<p>Flut</p>\n\n</body>');
+});
+
 test('a novel whose paragraphs begin with blanks is set in once', async () => {
   const long = 'Die Generalin setzte sich auf das Sofa, das frisch mit einem blanken Kattun bezogen war. ';
   const files = await filesOf(`<h2>Eins</h2><p>    ${long}  Sie schwieg.</p><p>    »Hart«, sagte sie.</p><p>${long}<br>${long}</p>`);
