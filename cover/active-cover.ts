@@ -5,6 +5,7 @@ import { LiveCover } from './design/live-cover';
 import { type Cover, completeCover, copyOf } from './design/record';
 import { inOneLine, showsSample } from './design/texts';
 import { cutOut, encode, renderCoverCanvas } from './drawing/canvas';
+import { studyPicture } from './drawing/light';
 import { dataUrlOf } from './drawing/pictures';
 import { showCoverStorageError, showSaved } from './notices';
 import type { CoverMetadata } from './published';
@@ -28,6 +29,7 @@ export async function requireCover(): Promise<Cover> {
 }
 
 export async function applyStateSnapshot(design: unknown): Promise<true> {
+  if (isObject(design)) await studyPicture(design.image);
   if (!(await live.load())) throw new Error('Aktives Werk wurde gewechselt.');
   if (!isObject(design)) throw new Error('Ungültiger Coverentwurf.');
   if (await live.replace(completeCover({ ...design, defaultCoverDismissed: true }))) return true;

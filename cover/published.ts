@@ -161,6 +161,8 @@ export interface CoverLayer {
   _customReadable?: boolean;
   /** On the title: its size was set in the form. */
   _chosenSize?: boolean;
+  /** What it looks like where that can be read, while the program has chosen something clearer for the ground behind it. */
+  _usual?: Pick<CoverLayer, 'color' | 'readable'>;
   /** Where the program has put it last, and the size if it has chosen that too; what differs was set by hand. */
   _arranged?: { x: number; y: number; size?: number };
 }

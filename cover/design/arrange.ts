@@ -1,8 +1,10 @@
 import { type Box, clamp, formatMetrics, overlap, type Sheet, sheetOf } from '../drawing/geometry';
-import { boxOf, type Measuring, safeDistance, setLayer } from '../drawing/lettering';
+import { boxOf, type Lettering, type Measuring, safeDistance, setLayer } from '../drawing/lettering';
+import { lightBehind } from '../drawing/light';
 import { validISBN13 } from '../print/barcode';
 import type { CoverLayer, CoverLayerName } from '../published';
 import { defaults, ELEMENT_DEFAULTS, titleHeights } from './defaults';
+import { clarity, faint, keepReadable } from './readable';
 import type { Cover } from './record';
 
 /** A hair more than printers ask for. */
@@ -47,6 +49,7 @@ export function arrangeTexts(context: Measuring, cover: Cover) {
     layer._arranged = { x: layer.x, y: layer.y, ...(layer.size !== given && { size: layer.size }) };
   }
   fitTitle(context, cover, [sheet, printed]);
+  keepReadable(context, cover);
 }
 
 function keepInside(context: Measuring, cover: Cover, name: CoverLayerName, sheet: Sheet) {
@@ -75,18 +78,37 @@ function fitBlurb(context: Measuring, cover: Cover, sheet: Sheet) {
   const below = boxes.filter(({ y, height }) => y + height / 2 >= middle).map(({ y }) => y);
   const gap = 0.02 * h;
   const top = Math.max(distance, ...above.map(end => end + gap));
-  const bottom = Math.min(h - distance, ...below.map(start => start - gap));
+  const lowest = Math.min(h - distance, ...below.map(start => start - gap));
   const heightAt = (size: number) => {
     layer.size = size;
     const { lineCount, size: pixels } = setLayer(context, cover, 'blurb', sheet);
     return (lineCount * 1.25 * pixels * h) / sheet.zones.back.height;
   };
-  const smallest = layer._customSize ? layer.size : smallestBlurb;
-  let size = layer.size;
-  let height = heightAt(size);
-  while (height > bottom - top && size > smallest) height = heightAt((size -= 0.5));
-  const half = height / 2;
-  layer.y = (clamp(middle, top + half, Math.max(top + half, bottom - half)) / h) * 100;
+  const { size: wanted } = layer;
+  const smallest = layer._customSize ? wanted : smallestBlurb;
+  /** Tells whether there is room for it. */
+  const fitAbove = (bottom: number) => {
+    let size = wanted;
+    let height = heightAt(size);
+    while (height > bottom - top && size > smallest) height = heightAt((size -= 0.5));
+    const half = height / 2;
+    layer.y = (clamp(middle, top + half, Math.max(top + half, bottom - half)) / h) * 100;
+    return height <= bottom - top;
+  };
+  fitAbove(lowest);
+  const pale = paleFrom(context, cover, sheet);
+  if (pale < lowest && !fitAbove(pale)) fitAbove(lowest);
+}
+
+/** The height, in millimetres, from which on the blurb lies over a part of the picture that is as pale as its type. */
+function paleFrom(context: Measuring, cover: Cover, sheet: Sheet): number {
+  const { blurb } = cover.elements;
+  const box = boxOf(context, cover, 'blurb', sheet);
+  const behind = cover.image && box && lightBehind(cover);
+  if (!behind) return Infinity;
+  const { color } = blurb._usual ?? blurb;
+  const lines = Array.from({ length: Math.ceil(box.height / 3) }, (_, index) => box.y + 3 * index);
+  return lines.find(y => clarity(color, behind('back', { ...box, y, height: 3 }), 0.4) < faint) ?? Infinity;
 }
 
 /** Moves a name up that the foot of the spine would cut off. */
@@ -96,10 +118,9 @@ function keepOnSpine(context: Measuring, cover: Cover, sheet: Sheet) {
   if (box && box.y + box.height > h) cover.elements.spineAuthor.y = 100 * (1 - (distance + box.height / 2) / h);
 }
 
-function isSquashed(context: Measuring, cover: Cover, name: CoverLayerName, sheet: Sheet): boolean {
-  const { lines, width } = setLayer(context, cover, name, sheet);
-  return lines.some(line => context.measureText(line).width * narrowest > width);
-}
+/** The context has to hold the lettering's font. */
+const isSquashed = (context: Measuring, { lines, width }: Lettering) =>
+  lines.some(line => context.measureText(line).width * narrowest > width);
 
 /** Keeps the title on the spine clear of the author's name. Volumes of a series line up by its middle, so it leaves that only if it must. */
 function fitSpineTitle(context: Measuring, cover: Cover, sheet: Sheet) {
@@ -110,13 +131,13 @@ function fitSpineTitle(context: Measuring, cover: Cover, sheet: Sheet) {
   const { y, height } = title();
   // With no more than a blank between them they read as one text.
   const isClear = !name || name.y - y - height > 1 || y - name.y - name.height > 1;
-  if (isClear && !isSquashed(context, cover, 'spineTitle', sheet)) return;
+  if (isClear && !isSquashed(context, setLayer(context, cover, 'spineTitle', sheet))) return;
 
   const gap = 0.03 * h;
   const isBelow = !!name && name.y + name.height / 2 > h / 2;
   const start = name && !isBelow ? name.y + name.height + gap : distance;
   const end = name && isBelow ? name.y - gap : h - distance;
-  const isTooLong = () => title().height > end - start || isSquashed(context, cover, 'spineTitle', sheet);
+  const isTooLong = () => title().height > end - start || isSquashed(context, setLayer(context, cover, 'spineTitle', sheet));
   while (!layer._customSize && layer.size > smallestOnSpine && isTooLong()) layer.size -= 0.5;
   const half = title().height / 2;
   layer.y = (clamp(h / 2, start + half, Math.max(start + half, end - half)) / h) * 100;
@@ -133,7 +154,7 @@ function fitTitle(context: Measuring, cover: Cover, sheets: [Sheet, Sheet]) {
   const isSizeOurs = !title._customSize && !title._chosenSize && cover.titleSize === defaults.titleSize;
   const isOurs = Object.values(titleHeights).includes(title.y) && isUnplaced({ ...title, y: ELEMENT_DEFAULTS.title.y }, 'title');
   if (!isOurs) {
-    if (isSizeOurs) title.size = title._arranged?.size ?? title.size;
+    if (isSizeOurs) title.size = Number(title._arranged?.size) || title.size;
     return;
   }
   delete title._arranged;
@@ -152,8 +173,9 @@ function fitTitle(context: Measuring, cover: Cover, sheets: [Sheet, Sheet]) {
   const isSet = (isFree: (box: Box) => boolean) =>
     sheets.every(each => {
       const box = boxOf(context, cover, 'title', each);
-      const { lines, lineCount } = setLayer(context, cover, 'title', each);
-      return !box || (lines.length === lineCount && !isSquashed(context, cover, 'title', each) && isFree(box));
+      if (!box) return true;
+      const lettering = setLayer(context, cover, 'title', each);
+      return isFree(box) && lettering.lines.length === lettering.lineCount && !isSquashed(context, lettering);
     });
   // A word may go to the next line in print and not in the small picture.
   const hasSameBreaks = () => new Set(sheets.map(each => setLayer(context, cover, 'title', each).lines.join('\n'))).size === 1;

@@ -84,6 +84,9 @@ export const layerNames = Object.keys(ELEMENT_DEFAULTS) as CoverLayerName[];
 /** A picture that lies in the record itself, and not among the program's files. */
 export const isEmbedded = (image: unknown): image is string => typeof image === 'string' && /^data:image\//i.test(image);
 
+/** The small copy that ships with each of the program's own. */
+export const smallPicture = (image: string) => image.replace(/^images\/(.+)\.png$/, 'images/small/$1.webp');
+
 /** A picture in base64, to its last sign, or one of the program's own. Nothing else may become an address. */
 export function isPicture(image: string): boolean {
   const head = /^data:image\/[a-z0-9.+-]+;base64,/i.exec(image);

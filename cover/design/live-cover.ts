@@ -6,6 +6,7 @@ import { workKeys } from '../../lib/store/stored-keys';
 import { isObject } from '../../lib/store/work-record';
 import { loadCoverFonts } from '../drawing/fonts';
 import { ruler } from '../drawing/lettering';
+import { studyPicture } from '../drawing/light';
 import { arrangeTexts } from './arrange';
 import { isEmbedded } from './defaults';
 import { CoverHistory } from './history';
@@ -95,9 +96,12 @@ export class LiveCover {
     }
     const fields: unknown = JSON.parse(text ?? 'null') ?? {};
     if (!isObject(fields)) throw new TypeError('Der gespeicherte Coverentwurf ist beschädigt.');
+    const image = picture ?? fields.image;
+    await studyPicture(image);
+    if (workId !== activeWorkId()) return;
     const workTitle = this.surroundings.titleOf(workId);
     this.#loaded = { workId, text, picture, workTitle };
-    this.record = openedCover({ ...fields, image: picture ?? fields.image }, workTitle);
+    this.record = openedCover({ ...fields, image }, workTitle);
     this.history = new CoverHistory(this.record);
     this.#tell('replaced');
   }

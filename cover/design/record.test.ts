@@ -74,6 +74,25 @@ test('colours and shadows that the author has set outlast the templates she trie
   expect(cover.elements.author).toMatchObject({ color: '#2f3a34', readable: false });
 });
 
+test('on a new ground each text can be read, what the author has coloured stays, and the old ground brings the old colours back', () => {
+  const cover = completeCover({ series: 'Saga', elements: { author: { color: '#ffe0c0', _customColor: true } } });
+  const coloursOf = () => Object.fromEntries(layerNames.map(name => [name, completeCover(cover).elements[name].color]));
+  const before = coloursOf();
+  inputChanged(cover, 'bgColor', '#ffffff');
+  expect(coloursOf()).toEqual({
+    ...before,
+    ...Object.fromEntries(['spineTitle', 'spineAuthor', 'title', 'subtitle', 'series', 'genre'].map(name => [name, '#241d18'])),
+  });
+  inputChanged(cover, 'titleColor', '#f5e6c8');
+  expect(coloursOf().title).toBe('#f5e6c8');
+  inputChanged(cover, 'titleColor', before.title!);
+  inputChanged(cover, 'bgColor', '#243142');
+  expect(coloursOf()).toEqual(before);
+  // A finished cover keeps what can be read, if only just.
+  const finished = completeCover({ bgColor: '#b0b0b0', elements: { subtitle: { color: '#555555' }, author: { color: '#c0c0c0' } } });
+  expect([finished.elements.subtitle.color, finished.elements.author.color]).toEqual(['#555555', '#241d18']);
+});
+
 test('a size that the author has set stays whatever else changes, and the program fits the rest', () => {
   const blurb = 'Als der Herbst kommt, kehrt sie in das Haus hinter dem Deich zurück. '.repeat(30);
   const sizesOf = (cover: Cover) => [cover.elements.blurb.size, cover.elements.price.size];

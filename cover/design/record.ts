@@ -54,7 +54,12 @@ function overlay<T extends object>(usual: T, stored: unknown): T {
 
 function ensureElements(stored: unknown): Cover['elements'] {
   const given = isObject(stored) ? stored : {};
-  return Object.fromEntries(layerNames.map(name => [name, overlay(ELEMENT_DEFAULTS[name], given[name])])) as Cover['elements'];
+  const layers = layerNames.map(name => {
+    const layer = overlay(ELEMENT_DEFAULTS[name], given[name]);
+    const { color, _usual } = layer;
+    return [name, _usual ? { ...layer, _usual: overlay({ color, readable: false }, _usual) } : layer];
+  });
+  return Object.fromEntries(layers);
 }
 
 /** Far more than any cover has; every one of them is drawn and listed. */

@@ -1,6 +1,7 @@
 import type { CoverAlign, CoverLayer, CoverProject } from '../published';
 import { contrast, readableOn } from './contrast';
-import { ELEMENT_DEFAULTS, layerNames } from './defaults';
+import { ELEMENT_DEFAULTS, layerNames, smallPicture } from './defaults';
+import { takeUsualLook } from './readable';
 import { activateStandardCover, type Cover, DEFAULT_COVER_IMAGE, STANDARD_ID, setAllTextLayersVisible, titleLayers } from './record';
 
 /** A ready design: colours and a font, perhaps with a picture of the whole wrap. */
@@ -15,7 +16,7 @@ export interface CoverTemplate {
   back: string;
   accent: string;
   title: string;
-  /** The ground of the front's lower half, where it is another. */
+  /** The ground of the front above and below its middle, where it is another. */
   foot?: string;
   font: string;
   pos: CoverProject['titlePosition'];
@@ -42,7 +43,7 @@ const arial = 'Arial, sans-serif';
 const trebuchet = 'Trebuchet MS, sans-serif';
 const times = "'Times New Roman', serif";
 
-/** `colours` are those of front, back, accent and title, and perhaps of the front's lower half. */
+/** `colours` are those of front, back, accent and title, and perhaps of the front above and below its middle. */
 function plain(
   id: string,
   name: string,
@@ -112,13 +113,13 @@ export function templatesOf(filter: string): AnyTemplate[] {
 /** The gallery's copy of a picture that ships with the program; any other picture stands for itself. */
 export function smallCopyOf(image: string): string {
   const ships = templatesOf('all').some(template => template.image === image);
-  return ships ? image.replace(/^images\/(.+)\.png$/, 'images/small/$1.webp') : image;
+  return ships ? smallPicture(image) : image;
 }
 
 /** The colour that a template has behind a layer. */
 export function groundOf({ bg, back, foot }: CoverTemplate, { zone, y }: CoverLayer): string {
   if (zone === 'back') return back;
-  return zone === 'front' && y > 55 && foot ? foot : bg;
+  return zone === 'front' && (y < 17 || y > 55) && foot ? foot : bg;
 }
 
 /**
@@ -149,6 +150,7 @@ export function applyTemplate(cover: Cover, template: AnyTemplate) {
   } satisfies Partial<Cover>);
   for (const name of layerNames) {
     const layer = cover.elements[name];
+    takeUsualLook(layer);
     const isTitle = titleLayers.some(title => title === name);
     const own = !isTitle && layer._customColor ? [layer.color] : [];
     const usual = isTitle ? template.title : ELEMENT_DEFAULTS[name].color;

@@ -53,8 +53,21 @@ function drawLettering(context: Context, item: CoverLayer | CoverOrnament, lette
   context.restore();
 }
 
-function drawPicture(context: Context, cover: Cover, picture: HTMLImageElement, sheet: Sheet) {
-  const { source, target } = placePicture(cover, { width: picture.naturalWidth, height: picture.naturalHeight }, sheet);
+/** The grounds of front and back, and the picture over them. */
+export function drawGround(
+  context: Context | OffscreenCanvasRenderingContext2D,
+  cover: Cover,
+  picture: HTMLImageElement | ImageBitmap | null,
+  sheet: Sheet,
+) {
+  const fold = sheet.zones.spine.x;
+  context.fillStyle = cover.backColor;
+  context.fillRect(0, 0, fold, sheet.height);
+  context.fillStyle = cover.bgColor;
+  context.fillRect(fold, 0, sheet.width - fold, sheet.height);
+  if (!picture) return;
+  const size = 'naturalWidth' in picture ? { width: picture.naturalWidth, height: picture.naturalHeight } : picture;
+  const { source, target } = placePicture(cover, size, sheet);
   context.globalAlpha = pictureAlpha(cover);
   context.drawImage(picture, source.x, source.y, source.width, source.height, target.x, target.y, target.width, target.height);
   context.globalAlpha = 1;
@@ -70,14 +83,9 @@ export async function renderCoverCanvas(cover: Cover, mode: 'export' | 'thumbnai
   const ornaments = cover.ornaments.filter(ornament => ornament.visible && kindOf(ornament));
   const [picture] = await Promise.all([cover.image ? loadPicture(cover.image) : null, loadCoverFonts(ornaments.map(glyphOf).join(''))]);
 
-  const fold = sheet.zones.spine.x;
-  context.fillStyle = cover.backColor;
-  context.fillRect(0, 0, fold, sheet.height);
-  context.fillStyle = cover.bgColor;
-  context.fillRect(fold, 0, sheet.width - fold, sheet.height);
   // Finer smoothing makes the small picture look right, and would only cost time in the large one.
   if (mode === 'thumbnail') context.imageSmoothingQuality = 'high';
-  if (picture) drawPicture(context, cover, picture, sheet);
+  drawGround(context, cover, picture, sheet);
   for (const ornament of ornaments) drawLettering(context, ornament, setOrnament(context, ornament, sheet), sheet);
   for (const name of layerNames) {
     const layer = cover.elements[name];

@@ -5,7 +5,7 @@ import { isEmbedded } from '../design/defaults';
 export const dataUrlOf = (picture: Blob) => readDataUrl(picture, 'Bild konnte nicht gelesen werden');
 
 /** An empty file, which no image can show, when the text is no base64. */
-function fileOf(dataUrl: string): Blob {
+export function fileOf(dataUrl: string): Blob {
   try {
     const text = atob(dataUrl.slice(dataUrl.indexOf(',') + 1));
     const bytes = new Uint8Array(text.length);

@@ -4,6 +4,7 @@ import { downloadFile } from '../../lib/ui/download';
 import { live, requireCover } from '../active-cover';
 import { isEmbedded } from '../design/defaults';
 import { completeCover, leaveStandardCover } from '../design/record';
+import { studyPicture } from '../drawing/light';
 import { dataUrlOf } from '../drawing/pictures';
 import { ask, showStatus } from '../notices';
 import { fileNamesOf } from './file-names';
@@ -42,7 +43,9 @@ export async function loadCoverProject(file: File | undefined) {
   const insistOnWork = () => {
     if (!live.belongsTo(workId)) throw new Error('Das aktive Werk hat sich geändert. Bitte erneut laden.');
   };
-  const cover = completeCover(validateCoverProject(parseFile(await file.text())));
+  const state = validateCoverProject(parseFile(await file.text()));
+  await studyPicture(state.image);
+  const cover = completeCover(state);
   await live.load();
   insistOnWork();
   if (!(await ask('Coverprojekt laden', 'Die aktuelle Covergestaltung dieses Werks wird durch die Datei ersetzt. Fortfahren?', 'Laden')))

@@ -21,6 +21,7 @@ function buttonOf({ titleColor, accentColor, label }: (typeof colourSets)[number
       Object.assign(cover, { titleColor, accentColor });
       for (const name of titleLayers) {
         cover.elements[name].color = titleColor;
+        delete cover.elements[name]._usual;
         // The title goes on following the field for its colour.
         delete cover.elements[name]._customColor;
       }

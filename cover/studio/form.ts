@@ -92,8 +92,8 @@ export function updateProImageControls(cover: Cover) {
 
 export function syncInputs(cover: Cover) {
   const { title } = cover.elements;
-  // The title's size as it is drawn, where the program has fitted it to its place.
-  const shown = title._customSize ? cover : { ...cover, titleSize: title.size };
+  // The title as it is drawn, where the program has fitted it to its place and its ground.
+  const shown = { ...cover, ...(!title._customSize && { titleSize: title.size }), ...(title._usual && { titleColor: title.color }) };
   for (const field of fields) showField(field, shown[field]);
   const spine = control(ids.spineWidth);
   spine.disabled = !cover.manualSpine;

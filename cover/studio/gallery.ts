@@ -6,6 +6,7 @@ import { isEmbedded, isPicture } from '../design/defaults';
 import { addOrnament, type CoverOrnamentKind, ORNAMENTS } from '../design/ornaments';
 import { completeCover, copyOf } from '../design/record';
 import { type AnyTemplate, applyTemplate, smallCopyOf, templatesOf } from '../design/templates';
+import { studyPicture } from '../drawing/light';
 import { setSource } from '../drawing/pictures';
 import { kicker, showCoverStorageError } from '../notices';
 import type { CoverZone } from '../published';
@@ -42,16 +43,24 @@ function card(attributes: Parameters<typeof el>[1], thumb: HTMLElement, name: st
   return button;
 }
 
+/** Goes on once it is known how bright the picture is, unless another work has been opened meanwhile. */
+async function whenStudied(image: unknown, goOn: () => void) {
+  const workId = live.loadedWorkId;
+  if (image) await studyPicture(image);
+  if (workId === live.loadedWorkId) goOn();
+}
+
 function templateCard(template: AnyTemplate) {
-  const onclick = () => {
-    select(null);
-    void live.change(cover => applyTemplate(cover, template));
-  };
+  const onclick = () =>
+    whenStudied(template.image, () => {
+      select(null);
+      void live.change(cover => applyTemplate(cover, template));
+    });
   return card({ 'data-template': template.id, onclick }, thumbOf(template), template.name, template.desc);
 }
 
 function customCard({ name, created, state }: CustomCoverTemplate, index: number) {
-  const onclick = () => live.replace(completeCover({ ...state, defaultCoverDismissed: true }));
+  const onclick = () => whenStudied(state.image, () => void live.replace(completeCover({ ...state, defaultCoverDismissed: true })));
   const attributes = { class: 'cover-template-card cover-template-card-image', 'data-custom-template': index, onclick };
   return card(attributes, pictureThumb(state.image, 'Eigene Vorlage'), name, shortDate(created));
 }

@@ -64,7 +64,10 @@ export function installInspector() {
   font.addEventListener('change', () => changeLayer(layer => (layer.font = font.value)));
   align.addEventListener('change', () => changeLayer(layer => (layer.align = align.value as CoverAlign)));
   readable.addEventListener('change', () =>
-    changeLayer(layer => Object.assign(layer, { readable: readable.checked, _customReadable: true })),
+    changeLayer(layer => {
+      delete layer._usual;
+      Object.assign(layer, { readable: readable.checked, _customReadable: true });
+    }),
   );
   colour.addEventListener('input', () => changeSelected(takeColour));
   size.addEventListener('input', () => {

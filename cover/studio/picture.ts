@@ -2,7 +2,10 @@ import { nativeAlert } from '../../lib/ui/native-box';
 import { live } from '../active-cover';
 import { control, onClick } from '../controls';
 import { isEmbedded } from '../design/defaults';
+import { keepReadable } from '../design/readable';
 import { type Cover, leaveStandardCover } from '../design/record';
+import { ruler } from '../drawing/lettering';
+import { studyPicture } from '../drawing/light';
 import { dataUrlOf } from '../drawing/pictures';
 import { showCoverStorageError } from '../notices';
 
@@ -11,6 +14,7 @@ function setPicture(image: string) {
     cover.image = image;
     // Only the templates' painted edges are cut off.
     cover.imageCrop = 1;
+    keepReadable(ruler(), cover, true);
     leaveStandardCover(cover);
   });
 }
@@ -21,6 +25,7 @@ async function handleImage(file: File | undefined) {
   const workId = live.loadedWorkId;
   try {
     const image = await dataUrlOf(file);
+    await studyPicture(image);
     if (workId !== null && live.belongsTo(workId)) setPicture(image);
   } catch (error) {
     showCoverStorageError(error);

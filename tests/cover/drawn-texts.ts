@@ -26,6 +26,10 @@ export function watchTexts() {
     fillText.apply(this, line);
   };
 
+  const light = (data: ArrayLike<number>, at: number) =>
+    0.2126 * (data[at]! / 255) ** 2.2 + 0.7152 * (data[at + 1]! / 255) ** 2.2 + 0.0722 * (data[at + 2]! / 255) ** 2.2;
+  const contrast = (a: number, b: number) => (Math.max(a, b) + 0.05) / (Math.min(a, b) + 0.05);
+
   window.faultsOfTexts = expected => {
     const { width, height } = sheet;
     const drawn = sheet.getContext('2d')!.getImageData(0, 0, width, height).data;
@@ -53,15 +57,24 @@ export function watchTexts() {
     const faults = seen.flatMap(({ name, letters, around, isSquashed }, index) => {
       const others = seen.slice(index + 1);
       const met = new Set<string>();
-      let [all, lost] = [0, 0];
+      let [all, lost, type] = [0, 0, 0];
+      const grounds = new Map<string, number[]>();
       for (let at = 0; at < letters.length; at += 4) {
         if (!around[at + 3]) continue;
         for (const other of others) if (other.letters[at + 3]! > 128) met.add(other.name);
+        if (!letters[at + 3]) {
+          const square = `${Math.floor(((at / 4) % width) / 12)} ${Math.floor(at / 4 / width / 12)}`;
+          grounds.set(square, [...(grounds.get(square) ?? []), light(drawn, at)]);
+        }
         if (letters[at + 3]! < 230) continue;
         all++;
+        type = light(letters, at);
         if ([0, 1, 2].some(part => Math.abs(drawn[at + part]! - letters[at + part]!) > 60)) lost++;
       }
+      const contrasts = [...grounds.values()].map(ground => contrast(type, ground.reduce((sum, each) => sum + each) / ground.length));
+      const worst = contrasts.sort((a, b) => a - b)[Math.floor(contrasts.length / 8)]!;
       return [
+        ...(worst < 2 ? [`${name}: ist kaum zu lesen`] : []),
         ...[...met].map(other => `${name}: liegt über „${other}“`),
         ...(lost > 0.03 * all ? [`${name}: ist verdeckt oder abgeschnitten`] : []),
         ...(isSquashed ? [`${name}: ist zusammengedrückt`] : []),

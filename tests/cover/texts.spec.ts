@@ -1,19 +1,39 @@
-import { expect, test } from '../support/studio';
-import { applyTemplate, isbn, openCoverStudio, openTab } from './desk';
+import type { Page } from '@playwright/test';
+import { expect, openStudio, test } from '../support/studio';
+import { applyTemplate, coverOf, isbn, openCoverStudio, openTab } from './desk';
 import { watchTexts } from './drawn-texts';
 
-const texts = { coverSubtitle: 'Ein Küstenkrimi', coverSeries: 'Hauke Harms ermittelt', coverPrice: '16,00 €', coverIsbn: isbn };
+const [short, long] = ['Käthe Sörensen', 'Marie-Luise Leutheusser-Schnarrenberger'];
+const texts = {
+  coverTitle: 'Der stille See',
+  coverSubtitle: 'Ein Küstenkrimi',
+  coverAuthor: short,
+  coverSeries: 'Hauke Harms ermittelt',
+  coverBlurb: 'Seit dreißig Jahren schweigt das Dorf über jene Nacht am Siel. '.repeat(15),
+  coverPrice: '16,00 €',
+  coverIsbn: isbn,
+};
 
-test('a long title or name lies over no other text, and nothing of it is missing', async ({ studio }) => {
-  await openCoverStudio(studio);
-  await studio.evaluate(watchTexts);
-  for (const [id, text] of Object.entries(texts)) await studio.locator(`#${id}`).fill(text);
-  const [short, long] = ['Käthe Sörensen', 'Marie-Luise Leutheusser-Schnarrenberger'];
+async function typeTexts(page: Page) {
+  await openCoverStudio(page);
+  await page.evaluate(watchTexts);
+  for (const [id, text] of Object.entries(texts)) await page.locator(`#${id}`).fill(text);
+}
+
+/** What nobody should find in the drawn picture. */
+async function faultsOf(page: Page, title: string = texts.coverTitle, author = short) {
+  await page.evaluate(() => window.TintenkateCoverStudio!.renderThumbnail());
+  return page.evaluate(expected => window.faultsOfTexts(expected), [title, author]);
+}
+
+test('a long title, name or blurb lies over no other text, and all of it is there and can be read', async ({ studio }) => {
+  await typeTexts(studio);
   const found: string[] = [];
   for (const [template, position, title, author] of [
     ['fantasy-gold', 'top', 'Das Schweigen der Marschen', short],
     ['thriller-dark', 'center', 'Donaudampfschifffahrtsgesellschaft', long],
-    ['roman-image', 'top', 'Wenn Schwestern im Spätsommer heimlich Geschichten erzählen', long],
+    ['kids-image', 'top', 'Wenn Schwestern im Spätsommer heimlich Geschichten erzählen', long],
+    ['nonfiction-image-1', 'top', 'Nebel', short],
     ['romance-soft', 'center', 'Der stille See', short],
     ['romance-soft', 'top', 'Unvergessliche Familiengeschichten zwischen Schwarzwaldtannen, Nordseedünen und Großstadtgeheimnissen', short],
   ] as const) {
@@ -23,8 +43,35 @@ test('a long title or name lies over no other text, and nothing of it is missing
     await openTab(studio, 'design');
     await studio.locator('#coverTitlePosition').selectOption(position);
     await openTab(studio, 'data');
-    await studio.evaluate(() => window.TintenkateCoverStudio!.renderThumbnail());
-    found.push(...(await studio.evaluate(expected => window.faultsOfTexts(expected), [title, author])));
+    found.push(...(await faultsOf(studio, title, author)).map(fault => `${template}: ${fault}`));
   }
   expect(found).toEqual([]);
+});
+
+test('all texts can be read on a new ground or a pale picture, and get their own colours back with the old one', async ({ studio }) => {
+  await typeTexts(studio);
+  await applyTemplate(studio, 'romance-soft');
+  const coloursOf = async () => Object.values((await coverOf(studio)).elements).map(({ color, readable }) => [color, !!readable]);
+  const before = await coloursOf();
+  await openTab(studio, 'design');
+  const paint = async (front: string, back: string) => {
+    await studio.locator('#coverBgColor').fill(front);
+    await studio.locator('#coverBackColor').fill(back);
+  };
+  await paint('#ffffff', '#ffffff');
+  expect(await faultsOf(studio)).toEqual([]);
+  await paint('#876363', '#77595d');
+  expect(await coloursOf()).toEqual(before);
+
+  await openTab(studio, 'image');
+  const white = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR4nGP4//8/AAX+Av4N70a4AAAAAElFTkSuQmCC';
+  const picture = { name: 'weiß.png', mimeType: 'image/png', buffer: Buffer.from(white, 'base64') };
+  await studio.locator('#coverImageInput').setInputFiles(picture);
+  await expect(studio.locator('#coverImageLayer')).toBeVisible();
+  expect(await faultsOf(studio)).toEqual([]);
+  await openStudio(studio);
+  await openCoverStudio(studio);
+  await openTab(studio, 'image');
+  await studio.locator('#coverRemoveImageBtn').click();
+  await expect.poll(coloursOf).toEqual(before);
 });
