@@ -1,4 +1,4 @@
-import { isCaretSeen, liveEditor, takeCaret } from '../../core/editor/published';
+import { isCaretSeen, liveEditor, takeCaret, typeText } from '../../core/editor/published';
 import { coversText, focusHome, writeOn } from '../../lib/ui/focus';
 import { isShortcut, writesText } from '../../lib/ui/keys';
 
@@ -12,6 +12,8 @@ let pressed: Element | null = null;
 let list: HTMLSelectElement | null = null;
 /** What was pressed last in a panel or drawer, and all around it up to that. Nothing after a press elsewhere. */
 let inPanel: Element[] = [];
+/** When the blank has last paged what was pressed there. */
+let pagedAt = Number.NEGATIVE_INFINITY;
 
 /** Whoever presses a control with the mouse goes on writing where the caret is. */
 export function installWritingFocus() {
@@ -83,6 +85,7 @@ function takeKeyHome(event: KeyboardEvent) {
   if (isEnter && boxes.length) return;
   const scrollers = boxes.filter(isScroller);
   if (isBlank && scrollers.length) {
+    pagedAt = event.timeStamp;
     // At the end the browser would page the book instead.
     if (!scrollers.some(box => hasMore(box, event.shiftKey))) event.preventDefault();
     return;
@@ -90,6 +93,9 @@ function takeKeyHome(event: KeyboardEvent) {
   // Who reads elsewhere in the text pages with the blank.
   if (isBlank && !list && !isCaretSeen()) return;
   writeOn();
+  if (!view.hasFocus()) return;
+  // A letter right behind the blank says that it was written, too.
+  if (event.timeStamp - pagedAt < 1000 && /\S$/.test(view.state.selection.$head.nodeBefore?.text ?? '')) typeText(' ');
   // The browser sends a letter on to what has the focus now. Enter is a key of the sheet itself, which has missed its press.
-  if (isEnter && view.hasFocus() && view.someProp('handleKeyDown', handle => handle(view, event))) event.preventDefault();
+  if (isEnter && view.someProp('handleKeyDown', handle => handle(view, event))) event.preventDefault();
 }

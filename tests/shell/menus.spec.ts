@@ -236,6 +236,29 @@ test('after a click in a panel Enter tears no sentence and the blank pages what 
   await expect(first()).toHaveText('Es regnete lan');
 });
 
+test('the sentence after a click in a panel that scrolls gets its blank, once, and who pages there gets none', async ({ studio }) => {
+  const sheet = studio.locator('#pagesStack .page-editor');
+  const type = async (keys: string) => {
+    await studio.locator('.right-panel').evaluate(panel => panel.scrollTo({ top: 0, behavior: 'instant' }));
+    await studio.click('#lektorSidePanel h2');
+    await studio.keyboard.type(keys);
+  };
+  await studio.evaluate(() => void window.EditorBridge!.getEditor()!.commands.setContent('<p>Es regnete.</p>'));
+  await sheet.press('Control+End');
+  await studio.click('#lektorNavBtn');
+  await type(' Und dann');
+  await expect(sheet).toHaveText('Es regnete. Und dann');
+  await sheet.press('Space');
+  await type(' kam');
+  await type(' ');
+  await letTimePass(studio, 1100);
+  await studio.keyboard.type('!');
+  await expect(sheet).toHaveText('Es regnete. Und dann kam!');
+  await sheet.press('Enter');
+  await type(' Sie');
+  await expect(sheet.locator('p')).toHaveText(['Es regnete. Und dann kam!', /^Sie$/]);
+});
+
 test('who has opened a list of the bars with the mouse goes on writing, whether she has chosen or only looked; who came by keys stays in it', async ({
   studio,
 }) => {
