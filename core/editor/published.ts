@@ -11,7 +11,7 @@ export { hasPushed } from './document/block-layout';
 export { marksAhead } from './formatting/going-on';
 export { frontNode } from './formatting/main-text';
 export { runningTextSize } from './formatting/text-size';
-export { nameInitialSize, sizeAroundInitial } from './initials/initial-size';
+export { drawInitials, sizeAroundInitial } from './initials/initial-size';
 export { typeText } from './input/typing';
 export { takeCaret } from './sheet/caret';
 export { drawMarks } from './sheet/drawn-marks';

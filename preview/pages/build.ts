@@ -1,4 +1,4 @@
-import { nameInitialSize, type SheetBlock } from '../../core/editor/published';
+import { drawInitials, type SheetBlock } from '../../core/editor/published';
 import { nextTask, Pace, yieldToBrowser } from '../../lib/async/pause';
 import { areWordsDivided, booksetDefaults, printBlack } from '../../typesetting/published';
 import { contentKey, layoutKey, sheetTypography } from '../book-state';
@@ -167,7 +167,7 @@ async function readBook(typography: string) {
     if (isChapter(block)) block.style.marginTop = isSecondLine(block) ? '0' : `${topSpace}mm`;
     // What the author has added to the title pages was not written yet when they were turned black.
     if (block.dataset.v48Matter === 'front') printBlack(block);
-    nameInitialSize(block);
+    drawInitials(block);
     hyphenate?.(block);
   });
   return { supply, families, otherParts, secondLines, sheetBlocks: source.sheetBlocks };

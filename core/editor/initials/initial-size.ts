@@ -1,11 +1,12 @@
 import type { Node as SheetNode } from 'prosemirror-model';
 import { Plugin, PluginKey, type Transaction } from 'prosemirror-state';
 import { Decoration, DecorationSet } from 'prosemirror-view';
+import { el } from '../../../lib/ui/dom';
 
-// A size that is chosen for the text lies on its initial, too. So that the initial stays a multiple of it, paragraphs with one name
-// that size to the styles.
+// A size that is chosen for the text lies on its initial, too. So that the initial stays a multiple of it, its letters are drawn with the
+// name of that size for the styles.
 
-const property = '--text-size';
+const lettersIn = (size: string) => ({ class: 'in-text-size', style: `--text-size: ${size}` });
 
 interface Letters {
   isInitial: boolean;
@@ -13,13 +14,16 @@ interface Letters {
   size: string;
 }
 
-/** The size that was chosen for the text around an initial. Null for that of the book, and when the initial has one of its own. */
+/**
+ * The size that was chosen for the text around an initial. Null for that of the book, for one that depends on it, and when the initial has
+ * one of its own.
+ */
 function sizeAround(texts: readonly Letters[]): string | null {
   const initial = texts.findLast(({ isInitial }) => isInitial);
   if (!initial) return null;
   // Where the first letter was just typed, nothing stands beside it.
   const { size } = texts.find(({ isInitial }) => !isInitial) ?? initial;
-  return /^[\d.]/.test(size) && (!initial.size || initial.size === size) ? size : null;
+  return /^[\d.]+p[tx]$/.test(size) && (!initial.size || initial.size === size) ? size : null;
 }
 
 function textsOf(paragraph: SheetNode): Letters[] {
@@ -32,13 +36,13 @@ function textsOf(paragraph: SheetNode): Letters[] {
 
 const key = new PluginKey<DecorationSet>('initialsInTextSize');
 
-/** Names the size on a live sheet. */
+/** Draws these letters on a live sheet. */
 export function initialsInTextSizePlugin() {
   return new Plugin<DecorationSet>({
     key,
     state: {
-      init: (_, { doc }) => nameSizes(DecorationSet.empty, doc, 0, doc.content.size),
-      apply: (tr, named) => (tr.docChanged ? nameSizes(named.map(tr.mapping, tr.doc), tr.doc, ...changedStretch(tr)) : named),
+      init: (_, { doc }) => drawLetters(DecorationSet.empty, doc, 0, doc.content.size),
+      apply: (tr, drawn) => (tr.docChanged ? drawLetters(drawn.map(tr.mapping, tr.doc), tr.doc, ...changedStretch(tr)) : drawn),
     },
     props: { decorations: state => key.getState(state) },
   });
@@ -57,22 +61,36 @@ function changedStretch({ steps, mapping }: Transaction): [from: number, to: num
   return [from, to];
 }
 
-function nameSizes(named: DecorationSet, doc: SheetNode, from: number, to: number): DecorationSet {
-  let now = named;
+function drawLetters(drawn: DecorationSet, doc: SheetNode, from: number, to: number): DecorationSet {
+  let now = drawn;
   doc.nodesBetween(from, to, (node, position) => {
     if (!node.isTextblock) return true;
-    const end = position + node.nodeSize;
-    const before = now.find(position, end).filter(each => each.from === position);
-    const size = sizeAround(textsOf(node));
-    if ((before[0]?.spec.size ?? null) === size) return false;
-    now = now.remove(before);
-    if (size) now = now.add(doc, [Decoration.node(position, end, { style: `${property}: ${size}` }, { size })]);
+    const before = now.find(position, position + node.nodeSize);
+    const letters = lettersOf(node, position + 1);
+    const isDrawn = letters.every(({ from, to, spec }, turn) => {
+      const old = before[turn];
+      return old?.from === from && old.to === to && old.spec.size === spec.size;
+    });
+    if (!isDrawn || before.length > letters.length) now = now.remove(before).add(doc, letters);
     return false;
   });
   return now;
 }
 
-/** The size that was chosen for the text around an initial in markup. Null for that of the book, and when the initial has one of its own. */
+/** In the text itself: a decoration of the whole paragraph would be compared with every block of the book at each keystroke. */
+function lettersOf(paragraph: SheetNode, start: number): Decoration[] {
+  const size = sizeAround(textsOf(paragraph));
+  const letters: Decoration[] = [];
+  if (!size) return letters;
+  paragraph.forEach(({ marks, nodeSize }, offset) => {
+    const from = start + offset;
+    const isInitial = marks.some(({ type }) => type.name === 'dropCap');
+    if (isInitial) letters.push(Decoration.inline(from, from + nodeSize, lettersIn(size), { size }));
+  });
+  return letters;
+}
+
+/** The same for an initial in markup. */
 export function sizeAroundInitial(initial: Element): string | null {
   const blocks = 'p, li, blockquote';
   const texts = initial.ownerDocument.createTreeWalker(initial.closest(blocks) ?? initial, NodeFilter.SHOW_TEXT);
@@ -86,10 +104,15 @@ export function sizeAroundInitial(initial: Element): string | null {
   return sizeAround(found);
 }
 
-/** Names the size in a block that is only looked at. */
-export function nameInitialSize(block: HTMLElement) {
+/** Draws these letters in a block that is only looked at. */
+export function drawInitials(block: HTMLElement) {
   for (const initial of block.getElementsByClassName('drop-cap')) {
     const size = sizeAroundInitial(initial);
-    if (size) initial.closest<HTMLElement>('p, li, blockquote')!.style.setProperty(property, size);
+    const texts = document.createTreeWalker(initial, NodeFilter.SHOW_TEXT);
+    for (let text = size && texts.nextNode(); text; text = texts.nextNode()) {
+      const letters = el('span', lettersIn(size!));
+      text.parentNode!.replaceChild(letters, text);
+      letters.append(text);
+    }
   }
 }
