@@ -30,9 +30,11 @@ test.each([
   ['numbers above names', '1 | #Ankunft | … | 2 | #Abfahrt | … | 3 | #Heimkehr | …'],
   ['short chapters on pages of their own', '/Kapitel 1 | Nebel. | /Kapitel 2 | Regen. | /Kapitel 3 | Schnee.'],
   ['chapters that wait for their text', 'Kapitel 1 | … | Kapitel 2 | … | Kapitel 3 | Kapitel 4 | Kapitel 5'],
+  ['chapters that wait before one that is written', 'Kapitel 1 | … | Kapitel 2 | Kapitel 3 | Kapitel 4 | … | Kapitel 5'],
+  ['an outline', 'Kapitel 1 | Anna kommt mit der letzten Fähre auf die Insel. | Kapitel 2 | Sie findet den Brief. | Kapitel 3 | …'],
 ])('a typed manuscript has its chapters: %s', (_, manuscript) => {
   const names = manuscript.split('|').map(part => part.trim().replace(/^[/#]/, ''));
-  expect(chaptersIn(manuscript)).toEqual(names.filter(name => !/…|^\p{Lu}\p{Ll}+\.$/u.test(name)));
+  expect(chaptersIn(manuscript)).toEqual(names.filter(name => !/…|\p{Ll}\.$/u.test(name)));
 });
 
 test.each([
@@ -50,6 +52,12 @@ test.each([
     '#Kapitel 1 | … | #Kapitel 2 | … | #Kapitel 3 | … | Kapitel 1 | Kapitel 2 | Kapitel 3',
     ['Kapitel 1', 'Kapitel 2', 'Kapitel 3'],
   ],
+  ['one above other names', 'Kapitel 1: Nebel | Kapitel 2: Flut | Kapitel 3: Ebbe | #Nebel | … | #Flut | …', ['Nebel', 'Flut']],
+  [
+    'one without the prologue',
+    'Kapitel 1 | Kapitel 2 | Kapitel 3 | Prolog | … | Kapitel 1 | … | Kapitel 2 | … | Kapitel 3 | …',
+    ['Prolog', 'Kapitel 1', 'Kapitel 2', 'Kapitel 3'],
+  ],
   ['names below titles', '#Nebel | Kapitel 1 | … | #Flut | Kapitel 2 | … | #Ebbe | Kapitel 3 | …', ['Nebel', 'Flut', 'Ebbe']],
   ['one at the end', 'Kapitel 1 | … | Kapitel 2 | … | Inhalt | Kapitel 1 | Kapitel 2 | Epilog', ['Kapitel 1', 'Kapitel 2']],
   ['a table', 'Kapitel 1 | … | 1 | Anna | 2 | Karl | 3 | Käthe | … | Kapitel 2 | …', ['Kapitel 1', 'Kapitel 2']],
@@ -59,6 +67,9 @@ test.each([
     '#Nebel | … | #Flut | 1 | … | 2 | … | 3 | … | #Ebbe | … | #Sturm | … | #Regen | …',
     ['Nebel', 'Flut', 'Ebbe', 'Sturm', 'Regen'],
   ],
+  ['sections of a short story', '#Nebel | 1 | … | 2 | … | 3 | …', ['Nebel']],
+  ['poems', [1, 2, 3].map(number => `${number} | ${'Der Mond ist aufgegangen. | '.repeat(8)}`).join(''), []],
+  ['page numbers in a picture book', 'Der Bär | … | 1 | … | 2 | … | 3 | … | 4 | Ende', []],
   ['page numbers above page breaks', '… | 1 | /… | 2 | /… | 3 | /…', []],
   ['page numbers', '~ | 1 | … | ~ | 2 | … | ~ | 3 | … | 4 | … | ~ | 5 | …', []],
 ])('what names or counts no chapter stays text: %s', (_, manuscript, chapters) => {

@@ -45,7 +45,7 @@ interface Name {
 /** So much text stands between two chapters' names, and not between the lines of a table of contents or of a table. */
 const shortestChapter = 150;
 
-/** The names in rows with hardly any text between them. A new page, a heading, and a name that comes again begin the next row. */
+/** The names in rows with hardly any text between them. A new page, a heading, a prologue, and a name that comes again begin the next row. */
 function rowsOfNames(lines: readonly Line[], nameOf: (text: string) => string | undefined): Name[][] {
   const rows: Name[][] = [];
   const inRow = new Set<string>();
@@ -55,7 +55,7 @@ function rowsOfNames(lines: readonly Line[], nameOf: (text: string) => string | 
     isNewRow ||= startsPage;
     const name = block.type === 'paragraph' && !block.within ? nameOf(text) : undefined;
     if (name) {
-      if (isNewRow || inRow.has(name)) {
+      if (isNewRow || inRow.has(name) || name === 'prolog') {
         rows.push([]);
         inRow.clear();
       }
@@ -85,9 +85,15 @@ function namedChapters(lines: readonly Line[]): Name[] {
   const places = lines.map(({ text }, index) => [nameIn(text), index] as const);
   const lastOf = new Map(places);
   const firstOf = new Map(places.reverse());
-  // At the end of a book they wait for their text.
-  const isPlan = (row: Name[]) =>
-    row === rows.at(-1) && row.at(-1)!.length < shortestChapter && row.every(({ name, index }) => firstOf.get(name) === index);
+  const lastHeading = lines.findLastIndex(({ block }) => isChapterHeading(block));
+  // Chapters wait for their text at the end of a book, or among others. In an outline each has a sentence.
+  const isPlan = (row: Name[]) => {
+    const { index: end, length } = row.at(-1)!;
+    const isAmongOthers = () => names.some(other => other.name.includes('kapitel') && !row.includes(other));
+    const isOutline = () => lines.slice(row[0]!.index, end).some(({ text }) => /.{40}\.$/.test(text));
+    const isInPlace = length < shortestChapter ? row === rows.at(-1) && lastHeading < end : isAmongOthers() || isOutline();
+    return isInPlace && row.every(({ name, index }) => firstOf.get(name) === index && lastOf.get(name) === index);
+  };
   return rows.flatMap(row =>
     row.length < 3 || isPlan(row) ? row.filter(({ name, index, length }) => length >= shortestChapter || lastOf.get(name) === index) : [],
   );
@@ -107,8 +113,16 @@ function numberedChapters(lines: readonly Line[], numberIn: (text: string) => st
   return isCount && !arePageNumbers(lines, chapters) && areChapters(lines, chapters) ? chapters : [];
 }
 
-/** Page numbers often part a sentence, or stand right above a new page. */
+/** Of a printed page. */
+const pageLength = 1500;
+
+const lengthOf = (part: readonly Line[]) => part.reduce((length, { text }) => length + text.length, 0);
+
+/** Page numbers often part a sentence, or stand right above a new page. In a picture book the last one ends the text. */
 function arePageNumbers(lines: readonly Line[], numbers: readonly Name[]): boolean {
+  const usual = numbers.reduce((sum, { length }) => sum + length, 0) / numbers.length;
+  const isBelowText = numbers.at(-1)!.length < shortestChapter && lengthOf(lines.slice(0, numbers[0]!.index)) > usual / 2;
+  if (isBelowText && usual < pageLength) return true;
   const onEdges = numbers.filter(({ index }) => {
     const [before, own, after] = [lines[index - 1], lines[index]!, lines[index + 1]];
     const isInSentence = !!before && !endsSentence(before.text) && (before.text.length > 80 || /^\p{Ll}/u.test(after?.text ?? ''));
@@ -117,7 +131,13 @@ function arePageNumbers(lines: readonly Line[], numbers: readonly Name[]): boole
   return onEdges.length > numbers.length / 3;
 }
 
-/** Whether the numbers fill the book, and not only one of its chapters or stories; between them there are only the headings of a few parts. */
+/** Longer than verse. */
+const isProse = ({ text }: Line) => text.split('\n').some(line => line.length > 80);
+
+/**
+ * Whether the numbers fill the book, and not only one of its chapters or stories; between them there are only the headings of a few parts.
+ * Those above poems, and above the short sections of a single story, count no chapters.
+ */
 function areChapters(lines: readonly Line[], numbers: readonly Name[]): boolean {
   const first = numbers[0]!.index;
   const last = numbers.at(-1)!.index;
@@ -125,8 +145,11 @@ function areChapters(lines: readonly Line[], numbers: readonly Name[]): boolean 
   const titles = new Set(numbers.map(({ index }) => index + 1));
   const headings = [...lines.keys()].filter(index => index > first && isChapterHeading(lines[index]!.block) && !titles.has(index));
   const between = headings.filter(index => index < last);
-  const lengthOf = (part: readonly Line[]) => part.reduce((length, { text }) => length + text.length, 0);
-  const own = lengthOf(lines.slice(first, headings[between.length]));
+  const ownLines = lines.slice(first, headings[between.length]);
+  const own = lengthOf(ownLines);
+  const isShort = own < pageLength * Math.min(20, 2 * numbers.length);
+  const isStory = isShort && !headings.length && lines.slice(0, first).some(({ block }) => isChapterHeading(block));
+  if (isStory || lengthOf(ownLines.filter(isProse)) < own / 5) return false;
   return own >= lengthOf(lines) / 2 && between.length <= numbers.length / 3 && !between.some(index => nameIn(lines[index]!.text));
 }
 

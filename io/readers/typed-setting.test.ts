@@ -25,6 +25,7 @@ test.each([
   ['many blanks more', '   ', [`${' '.repeat(9)}${long}`], [`${' '.repeat(6)}${long}`]],
   ['line breaks in place of paragraphs', '\t', [`\t${long}\n\t„Ja.“\n\n\t${long}`], [long, '„Ja.“', '', long]],
   ['a line break', '\t', [`\t${long}\n${long}`], [`${long}\n${long}`]],
+  ['an address', '\t', ['\tHerrn\n\tAnton Raabe\n\t25813 Husum'], ['Herrn', 'Anton Raabe', '25813 Husum']],
   ['a day of a diary', '\t', [`\t3. Mai. ${long}`], [`3. Mai. ${long}`]],
 ])('first lines that are set in by hand are not set in twice: %s', (_, indent, typed, book) => {
   expect(read(indent, ...typed)).toEqual(book);
@@ -52,6 +53,12 @@ test.each([
       .fill(['\t\t\t\tANNA', `\t\t${long}`, ''])
       .flat(),
   ],
+  [
+    'a play',
+    Array(5)
+      .fill(['ANNA', `\t${long}`])
+      .flat(),
+  ],
   ['a manuscript in which few paragraphs are set in', [`\t${long}`, long, long]],
 ])('a text whose indents mean something keeps them: %s', (_, texts) => {
   const blocks = texts.map(text => block(text));
@@ -61,6 +68,7 @@ test.each([
 test('a sign between scenes never stands alone at the foot of a page, nor do the few empty lines below it', () => {
   const kept = (...texts: string[]) => keepSceneSigns(texts.map(text => block(text))).map(({ keepWithNext }) => !!keepWithNext);
   expect(kept('Sie ging.', '* * *', '', 'Er blieb.', '„Und?“', '–', 'Nein.')).toEqual([false, true, true, false, false, true, false]);
-  expect(kept('***', ...Array<string>(30).fill(''), 'Ende').filter(Boolean)).toHaveLength(4);
+  // These have filled up the page.
+  expect(kept('***', ...Array<string>(30).fill(''), 'Ende')).not.toContain(true);
   expect(keepSceneSigns([block('***')])[0]!.type).toBe('paragraph');
 });

@@ -23,6 +23,7 @@ const linesOf = (block: ManuscriptBlock) => (isPlain(block) ? runsText(block.run
 const isSetIn = ({ tabs, blanks }: Line) => tabs + blanks > 0;
 /** Longer than verse and the lines of a list. */
 const isLong = ({ text }: Line) => text.trim().length > 80;
+const isInCapitals = ({ text }: Line) => /^[^\p{Ll}]*\p{Lu}{2}[^\p{Ll}]*$/u.test(text);
 const isItem = ({ text }: Line) => /^\s*(?:[•·*]|\d+[.)]|[a-z]\))\s/.test(text);
 
 /** The usual number among those that are none of them 0, but for exceptions. */
@@ -38,18 +39,21 @@ function usualIndent(lines: readonly Line[]): Omit<Line, 'text'> | null {
   if (setIn.length <= running.length / 2) return null;
   const tabs = usual(setIn.map(line => line.tabs));
   const blanks = usual(setIn.map(line => line.blanks));
-  // A screenplay sets in its names deeper than its speeches.
+  // A screenplay sets in its names deeper than its speeches, or has them in capitals above these.
   const all = lines.filter(isSetIn);
-  const deeper = all.filter(line => (tabs && line.tabs > tabs) || (blanks && line.blanks > 2 * blanks));
-  return deeper.length > all.length / 5 ? null : { tabs, blanks };
+  const names = lines.filter(line => isInCapitals(line) || (tabs && line.tabs > tabs) || (blanks && line.blanks > 2 * blanks));
+  return names.length > all.length / 5 ? null : { tabs, blanks };
 }
 
-/** The lines of verse, lists and addresses: short ones in a row, most of which end no sentence, and items that follow each other. */
+/** Of an address, which begins where the letter below it does. */
+const isPlace = ({ text }: Line) => /^\s*\d{4,5} \p{L}|(?:str\.|straße|gasse|weg|platz|allee) \d/iu.test(text);
+
+/** The lines of verse and lists: short ones in a row, most of which end no sentence, and items that follow each other. */
 function linesOfTheirOwn(lines: readonly Line[]): Set<Line> {
   const own = new Set<Line>();
   let row: Line[] = [];
   const endRow = () => {
-    const isVerse = row.length > 2 && row.filter(({ text }) => endsSentence(text)).length < row.length / 2;
+    const isVerse = row.length > 2 && !row.some(isPlace) && row.filter(({ text }) => endsSentence(text)).length < row.length / 2;
     const items = row.filter(isItem);
     for (const line of isVerse ? row : items.length > 1 ? items : []) own.add(line);
     row = [];
@@ -106,11 +110,17 @@ export function dropTypedIndents(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
 
 /** A sign between two scenes, "***" or "–", stays on the page of the text that follows it, and so do the few empty lines below it. */
 export function keepSceneSigns(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
-  let linesToKeep = 0;
-  return blocks.map(block => {
-    const text = runsText(block.runs).trim();
-    const isSign = block.type === 'paragraph' && /^[^\p{L}\p{N}]{1,20}$/u.test(text);
-    linesToKeep = isSign ? 4 : block.type === 'paragraph' && !text ? linesToKeep - 1 : 0;
-    return linesToKeep > 0 ? { ...block, keepWithNext: true } : block;
-  });
+  const kept = new Set<ManuscriptBlock>();
+  let row: ManuscriptBlock[] = [];
+  for (const block of blocks) {
+    const text = block.type === 'paragraph' ? runsText(block.runs).trim() : null;
+    if (text === '' && row.length) {
+      row.push(block);
+      continue;
+    }
+    // With many the author has filled up the page.
+    if (row.length <= 4) for (const each of row) kept.add(each);
+    row = text && /^[^\p{L}\p{N}]{1,20}$/u.test(text) ? [block] : [];
+  }
+  return blocks.map(block => (kept.has(block) ? { ...block, keepWithNext: true } : block));
 }
