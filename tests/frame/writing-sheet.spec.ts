@@ -159,12 +159,12 @@ test('everything selected in a sheet of several elements can be written over', a
 
 test('an opened work has its caret where the author stopped', async ({ studio }) => {
   const text = Array.from({ length: 120 }, (_, index) => `<p>Absatz ${index} mit einigen Worten.</p>`).join('');
-  await openWork(studio, 'a', `<h2>Der Sturm</h2>${text}`);
+  await openWork(studio, 'a', `<h2>Der Sturm<br>bricht los</h2>${text}`);
   await sheet(studio).getByText('Absatz 80 ').click();
   await studio.keyboard.press('End');
   await letTimePass(studio, 500);
   await openStudio(studio);
-  await expect(studio.locator('#welcomeBackOverlay')).toContainText('Der Sturm');
+  await expect(studio.locator('#welcomeBackOverlay')).toContainText('Der Sturm bricht los');
   await expect(studio.locator('#lastWritingPositionMarker')).toBeVisible();
   await studio.keyboard.type(' Weiter.');
   await expect(sheet(studio)).toContainText('Absatz 80 mit einigen Worten. Weiter.');

@@ -1,7 +1,7 @@
 import { liveEditor, scrollWindowBy } from '../../core/editor/published';
 import { Debounce } from '../../lib/async/clock';
 import { activeWorkId } from '../../lib/store/key-value';
-import { plainTitle } from '../../lib/text';
+import { headingText, plainTitle } from '../../lib/text';
 import { isAnythingOpen } from '../../lib/ui/layers';
 import { textBefore, textPlaceAt } from '../../lib/ui/text-place';
 import { sectionTitle } from '../chapter-mode/sections';
@@ -102,7 +102,7 @@ function currentChapter(): string | null {
   let block: Node | null = view ? view.domAtPos(view.state.selection.head).node : (getSelection()?.focusNode ?? null);
   while (block && !block.parentElement?.matches('.page-editor')) block = block.parentNode;
   for (; block; block = block.previousSibling) {
-    if (/^H[123]$/.test(block.nodeName)) return plainTitle(block.textContent!) || null;
+    if (/^H[123]$/.test(block.nodeName)) return plainTitle(headingText(block as Element)) || null;
   }
   // A part of a chapter has no heading of its own.
   const key = mountedSection();
