@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { readFileSync } from 'node:fs';
-import { strToU8 } from 'fflate';
+import { strFromU8, strToU8 } from 'fflate';
 import { expect, test } from 'vitest';
 import type { ManuscriptBlock } from '../../core/model/published';
 import { openNow, packNow } from '../archive-now';
@@ -110,6 +110,18 @@ test.each([
   const signs: Record<string, string> = { 'scene-divider': '<>', image: '[Bild]', blockquote: '>', h1: '#' };
   const lines = (await readAny(name)).map(({ type, runs }) => (signs[type] ?? '') + (runs ?? []).map(({ text }) => text).join(''));
   expect(lines.join('|')).toEqual(typeof expected === 'string' ? expected : expect.stringMatching(expected));
+});
+
+test('a picture takes as much of the line as in its document, and never more than all of it', async () => {
+  const entries = openNow(file('docx'));
+  const text = strFromU8(entries['word/document.xml']!);
+  const pictures = async (blocks: Promise<ManuscriptBlock[]>) =>
+    (await blocks).flatMap(({ type, widthPercent, alt }) => (type === 'image' ? [widthPercent, alt] : []));
+  const withText = (xml: string) =>
+    read.docx(packNow(Object.entries(entries).map(([name, content]) => ({ name, content: name === 'word/document.xml' ? xml : content }))));
+  expect(await pictures(read.odt())).toEqual([18, 'Leuchtturm']);
+  expect(await pictures(read.docx())).toEqual([18, '']);
+  expect(await pictures(withText(text.replace('cx="1080135"', 'cx="9000000"')))).toEqual([100, '']);
 });
 
 test.each(['zentraldokument', 'eingebetteter-teil'])('a Word document says that parts of it lie elsewhere: %s', async name => {

@@ -4,8 +4,8 @@ import { openNow, packNow } from '../archive-now';
 import { fromBase64 } from '../bytes';
 import { pictureAddress, standIn } from '../pictures';
 import { spellOutParagraphs } from './docx-paragraphs';
-import { applyStyles, DocxStyles } from './docx-styles';
-import { readableMarkup } from './looks';
+import { applyStyles, DocxStyles, valueIn } from './docx-styles';
+import { pictureWidth, readableMarkup } from './looks';
 import { type ConvertedDocument, remarksOn } from './remarks';
 
 /** How styles of Word become elements; names are compared whatever their capitals. */
@@ -105,8 +105,24 @@ function readable(entries: Unzipped, styles: DocxStyles): ArrayBuffer {
   return packNow(Object.keys(entries).map(name => ({ name, content: contentOf(name), stored: true }))).buffer;
 }
 
+/** The converter keeps no size of a picture, but its description. On the way through it, that begins with the width. */
+function measurePictures(xml: string): string {
+  const twentieths = (name: string, attribute: string) => Number(valueIn(xml, name, attribute) ?? 0);
+  const textWidth = (twentieths('pgSz', 'w') - twentieths('pgMar', 'left') - twentieths('pgMar', 'right')) / 20;
+  const picture = /(<wp:extent\b[^>]*?\scx="(\d+)"(?:(?!<wp:extent\b)[\s\S])*?<wp:docPr\b)([^>]*)/g;
+  return xml.replace(picture, (found, head, width, attributes) => {
+    const percent = pictureWidth(Number(width) / 12_700, textWidth);
+    const about = /\sdescr="([^"]+)"/.exec(attributes) ?? /\stitle="([^"]+)"/.exec(attributes);
+    const others = attributes.replace(/\sdescr="[^"]*"/, '');
+    return percent ? `${head} descr="tkwidth-${percent} ${about?.[1] ?? ''}"${others}` : found;
+  });
+}
+
 function spellOut(xml: string, styles: DocxStyles, numbering: string): string {
-  const plain = passedOver.reduce((text, [pattern, instead]) => text.replace(pattern, instead as string), raiseFormulas(xml));
+  const plain = passedOver.reduce(
+    (text, [pattern, instead]) => text.replace(pattern, instead as string),
+    raiseFormulas(measurePictures(xml)),
+  );
   return spellOutParagraphs(applyStyles(plain, styles), styles, numbering);
 }
 

@@ -40,6 +40,12 @@ export function tidyConverted(document: Document) {
     sign.closest('p,h1,h2,h3,h4,h5,h6,li,blockquote')?.setAttribute('data-tk-page-break-before', '1');
     sign.remove();
   }
+  for (const picture of document.querySelectorAll('img')) {
+    const [mark, percent] = /^tkwidth-(\d+) /.exec(picture.alt) ?? [];
+    if (!mark) continue;
+    picture.alt = picture.alt.slice(mark.length);
+    picture.style.width = `${percent}%`;
+  }
   for (const mark of document.querySelectorAll('p > a[id^=tkfront-]')) {
     const [, gap, size] = mark.id.split('-');
     const line = mark.parentElement!;

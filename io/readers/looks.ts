@@ -36,6 +36,11 @@ export function markScenes(html: string): string {
   return html.replace(paragraph, tag => (isOpening[index++] ? '<p></p>' : '') + tag.replace(/ data-space="\d+"/, ''));
 }
 
+/** How wide a picture stands in the text, in per cent and within what a book can say; null when one of the lengths isn't known. */
+export function pictureWidth(width: number, textWidth: number): number | null {
+  return width > 0 && textWidth > 0 ? Math.min(100, Math.max(10, Math.round((100 * width) / textWidth))) : null;
+}
+
 const privateSigns = /[\uf020-\uf0ff]/g;
 
 /** The signs of a text in a font of ornaments, which has them where Unicode has none. */

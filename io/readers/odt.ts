@@ -3,7 +3,7 @@ import { Pace } from '../../lib/async/pause';
 import { escapeXml } from '../../lib/text';
 import { pictureAddress, standIn } from '../pictures';
 import { passwordText } from './file-kind';
-import { markScenes, readableMarkup, sceneLine, spaceAttribute } from './looks';
+import { markScenes, pictureWidth, readableMarkup, sceneLine, spaceAttribute } from './looks';
 import { Notes } from './notes';
 import { withLabel } from './numbering';
 import { attribute, OdtNumbering, startValue } from './odt-numbering';
@@ -73,16 +73,24 @@ function points(length: string): number | undefined {
   return value ? Number(value) * pointsOf[unit!]! : undefined;
 }
 
+function textWidthOf(page: Element): number {
+  const length = (name: string) => points(attribute(page, name)) ?? 0;
+  return length('page-width') - (length('margin-left') || length('margin')) - (length('margin-right') || length('margin'));
+}
+
 /** What styles mean, their ancestors' meaning included. */
 class Styles {
   #elements = new Map<string, Element>();
   #looks = new Map<string, Look>();
   readonly numbering = new OdtNumbering();
+  /** Of the first kind of page, in points; 0 when the document doesn't say it. */
+  textWidth = 0;
 
   constructor(documents: readonly Document[]) {
     for (const document of documents) {
       for (const element of document.getElementsByTagName('*')) {
         if (element.localName === 'style') this.#elements.set(attribute(element, 'family') + attribute(element, 'name'), element);
+        if (element.localName === 'page-layout-properties') this.textWidth ||= textWidthOf(element);
         this.numbering.learn(element);
       }
     }
@@ -287,12 +295,14 @@ class OdtReader {
   /** A frame may hold the same picture several times, for readers that know fewer formats. */
   #frame(frame: Element): string {
     const about = [...frame.children].find(child => child.localName === 'title' || child.localName === 'desc')?.textContent;
+    const percent = pictureWidth(points(attribute(frame, 'width')) ?? 0, this.styles.textWidth);
+    const style = percent ? ` style="width:${percent}%"` : '';
     for (const image of frame.children) {
       if (image.localName !== 'image') continue;
       const entry = this.entries[attribute(image, 'href').replace(/^\.\//, '')];
       const inner = [...image.children].find(child => child.localName === 'binary-data')?.textContent?.replace(/\s+/g, '');
       const address = entry ? pictureAddress(entry) : inner ? `data:image/png;base64,${inner}` : null;
-      if (address) return `<img src="${standIn(this.pictures.push(address) - 1)}" alt="${escapeXml(about)}">`;
+      if (address) return `<img src="${standIn(this.pictures.push(address) - 1)}" alt="${escapeXml(about)}"${style}>`;
     }
     const isPicture = [...frame.children].some(child => child.localName === 'image');
     return isPicture ? `<img alt="${escapeXml(about)}">` : this.#inline(frame);
