@@ -84,3 +84,18 @@ test('a novel written with a look of her own has it on every page: behind divide
   await studio.evaluate(() => window.TintenkateChapterMode!.leave());
   expect(await printedLooks(studio)).toEqual([['Georgia 14.6667px justify 20px', 'Eins. Der Re']]);
 });
+
+test('within a passage that is set differently the Enter key goes on in its look, also where that is none', async ({ studio }) => {
+  const text = '<p><span style="font-family: Georgia">Der Regen kam früher als sonst.</span></p>';
+  await openWork(studio, 'brief', `${text.repeat(3)}<p>Liebe Anna!</p><p><span style="font-family: Courier">Funkspruch</span></p>`);
+  const family = (words: string) =>
+    sheet(studio)
+      .getByText(words)
+      .evaluate(element => getComputedStyle(element).fontFamily);
+  for (const words of ['Liebe Anna!', 'Funkspruch']) {
+    await sheet(studio).getByText(words).click();
+    await studio.keyboard.press('End');
+    await studio.keyboard.type(`\nNach ${words.length}.`);
+    expect(await family(`Nach ${words.length}.`)).toBe(await family(words));
+  }
+});

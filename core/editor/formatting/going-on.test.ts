@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test } from 'vitest';
+import { BlockReader } from '../../model/published';
 import { bridge, installBridge } from '../bridge';
 import { installKit } from '../sheet/kit';
 
@@ -56,4 +57,20 @@ test.each(cases)('what is typed %s', (_, above, typed) => {
   expect(bridge.getHTML().slice(before.lastIndexOf('<p>'))).toBe(typed);
   bridge.getEditor()!.commands.undo();
   expect(bridge.getHTML()).toBe(before);
+});
+
+test.each(cases.slice(0, -1))('where the sheet holds only the next chapter, what is typed there follows the one %s', (_, above, typed) => {
+  const book = document.createElement('div');
+  book.innerHTML = `${above}<h2>Neu</h2><p></p>`;
+  const reader = new BlockReader();
+  for (const element of book.children) reader.visit(element);
+  const blocks = reader.blocks;
+  Object.assign(window, {
+    ManuscriptCore: { getState: () => ({ blocks }) },
+    TintenkateChapterMode: { isActive: () => true, activeKey: () => blocks.at(-2)!.id },
+  });
+  open('<h2>Neu</h2><p></p>');
+  bridge.focus('end');
+  type('X');
+  expect(bridge.getHTML()).toBe(`<h2>Neu</h2>${typed === '<p>X</p>' ? typed : set('X')}`);
 });

@@ -21,8 +21,8 @@ interface Stretch {
   readonly length: number;
 }
 
-/** How far back the text is read, in blocks. */
-const near = 300;
+/** How far back the text is read, in blocks: further than a letter in its own font goes, and not into chapters that were set differently. */
+const near = 60;
 
 /** In points. Larger letters are meant for a title. */
 export const largestText = 14;

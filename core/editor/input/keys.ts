@@ -108,12 +108,12 @@ const toStart: Command = ({ doc, tr }, dispatch) => {
   return true;
 };
 
-/** The text typed after the command goes on in the formatting that was in force before it. That of a heading ends with it. */
+/** The text typed after the command goes on in the formatting that was in force before it, also in none. That of a heading ends with it. */
 function keepMarks(command: Command): Command {
   return (state, dispatch, view) => {
     const { $from, $to } = state.selection;
     const marks = state.storedMarks ?? ($to.parentOffset && $from.parent.type.name !== 'heading' ? $from.marks() : null);
-    return command(state, dispatch && (tr => dispatch(marks ? tr.ensureMarks(marks) : tr)), view);
+    return command(state, dispatch && (tr => dispatch(marks ? tr.setStoredMarks(marks) : tr)), view);
   };
 }
 
