@@ -106,6 +106,8 @@ test('Enter taken back before a line of a title page leaves that line where it w
   await studio.keyboard.press('Backspace');
   await studio.keyboard.press('Backspace');
   expect(await html(studio)).toBe(before);
+  // Just after the sheet has got the focus the framework takes back what leads to the start.
+  await letTimePass(studio, 200);
   for (const key of ['Enter', 'Enter', 'ArrowUp', 'ArrowUp', 'Delete', 'Delete']) await studio.keyboard.press(key);
   expect(await html(studio)).toBe(before);
   for (const chapter of ['<h1>Eins</h1>', '<p>Eins</p>']) {

@@ -4,7 +4,7 @@ import { breakStore } from '../support/broken-store';
 import { openWork } from '../support/library';
 import { longBook } from '../support/long-book';
 import { openTab, select, sheetHtml } from '../support/ribbon';
-import { expect, openStudio, test } from '../support/studio';
+import { expect, letTimePass, openStudio, test } from '../support/studio';
 
 const lines = (page: Page) => page.locator('#pagesStack .page-editor > *').allTextContents();
 
@@ -243,6 +243,8 @@ test('a cover for which the author makes room with Enter leaves the half title b
   await studio.click('[data-ribbon-tab=insert]');
   await insertFrontMatter(studio);
   await studio.locator('#pagesStack .page-editor > p').first().click();
+  // Just after the sheet has got the focus the framework takes back what leads to the start.
+  await letTimePass(studio, 200);
   for (const key of ['Home', 'Enter', 'ArrowUp']) await studio.keyboard.press(key);
   await studio.setInputFiles('#imageFileInput', 'images/welcome-cover.png');
   await expect(studio.locator('#pagesStack .page-editor img')).toBeVisible();
