@@ -27,6 +27,7 @@ test.each([
   ['a line break', '\t', [`\t${long}\n${long}`], [`${long}\n${long}`]],
   ['an address', '\t', ['\tHerrn\n\tAnton Raabe\n\t25813 Husum'], ['Herrn', 'Anton Raabe', '25813 Husum']],
   ['a day of a diary', '\t', [`\t3. Mai. ${long}`], [`3. Mai. ${long}`]],
+  ['days in capitals', '\t', ['MONTAG', `\t${long}`, 'DIENSTAG', `\t${long}`, `\t${long}`], ['MONTAG', long, 'DIENSTAG', long, long]],
 ])('first lines that are set in by hand are not set in twice: %s', (_, indent, typed, book) => {
   expect(read(indent, ...typed)).toEqual(book);
 });

@@ -41,8 +41,8 @@ function usualIndent(lines: readonly Line[]): Omit<Line, 'text'> | null {
   const blanks = usual(setIn.map(line => line.blanks));
   // A screenplay sets in its names deeper than its speeches, or has them in capitals above these.
   const all = lines.filter(isSetIn);
-  const names = lines.filter(line => isInCapitals(line) || (tabs && line.tabs > tabs) || (blanks && line.blanks > 2 * blanks));
-  return names.length > all.length / 5 ? null : { tabs, blanks };
+  const deeper = all.filter(line => (tabs && line.tabs > tabs) || (blanks && line.blanks > 2 * blanks));
+  return deeper.length > all.length / 5 || lines.filter(isInCapitals).length > all.length / 3 ? null : { tabs, blanks };
 }
 
 /** Of an address, which begins where the letter below it does. */
