@@ -33,7 +33,7 @@ function isUnplaced({ x, y, zone, rotate = 0, _arranged }: CoverLayer, name: Cov
  */
 export function arrangeTexts(context: Measuring, cover: Cover) {
   const sheet = sheetOf(formatMetrics(cover, 72));
-  // Type is rounded to whole pixels, which adds up in a long line.
+  // Type is rounded to whole pixels, which adds up in a long line and may break it elsewhere.
   const printed = sheetOf(formatMetrics(cover));
   for (const name of arranged) {
     const layer = cover.elements[name];
@@ -44,7 +44,7 @@ export function arrangeTexts(context: Measuring, cover: Cover) {
     const isFitted = fitter && !layer._customSize && layer.size === layer._arranged?.size;
     const given = isFitted ? size : layer.size;
     Object.assign(layer, { x, y, size: given });
-    if (fitter) fitter(context, cover, name === 'blurb' ? sheet : printed);
+    if (fitter) fitter(context, cover, printed);
     else keepInside(context, cover, name, sheet);
     layer._arranged = { x: layer.x, y: layer.y, ...(layer.size !== given && { size: layer.size }) };
   }
@@ -66,7 +66,8 @@ function keepInside(context: Measuring, cover: Cover, name: CoverLayerName, shee
   layer.y = within(layer.y, box.height / 2, h);
 }
 
-function fitBlurb(context: Measuring, cover: Cover, sheet: Sheet) {
+function fitBlurb(context: Measuring, cover: Cover, printed: Sheet) {
+  const sheet = sheetOf(formatMetrics(cover, 72));
   const { elements } = cover;
   const layer = elements.blurb;
   const { h } = sheet.metrics;
@@ -81,7 +82,9 @@ function fitBlurb(context: Measuring, cover: Cover, sheet: Sheet) {
   const lowest = Math.min(h - distance, ...below.map(start => start - gap));
   const heightAt = (size: number) => {
     layer.size = size;
-    const { lineCount, size: pixels } = setLayer(context, cover, 'blurb', sheet);
+    const { lineCount: printedLines } = setLayer(context, cover, 'blurb', printed);
+    const { lineCount: ownLines, size: pixels } = setLayer(context, cover, 'blurb', sheet);
+    const lineCount = Math.max(ownLines, printedLines);
     return (lineCount * 1.25 * pixels * h) / sheet.zones.back.height;
   };
   const { size: wanted } = layer;
@@ -129,8 +132,8 @@ function fitSpineTitle(context: Measuring, cover: Cover, sheet: Sheet) {
   const title = () => boxOf(context, cover, 'spineTitle', sheet) ?? { y: 0, height: 0 };
   const name = spineAuthor.visible && spineAuthor.zone === 'spine' ? boxOf(context, cover, 'spineAuthor', sheet) : null;
   const { y, height } = title();
-  // With no more than a blank between them they read as one text.
-  const isClear = !name || name.y - y - height > 1 || y - name.y - name.height > 1;
+  // With no more than a blank between them, two millimetres, they read as one text.
+  const isClear = !name || name.y - y - height > 2 || y - name.y - name.height > 2;
   if (isClear && !isSquashed(context, setLayer(context, cover, 'spineTitle', sheet))) return;
 
   const gap = 0.03 * h;
