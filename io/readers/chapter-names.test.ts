@@ -23,6 +23,7 @@ function chaptersIn(manuscript: string): string[] {
 test.each([
   ['names', 'Prolog | … | Kapitel 1 | … | ZWEITES KAPITEL | … | 3. Kapitel: Wer ist Dr. Raabe? | … | Kapitel 4 Die Flut | …'],
   ['numbers', '1 | … | 2. | … | 3 | …'],
+  ['numbers above short lines', [1, 2, 3].map(number => `${number} | ${'Da kam der Bär. | '.repeat(12)}`).join('')],
   ['Roman numerals', 'I | … | II. | … | III | … | IV | …'],
   ['numbers of which one is missing, and one is there twice', '1 | … | 2 | … | 4 | … | 4 | … | 5 | …'],
   ['numbers in two parts', '#Erster Teil | 1 | … | 2 | … | #Zweiter Teil | 3 | … | 4 | …'],
@@ -34,7 +35,7 @@ test.each([
   ['an outline', 'Kapitel 1 | Anna kommt mit der letzten Fähre auf die Insel. | Kapitel 2 | Sie findet den Brief. | Kapitel 3 | …'],
 ])('a typed manuscript has its chapters: %s', (_, manuscript) => {
   const names = manuscript.split('|').map(part => part.trim().replace(/^[/#]/, ''));
-  expect(chaptersIn(manuscript)).toEqual(names.filter(name => !/…|\p{Ll}\.$/u.test(name)));
+  expect(chaptersIn(manuscript)).toEqual(names.filter(name => name && !/…|\p{Ll}\.$/u.test(name)));
 });
 
 test.each([
@@ -68,7 +69,7 @@ test.each([
     ['Nebel', 'Flut', 'Ebbe', 'Sturm', 'Regen'],
   ],
   ['sections of a short story', '#Nebel | 1 | … | 2 | … | 3 | …', ['Nebel']],
-  ['poems', [1, 2, 3].map(number => `${number} | ${'Der Mond ist aufgegangen. | '.repeat(8)}`).join(''), []],
+  ['poems', [1, 2, 3].map(number => `${number} | ${'Der Mond ist aufgegangen, | die Sternlein prangen. | '.repeat(4)}`).join(''), []],
   ['page numbers in a picture book', 'Der Bär | … | 1 | … | 2 | … | 3 | … | 4 | Ende', []],
   ['page numbers above page breaks', '… | 1 | /… | 2 | /… | 3 | /…', []],
   ['page numbers', '~ | 1 | … | ~ | 2 | … | ~ | 3 | … | 4 | … | ~ | 5 | …', []],

@@ -131,8 +131,9 @@ function arePageNumbers(lines: readonly Line[], numbers: readonly Name[]): boole
   return onEdges.length > numbers.length / 3;
 }
 
-/** Longer than verse. */
-const isProse = ({ text }: Line) => text.split('\n').some(line => line.length > 80);
+/** How much of a text stands in short lines that end no sentence. */
+const verseIn = ({ text }: Line) =>
+  text.split('\n').reduce((sum, line) => sum + (line.length > 80 || endsSentence(line) ? 0 : line.length), 0);
 
 /**
  * Whether the numbers fill the book, and not only one of its chapters or stories; between them there are only the headings of a few parts.
@@ -149,7 +150,7 @@ function areChapters(lines: readonly Line[], numbers: readonly Name[]): boolean 
   const own = lengthOf(ownLines);
   const isShort = own < pageLength * Math.min(20, 2 * numbers.length);
   const isStory = isShort && !headings.length && lines.slice(0, first).some(({ block }) => isChapterHeading(block));
-  if (isStory || lengthOf(ownLines.filter(isProse)) < own / 5) return false;
+  if (isStory || ownLines.reduce((sum, line) => sum + verseIn(line), 0) > own / 3) return false;
   return own >= lengthOf(lines) / 2 && between.length <= numbers.length / 3 && !between.some(index => nameIn(lines[index]!.text));
 }
 
