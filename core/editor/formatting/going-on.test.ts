@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeEach, expect, test } from 'vitest';
 import { BlockReader } from '../../model/published';
 import { bridge, installBridge } from '../bridge';
 import { installKit } from '../sheet/kit';
@@ -14,6 +14,9 @@ beforeEach(() => {
   window.TintenkateChapterMode = undefined;
   window.ManuscriptCore = undefined;
 });
+
+// The last change would be told to a window that is gone by then.
+afterAll(() => bridge.destroy());
 
 /** Types without the window that a key would scroll. */
 function type(text: string) {
