@@ -6,6 +6,7 @@ import type { EditorView } from 'prosemirror-view';
 import type { BlockLayout } from '../published';
 import { keepingPlace } from '../sheet/in-view';
 import { FormatStep } from './format-step';
+import { typeChange } from './heading-type';
 import { titlesBeside } from './text-size';
 
 /** Runs a command on the sheet, which takes the focus when it applied. */
@@ -119,8 +120,8 @@ function withoutOuterBlanks({ from, to, $from, $to }: Selection): Range {
 
 /** Turns the selected text blocks into another type, with their text and marks but none of their layout. */
 export function setBlock(view: EditorView, name: 'paragraph' | 'heading', attributes?: { level: number }): boolean {
-  const type = view.state.schema.nodes[name]!;
-  const isChanged = formatBlocks(view, view.state.selection, (block, from, to) => block.setBlockType(from, to, type, attributes));
+  const { selection, schema } = view.state;
+  const isChanged = formatBlocks(view, selection, typeChange(view.state, schema.nodes[name]!, attributes));
   if (isChanged) view.focus();
   return isChanged;
 }

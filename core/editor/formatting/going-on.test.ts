@@ -77,3 +77,37 @@ test.each(cases.slice(0, -1))('where the sheet holds only the next chapter, what
   type('X');
   expect(bridge.getHTML()).toBe(`<h2>Neu</h2>${typed === '<p>X</p>' ? typed : set('X')}`);
 });
+
+test('a heading is as high as the others: it takes no size from the text, but keeps its own, and becomes text like that around it', () => {
+  open(`${story}<p></p>`);
+  const { commands } = bridge.getEditor()!;
+  const last = () => bridge.getHTML().slice(story.length);
+  bridge.focus('end');
+  type('Kapitel 3');
+  const typed = last();
+  commands.toggleHeading({ level: 1 });
+  expect(last()).toBe('<h1><span style="font-family: Georgia">Kapitel 3</span></h1>');
+  commands.undo();
+  expect(last()).toBe(typed);
+  commands.redo();
+  commands.toggleHeading({ level: 1 });
+  expect(last()).toBe(set('Kapitel 3'));
+
+  open(`<h1>Kapitel 2</h1>${story}<p></p>`);
+  bridge.focus('end');
+  type('Kapitel 3');
+  bridge.getEditor()!.commands.setHeading({ level: 1 });
+  expect(bridge.getHTML()).toBe(`<h1>Kapitel 2</h1>${story}<h1>Kapitel 3</h1>`);
+  for (const [size, kept] of [
+    [11, 'Eins'],
+    [13, sized(13, 'Eins')],
+  ] as const) {
+    open(`<p>${sized(size, 'Eins')}</p>${story}`);
+    bridge.getEditor()!.commands.setHeading({ level: 1 });
+    bridge.getEditor()!.commands.setHeading({ level: 2 });
+    expect(bridge.getHTML()).toBe(`<h2>${kept}</h2>${story}`);
+    bridge.getEditor()!.commands.setFontSize('10');
+    bridge.getEditor()!.commands.setHeading({ level: 1 });
+    expect(bridge.getHTML()).toBe(`<h1>${sized(10, 'Eins')}</h1>${story}`);
+  }
+});

@@ -47,6 +47,9 @@ export function usualLook({ doc, schema }: EditorState, index: number): Look | n
   return { marks, textAlign: most('textAlign'), lineHeight: most('lineHeight') };
 }
 
+/** The same around it: what stands above the first text looks like that. */
+export const lookAround = (state: EditorState, index: number) => usualLook(state, index) ?? usualLook(state, index + near);
+
 /** The running text of a block. What is meant for one place has none. */
 function stretches(block: Node): Stretch[] {
   const { textAlign, lineHeight, textbox, tocRole, frontMatterGapMm } = block.attrs;

@@ -1,8 +1,9 @@
-import { ellipsis, InputRule, inputRules, textblockTypeInputRule, wrappingInputRule } from 'prosemirror-inputrules';
+import { ellipsis, InputRule, inputRules, wrappingInputRule } from 'prosemirror-inputrules';
 import type { NodeType, Schema } from 'prosemirror-model';
 import { liftListItem } from 'prosemirror-schema-list';
 import type { EditorState, Transaction } from 'prosemirror-state';
 import { runsText } from '../../model/published';
+import { typeChange } from '../formatting/heading-type';
 import { german, quoteFor, quotesIn } from './quotes';
 
 /** What the sheet makes of signs while they are typed: quotes, dashes, dots, lists, quotations and headings. */
@@ -20,7 +21,7 @@ export function sheetInputRules(schema: Schema) {
       dividerAfterAll(list_item!),
       // Any other number is a date or an ordinal, and a list would put 1 in its place.
       wrappingInputRule(/^1\.\s$/, ordered_list!),
-      textblockTypeInputRule(/^(#{1,3})\s$/, heading!, match => ({ level: match[1]!.length })),
+      typedHeading(heading!),
     ],
   });
 }
@@ -65,6 +66,16 @@ const apostropheAfterAll = new InputRule(/(?<=\p{L})[‘‹›](\p{L})$/u, (stat
 const clippedWord = new InputRule(/[‚›‹‘](?:(?:[sS]|st|n|ne[mnrs]?)\s|s[.,!?])$/u, (state, match, start, end) =>
   state.tr.insertText('’', start, start + 1).insertText(match[0].at(-1)!, end),
 );
+
+function typedHeading(heading: NodeType) {
+  return new InputRule(/^(#{1,3})\s$/, (state, [, signs], start, end) => {
+    const $start = state.doc.resolve(start);
+    if (!$start.node(-1).canReplaceWith($start.index(-1), $start.indexAfter(-1), heading)) return null;
+    const tr = state.tr.delete(start, end);
+    typeChange(state, heading, { level: signs!.length })(tr, start, start);
+    return tr;
+  });
+}
 
 /** The first star of "* * *" has made a list of the line. The third takes that back. */
 function dividerAfterAll(listItem: NodeType) {
