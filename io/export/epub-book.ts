@@ -54,9 +54,10 @@ export async function epubEntries(
     add({ id: 'coverpage', href: 'cover.xhtml', type: page }, coverPage(href, book.title));
     spine.push('coverpage');
   }
-  // The author's own pages say it already.
-  const saysWhatItIs = ({ isTitlePage, elements }: ExportChapter) =>
-    isTitlePage && (elements.some(element => frontElement(element) === 'title') || saysTitle(elements, book.title));
+  // The author's own pages say it already. An imprint is no title page.
+  const saysWhatItIs = ({ title, isTitlePage, elements }: ExportChapter) =>
+    isTitlePage &&
+    (elements.some(element => frontElement(element) === 'title') || (!/^(Impressum|©)/.test(title) && saysTitle(elements, book.title)));
   const divideWords = await loadDivision();
   if (!chapters.some(saysWhatItIs)) {
     add({ id: 'titlepage', href: 'title.xhtml', type: page }, titlePage(book, divideWords));

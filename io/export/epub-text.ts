@@ -1,4 +1,4 @@
-import { declarations } from '../../core/model/published';
+import { declarations, frontElement } from '../../core/model/published';
 import { indentInEms } from './epub-parts';
 import type { DivideWords } from './long-words';
 import type { ExportChapter } from './source';
@@ -15,14 +15,20 @@ export function chapterToXhtml(
   pictureFile: PictureFile,
   divideWords: DivideWords,
 ): string {
-  const writer = new XhtmlWriter(pictureFile, divideWords, isTitlePage, elements.some(beginsSetIn));
+  const writer = new XhtmlWriter(pictureFile, divideWords, isTitlePage && !isRunningText(elements), elements.some(beginsSetIn));
   const text = elements.map(element => writer.block(element)).join('');
   // The empty line above the next title would make an empty screen behind a full one.
   return text.replace(/<p><br\/><\/p>\n$/, '');
 }
 
+/** A short prologue or a letter before the first chapter looks as the chapters do. */
+const isRunningText = (elements: readonly Element[]) =>
+  !elements.some(element => frontElement(element) === 'title') &&
+  elements.some(element => element.textContent!.length > longestTitleLine && !element.querySelector('br'));
+const longestTitleLine = 200;
+
 /** Whether a paragraph of more than a line begins with blanks: they are its first-line indent, which an e-book has anyway. */
-const beginsSetIn = ({ textContent }: Element) => /^(?: {2}|\t)/.test(textContent ?? '') && textContent!.length > longestVerse;
+const beginsSetIn = ({ textContent }: Element) => /^(?: {2}|\t)/.test(textContent ?? '') && textContent!.trim().length > longestVerse;
 
 class XhtmlWriter {
   /** The room in millimetres that empty lines leave above the next block. */
@@ -56,11 +62,12 @@ class XhtmlWriter {
       const tag = tagName.toLowerCase();
       if (tagName === 'PRE') return `<pre${alignOf(element)}>${inline(element)}</pre>\n`;
       if (tagName !== 'P') return `<${tag}${alignOf(element)}>${this.divideWords(inline(element))}</${tag}>\n`;
-      if (this.isTitlePage) return `<p${titleLineStyle(element, room)}>${this.divideWords(inline(element, sizeOf(element)))}</p>\n`;
-      const text = inline(element);
-      const isVerse = text.includes('<br/>') && text.split('<br/>').every(isShort);
-      const keepsBlanks = isVerse || (!this.isSetInByBlanks && isShort(text));
-      return `<p${alignOf(element, indentOf(element, isVerse))}>${keepsBlanks ? withBlanks(text) : text}</p>\n`;
+      const plain = inline(element, this.isTitlePage ? sizeOf(element) : 0);
+      const isVerse = /<br\/>[^<]/.test(plain) && plain.split('<br/>').every(isShort);
+      const keepsBlanks = isVerse || (!this.isTitlePage && !this.isSetInByBlanks && isShort(plain));
+      const text = keepsBlanks ? withBlanks(plain) : plain;
+      if (this.isTitlePage) return `<p${titleLineStyle(element, room)}>${this.divideWords(text)}</p>\n`;
+      return `<p${alignOf(element, indentOf(element, isVerse))}>${text}</p>\n`;
     }
     const inner = this.#blocks(element);
     return tagName === 'BLOCKQUOTE' ? `<blockquote${alignOf(element)}>${inner}</blockquote>\n` : inner;
@@ -136,10 +143,12 @@ const highestGapMm = 80;
 function titleLineStyle(element: HTMLElement, room: number): string {
   const gap = Math.min(gapOf(element) + room, highestGapMm);
   const align = element.style.textAlign || ('tkFrontmatterGapMm' in element.dataset ? 'center' : 'left');
-  return ` style="margin-top:${Math.round(gap / 1.5)}%;font-size:${inEms(sizeOf(element))};text-align:${xml(align)};text-indent:0;"`;
+  return ` style="margin-top:${Math.round(gap / 1.5)}%;font-size:${inEms(Math.min(sizeOf(element), largestPoints))};text-align:${xml(align)};text-indent:0;"`;
 }
 
 const textPoints = 12;
+/** In which a title of a dozen letters fits on a phone's screen. */
+const largestPoints = 30;
 const inEms = (points: number, around = textPoints) => `${(points / around).toFixed(2)}em`;
 const pointsOf = (element: Element) => Number(/font-size:\s*([\d.]+)pt/.exec(element.getAttribute('style') ?? '')?.[1] ?? 0);
 

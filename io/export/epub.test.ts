@@ -36,12 +36,14 @@ test('what the author adds to the title pages of the form is as large as the lin
   const files = await filesOf(
     '<p data-tk-frontmatter-gap-mm="25" style="text-align:center"><br></p><p><br></p>' +
       line(24, 'Die Brandung', 'text-align:center') +
+      line(48, 'Küstenträume', 'text-align:center') +
       line(9, '© 2026', 'text-align:left" data-tk-frontmatter-gap-mm="2') +
       line(9, 'Umschlag: Jan Thoms', '') +
       `<p><span style="font-size:18pt">Band 1</span><br>Roman</p>${pageBreak}<h2>Eins</h2><p>Text</p>`,
   );
-  expect(files['front_0.xhtml']!.split('\n').slice(0, 4)).toEqual([
+  expect(files['front_0.xhtml']!.split('\n').slice(0, 5)).toEqual([
     '<p style="margin-top:21%;font-size:2.00em;text-align:center;text-indent:0;">Die Brandung</p>',
+    '<p style="margin-top:0%;font-size:2.50em;text-align:center;text-indent:0;">Küstenträume</p>',
     '<p style="margin-top:1%;font-size:0.75em;text-align:left;text-indent:0;">© 2026</p>',
     '<p style="margin-top:0%;font-size:0.75em;text-align:left;text-indent:0;">Umschlag: Jan Thoms</p>',
     '<p style="margin-top:0%;font-size:1.00em;text-align:left;text-indent:0;"><span style="font-size:1.50em;">Band 1</span><br/>Roman</p>',
@@ -58,6 +60,15 @@ test('a poem keeps its shape, whether a verse ends with Shift+Enter or with Ente
       '<p>\u00a0\u00a0\u00a0\u00a0Der Nebel steigt</p>\n<p style="text-indent:0em;">Schenk ein</p>',
   );
   expect(files['style.css']).toContain('p{margin:0 0 .45em;text-indent:0em;}');
+});
+
+test('a prologue of half a page looks as the chapters do, and a motto in verse keeps its shape', async () => {
+  const prologue = `<p><span style="font-size:11pt">${'Der Wind kam von der See. '.repeat(10)}</span></p><p>»Komm«, sagte er.<br></p>`;
+  const files = await filesOf(`<p>Ist Ruh,<br>  Spürest du</p>${pageBreak}${prologue}${pageBreak}<h2>Eins</h2><p>    Der Nebel steigt</p>
+    <p>${' '.repeat(60)}Husum, im Mai</p>`);
+  expect(files['front_1.xhtml']).toContain('>Ist Ruh,<br/>\u00a0\u00a0Spürest du</p>');
+  expect(files['front_2.xhtml']).toMatch(/^<p>Der Wind .*<\/p>\n<p>»Komm«, sagte er.<br\/><\/p>/);
+  expect(files['chapter_1.xhtml']).toContain('<p>\u00a0\u00a0\u00a0\u00a0Der Nebel steigt</p>');
 });
 
 test('an initial stands at its word in every paragraph, not only below a heading', async () => {
@@ -106,12 +117,14 @@ async function planOf(html: string) {
 
 test.each([
   [page('Ilse Harmsen', 'Die Brandung', 'Roman') + page('Für Paul') + page('', 'Motto') + chapters, 'FFF Ankunft | Abfahrt'],
+  [page('Die Brandung von Ilse Harmsen') + chapters, 'F Ankunft | Abfahrt'],
   [page('DIE', '', 'BRANDUNG') + pageBreak + chapters, 'F Ankunft | Abfahrt'],
   [page('Ilse Harmsen: Die Bran-<br>dung. Ein Küstenroman') + page(image) + chapters, 'FF Ankunft | Abfahrt'],
   [page('<h1>Die Brandung</h1>', '<h2>Roman</h2>') + page('Für Paul') + chapters, 'FF Ankunft | Abfahrt'],
   [`<p>Die Brandung</p><p data-tk-page-break-before="1">Für Paul</p>${pageBreak}${chapters}`, 'FF Ankunft | Abfahrt'],
   // Nobody else says how the book is called.
   [page('Für Paul') + chapters, '+F Ankunft | Abfahrt'],
+  [page('Die Brandung ist ein Atem.') + page('Impressum', 'Ilse Harmsen: Die Brandung') + chapters, '+FF Ankunft | Abfahrt'],
   // Text that is to be found.
   [page('Die Brandung') + page(long) + chapters, 'F Auftakt / Prolog | Ankunft | Abfahrt'],
   [`${page('Die Brandung')}<p>Es war Mai.</p>${chapters}`, 'F Auftakt / Prolog | Ankunft | Abfahrt'],

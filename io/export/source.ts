@@ -171,8 +171,10 @@ const linesOf = (element: Element) => {
 /** Whether a page has the book's title in one line or several, alone, with "Roman" behind it or with the author's name before it. */
 export function saysTitle(page: readonly Element[], bookTitle: string): boolean {
   const letters = bookTitle.match(/[\p{L}\p{N}]/gu) ?? [];
-  const title = new RegExp(`(^|[:–—|])[^\\p{L}\\p{N}]*${letters.join('[^\\p{L}\\p{N}]*')}(?![\\p{L}\\p{N}])`, 'imu');
-  return letters.length > 0 && title.test(page.flatMap(linesOf).join('\n'));
+  const title = new RegExp(`(?:^|[:–—|])[^\\p{L}\\p{N}]*${letters.join('[^\\p{L}\\p{N}]*')}(?![\\p{L}\\p{N}])(.*)`, 'imu');
+  const rest = title.exec(page.flatMap(linesOf).join('\n'))?.[1];
+  // A motto may begin with the same words.
+  return letters.length > 0 && rest !== undefined && !/^\s+(?!(?:von|oder|eine?)\s)\p{Ll}/u.test(rest);
 }
 
 /** Breaks and empty lines hold nothing. */
