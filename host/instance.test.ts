@@ -1,19 +1,24 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmdirSync, rmSync, utimesSync } from 'node:fs';
 import { createServer, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { claimInstance } from './instance';
 
-const hooks = vi.hoisted(() => ({ madeFolder: (_: string) => {} }));
+const hooks = vi.hoisted(() => ({ madeFolder: (_: string) => {}, lookedAt: (_: string) => {} }));
 vi.mock('node:fs', async original => {
   const fs = await original<typeof import('node:fs')>();
   const mkdirSync = (folder: string, options?: object) => {
     fs.mkdirSync(folder, options);
     hooks.madeFolder(folder);
   };
-  return { ...fs, mkdirSync };
+  const statSync = (file: string, options?: object) => {
+    const found = fs.statSync(file, options);
+    hooks.lookedAt(file);
+    return found;
+  };
+  return { ...fs, mkdirSync, statSync };
 });
 
 const base = mkdtempSync(path.join(tmpdir(), 'einmal-'));
@@ -56,4 +61,23 @@ test('a start does not keep the lock while it waits for a quicker one, or two ot
   for (const caller of callers) caller.end('ja');
   expect(await claim).toBe(false);
   quicker.close();
+});
+
+test('a start that has found the old lock of a killed one does not take away the new lock of a quicker start', async () => {
+  const [folder, lock] = [path.join(base, 'c'), path.join(base, 'c/start.lock')];
+  crashIn(folder);
+  mkdirSync(lock);
+  utimesSync(lock, 1, 1);
+  const quicker = vi.fn(() => {
+    hooks.lookedAt = () => {};
+    rmdirSync(lock);
+    mkdirSync(lock);
+  });
+  hooks.lookedAt = quicker;
+
+  const claim = claimInstance(folder, () => {});
+  await vi.waitFor(() => expect(quicker).toHaveBeenCalled());
+  expect(existsSync(lock)).toBe(true);
+  rmdirSync(lock);
+  expect(await claim).toBe(true);
 });

@@ -17,8 +17,7 @@ export async function claimInstance(folder: string, show: () => unknown): Promis
     if (await callOther(folder)) return false;
     // The socket was left behind by a crash. Only one of several new processes may clear it away.
     if (!change(() => mkdirSync(claim))) {
-      const made = statSync(claim, { throwIfNoEntry: false })?.mtimeMs ?? Date.now();
-      if (Date.now() - made > 5000) change(() => rmdirSync(claim));
+      clearOld(claim);
       await new Promise(resolve => setTimeout(resolve, 100));
       continue;
     }
@@ -73,6 +72,20 @@ function at<T>(folder: string, use: (address: string) => T): T {
   } finally {
     process.chdir(before);
   }
+}
+
+const isOld = (lock: string) => Date.now() - (statSync(lock, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()) > 5000;
+
+/** Clears away the lock of a start that was killed. One start at a time, or a slower one would take away the new lock of a quicker one. */
+function clearOld(lock: string) {
+  if (!isOld(lock)) return;
+  const turn = `${lock}.alt`;
+  if (!change(() => mkdirSync(turn))) {
+    if (isOld(turn)) change(() => rmdirSync(turn));
+    return;
+  }
+  if (isOld(lock)) change(() => rmdirSync(lock));
+  change(() => rmdirSync(turn));
 }
 
 /** Takes the lock or clears it away; false when another start was quicker. On a full or read-only disk waiting would never end. */
