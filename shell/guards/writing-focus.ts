@@ -56,6 +56,8 @@ function moveOn(event: KeyboardEvent, list: HTMLSelectElement) {
   focusHome();
   const view = liveEditor()?.view;
   if (!view?.hasFocus()) return;
+  // Right after a focus the editor takes back a move to the start of the text, which it ascribes to the browser.
+  Object.assign((view as unknown as { input: object }).input, { lastFocus: 0 });
   if (view.someProp('handleKeyDown', handle => handle(view, event))) return event.preventDefault();
   // The browser gives the key to the text, unless the list can take it, which would choose unseen.
   list.disabled = true;

@@ -287,12 +287,12 @@ test('who has opened a list of the bars with the mouse goes on writing, whether 
   await expect(sheet).toBeFocused();
   await expect(format).toHaveValue(chosen);
 
-  for (const key of ['ArrowLeft', 'End', 'ArrowLeft']) {
+  for (const key of ['ArrowLeft', 'End', 'ArrowLeft', 'Home']) {
     await format.click();
     for (const each of ['Escape', key]) await studio.keyboard.press(each);
     await studio.keyboard.type('x');
   }
-  await expect(sheet).toHaveText('Abend. Der Regen fiel. Da Da Dxaxx');
+  await expect(sheet).toHaveText('xAbend. Der Regen fiel. Da Da Dxaxx');
   await expect(format).toHaveValue(chosen);
 
   // Who has opened the list by a key stays in it, and so does who has come by keys.
