@@ -39,6 +39,8 @@ export class DocxBody {
   /** What ended the last page: "2u" is two empty lines and a page break. Null in the midst of a page. */
   #pageEnd: string | null = null;
   #isPageEmpty = true;
+  /** Whether the last paragraph stays on the page of the next one. */
+  #keepsNext = false;
   /** Those since the last text, which are only written when more text follows on the page. */
   #emptyLines: string[] = [];
   #marks = 0;
@@ -59,9 +61,12 @@ export class DocxBody {
     const isBlankPage = !!element?.hasAttribute('data-intentional-blank');
     if (isBlankPage) this.#endPage('l');
     else if (element?.getAttribute('data-tk-page-break-before') === '1') this.#endPage(ownBreak);
+    const isEmptyLine = !!element && frontElement(element) === 'blank';
+    // Else a heading would stay alone at a page's foot.
+    if (isEmptyLine && this.#keepsNext) element.dataset.tkKeepNext = '1';
     const written = isBlankPage ? paragraph('', '') : this.#block(node, { quotes: 0 });
     if (!written) return '';
-    const isEmptyLine = !!element && frontElement(element) === 'blank';
+    this.#keepsNext = written.includes('<w:keepNext/>');
     if (isEmptyLine && !this.#isPageEmpty) {
       this.#emptyLines.push(written);
       return '';

@@ -181,6 +181,36 @@ test('pages end in the Word document without a line that a full page has no room
   }
 });
 
+test.each([
+  ['takes it away', '', 'paragraph page-break paragraph'],
+  ['gives it a style', '<w:p><w:pPr><w:pStyle w:val="Roman"/>$1<w:jc w:val="center"/></w:pPr>$2</w:p>', 'paragraph blank-page paragraph'],
+  ['writes on it', '<w:p><w:pPr>$1</w:pPr>$2<w:r><w:t>Für Paul</w:t></w:r></w:p>', 'paragraph page-break paragraph page-break paragraph'],
+])('what follows a blank page of the Word document still begins a page when an editor %s', async (_, instead, expected) => {
+  const body = new DocxBody(pictures, { width: 400, height: 600 });
+  const book = parseInert('<p>Eins</p><div data-intentional-blank="1"></div><p>Zwei</p>');
+  const text = [...book.children].map(node => body.block(node)).join('');
+  const edited = text.replace(/<w:p><w:pPr>(<w:pageBreakBefore\/>)<\/w:pPr>((?:(?!<\/w:p>).)*)<\/w:p>/, instead);
+  const { html } = await docxToHtml(packNow(docxEntries(edited, page, [], [])).buffer);
+  const document = new DOMParser().parseFromString(html, 'text/html');
+  tidyConverted(document);
+  expect((await readForeignHtml(document, { exactSpaces: true })).map(({ type }) => type).join(' ')).toBe(expected);
+});
+
+test('no heading stands alone at the foot of a page of the Word document, also with empty lines below it', () => {
+  const body = new DocxBody(pictures, { width: 400, height: 600 });
+  const book = parseInert('<h1>Eins</h1><p><br></p><p><br></p><p>Zwei</p><p><br></p><p>Drei</p>');
+  const text = [...book.children].map(node => body.block(node)).join('');
+  expect(text.split('</w:p>').map(paragraph => paragraph.includes('<w:keepNext/>'))).toEqual([
+    true,
+    true,
+    true,
+    false,
+    false,
+    false,
+    false,
+  ]);
+});
+
 test('title pages come back from the Word document as title pages, and the text behind them as text', async () => {
   const line = (gap: number, size: number, text: string) =>
     `<p data-tk-frontmatter-gap-mm="${gap}" style="text-align:center"><span style="font-size:${size}pt">${text}</span></p>`;

@@ -122,6 +122,8 @@ test('a picture takes as much of the line as in its document, and never more tha
   expect(await pictures(read.odt())).toEqual([18, 'Leuchtturm']);
   expect(await pictures(read.docx())).toEqual([18, '']);
   expect(await pictures(withText(text.replace('cx="1080135"', 'cx="9000000"')))).toEqual([100, '']);
+  // As high as its page.
+  expect(await pictures(withText(text.replace(/(cx="1080135" cy=)"\d+"/, '$1"9000000"')))).toEqual([100, '']);
 });
 
 test.each(['zentraldokument', 'eingebetteter-teil'])('a Word document says that parts of it lie elsewhere: %s', async name => {

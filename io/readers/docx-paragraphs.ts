@@ -110,15 +110,20 @@ const breakAbove = /<w:r><w:br w:type="page"\/><\/w:r><\/w:p>\s*<w:p>\s*<w:pPr>(
 const leftOut = (end: string) =>
   Array.from(end.match(/\d+|u/g) ?? [], sign => (sign === 'u' ? pageBreak : emptyParagraph.repeat(Number(sign))));
 
+/** Whether the paragraph still is the studio's blank page: an editor may have written on it, or taken the page break away. */
+const isBlankPage = (part = '') =>
+  !!pageEnd.exec(part)?.[1]?.endsWith('l') && beginsPage(part) && !/<w:t(\s[^>]*)?>[^<]|<w:drawing\b/.test(part);
+const beginsPage = (part: string) => isOn(valueIn(propertiesOf(part) ?? '', 'pageBreakBefore'));
+
 /** Puts back what the studio's own documents leave out at the end of a page. A bookmark's name tells what it was: `DocxBody`. */
-function restorePageEnd(part: string): string[] {
+function restorePageEnd(part: string, index: number, parts: readonly string[]): string[] {
   const end = pageEnd.exec(part)?.[1];
-  // An editor may have taken the page break away.
-  if (end === undefined || !isOn(valueIn(propertiesOf(part) ?? '', 'pageBreakBefore'))) return [part];
+  if (end === undefined || !beginsPage(part)) return [part];
   if (end.endsWith('p')) return [...leftOut(end), part];
-  const isBlankPage = end.endsWith('l') && !/<w:t(\s[^>]*)?>[^<]|<w:drawing\b/.test(part);
-  const above = leftOut(isBlankPage ? end : end.replace('l', 'u'));
-  return [...above, part.replace(/<w:pageBreakBefore\b[^>]*>/, isBlankPage ? '<w:pStyle w:val="tkblank"/>' : '')];
+  if (isBlankPage(part)) return [...leftOut(end), part.replace(paragraphHead, '<w:p><w:pPr><w:pStyle w:val="tkblank"/></w:pPr>')];
+  // Only a blank page needs no page break behind it.
+  const isEnded = end.includes('u') || isBlankPage(parts[index - 1]);
+  return [...leftOut(isEnded ? end : `${end}u`), part.replace(/<w:pageBreakBefore\b[^>]*>/, '')];
 }
 
 /** The line at a paragraph's foot alone, without one around it. */

@@ -109,9 +109,12 @@ function readable(entries: Unzipped, styles: DocxStyles): ArrayBuffer {
 function measurePictures(xml: string): string {
   const twentieths = (name: string, attribute: string) => Number(valueIn(xml, name, attribute) ?? 0);
   const textWidth = (twentieths('pgSz', 'w') - twentieths('pgMar', 'left') - twentieths('pgMar', 'right')) / 20;
+  const textHeight = (twentieths('pgSz', 'h') - twentieths('pgMar', 'top') - twentieths('pgMar', 'bottom')) / 20;
   const picture = /(<wp:extent\b[^>]*?\scx="(\d+)"(?:(?!<wp:extent\b)[\s\S])*?<wp:docPr\b)([^>]*)/g;
   return xml.replace(picture, (found, head, width, attributes) => {
-    const percent = pictureWidth(Number(width) / 12_700, textWidth);
+    // One that leaves no room for a line below it is as large as its page allows, however narrow it is.
+    const isPageHigh = Number(/\scy="(\d+)"/.exec(head)?.[1]) / 12_700 > textHeight - 30;
+    const percent = pictureWidth(isPageHigh ? textWidth : Number(width) / 12_700, textWidth);
     const about = /\sdescr="([^"]+)"/.exec(attributes) ?? /\stitle="([^"]+)"/.exec(attributes);
     const others = attributes.replace(/\sdescr="[^"]*"/, '');
     return percent ? `${head} descr="tkwidth-${percent} ${about?.[1] ?? ''}"${others}` : found;
