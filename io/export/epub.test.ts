@@ -133,6 +133,7 @@ test.each([
   [page('Die Brandung') + page('Ein Vers').repeat(9) + chapters, 'F Auftakt / Prolog | Ankunft | Abfahrt'],
   [page('Die Brandung'), '+ Die Brandung'],
   [page('<h2>Die Brandung</h2>', verses) + page('<h2>Ebbe</h2>', verses), '+ Die Brandung | Ebbe'],
+  [page('Die Brandung') + page('<h2>Die Brandung</h2>', 'Sie kommt,<br>sie geht') + page('<h2>Ebbe</h2>'), 'F Die Brandung | Ebbe'],
   // Without chapters.
   [page('Die Brandung') + page('Für Paul') + long, 'FF Die Brandung'],
   [page('Die Brandung', image) + page('Für Paul') + page(image).repeat(3), 'FF Die Brandung'],

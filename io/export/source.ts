@@ -149,7 +149,8 @@ function typedTitlePages(elements: readonly Element[], bookTitle: string): Eleme
     const heading = page.find(isHeading);
     if (heading && !saysTitle([heading], bookTitle)) return true;
     const lines = page.flatMap(linesOf).reduce((sum, line) => sum + Math.ceil(line.length / lettersInLine), 0);
-    // A poem may be called like the book.
+    // A poem or a story may be called like the book.
+    if (heading && page.some(element => !isHeading(element) && linesOf(element).some(line => /[,;.]\s*$/.test(line)))) return true;
     if (lines > (heading ? linesBelowTitle : linesOnPage)) return true;
     // A picture book has no chapters.
     const isPicture = page.some(element => frontElement(element) === 'picture') && !saysTitle(page, bookTitle);
