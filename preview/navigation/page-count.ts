@@ -59,12 +59,14 @@ function pagesOfText(blocks: readonly ManuscriptBlock[], room: PageRoom, before:
   let pages = before;
   let lines = 0;
   let emptyLines = 0;
-  const endPage = () => {
-    pages += Math.ceil(lines / room.lines);
-    // Empty lines that only lead up to a new page are none.
+  let isAfterBreak = !before;
+  const endPage = (isBreak: boolean) => {
+    // Empty lines that only lead up to a new page are none. Between two breaks they are one.
+    pages += Math.ceil((lines || (isAfterBreak && isBreak ? emptyLines : 0)) / room.lines);
     lines = emptyLines = 0;
+    isAfterBreak = isBreak;
   };
-  const isEmpty = ({ type, runs }: ManuscriptBlock) => type === 'paragraph' && !runsText(runs).trim();
+  const isEmpty = ({ type, runs, textbox }: ManuscriptBlock) => /^(paragraph|h\d)$/.test(type) && !textbox && !runsText(runs).trim();
   const second = secondLines(
     blocks,
     block => (isChapterHeading(block) ? { level: Number(block.type[1]), text: runsText(block.runs) } : null),
@@ -72,12 +74,13 @@ function pagesOfText(blocks: readonly ManuscriptBlock[], room: PageRoom, before:
   );
   for (const block of blocks) {
     const { type, runs, pageBreakBefore, lineHeight } = block;
-    if (isEmpty(block) && !pageBreakBefore) {
+    const isChapter = isChapterHeading(block) && !second.has(block);
+    const isBreak = breaks.has(type) || (!!pageBreakBefore && !isChapterHeading(block));
+    if (isBreak || pageBreakBefore || (isChapter && room.chapterNewPage)) endPage(isBreak);
+    if (isEmpty(block)) {
       emptyLines += 1 + room.gapLines;
       continue;
     }
-    const isChapter = isChapterHeading(block) && !second.has(block);
-    if (pageBreakBefore || type === 'page-break' || type === 'blank-page' || (isChapter && room.chapterNewPage)) endPage();
     if (isChapter && room.chapterNewPage && room.chapterRightPage) pages += pages % 2;
     lines += emptyLines;
     emptyLines = 0;
@@ -90,7 +93,7 @@ function pagesOfText(blocks: readonly ManuscriptBlock[], room: PageRoom, before:
       for (const line of runsText(runs).split('\n')) lines += height * Math.max(1, Math.ceil(line.length / room.charactersPerLine));
     }
   }
-  endPage();
+  endPage(true);
   return Math.max(1, pages);
 }
 

@@ -153,11 +153,11 @@ export class Typesetter {
     const isHeading = /^H[1-6]$/.test(block.tagName);
     const paragraphs = lines.map(line => line.paragraph);
     let staying = isHeading ? 0 : stayingLines(paragraphs, fitting, control);
-    const follow: number[] = [];
-    // An empty line below a heading or divider doesn't part it from its text.
-    for (const before of this.#coming.slice(0, whole)) {
-      const above = follow.at(-1);
-      follow.push(above && isEmptyLine(before) ? above : linesToFollow(before, this.rules));
+    const follow = this.#coming.slice(0, whole).map(before => linesToFollow(before, this.rules));
+    // One empty line below a heading or divider doesn't part it from its text. With more of them the author has ended the page.
+    for (let index = 1; index < whole; index++) {
+      const above = this.#coming[index - 1]!;
+      if (isEmptyLine(this.#coming[index]!) && !isEmptyLine(above)) follow[index] ||= linesToFollow(above, this.rules);
     }
     const kept = stayingBlocks(follow, staying, Math.max(1, lines.length));
     if (kept < whole) return this.#take(kept);

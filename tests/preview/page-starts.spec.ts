@@ -28,10 +28,14 @@ test('empty lines that only lead up to a new page make none, between two breaks 
     [`<h1>Eins</h1>${text}${emptyLine.repeat(60)}<h1></h1><h1>Zwei</h1>${text}`]: ['Eins · Text', 'Zwei · Text'],
     [`<h1>Eins</h1>${text}${pageBreak}<p data-tk-textbox="1"><br></p><h1>Zwei</h1>${text}`]: ['Eins · Text', '', 'Zwei · Text'],
     [`${emptyLine}${pageBreak}<h1></h1>${text}`]: ['', 'Text'],
+    // Whoever goes on to the next page with the Enter key leaves what stands above.
+    [`<h1>Eins</h1>${text}<h4>Ende</h4>${emptyLine.repeat(30)}${text}`]: ['Eins · Text · Ende', 'Text'],
   };
   for (const [index, [html, expected]] of Object.entries(books).entries()) {
     await openWork(studio, `buch${index}`, html);
+    const estimate = await studio.evaluate(() => window.bookPageCount!());
     expect(await readPages(studio), html).toEqual(expected);
+    expect(estimate, html).toBe(expected.length);
   }
 });
 

@@ -28,6 +28,7 @@ test.each([
     '# 1 | # A | x | # 2 | # B | x | # Ein Brief | x | # 3 | # C | x | # 4 | # D | x | # Dank | x',
     ['A', 'B', 'C', 'D'],
   ],
+  ['an appendix of several parts', '# 1 | # A | x | # 2 | # B | x | # Anhang | # Karten | x | # Personen | x', ['A', 'B']],
   [
     'a prologue in such a book',
     '# Prolog | # Im Eis | x | # 1. Kapitel | # Ankunft | x | # Epilog | # Im Mai | x',
@@ -50,7 +51,7 @@ test.each([
   ['the first number below the title', '# Nebel | ## 1 | Text | ## 2 | Text'],
   ['a chapter of a part', '# Erster Teil | ## Erstes Kapitel | Text | # Zweiter Teil | ## Ankunft | Text'],
   ['a part below an unwritten chapter', '## Kapitel 9 | # Das Ende | ## Kapitel 10 | Text'],
-  ['a year above several chapters', '# 1945 | ## Ankunft | Text | ## Abfahrt | Text | # 1946 | ## Heimkehr | Text'],
+  ['a year above several chapters', '# 1945 | ## Ankunft | Text | ## Abfahrt | Text | # 1946 | ## Flut | x | # 1947 | ## Ebbe | x'],
   ['the same on one level', '# I | # Ankunft | x | # Abfahrt | x | # II | # Heimkehr | x | # Flut | x'],
   ['years in an outline', '# 1945 | # 1946 | # 1947 | Text'],
   ['chapters without numbers', '# Prolog | # Ankunft | Text | # Abfahrt | Text'],

@@ -43,7 +43,7 @@ const chapterNumber = new RegExp(`^(?:${chapter})$`, 'iu');
 
 const part = String.raw`(?:\d+\.|[ivxl]+\.|\p{L}+te[rs]) (?:teil|band|buch|akt)|(?:teil|band|buch|akt) (?:\d+|[ivxl]+|eins|zwei|drei|vier|fünf)`;
 const frame = 'prolog|epilog|vorwort|nachwort|danksagung|anhang|glossar';
-const frameAlone = new RegExp(`^(?:${frame})$`, 'i');
+const frameAlone = /^(?:prolog|epilog)$/i;
 const ownPlace = new RegExp(`^(?:${chapter}|${part}|${frame})(?![\\p{L}\\d])`, 'iu');
 const leadingNumber = /^(?:\d+(?!\p{L})|[IVXL]+(?=$|[.:)]| [–—-]))/u;
 /** "3. Mai", "12.30 Uhr" and "1945" are names. */
@@ -87,21 +87,22 @@ function whichAreSecond(headings: readonly Line[]): boolean[] {
 
 /**
  * The levels on which a number alone ("1945", "II") is no chapter's, but has several chapters below it. Most of them decide, for a letter
- * or an interlude may follow a single chapter.
+ * or an interlude may follow a single chapter; a year is no chapter's number.
  */
 function levelsOfParts(headings: readonly Line[]): Set<number> {
-  const levels = new Map<number, boolean[]>();
+  const votes = new Map<number, number>();
   headings.forEach((number, place) => {
     const first = headings[place + 1];
     if (!isNumber(number.text) || number.below !== 'heading' || !first || isNumbered(first.text) || isNumber(first.text)) return;
     const rest = headings.slice(place + 2);
     const isEnd = ({ text, level }: Line) => level < first.level || (level === number.level && isNumber(text));
     const end = rest.findIndex(isEnd);
-    const known = levels.get(number.level) ?? [];
+    const before = votes.get(number.level);
     // What follows the last chapter may be thanks and notes.
-    if (end < 0 && first.level === number.level && known.length) return;
+    if (end < 0 && first.level === number.level && before !== undefined) return;
     const others = rest.slice(0, end < 0 ? undefined : end).filter(({ text, level }) => level === first.level && !isNumbered(text));
-    levels.set(number.level, [...known, others.length > 0]);
+    const vote = /^\d{4}$/.test(number.text) ? Number.POSITIVE_INFINITY : 1;
+    votes.set(number.level, (before ?? 0) + (others.length ? vote : -1));
   });
-  return new Set([...levels].filter(([, areParts]) => areParts.filter(Boolean).length * 2 >= areParts.length).map(([level]) => level));
+  return new Set([...votes].filter(([, sum]) => sum >= 0).map(([level]) => level));
 }
