@@ -60,11 +60,13 @@ function pagesOfText(blocks: readonly ManuscriptBlock[], room: PageRoom, before:
   let lines = 0;
   let emptyLines = 0;
   let isAfterBreak = !before;
+  let isAskedFor = false;
   const endPage = (isBreak: boolean) => {
     // Empty lines that only lead up to a new page are none. Between two breaks they are one.
-    pages += Math.ceil((lines || (isAfterBreak && isBreak ? emptyLines : 0)) / room.lines);
+    pages += Math.ceil((lines || (isAskedFor || (isAfterBreak && isBreak) ? emptyLines : 0)) / room.lines);
     lines = emptyLines = 0;
     isAfterBreak = isBreak;
+    isAskedFor = false;
   };
   const isEmpty = ({ type, runs, textbox }: ManuscriptBlock) => /^(paragraph|h\d)$/.test(type) && !textbox && !runsText(runs).trim();
   const second = secondLines(
@@ -72,11 +74,12 @@ function pagesOfText(blocks: readonly ManuscriptBlock[], room: PageRoom, before:
     block => (isChapterHeading(block) ? { level: Number(block.type[1]), text: runsText(block.runs) } : null),
     block => (block.pageBreakBefore || breaks.has(block.type) ? 'break' : isEmpty(block) ? 'blank' : 'text'),
   );
-  for (const block of blocks) {
+  for (const [index, block] of blocks.entries()) {
     const { type, runs, pageBreakBefore, lineHeight } = block;
     const isChapter = isChapterHeading(block) && !second.has(block);
     const isBreak = breaks.has(type) || (!!pageBreakBefore && !isChapterHeading(block));
     if (isBreak || pageBreakBefore || (isChapter && room.chapterNewPage)) endPage(isBreak);
+    if (type === 'page-break') isAskedFor = blocks[index - 1]?.type === type;
     if (isEmpty(block)) {
       emptyLines += 1 + room.gapLines;
       continue;

@@ -5,7 +5,7 @@ import { contentKey, layoutKey, sheetTypography } from '../book-state';
 import type { PreviewBuildProgress, PreviewPage } from '../published';
 import { familiesIn, fontsReady, picturesReady } from '../ready';
 import { loadHyphenation } from './hyphens';
-import { isBlankPage, isChapter, isPageBreak, isSecondLine, type PageRules } from './page-start';
+import { isChapter, isSecondLine, type PageRules } from './page-start';
 import { drawHeads, fillPage, previewPages } from './pages';
 import { type MadePage, type PageOrigin, type PagesSoFar, paginate } from './paginate';
 import { BlockSupply, buildSource, markSecondLines, readSource } from './source';
@@ -115,7 +115,7 @@ export async function layOutBook(): Promise<BuildResult> {
     };
     let sliceEnd = performance.now() + slice();
     let batchEnd = performance.now() + longestBatch;
-    for (const made of paginate(typesetter, rules, typography, soFar(kept, supply.before))) {
+    for (const made of paginate(typesetter, rules, typography, soFar(kept, supply.breaksBefore))) {
       measured.push(made);
       origins.push(made.origin);
       const late = performance.now() - sliceEnd;
@@ -223,13 +223,13 @@ function reusable(origins: readonly (PageOrigin | null)[], firstChange: number):
   return page > 0 ? origins.slice(0, page + 1) : [];
 }
 
-function soFar(kept: readonly PreviewPage[], before: HTMLElement | undefined): PagesSoFar {
+function soFar(kept: readonly PreviewPage[], breaks: readonly HTMLElement[]): PagesSoFar {
   const last = kept.at(-1)?.dataset;
   return {
     count: kept.length,
     matter: last?.bookMatter ?? 'front',
     chapterTitle: last?.chapterTitle ?? '',
     mainTextStarted: kept.some(page => page.dataset.mainTextStart === '1'),
-    isAfterBreak: !!before && (isPageBreak(before) || isBlankPage(before)),
+    breaks,
   };
 }

@@ -16,8 +16,8 @@ export interface PagesSoFar {
   matter: PageFacts['matter'];
   chapterTitle: string;
   mainTextStarted: boolean;
-  /** Whether the author has ended the last page herself. */
-  isAfterBreak: boolean;
+  /** The author's page breaks and blank pages right before the next page. */
+  breaks: readonly HTMLElement[];
 }
 
 export interface MadePage {
@@ -32,7 +32,7 @@ export function* paginate(
   typesetter: Typesetter,
   rules: PageRules,
   typography: string,
-  { count, matter, chapterTitle, mainTextStarted, isAfterBreak }: PagesSoFar,
+  { count, matter, chapterTitle, mainTextStarted, breaks }: PagesSoFar,
 ): Generator<MadePage> {
   let lastSeen: HTMLElement | undefined;
   const makePage = pageMaker(typography);
@@ -42,11 +42,13 @@ export function* paginate(
   /** The block that decided whether the page begins with empty lines. */
   let decisive = 0;
   const next = () => {
-    decisive = typesetter.skipEmptyLines(isAfterBreak || !count);
+    // With two breaks in a row she has asked for an empty page. Its line stands behind the second.
+    const isAskedFor = breaks.length > 1 && breaks.slice(-2).every(isPageBreak);
+    decisive = typesetter.skipEmptyLines(breaks.length > 0 || !count, isAskedFor);
     return typesetter.first;
   };
   for (let block = next(); block || !count; block = next()) {
-    isAfterBreak = !!block && (isPageBreak(block) || isBlankPage(block));
+    breaks = block && (isPageBreak(block) || isBlankPage(block)) ? [...breaks, block] : [];
     if (block && isPageBreak(block)) {
       typesetter.skip();
       continue;

@@ -3,7 +3,7 @@ import { joinLists, type ManuscriptBlock, renderBlocks, secondLines } from '../.
 import { Pace } from '../../lib/async/pause';
 import { parseInert } from '../../lib/clean-html';
 import { headingText } from '../../lib/text';
-import { isChapter, isEmptyLine, isOwnBreak } from './page-start';
+import { isBlankPage, isChapter, isEmptyLine, isOwnBreak, isPageBreak } from './page-start';
 
 /**
  * An ordinary paragraph: nothing in it has to be known before its page is reached. Most of a book is made of these, so they are
@@ -156,10 +156,15 @@ export class BlockSupply {
     this.position = this.blocks.findIndex(block => ('html' in block ? block.index : Number(block.dataset.tk2DocIndex)) === index);
   }
 
-  /** The block before the next one, unless it is an ordinary paragraph. */
-  get before(): HTMLElement | undefined {
-    const block = this.blocks[this.position - 1];
-    return block instanceof HTMLElement ? block : undefined;
+  /** The author's page breaks and blank pages right before the next block. */
+  get breaksBefore(): HTMLElement[] {
+    const breaks: HTMLElement[] = [];
+    for (let place = this.position - 1; place >= 0; place--) {
+      const block = this.blocks[place]!;
+      if (!(block instanceof HTMLElement) || !(isPageBreak(block) || isBlankPage(block))) break;
+      breaks.unshift(block);
+    }
+    return breaks;
   }
 
   /** Puts the next blocks with about so many characters at the end of an element, and answers them. */

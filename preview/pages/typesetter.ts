@@ -86,10 +86,10 @@ export class Typesetter {
 
   /**
    * Passes over empty lines that would have a page to themselves: they only lead up to the next one. Between two breaks of the author's own
-   * they are meant; `isHers` says that she has begun the coming page. Where lines stay, the answer is the place of the block that decided
-   * it, and infinity when the end of the book did.
+   * they are meant; `isHers` says that she has begun the coming page, `isAskedFor` that it is to be empty. Where lines stay, the answer is
+   * the place of the block that decided it, and infinity when the end of the book did.
    */
-  skipEmptyLines(isHers: boolean): number {
+  skipEmptyLines(isHers: boolean, isAskedFor: boolean): number {
     for (; !this.isRest && this.first && isEmptyLine(this.first); isHers = false) {
       let lines = 1;
       const isNewPage = (block: HTMLElement) => startsPage(block, this.#coming[lines - 1]!, this.rules);
@@ -97,7 +97,7 @@ export class Typesetter {
       for (; next && isEmptyLine(next) && !isNewPage(next); next = this.#at(lines)) lines++;
       const isBegun = isHers || isOwnBreak(this.first);
       if (!next && isBegun) return Number.POSITIVE_INFINITY;
-      if (next && (!isNewPage(next) || (isBegun && isOwnBreak(next)))) return Number(next.dataset.tk2DocIndex);
+      if (next && (!isNewPage(next) || isAskedFor || (isBegun && isOwnBreak(next)))) return Number(next.dataset.tk2DocIndex);
       while (lines--) this.skip();
     }
     return 0;

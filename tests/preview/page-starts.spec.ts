@@ -28,6 +28,7 @@ test('empty lines that only lead up to a new page make none, between two breaks 
     [`<h1>Eins</h1>${text}${emptyLine.repeat(60)}<h1></h1><h1>Zwei</h1>${text}`]: ['Eins · Text', 'Zwei · Text'],
     [`<h1>Eins</h1>${text}${pageBreak}<p data-tk-textbox="1"><br></p><h1>Zwei</h1>${text}`]: ['Eins · Text', '', 'Zwei · Text'],
     [`${emptyLine}${pageBreak}<h1></h1>${text}`]: ['', 'Text'],
+    [`<h1>Eins</h1>${text}${pageBreak}${pageBreak}${emptyLine}<h1>Zwei</h1>${text}`]: ['Eins · Text', '', 'Zwei · Text'],
     // Whoever goes on to the next page with the Enter key leaves what stands above.
     [`<h1>Eins</h1>${text}<h4>Ende</h4>${emptyLine.repeat(30)}${text}`]: ['Eins · Text · Ende', 'Text'],
   };
