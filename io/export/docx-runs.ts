@@ -15,8 +15,8 @@ export interface RunStyle {
   color?: string;
   /** Half points. */
   size?: number;
-  /** By which an initial is larger than the size that lies on its letter. */
-  factor?: number;
+  /** That of the text around an initial, in half points. Where it lies on the initial, that is larger nevertheless. */
+  sizeAround?: number;
   font?: string;
 }
 
@@ -86,15 +86,15 @@ function inherit(element: Element, around: RunStyle): RunStyle {
   return style;
 }
 
-/** By which an initial is larger than the text around it. */
-const initialFactor = 68 / 24;
+const enlarged = (sizeAround: number) => Math.round((sizeAround * 68) / 24);
 
 /** In a line that is centred or on the right an initial is a letter like the others. */
 function initialStyle(initial: Element): RunStyle {
   const around = sizeAroundInitial(initial);
   const { textAlign } = initial.closest<HTMLElement>('[style*="text-align"]')?.style ?? {};
   if (/center|right|end/.test(textAlign ?? '')) return { size: halfPoints(around) };
-  return { bold: true, font: 'Georgia', size: halfPoints(around, initialFactor) ?? 68, factor: around ? initialFactor : 1 };
+  const sizeAround = halfPoints(around);
+  return { bold: true, font: 'Georgia', size: enlarged(sizeAround ?? 24), sizeAround };
 }
 
 function applyDeclaration(style: RunStyle, name: string, value: string) {
@@ -103,15 +103,18 @@ function applyDeclaration(style: RunStyle, name: string, value: string) {
   if (name === 'text-decoration' && value.includes('underline')) style.underline = true;
   if (name === 'text-decoration' && value.includes('line-through')) style.strike = true;
   if (name === 'color') style.color = hexColor(value) ?? style.color;
-  if (name === 'font-size') style.size = halfPoints(value, style.factor) ?? style.size;
+  if (name === 'font-size') {
+    const size = halfPoints(value);
+    style.size = size && size === style.sizeAround ? enlarged(size) : (size ?? style.size);
+  }
   if (name === 'font-family') style.font = value.split(',')[0]!.replace(/["']/g, '').trim() || style.font;
 }
 
-function halfPoints(value: string | null, factor = 1): number | undefined {
+function halfPoints(value: string | null): number | undefined {
   const [, number, unit] = /^([\d.]+)(pt|px)/i.exec(value ?? '') ?? [];
   if (!number) return undefined;
   const size = Math.round(Number(number) * (unit!.toLowerCase() === 'pt' ? 2 : 1.5));
-  return Number.isFinite(size) ? Math.round(Math.min(144, Math.max(12, size)) * factor) : undefined;
+  return Number.isFinite(size) ? Math.min(144, Math.max(12, size)) : undefined;
 }
 
 /** A CSS colour as six digits; colour names and other notations give none. */

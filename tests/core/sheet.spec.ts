@@ -480,11 +480,12 @@ test('whatever size the text has, its initial is as many times larger, at once; 
   const set = (size: string, text: string) => `<span style="font-size: ${size}">${text}</span>`;
   const book = ['11pt', '16px', '1.5em'].map(size => begin(set(size, 'D'), set(size, 'er Regen')));
   book.push(begin('D', 'er Regen'), begin('D', set('20pt', 'er Regen')), begin(set('30pt', 'D'), set('11pt', 'er Regen')));
+  book.push(begin(set('20pt', '„') + set('11pt', 'D'), set('11pt', 'er Regen')));
   await write(studio, `<h2>Eins</h2>${book.join('')}<h2>Zwei</h2><p>|</p>`);
   const points = async (place: '#pagesStack' | '#pagePreviewStack') => (await initialsIn(studio, place)).map(initial => initial.points);
   await studio.evaluate(() => window.EditorBridge!.setFontSize(10));
   await studio.keyboard.type('E');
-  const expected = [34.7, 37.8, 56.7, 37.8, 63, 30, 31.5];
+  const expected = [34.7, 37.8, 56.7, 37.8, 63, 30, 20, 31.5];
   expect(await points('#pagesStack')).toEqual(expected);
   await studio.keyboard.type('s war spät.');
   expect(await points('#pagesStack')).toEqual(expected);
@@ -514,10 +515,46 @@ test('an initial stands close to its word, and in a centred line or one on the r
   expect(await initialsIn(studio, '#pagePreviewStack')).toEqual(expected);
 });
 
+test('a marker lies behind its initial in every size, not on the line above', async ({ studio }) => {
+  const set = (text: string) => `<span style="font-size: 11pt">${text}</span>`;
+  await write(studio, `<p>Vorab</p>${begin(`<span style="background-color: yellow">${set('D')}</span>`, set('er Regen'))}`);
+  const offset = await studio.locator('#pagesStack [style*="background"]').evaluate(marker => {
+    const letter = document.createRange();
+    letter.selectNodeContents(marker.querySelector('.in-text-size')!);
+    return marker.getBoundingClientRect().bottom - letter.getBoundingClientRect().bottom;
+  });
+  expect(Math.abs(offset)).toBeLessThan(4);
+});
+
 test('words typed at the end of a line that begins with an initial stand there, and those at its start before it', async ({ studio }) => {
   await write(studio, `<p>Vorab|</p>${begin('D', 'er Regen.')}`);
   for (const key of ['ArrowDown', 'Home', 'End', 'X', 'Home', 'Y', 'Shift+End']) await studio.keyboard.press(key);
   expect(await studio.evaluate(() => getSelection()!.toString())).toBe('Der Regen.X');
+});
+
+test('the arrow keys and the Home key know every line beside and below an initial', async ({ studio }) => {
+  const long = 'er Regen fiel auf die Stadt, '.repeat(3);
+  const set = (text: string) => `<span style="font-size: 11pt">${text}</span>`;
+  const cases = {
+    'Shift+Home': begin('D', `er |Regen. ${long}|${long}`),
+    Home: `<p>Vorab. ${long}|${long}<span class="drop-cap">D</span>er</p>`,
+    ArrowDown: `${begin(set('|D'), set(long + long))}<p>Danach</p>`,
+  };
+  for (const [key, book] of Object.entries(cases)) {
+    await write(studio, book);
+    await studio.keyboard.press(key);
+    const before = await studio
+      .locator('#pagesStack p')
+      .first()
+      .evaluate(paragraph => {
+        const text = document.createRange();
+        text.setStart(paragraph, 0);
+        text.setEnd(getSelection()!.focusNode!, getSelection()!.focusOffset);
+        return text.toString().length;
+      });
+    expect(before, key).toBeGreaterThan(40);
+    expect(before, key).toBeLessThan(80);
+  }
 });
 
 test('a selection on the sheet outlives a click into the ribbon, a caret left behind does not replace it', async ({ studio }) => {

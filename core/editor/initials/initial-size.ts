@@ -82,10 +82,12 @@ function lettersOf(paragraph: SheetNode, start: number): Decoration[] {
   const size = sizeAround(textsOf(paragraph));
   const letters: Decoration[] = [];
   if (!size) return letters;
+  const { dropCap, fontSize } = paragraph.type.schema.marks;
   paragraph.forEach(({ marks, nodeSize }, offset) => {
     const from = start + offset;
-    const isInitial = marks.some(({ type }) => type.name === 'dropCap');
-    if (isInitial) letters.push(Decoration.inline(from, from + nodeSize, lettersIn(size), { size }));
+    // The quotation mark before the letter may have a size of its own.
+    const own = fontSize!.isInSet(marks)?.attrs.size ?? size;
+    if (dropCap!.isInSet(marks) && own === size) letters.push(Decoration.inline(from, from + nodeSize, lettersIn(size), { size }));
   });
   return letters;
 }
@@ -110,6 +112,8 @@ export function drawInitials(block: HTMLElement) {
     const size = sizeAroundInitial(initial);
     const texts = document.createTreeWalker(initial, NodeFilter.SHOW_TEXT);
     for (let text = size && texts.nextNode(); text; text = texts.nextNode()) {
+      const own = text.parentElement!.closest<HTMLElement>('[style*="font-size"], .drop-cap')!.style.fontSize;
+      if (own && own !== size) continue;
       const letters = el('span', lettersIn(size!));
       text.parentNode!.replaceChild(letters, text);
       letters.append(text);

@@ -50,6 +50,8 @@ export function sheetKeys(schema: Schema) {
     'Shift-Home': beforeInitial(true),
     End: pastInitial(false),
     'Shift-End': pastInitial(true),
+    ArrowDown: belowInitial(false),
+    'Shift-ArrowDown': belowInitial(true),
     'Ctrl-Home': toStart,
     // A hand that indents by habit must not write on into a button. After a pause the key leaves the sheet.
     Tab: isWriting,
@@ -70,11 +72,12 @@ const beforeInitial =
     const end = endOfInitial($head.parent);
     const shown = end && view?.hasFocus() ? getSelection() : null;
     if (!shown) return false;
-    // Only the browser knows on which line a caret between two of them is. When it goes there once more, that changes nothing.
+    // Only the browser knows on which line a caret between two of them is. Sent there once more, a selection would go a line higher.
     shown.modify(isExtending ? 'extend' : 'move', 'backward', 'lineboundary');
+    const reached = view!.posAtDOM(shown.focusNode!, shown.focusOffset);
     const start = $head.start();
-    if (view!.posAtDOM(shown.focusNode!, shown.focusOffset) > start + end) return false;
-    dispatch?.(tr.setSelection(TextSelection.create(doc, isExtending ? anchor : start, start)).scrollIntoView());
+    const head = reached > start + end ? reached : start;
+    dispatch?.(tr.setSelection(TextSelection.create(doc, isExtending ? anchor : head, head)).scrollIntoView());
     return true;
   };
 
@@ -90,12 +93,33 @@ const pastInitial =
     return false;
   };
 
-/** Counted from the paragraph's start; zero without an initial. */
-function endOfInitial(paragraph: Node): number {
+/** Right behind the initial the line beside it begins at the same place in the text, and the framework would put the caret back. */
+const belowInitial =
+  (isExtending: boolean): Command =>
+  ({ doc, selection, tr }, dispatch, view) => {
+    const { $head, anchor } = selection;
+    const end = endOfInitial($head.parent);
+    const shown = end && $head.parentOffset <= end && view?.hasFocus() ? getSelection() : null;
+    if (!shown) return false;
+    const goDown = () => {
+      shown.modify(isExtending ? 'extend' : 'move', 'forward', 'line');
+      return view!.posAtDOM(shown.focusNode!, shown.focusOffset);
+    };
+    let head = goDown();
+    if (head === $head.start() + end) head = goDown();
+    dispatch?.(tr.setSelection(TextSelection.create(doc, isExtending ? anchor : head, head)).scrollIntoView());
+    return true;
+  };
+
+/** Counted from the paragraph's start; zero without an initial there. In mid-paragraph, where a joined one has left it, it begins no line. */
+function endOfInitial({ children }: Node): number {
+  let offset = 0;
   let end = 0;
-  paragraph.forEach(({ marks, nodeSize }, offset) => {
-    if (marks.some(mark => mark.type.name === 'dropCap')) end = offset + nodeSize;
-  });
+  for (const { marks, nodeSize, text } of children) {
+    offset += nodeSize;
+    if (marks.some(mark => mark.type.name === 'dropCap')) end = offset;
+    else if (text?.trim() !== '') break;
+  }
   return end;
 }
 
