@@ -1,6 +1,7 @@
 import { declarations, frontElement } from '../../core/model/published';
 import type { Picture } from '../pictures';
 import { type RunStyle, runsOf, textRun } from './docx-runs';
+import { isVerses } from './verses';
 import { xml } from './xml';
 
 export interface DocxPicture extends Picture {
@@ -211,6 +212,8 @@ function properties(element: HTMLElement, heading: number, { list, quotes }: Pla
     Number.isFinite(firstLine) && `w:firstLine="${Math.round(firstLine * twentiethsPerMm)}"`,
   ].filter(Boolean);
   const align = (css.get('text-align') ?? element.getAttribute('align') ?? '').toLowerCase();
+  // Word stretches a justified line also where it ends with a break.
+  const isJustified = align === 'justify' && !isVerses(element.innerHTML);
   const style = heading ? `Heading${heading}` : tkFrontmatterGapMm !== undefined ? 'TintenkateVorspann' : isQuoted && 'Quote';
   return [
     style && `<w:pStyle w:val="${style}"/>`,
@@ -220,7 +223,7 @@ function properties(element: HTMLElement, heading: number, { list, quotes }: Pla
     list?.isItemStart && `<w:numPr><w:ilvl w:val="${list.level}"/><w:numId w:val="${list.id}"/></w:numPr>`,
     spacing.length && `<w:spacing ${spacing.join(' ')}/>`,
     indent.length && `<w:ind ${indent.join(' ')}/>`,
-    /^(left|right|center|justify)$/.test(align) && `<w:jc w:val="${align === 'justify' ? 'both' : align}"/>`,
+    /^(left|right|center|justify)$/.test(align) && `<w:jc w:val="${isJustified ? 'both' : align.replace('justify', 'left')}"/>`,
   ]
     .filter(Boolean)
     .join('');

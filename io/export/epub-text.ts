@@ -2,6 +2,7 @@ import { declarations, frontElement } from '../../core/model/published';
 import { indentInEms } from './epub-parts';
 import type { DivideWords } from './long-words';
 import type { ExportChapter } from './source';
+import { isShort, isVerses, longestVerse } from './verses';
 import { xml } from './xml';
 
 /** Answers the file of a picture within the e-book, null for one that can't be shown. */
@@ -63,7 +64,7 @@ class XhtmlWriter {
       if (tagName === 'PRE') return `<pre${alignOf(element)}>${inline(element)}</pre>\n`;
       if (tagName !== 'P') return `<${tag}${alignOf(element)}>${this.divideWords(inline(element))}</${tag}>\n`;
       const plain = inline(element, this.isTitlePage ? sizeOf(element) : 0);
-      const isVerse = /<br\/>[^<]/.test(plain) && plain.split('<br/>').every(isShort);
+      const isVerse = isVerses(plain);
       const keepsBlanks = isVerse || (!this.isTitlePage && !this.isSetInByBlanks && isShort(plain));
       const text = keepsBlanks ? withBlanks(plain) : plain;
       if (this.isTitlePage) return `<p${titleLineStyle(element, room)}>${this.divideWords(text)}</p>\n`;
@@ -123,10 +124,6 @@ function indentOf(element: HTMLElement, isVerse: boolean): string {
   if (own && !hasInitial) return `text-indent:${indentInEms(Number(own))};`;
   return isVerse || hasInitial ? 'text-indent:0;' : '';
 }
-
-/** In letters. */
-const longestVerse = 70;
-const isShort = (line: string) => line.replace(/<[^>]+>/g, '').length <= longestVerse;
 
 /** The blanks with which lines begin, of a kind that readers don't drop. A single one is a slip. */
 const withBlanks = (text: string) =>

@@ -152,6 +152,16 @@ test('an initial is larger than its text, whatever size that has, and a letter l
   expect(sizes).toEqual([['68'], ['62', '22'], ['60', '22'], ['40', '62', '22'], ['22', '22']]);
 });
 
+test('justified verses keep their shape in the Word document, which would stretch each line', () => {
+  const body = new DocxBody(new Map(), { width: 400, height: 600 });
+  const aligned = (text: string) => {
+    const { firstChild } = parseInert(`<p style="text-align: justify">${text}</p>`);
+    return /(?<=<w:jc w:val=")\w+/.exec(body.block(firstChild!))?.[0];
+  };
+  const prose = 'Der Regen kam früher als sonst, und niemand im Dorf hatte die Boote an Land gezogen.';
+  expect(['Am Deich,<br>da steht ein Baum.', `Eins<br>${prose}`, 'Eins'].map(aligned)).toEqual(['left', 'both', 'both']);
+});
+
 test('pages end in the Word document without a line that a full page has no room for, and come back as they were', async () => {
   const line = '<p><br></p>';
   const pageBreak = '<div data-manual-page-break="1"></div>';

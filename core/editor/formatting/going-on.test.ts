@@ -35,6 +35,7 @@ const title = `<p style="text-align: center">${sized(32, 'Mein Roman')}</p>`;
 /** A text with what is typed into the empty paragraph behind it. */
 const cases: [name: string, above: string, typed: string][] = [
   ['behind a divider', story + divider, set('X')],
+  ['behind a text box', `${story}<p data-tk-textbox="1" class="editor-textbox">Merke!</p>`, set('X')],
   ['behind a heading and an empty line', `${story}<h2>Zwei</h2><p></p>`, set('X')],
   ['in the last line', story, `<p>${font('X')}</p>`],
   ['behind a letter', `${story}${story}<p><span style="font-family: Courier">Liebe Anna!</span></p>${page}`, set('X')],

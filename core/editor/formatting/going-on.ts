@@ -64,7 +64,7 @@ function beginsText(doc: Node, $from: ResolvedPos): boolean {
   if ($from.parent.attrs.textbox) return false;
   let above = $from.index(0) - 1;
   while (above > 0 && isEmptyLine(doc.child(above))) above--;
-  return above < 0 || doc.child(above).type.name !== 'paragraph';
+  return above < 0 || doc.child(above).type.name !== 'paragraph' || doc.child(above).attrs.textbox;
 }
 
 /** Gives the paragraph at the caret what it has not got of its own. */
