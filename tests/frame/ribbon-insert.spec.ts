@@ -111,13 +111,25 @@ test('a picture is inserted, dragged larger in one undo step, and still there af
   expect(await status()).toMatchObject({ alt: 'Deich.png' });
 });
 
-test('the signs of a list beside a picture lie on the paper, not on the picture', async ({ studio: page }) => {
+test('the signs of a list beside a picture lie on the paper, and lists below it keep their distances', async ({ studio: page }) => {
   const square = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')}`;
   const picture = `<img src="${square}" data-image-layout="left" style="width: 40%">`;
-  await openTab(page, 'insert', `${picture}<p>Dazu</p><ol><li>Segel</li><li>Anker</li></ol>`);
+  const list = '<ol><li><p>Segel</p></li><li><p>Anker</p></li></ol><p>Dazu</p>';
+  await openTab(page, 'insert', `<p>Davor</p>${list}${picture}<p>Dazu</p>${list}`);
+  await page.evaluate(() => document.documentElement.style.setProperty('--tk-default-space-after', '6pt'));
+  const lists = page.locator('.page-editor > ol');
   const edge = (selector: string, side: 'left' | 'right') =>
-    page.locator(`.page-editor > ${selector}`).evaluate((element, side) => element.getBoundingClientRect()[side], side);
-  await expect.poll(async () => (await edge('ol', 'left')) - (await edge('img', 'right'))).toBeGreaterThan(0);
+    page.locator(selector).evaluate((element, side) => element.getBoundingClientRect()[side], side);
+  await expect
+    .poll(async () => (await edge('.page-editor > ol >> nth=1', 'left')) - (await edge('.page-editor > img', 'right')))
+    .toBeGreaterThan(0);
+  const distances = await lists.evaluateAll(lists =>
+    lists.map(list => {
+      const [above, below] = [list.previousElementSibling!, list.nextElementSibling!].map(text => text.getBoundingClientRect());
+      return Math.round(below!.top - above!.bottom);
+    }),
+  );
+  expect(distances[1]).toBe(distances[0]);
 });
 
 test('a picture that can’t be put in changes nothing and says why', async ({ studio: page }) => {

@@ -99,6 +99,11 @@ test('a heading is as high as the others: it takes no size from the text, but ke
   type('Kapitel 3');
   bridge.getEditor()!.commands.setHeading({ level: 1 });
   expect(bridge.getHTML()).toBe(`<h1>Kapitel 2</h1>${story}<h1>Kapitel 3</h1>`);
+
+  const item = `<ul><li>${story}</li></ul>`;
+  open(item);
+  bridge.getEditor()!.commands.setHeading({ level: 1 });
+  expect(bridge.getHTML()).toBe(item);
   for (const [size, kept] of [
     [11, 'Eins'],
     [13, sized(13, 'Eins')],
@@ -111,4 +116,12 @@ test('a heading is as high as the others: it takes no size from the text, but ke
     bridge.getEditor()!.commands.setHeading({ level: 1 });
     expect(bridge.getHTML()).toBe(`<h1>${sized(10, 'Eins')}</h1>${story}`);
   }
+});
+
+test('what a tool puts into an empty line keeps its own font', () => {
+  open(`${story}<p></p>`);
+  bridge.focus('end');
+  const note = `<span style="font-family: Courier">${sized(9, 'Funkspruch')}</span>`;
+  bridge.insertHtmlAtSelection(`<p>${note} an alle</p>`, { focus: false });
+  expect(bridge.getHTML()).toBe(`${story}<p>${note}${font(' an alle')}</p>`);
 });

@@ -3,7 +3,7 @@ import type { Mark, Node, ResolvedPos } from 'prosemirror-model';
 import { type EditorState, Plugin, PluginKey, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { isSetApart } from './main-text';
-import { type Look, largestText, usualLook } from './running-text';
+import { addMissing, type Look, largestText, usualLook } from './running-text';
 import { points } from './text-size';
 
 // The text goes on as it was: behind a heading, divider, break or picture, after a click elsewhere, and next morning. Within the text the
@@ -120,7 +120,7 @@ export function goingOnPlugin() {
       const begins = beginsText(doc, $from);
       if (!needsFont && !begins) return null;
       const look = lookAhead(state, $from);
-      if (needsFont) for (const mark of look.marks) tr.addMark($from.start(), $from.end(), mark);
+      if (needsFont) addMissing(tr, $from.before(), look.marks);
       if (begins) layOut(tr, $from, look);
       return tr.docChanged ? tr.setStoredMarks(storedMarks) : null;
     },

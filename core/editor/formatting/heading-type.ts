@@ -1,7 +1,7 @@
 import type { Attrs, Mark, NodeType } from 'prosemirror-model';
 import type { EditorState } from 'prosemirror-state';
 import type { Transform } from 'prosemirror-transform';
-import { largestText, lookAround } from './running-text';
+import { addMissing, largestText, lookAround } from './running-text';
 import { points } from './text-size';
 
 /** In points, where the text has none of its own. */
@@ -24,15 +24,21 @@ export function typeChange(state: EditorState, type: NodeType, attributes: Attrs
   const isHeading = type.name === 'heading';
 
   return (tr: Transform, from: number, to: number) => {
+    const others: number[] = [];
     tr.doc.nodesBetween(from, to, (block, position) => {
-      if (!block.isTextblock || (block.type.name === 'heading') === isHeading) return;
-      block.forEach((text, offset) => {
-        const start = position + 1 + offset;
-        const end = start + text.nodeSize;
-        if (isHeading) for (const mark of text.marks.filter(isOfText)) tr.removeMark(start, end, mark);
-        else for (const mark of marks) if (!mark.type.isInSet(text.marks)) tr.addMark(start, end, mark);
-      });
+      if (block.isTextblock && (block.type.name === 'heading') !== isHeading) others.push(position);
     });
     tr.setBlockType(from, to, type, block => (block.type.name === 'heading' && !isHeading ? { textAlign, lineHeight } : attributes!));
+    for (const position of others) {
+      const block = tr.doc.nodeAt(position)!;
+      // An item of a list stays one.
+      if (block.type !== type) continue;
+      if (!isHeading) addMissing(tr, position, marks);
+      else
+        block.forEach(({ marks, nodeSize }, offset) => {
+          const start = position + 1 + offset;
+          for (const mark of marks.filter(isOfText)) tr.removeMark(start, start + nodeSize, mark);
+        });
+    }
   };
 }

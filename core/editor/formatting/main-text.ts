@@ -12,7 +12,7 @@ export function frontNode({ type, attrs, textContent }: Node): FrontBlock {
 }
 
 /** More blocks than title pages and contents have. */
-const longestFront = 400;
+export const longestFront = 400;
 
 /** A block as its look on a first page tells what it is. */
 export interface FrontLine {

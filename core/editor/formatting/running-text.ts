@@ -1,8 +1,9 @@
 import type { Mark, Node } from 'prosemirror-model';
 import type { EditorState } from 'prosemirror-state';
+import type { Transform } from 'prosemirror-transform';
 import { declarations, frontBlock, type ManuscriptBlock, runsText } from '../../model/published';
 import { quoteFamilies } from '../document/css-values';
-import { endsLikeText, type FrontLine, isSetApart, mainTextStart } from './main-text';
+import { endsLikeText, type FrontLine, isSetApart, longestFront, mainTextStart } from './main-text';
 import { points } from './text-size';
 
 /** How text goes on; null stands for what the book gives every paragraph. */
@@ -32,7 +33,8 @@ export const largestText = 14;
  * there. Where the sheet holds only a section, the text before it counts too.
  */
 export function usualLook({ doc, schema }: EditorState, index: number): Look | null {
-  const start = Math.max(index - near, mainTextStart(doc.children.slice(0, index)));
+  const first = index - near;
+  const start = first < longestFront ? Math.max(first, mainTextStart(doc.children.slice(0, index))) : first;
   const before = blocksBefore(near - (index - start)).flatMap(storedStretches);
   const text = [...before, ...doc.children.slice(start, index).flatMap(stretches)];
   if (!text.length) return null;
@@ -49,6 +51,14 @@ export function usualLook({ doc, schema }: EditorState, index: number): Look | n
 
 /** The same around it: what stands above the first text looks like that. */
 export const lookAround = (state: EditorState, index: number) => usualLook(state, index) ?? usualLook(state, index + near);
+
+/** Gives the text of the block at this place those marks of which it has no other. */
+export function addMissing(tr: Transform, position: number, marks: readonly Mark[]) {
+  tr.doc.nodeAt(position)!.forEach((text, offset) => {
+    const start = position + 1 + offset;
+    for (const mark of marks) if (!mark.type.isInSet(text.marks)) tr.addMark(start, start + text.nodeSize, mark);
+  });
+}
 
 /** The running text of a block. What is meant for one place has none. */
 function stretches(block: Node): Stretch[] {

@@ -14,9 +14,10 @@ import { undoInputRule } from 'prosemirror-inputrules';
 import { keymap } from 'prosemirror-keymap';
 import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
 import { liftListItem, sinkListItem, splitListItem, wrapInList } from 'prosemirror-schema-list';
-import { type Command, Selection, TextSelection } from 'prosemirror-state';
+import { type Command, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { isWriting } from '../../../lib/ui/writing-pause';
 import { hasPushed } from '../document/block-layout';
+import { usualLook } from '../formatting/running-text';
 import { beginParagraph } from '../sheet/first-words';
 
 /** The sheet's own keys; every other editing key comes from the framework's base key map behind it. */
@@ -137,7 +138,12 @@ function keepMarks(command: Command): Command {
   return (state, dispatch, view) => {
     const { $from, $to } = state.selection;
     const marks = state.storedMarks ?? ($to.parentOffset && $from.parent.type.name !== 'heading' ? $from.marks() : null);
-    return command(state, dispatch && (tr => dispatch(marks ? tr.setStoredMarks(marks) : tr)), view);
+    const keep = (tr: Transaction) => {
+      if (!marks) return tr;
+      // Stored marks make the browser wait for an accent in another element. A book without a look of its own needs none.
+      return usualLook(state, $from.index(0))?.marks.length ? tr.setStoredMarks(marks) : tr.ensureMarks(marks);
+    };
+    return command(state, dispatch && (tr => dispatch(keep(tr))), view);
   };
 }
 
