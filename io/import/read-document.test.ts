@@ -122,6 +122,12 @@ test('a picture takes as much of the line as in its document, and never more tha
   expect(await pictures(read.odt())).toEqual([18, 'Leuchtturm']);
   expect(await pictures(read.docx())).toEqual([18, '']);
   expect(await pictures(withText(text.replace('cx="1080135"', 'cx="9000000"')))).toEqual([100, '']);
+  // As Word keeps it since before 2007.
+  const old =
+    '<w:pict><v:shape xmlns:v="urn:schemas-microsoft-com:vml" style="width:90pt;height:45pt"><v:imagedata r:id="$1" o:title="Boot" xmlns:o="urn:schemas-microsoft-com:office:office"/></v:shape></w:pict>';
+  expect(
+    await pictures(withText(text.replace(/<w:drawing>(?:(?!<\/w:drawing>)[\s\S])*?r:embed="(\w+)"[\s\S]*?<\/w:drawing>/, old))),
+  ).toEqual([19, 'Boot']);
   // As high as its page.
   expect(await pictures(withText(text.replace(/(cx="1080135" cy=)"\d+"/, '$1"9000000"')))).toEqual([100, '']);
 });

@@ -105,6 +105,24 @@ function readable(entries: Unzipped, styles: DocxStyles): ArrayBuffer {
   return packNow(Object.keys(entries).map(name => ({ name, content: contentOf(name), stored: true }))).buffer;
 }
 
+const drawingMl = 'http://schemas.openxmlformats.org/drawingml/2006';
+/** A picture in a document that was made before 2007, in whatever Word has saved it since. */
+const oldPicture = new RegExp(
+  '<w:pict\\b[^>]*>(?:(?!</w:pict>|<w:txbxContent|<v:group)[\\s\\S])*?<v:shape\\s[^>]*[";]width:([\\d.]+)pt;height:([\\d.]+)pt[^>]*>\\s*' +
+    '<v:imagedata\\s[^>]*?r:id="([^"]*)"(?:[^>]*?o:title="([^"]*)")?[^>]*>(?:(?!<v:shape\\s|<w:txbxContent)[\\s\\S])*?</w:pict>',
+  'g',
+);
+
+/** Writes it as in newer documents, where the converter also reads its place in the text and its description. */
+function renewPicture(_: string, width: string, height: string, id: string, title = ''): string {
+  const emus = (points: string) => Math.round(Number(points) * 12_700);
+  return (
+    `<w:drawing><wp:inline xmlns:wp="${drawingMl}/wordprocessingDrawing"><wp:extent cx="${emus(width)}" cy="${emus(height)}"/>` +
+    `<wp:docPr descr="${title}"/><a:graphic xmlns:a="${drawingMl}/main"><a:graphicData><pic:pic xmlns:pic="${drawingMl}/picture">` +
+    `<pic:blipFill><a:blip r:embed="${id}"/></pic:blipFill></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing>`
+  );
+}
+
 /** The converter keeps no size of a picture, but its description. On the way through it, that begins with the width. */
 function measurePictures(xml: string): string {
   const twentieths = (name: string, attribute: string) => Number(valueIn(xml, name, attribute) ?? 0);
@@ -124,7 +142,7 @@ function measurePictures(xml: string): string {
 function spellOut(xml: string, styles: DocxStyles, numbering: string): string {
   const plain = passedOver.reduce(
     (text, [pattern, instead]) => text.replace(pattern, instead as string),
-    raiseFormulas(measurePictures(xml)),
+    raiseFormulas(measurePictures(xml.replace(oldPicture, renewPicture))),
   );
   return spellOutParagraphs(applyStyles(plain, styles), styles, numbering);
 }
