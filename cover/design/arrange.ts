@@ -3,8 +3,8 @@ import { boxOf, type Lettering, type Measuring, safeDistance, setLayer } from '.
 import { lightBehind } from '../drawing/light';
 import { validISBN13 } from '../print/barcode';
 import type { CoverLayer, CoverLayerName } from '../published';
-import { defaults, ELEMENT_DEFAULTS, titleHeights } from './defaults';
-import { clarity, faint, keepReadable } from './readable';
+import { defaults, ELEMENT_DEFAULTS, isEmbedded, titleHeights } from './defaults';
+import { clarity, keepReadable, lost } from './readable';
 import type { Cover } from './record';
 
 /** A hair more than printers ask for. */
@@ -19,6 +19,9 @@ const narrowest = 0.8;
 const arranged = ['backTagline', 'imprint', 'price', 'isbn', 'series', 'genre', 'spineAuthor', 'spineTitle', 'blurb'] as const;
 /** Those that have a room of their own. */
 const fitters = { spineAuthor: keepOnSpine, spineTitle: fitSpineTitle, blurb: fitBlurb };
+
+/** On a picture of the author's own the texts take other colours, and keep their places. */
+const isPainted = ({ image }: Cover) => !!image && !isEmbedded(image);
 
 /** Whether it stands where the program has put it: at the usual place, or at the one found for this cover. */
 function isUnplaced({ x, y, zone, rotate = 0, _arranged }: CoverLayer, name: CoverLayerName): boolean {
@@ -48,6 +51,7 @@ export function arrangeTexts(context: Measuring, cover: Cover) {
     else keepInside(context, cover, name, sheet);
     layer._arranged = { x: layer.x, y: layer.y, ...(layer.size !== given && { size: layer.size }) };
   }
+  clearFoot(context, cover, sheet);
   fitTitle(context, cover, [sheet, printed]);
   keepReadable(context, cover);
 }
@@ -66,6 +70,25 @@ function keepInside(context: Measuring, cover: Cover, name: CoverLayerName, shee
   layer.y = within(layer.y, box.height / 2, h);
 }
 
+/** Moves both lines at the foot of the front down where one lies on something painted that is as pale as its letters. */
+function clearFoot(context: Measuring, cover: Cover, sheet: Sheet) {
+  const behind = isPainted(cover) && lightBehind(cover);
+  if (!behind) return;
+  const lines = (['series', 'genre'] as const).filter(name => isUnplaced(cover.elements[name], name));
+  const isLost = lines.some(name => {
+    const layer = cover.elements[name];
+    const box = layer.visible && !layer._customColor && boxOf(context, cover, name, sheet);
+    return box && clarity(layer, behind('front', box), 0.04) < lost;
+  });
+  if (!isLost) return;
+  for (const name of lines) {
+    const layer = cover.elements[name];
+    layer.y = ELEMENT_DEFAULTS.price.y;
+    keepInside(context, cover, name, sheet);
+    layer._arranged = { ...layer._arranged, x: layer.x, y: layer.y };
+  }
+}
+
 function fitBlurb(context: Measuring, cover: Cover, printed: Sheet) {
   const sheet = sheetOf(formatMetrics(cover, 72));
   const { elements } = cover;
@@ -80,12 +103,16 @@ function fitBlurb(context: Measuring, cover: Cover, printed: Sheet) {
   const gap = 0.02 * h;
   const top = Math.max(distance, ...above.map(end => end + gap));
   const lowest = Math.min(h - distance, ...below.map(start => start - gap));
+  const heights = new Map<number, number>();
   const heightAt = (size: number) => {
     layer.size = size;
+    const known = heights.get(size);
+    if (known) return known;
     const { lineCount: printedLines } = setLayer(context, cover, 'blurb', printed);
     const { lineCount: ownLines, size: pixels } = setLayer(context, cover, 'blurb', sheet);
-    const lineCount = Math.max(ownLines, printedLines);
-    return (lineCount * 1.25 * pixels * h) / sheet.zones.back.height;
+    const height = (Math.max(ownLines, printedLines) * 1.25 * pixels * h) / sheet.zones.back.height;
+    heights.set(size, height);
+    return height;
   };
   const { size: wanted } = layer;
   const smallest = layer._customSize ? wanted : smallestBlurb;
@@ -103,15 +130,15 @@ function fitBlurb(context: Measuring, cover: Cover, printed: Sheet) {
   if (pale < lowest && !fitAbove(pale)) fitAbove(lowest);
 }
 
-/** The height, in millimetres, from which on the blurb lies over a part of the picture that is as pale as its type. */
+/** The height, in millimetres, from which on the picture behind the blurb is so pale that no shadow helps. */
 function paleFrom(context: Measuring, cover: Cover, sheet: Sheet): number {
   const { blurb } = cover.elements;
   const box = boxOf(context, cover, 'blurb', sheet);
-  const behind = cover.image && box && lightBehind(cover);
+  const behind = isPainted(cover) && box && lightBehind(cover);
   if (!behind) return Infinity;
-  const { color } = blurb._usual ?? blurb;
+  const look = { ...(blurb._usual ?? blurb), readable: false };
   const lines = Array.from({ length: Math.ceil(box.height / 3) }, (_, index) => box.y + 3 * index);
-  return lines.find(y => clarity(color, behind('back', { ...box, y, height: 3 }), 0.4) < faint) ?? Infinity;
+  return lines.find(y => clarity(look, behind('back', { ...box, y, height: 3 }), 0.4) < 2) ?? Infinity;
 }
 
 /** Moves a name up that the foot of the spine would cut off. */

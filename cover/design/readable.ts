@@ -8,13 +8,16 @@ import type { Cover } from './record';
 
 type Look = Pick<CoverLayer, 'color' | 'readable'>;
 
-/** With a contrast below this not even large type can be read. */
-export const faint = 3;
+/** With a contrast below this not even large type is easy to read. */
+const faint = 3;
+/** And below this hardly any. */
+export const lost = 2.4;
 
-/** The contrast of type where its ground is worst, but for this share of it. */
-export function clarity(color: string, ground: number[], spots: number): number {
+/** The contrast of type where its ground is worst, but for this share of it. So much of the ground's light comes `through` a shadow. */
+export function clarity({ color, readable: hasShadow }: Look, ground: number[], spots: number, through = 0.6): number {
   const type = luminance(color);
-  return ground.map(light => contrastOfLight(type, light)).sort((a, b) => a - b)[Math.floor(ground.length * spots)] ?? Number.NaN;
+  const contrasts = Float64Array.from(ground, light => contrastOfLight(type, hasShadow ? through * light : light));
+  return contrasts.sort()[Math.floor(ground.length * spots)] ?? Number.NaN;
 }
 
 /** Gives a text the look again that it had before a ground on which it couldn't be read. */
@@ -34,11 +37,13 @@ function clearerLook(cover: Cover, layer: CoverLayer, usual: Look, clarityOf: (l
     return { color: readableOn(layer.zone === 'back' ? cover.backColor : cover.bgColor, ...own), readable: false };
   }
   const isLight = contrast(usual.color, '#000000') > contrast(usual.color, '#ffffff');
+  const hasShadow = !layer._customReadable || usual.readable;
   const looks = [
-    { color: isLight ? usual.color : '#ffffff', readable: !layer._customReadable || usual.readable },
+    { color: isLight ? usual.color : '#ffffff', readable: hasShadow },
+    { color: '#ffffff', readable: hasShadow },
     { color: isLight ? '#241d18' : usual.color, readable: false },
   ];
-  return looks.find(look => clarityOf(look) >= faint) ?? looks.toSorted((a, b) => clarityOf(b) - clarityOf(a))[0]!;
+  return looks.find(look => clarityOf(look) >= readable) ?? looks.toSorted((a, b) => clarityOf(b) - clarityOf(a))[0]!;
 }
 
 /**
@@ -56,12 +61,12 @@ export function keepReadable(context: Measuring, cover: Cover, isNewGround = fal
     if (!box) continue;
     const ground = behind(layer.zone, box);
     // Bold type has a strong shadow. The title's large letters can be read as long as most of them stand out.
-    const throughShadow = name === 'title' || name === 'spineTitle' ? 0.3 : 0.4;
-    const clarityOf = ({ color, readable: hasShadow }: Look) =>
-      clarity(color, hasShadow ? ground.map(light => throughShadow * light) : ground, name === 'title' ? 0.4 : 0.07);
+    const through = name === 'title' || name === 'spineTitle' ? 0.3 : undefined;
+    const clarityOf = (look: Look) => clarity(look, ground, name === 'title' ? 0.4 : 0.07, through);
     const { color, readable: hasShadow } = layer._usual ?? layer;
     const usual = { color: name === 'title' ? cover.titleColor : color, readable: hasShadow };
-    const least = name !== 'title' && !cover.image && (isNewGround || layer._usual) ? readable : faint;
+    const needed = name !== 'title' && !cover.image ? readable : faint;
+    const least = isNewGround || layer._usual ? needed : lost;
     const isLost = clarityOf(usual) < least && !(name === 'title' && isTitleColoured(cover));
     Object.assign(layer, usual);
     delete layer._usual;

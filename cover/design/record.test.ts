@@ -89,8 +89,8 @@ test('on a new ground each text can be read, what the author has coloured stays,
   inputChanged(cover, 'bgColor', '#243142');
   expect(coloursOf()).toEqual(before);
   // A finished cover keeps what can be read, if only just.
-  const finished = completeCover({ bgColor: '#b0b0b0', elements: { subtitle: { color: '#555555' }, author: { color: '#c0c0c0' } } });
-  expect([finished.elements.subtitle.color, finished.elements.author.color]).toEqual(['#555555', '#241d18']);
+  const finished = completeCover({ bgColor: '#b0b0b0', elements: { subtitle: { color: '#666666' }, author: { color: '#c0c0c0' } } });
+  expect([finished.elements.subtitle.color, finished.elements.author.color]).toEqual(['#666666', '#241d18']);
 });
 
 test('a size that the author has set stays whatever else changes, and the program fits the rest', () => {

@@ -1,7 +1,8 @@
+import { ruler } from '../drawing/lettering';
 import type { CoverAlign, CoverLayer, CoverProject } from '../published';
 import { contrast, readableOn } from './contrast';
 import { ELEMENT_DEFAULTS, layerNames, smallPicture } from './defaults';
-import { takeUsualLook } from './readable';
+import { keepReadable, takeUsualLook } from './readable';
 import { activateStandardCover, type Cover, DEFAULT_COVER_IMAGE, STANDARD_ID, setAllTextLayersVisible, titleLayers } from './record';
 
 /** A ready design: colours and a font, perhaps with a picture of the whole wrap. */
@@ -164,4 +165,5 @@ export function applyTemplate(cover: Cover, template: AnyTemplate) {
     Object.assign(layer, { font: template.font, color });
   }
   setAllTextLayersVisible(cover, true);
+  if (template.image) keepReadable(ruler(), cover, true);
 }

@@ -45,6 +45,11 @@ test('a long title, name or blurb lies over no other text, and all of it is ther
     await openTab(studio, 'data');
     found.push(...(await faultsOf(studio, title, author)).map(fault => `${template}: ${fault}`));
   }
+  // The picture of a thick book is larger, and the lines at its foot lay on mushrooms.
+  await applyTemplate(studio, 'kids-image-2');
+  await openTab(studio, 'layout');
+  await studio.locator('#coverPageCount').fill('700');
+  found.push(...(await faultsOf(studio, await studio.locator('#coverTitle').inputValue())));
   expect(found).toEqual([]);
 });
 
@@ -63,12 +68,20 @@ test('all texts can be read on a new ground or a pale picture, and get their own
   await paint('#876363', '#77595d');
   expect(await coloursOf()).toEqual(before);
 
+  const placeOfBlurb = async () => {
+    const { y, size } = (await coverOf(studio)).elements.blurb!;
+    return [y, size];
+  };
+  await openTab(studio, 'data');
+  await studio.locator('#coverBlurb').fill('Seit dreißig Jahren schweigt das Dorf.');
+  const place = await placeOfBlurb();
   await openTab(studio, 'image');
   const white = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAIAAACQd1PeAAAADElEQVR4nGP4//8/AAX+Av4N70a4AAAAAElFTkSuQmCC';
   const picture = { name: 'weiß.png', mimeType: 'image/png', buffer: Buffer.from(white, 'base64') };
   await studio.locator('#coverImageInput').setInputFiles(picture);
   await expect(studio.locator('#coverImageLayer')).toBeVisible();
   expect(await faultsOf(studio)).toEqual([]);
+  expect(await placeOfBlurb()).toEqual(place);
   await openStudio(studio);
   await openCoverStudio(studio);
   await openTab(studio, 'image');
