@@ -555,6 +555,12 @@ test('the arrow keys and the Home key know every line beside and below an initia
     expect(before, key).toBeGreaterThan(40);
     expect(before, key).toBeLessThan(80);
   }
+  await write(studio, begin(set('|D'), set('er')));
+  for (const key of ['ArrowRight', 'ArrowRight', 'ArrowRight', 'X']) await studio.keyboard.press(key);
+  expect(await studio.locator('#pagesStack p').textContent()).toBe('DerX');
+  await write(studio, `${begin('|D', 'a.')}<div class="scene-divider">* * *</div><p>Danach</p>`);
+  await studio.keyboard.press('ArrowDown');
+  expect(await studio.evaluate(() => window.EditorBridge!.getEditor()!.state.selection.$to.nodeBefore?.type.name)).toBe('sceneDivider');
 });
 
 test('a selection on the sheet outlives a click into the ribbon, a caret left behind does not replace it', async ({ studio }) => {

@@ -51,8 +51,10 @@ export function sheetKeys(schema: Schema) {
     'Shift-Home': beforeInitial(true),
     End: pastInitial(false),
     'Shift-End': pastInitial(true),
-    ArrowDown: belowInitial(false),
-    'Shift-ArrowDown': belowInitial(true),
+    ArrowDown: fromInitial('line', false),
+    'Shift-ArrowDown': fromInitial('line', true),
+    ArrowRight: fromInitial('character', false),
+    'Shift-ArrowRight': fromInitial('character', true),
     'Ctrl-Home': toStart,
     // A hand that indents by habit must not write on into a button. After a pause the key leaves the sheet.
     Tab: isWriting,
@@ -94,20 +96,25 @@ const pastInitial =
     return false;
   };
 
-/** Right behind the initial the line beside it begins at the same place in the text, and the framework would put the caret back. */
-const belowInitial =
-  (isExtending: boolean): Command =>
-  ({ doc, selection, tr }, dispatch, view) => {
-    const { $head, anchor } = selection;
+/** Right behind the initial the next letter begins at the same place in the text, and the framework would put the caret back. */
+const fromInitial =
+  (unit: 'line' | 'character', isExtending: boolean): Command =>
+  (state, dispatch, view) => {
+    const { doc, selection, tr } = state;
+    const { $head, anchor, empty } = selection;
     const end = endOfInitial($head.parent);
-    const shown = end && $head.parentOffset <= end && view?.hasFocus() ? getSelection() : null;
-    if (!shown) return false;
-    const goDown = () => {
-      shown.modify(isExtending ? 'extend' : 'move', 'forward', 'line');
-      return view!.posAtDOM(shown.focusNode!, shown.focusOffset);
+    const { parentOffset } = $head;
+    if (!end || parentOffset > end || !view?.hasFocus()) return false;
+    if (unit === 'character' && (parentOffset < end || !(empty || isExtending) || !$head.parent.nodeAt(end)?.isText)) return false;
+    // What follows a single line may be a picture, which the framework selects.
+    if (unit === 'line' && view.endOfTextblock('down')) return pastInitial(isExtending)(state, dispatch);
+    const shown = getSelection()!;
+    const goOn = () => {
+      shown.modify(isExtending ? 'extend' : 'move', 'forward', unit);
+      return view.posAtDOM(shown.focusNode!, shown.focusOffset);
     };
-    let head = goDown();
-    if (head === $head.start() + end) head = goDown();
+    let head = goOn();
+    if (head === $head.start() + end) head = goOn();
     dispatch?.(tr.setSelection(TextSelection.create(doc, isExtending ? anchor : head, head)).scrollIntoView());
     return true;
   };
