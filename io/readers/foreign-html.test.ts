@@ -18,6 +18,11 @@ const picture = 'data:image/png;base64,AA==';
 
 test.each([
   [
+    'a picture that begins a page',
+    `<p>a</p><p data-tk-page-break-before="1"><img src="${picture}"></p><p>b</p>`,
+    ['paragraph: a', 'page-break', `image: ${picture}`, 'paragraph: b'],
+  ],
+  [
     'loose text, cells and definitions',
     'Los <b>ge</b>lassen<p>a</p>und <i>los</i><table><tr><td>x <b>y</b><td>z</table><dl><dt>D<dd>E</dl>',
     [

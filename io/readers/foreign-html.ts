@@ -119,6 +119,7 @@ function tidy(text: HTMLElement, collapse: boolean) {
   wrapLooseText(text);
   for (const image of text.querySelectorAll('p img')) moveOutOfSentence(image);
   for (const element of text.querySelectorAll<HTMLElement>('*')) tidyElement(element);
+  for (const paragraph of text.querySelectorAll<HTMLElement>('p[data-tk-page-break-before]')) breakBeforePicture(paragraph);
   // Headings are bold anyway.
   for (const bold of text.querySelectorAll(':is(h1,h2,h3,h4,h5,h6) :is(b,strong)')) bold.replaceWith(...bold.childNodes);
   if (collapse) collapseSpaces(text);
@@ -132,6 +133,15 @@ function moveOutOfSentence(image: Element) {
   text.setEndBefore(image);
   const before = text.toString();
   if (before.trim() && paragraph.textContent!.slice(before.length).trim()) paragraph.after(image);
+}
+
+/** A picture in the book can't begin a page by itself. */
+function breakBeforePicture(paragraph: HTMLElement) {
+  if (paragraph.textContent?.trim() || !paragraph.querySelector('img')) return;
+  const line = paragraph.ownerDocument.createElement('div');
+  line.dataset.manualPageBreak = '1';
+  paragraph.before(line);
+  delete paragraph.dataset.tkPageBreakBefore;
 }
 
 /** Places inside the file are not in the book. A note's number must not grow into its first word. */
