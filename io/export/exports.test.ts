@@ -144,12 +144,13 @@ test('an initial is larger than its text, whatever size that has, and a letter l
     begin(set(11, 'A'), set(11, 'b')),
     begin(set(30, 'A'), set(11, 'b')),
     begin(set(20, '„') + set(11, 'A'), set(11, 'b')),
+    begin(set(30, 'A'), `${set(30, 'ber ')}es regnete.`),
     begin(set(11, 'A'), set(11, 'b'), 'center'),
   ];
   const paragraphs = [...parseInert(lines.join('')).children];
   const body = new DocxBody(new Map(), { width: 400, height: 600 });
   const sizes = paragraphs.map(paragraph => body.block(paragraph).match(/(?<=<w:sz w:val=")\d+/g));
-  expect(sizes).toEqual([['68'], ['62', '22'], ['60', '22'], ['40', '62', '22'], ['22', '22']]);
+  expect(sizes).toEqual([['68'], ['62', '22'], ['60', '22'], ['40', '62', '22'], ['60', '60'], ['22', '22']]);
 });
 
 test('justified verses keep their shape in the Word document, which would stretch each line', () => {

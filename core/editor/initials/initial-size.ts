@@ -12,6 +12,8 @@ interface Letters {
   isInitial: boolean;
   /** Empty where it is that of the book. */
   size: string;
+  /** Whether it goes on beyond its first word. */
+  isLong: boolean;
 }
 
 /**
@@ -21,17 +23,23 @@ interface Letters {
 function sizeAround(texts: readonly Letters[]): string | null {
   const initial = texts.findLast(({ isInitial }) => isInitial);
   if (!initial) return null;
-  // Where the first letter was just typed, nothing stands beside it.
-  const { size } = texts.find(({ isInitial }) => !isInitial) ?? initial;
+  const beside = texts.filter(({ isInitial }) => !isInitial);
+  // A first word may have been enlarged together with its letter. Where that was just typed, nothing stands beside it.
+  const { size } = beside.find(({ isLong }) => isLong) ?? beside[0] ?? initial;
   return /^[\d.]+p[tx]$/.test(size) && (!initial.size || initial.size === size) ? size : null;
 }
+
+const isLong = (text: string) => /\S\s+\S/.test(text);
 
 function textsOf(paragraph: SheetNode): Letters[] {
   const { dropCap, fontSize } = paragraph.type.schema.marks;
   if (!paragraph.children.some(({ marks }) => dropCap!.isInSet(marks))) return [];
   return paragraph.children
     .filter(({ text }) => text?.trim())
-    .map(({ marks }) => ({ isInitial: !!dropCap!.isInSet(marks), size: fontSize!.isInSet(marks)?.attrs.size ?? '' }));
+    .map(({ marks, text }) => {
+      const size = fontSize!.isInSet(marks)?.attrs.size ?? '';
+      return { isInitial: !!dropCap!.isInSet(marks), size, isLong: isLong(text!) };
+    });
 }
 
 const key = new PluginKey<DecorationSet>('initialsInTextSize');
@@ -101,7 +109,7 @@ export function sizeAroundInitial(initial: Element): string | null {
     const around = texts.currentNode.parentElement!;
     if (!texts.currentNode.nodeValue!.trim()) continue;
     const size = around.closest<HTMLElement>(`[style*="font-size"], ${blocks}`)?.style.fontSize ?? '';
-    found.push({ isInitial: !!around.closest('.drop-cap'), size });
+    found.push({ isInitial: !!around.closest('.drop-cap'), size, isLong: isLong(texts.currentNode.nodeValue!) });
   }
   return sizeAround(found);
 }
