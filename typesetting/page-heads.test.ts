@@ -55,6 +55,7 @@ test('a name that a page does not have leaves no dash or dot behind', () => {
   expect(head('{autor} · {titel} · {Kapitel}')).toBe('Ilse Harmsen · Moorkind');
   expect(head('{kapitel} – {titel}, {seite}')).toBe('Moorkind, 1');
   expect(head('{autor} | {kapitel} | {titel}', '')).toBe('Moorkind');
+  expect(head('{kapitel}')).toBeNull();
 });
 
 test('special first pages have their own texts and no others, and the contents still know their numbers', () => {

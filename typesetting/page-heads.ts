@@ -65,7 +65,8 @@ export function pageHeads(pages: readonly PageFacts[], settings: HeadSettings): 
     } else if (!front) {
       const ownHead = heads.headerText.trim() ? fill(heads.headerText) : index % 2 ? title : page.chapterTitle || title;
       const headless = rules.hideHeaderOnChapterStart && page.chapterStart;
-      header = heads.headerEnabled && rules.runningHeaders && !headless ? ownHead : null;
+      // An empty one would draw its line.
+      header = (heads.headerEnabled && rules.runningHeaders && !headless && ownHead) || null;
       footer = heads.footerEnabled && heads.footerText.trim() ? fill(heads.footerText) : null;
     }
     if (page.intentionalBlank) return { header: null, footer: null, number: null, plainNumber: null };
