@@ -52,7 +52,7 @@ const toolbar = el(
       class: 'tk-icon tk-image-close',
       title: 'Bildbearbeitung schließen',
       'aria-label': 'Schließen',
-      onclick: close,
+      onclick: leave,
     },
     '✕',
   ),
@@ -132,7 +132,7 @@ function onKey(event: KeyboardEvent) {
   if (toolbar.hidden || drag) return;
   if (event.key === 'Escape') {
     stop(event);
-    return close();
+    return leave();
   }
   // Who writes on has done with the picture, and the toolbar would stand on her lines. A shortcut may be for the picture: undo, copy.
   if (!isShortcut(event) && !modifiers.includes(event.key) && liveEditor()?.view.dom.contains(event.target as Node)) close();
@@ -247,6 +247,13 @@ function close() {
   active = null;
   position = -1;
   hide(toolbar);
+}
+
+/** What is typed next goes into the text. */
+function leave() {
+  const hasFocus = toolbar.contains(document.activeElement);
+  close();
+  if (hasFocus) liveEditor()?.view.focus();
 }
 
 let placingWaits = false;

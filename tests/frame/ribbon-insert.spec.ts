@@ -98,6 +98,7 @@ test('a picture is inserted, dragged larger in one undo step, and still there af
   await page.keyboard.press('Escape');
   await expect(page.locator('#tkImageEditToolbar')).toBeHidden();
   await expect(page.locator('.ribbon')).toHaveClass(/ribbon-open/);
+  await expect(page.locator('.page-editor'), 'what is typed next goes into the text').toBeFocused();
   await image.click({ position: { x: 40, y: 40 } });
   await page.keyboard.press('ArrowDown');
   await expect(page.locator('#tkImageEditToolbar'), 'it stands on no line that is being written').toBeHidden();
