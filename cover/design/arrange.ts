@@ -130,7 +130,7 @@ function fitBlurb(context: Measuring, cover: Cover, printed: Sheet) {
   if (pale < lowest && !fitAbove(pale)) fitAbove(lowest);
 }
 
-/** The height, in millimetres, from which on the picture behind the blurb is so pale that no shadow helps. */
+/** The height, in millimetres, from which on the picture behind the blurb is too pale for small type. */
 function paleFrom(context: Measuring, cover: Cover, sheet: Sheet): number {
   const { blurb } = cover.elements;
   const box = boxOf(context, cover, 'blurb', sheet);
@@ -138,7 +138,7 @@ function paleFrom(context: Measuring, cover: Cover, sheet: Sheet): number {
   if (!behind) return Infinity;
   const look = { ...(blurb._usual ?? blurb), readable: false };
   const lines = Array.from({ length: Math.ceil(box.height / 3) }, (_, index) => box.y + 3 * index);
-  return lines.find(y => clarity(look, behind('back', { ...box, y, height: 3 }), 0.4) < 2) ?? Infinity;
+  return lines.find(y => clarity(look, behind('back', { ...box, y, height: 3 }), 0.25) < 2.6) ?? Infinity;
 }
 
 /** Moves a name up that the foot of the spine would cut off. */

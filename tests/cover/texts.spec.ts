@@ -51,6 +51,10 @@ test('a long title, name or blurb lies over no other text, and all of it is ther
   await studio.locator('#coverPageCount').fill('700');
   found.push(...(await faultsOf(studio, await studio.locator('#coverTitle').inputValue())));
   expect(found).toEqual([]);
+
+  // It would run on over a pale evening sky.
+  await applyTemplate(studio, 'romance-image');
+  expect((await coverOf(studio)).elements.blurb!.size).toBeLessThan(11);
 });
 
 test('all texts can be read on a new ground or a pale picture, and get their own colours back with the old one', async ({ studio }) => {
