@@ -12,6 +12,7 @@ export { marksAhead } from './formatting/going-on';
 export { frontNode } from './formatting/main-text';
 export { runningTextSize } from './formatting/text-size';
 export { drawInitials, sizeAroundInitial } from './initials/initial-size';
+export { inBookQuotes } from './input/quotes';
 export { typeText } from './input/typing';
 export { takeCaret } from './sheet/caret';
 export { drawMarks } from './sheet/drawn-marks';

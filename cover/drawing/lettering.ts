@@ -1,3 +1,4 @@
+import { inBookQuotes } from '../../core/editor/published';
 import { glyphOf } from '../design/ornaments';
 import type { Cover } from '../design/record';
 import { displayText } from '../design/texts';
@@ -74,7 +75,7 @@ export function setLayer(context: Measuring, cover: Cover, name: CoverLayerName,
     family: familyOf(layer.font) || familyOf(cover.font) || familyOf('Georgia, serif'),
   };
   const width = ((layer.width || 70) / 100) * (layer.rotate ? zone.height : zone.width);
-  const text = displayText(cover, name);
+  const text = inBookQuotes(displayText(cover, name));
   context.font = fontOf(type);
   const wrap = name === 'blurb' ? wrapParagraphs : wrapText;
   const lines = mostLines[name] ? wrap(context, text, width) : [text.replace(/\s/g, ' ')].filter(Boolean);

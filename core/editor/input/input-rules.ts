@@ -1,10 +1,9 @@
 import { ellipsis, InputRule, inputRules, wrappingInputRule } from 'prosemirror-inputrules';
 import type { NodeType, Schema } from 'prosemirror-model';
 import { liftListItem } from 'prosemirror-schema-list';
-import type { EditorState, Transaction } from 'prosemirror-state';
-import { runsText } from '../../model/published';
+import type { Transaction } from 'prosemirror-state';
 import { typeChange } from '../formatting/heading-type';
-import { german, quoteFor, quotesIn } from './quotes';
+import { clippedWord, findAround, german, quoteFor, quotesIn } from './quotes';
 
 /** What the sheet makes of signs while they are typed: quotes, dashes, dots, lists, quotations and headings. */
 export function sheetInputRules(schema: Schema) {
@@ -13,7 +12,7 @@ export function sheetInputRules(schema: Schema) {
     rules: [
       typedQuotes,
       apostropheAfterAll,
-      clippedWord,
+      clippedAfterAll,
       typedDash,
       ellipsis,
       wrappingInputRule(/^\s*>\s$/, blockquote!),
@@ -26,19 +25,6 @@ export function sheetInputRules(schema: Schema) {
   });
 }
 
-/** How far from the caret the book's own signs are looked for, in characters and then in paragraphs of the manuscript. */
-const near = { characters: 20_000, blocks: 400 };
-
-/** What `find` reads from the text around the caret; from the book where a chapter tells nothing yet. */
-function findAround<Sign>({ doc }: EditorState, caret: number, find: (text: string) => Sign | undefined): Sign | undefined {
-  const text = (from: number, to: number) => doc.textBetween(Math.max(0, from), Math.min(to, doc.content.size), '\n', '\n');
-  const book = () =>
-    window.ManuscriptCore?.getState()
-      ?.blocks.slice(0, near.blocks)
-      .map(({ runs }) => runsText(runs));
-  return find(text(caret - near.characters, caret)) ?? find(text(caret, caret + near.characters)) ?? find(book()?.join('\n') ?? '');
-}
-
 /** The dash that a text uses most, if any. A range such as 1914–1918 has the short one in every book. */
 function dashIn(text: string): string | undefined {
   const count = (dash: RegExp) => text.match(dash)?.length ?? 0;
@@ -47,13 +33,15 @@ function dashIn(text: string): string | undefined {
   if (short !== long) return short > long ? '–' : '—';
 }
 
-const typedDash = new InputRule(/--$/, (state, _, start, end) => state.tr.insertText(findAround(state, start, dashIn) ?? '—', start, end));
+const typedDash = new InputRule(/--$/, (state, _, start, end) =>
+  state.tr.insertText(findAround(state.doc, start, dashIn) ?? '—', start, end),
+);
 
 const typedQuotes = new InputRule(/["']$/, (state, [typed], start, end) => {
   const $start = state.doc.resolve(start);
   const text = (from: number, to: number) => state.doc.textBetween(from, to, '\n', '\n');
   const after = text(end, Math.min(end + 1, state.doc.content.size));
-  const quotes = findAround(state, start, quotesIn) ?? german;
+  const quotes = findAround(state.doc, start, quotesIn) ?? german;
   return state.tr.insertText(quoteFor(typed!, text($start.start(), start), after, quotes), start, end);
 });
 
@@ -62,8 +50,8 @@ const apostropheAfterAll = new InputRule(/(?<=\p{L})[‘‹›](\p{L})$/u, (stat
   state.tr.insertText(`’${letter}`, start, end),
 );
 
-/** Nor does an opening quote know that a clipped word follows: ’s ist gut, ’ne Sache, gib’s ’nem andern. */
-const clippedWord = new InputRule(/[‚›‹‘](?:(?:[sS]|st|n|ne[mnrs]?)\s|s[.,!?])$/u, (state, match, start, end) =>
+/** Nor does an opening quote know that a clipped word follows. */
+const clippedAfterAll = new InputRule(new RegExp(`[‚›‹‘]${clippedWord}$`, 'u'), (state, match, start, end) =>
   state.tr.insertText('’', start, start + 1).insertText(match[0].at(-1)!, end),
 );
 

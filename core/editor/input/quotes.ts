@@ -1,3 +1,6 @@
+import type { Node, ResolvedPos } from 'prosemirror-model';
+import { runsText } from '../../model/published';
+
 /** Quotation marks as they open and close, then the ones inside them. */
 type Quotes = readonly [opening: string, closing: string, inner: string, innerEnd: string];
 
@@ -27,4 +30,92 @@ export function quoteFor(typed: string, before: string, after: string, quotes: Q
   if (opens || last === outer) return inner;
   const isOpen = before.lastIndexOf(inner) > before.lastIndexOf(innerEnd);
   return isOpen && !/^\p{L}/u.test(after) ? innerEnd : '’';
+}
+
+/** A word that has lost its first letters, with the sign behind it: ’s ist gut, ’ne Sache, gib’s ’nem andern. */
+export const clippedWord = '(?:(?:[sS]|st|n|ne[mnrs]?)\\s|s[.,!?])';
+const beginsClipped = new RegExp(`^${clippedWord}`);
+/** The rest of a text in which an inner quotation ends. */
+const endsInside = /\S'(?!\p{L})/u;
+
+/** A straight mark that is no quotation mark: one of a measure (27", 5'11") stays, and '68 has an apostrophe. */
+function otherSign(mark: string, before: string, after: string, [opening, closing]: Quotes): string | null {
+  if (/\d$/.test(before) && before.lastIndexOf(opening) <= before.lastIndexOf(closing)) return mark;
+  const begins = /(?:^|[\s([{<„»«“])$/.test(before);
+  return mark === "'" && begins && (beginsClipped.test(after) || !endsInside.test(after)) ? '’' : null;
+}
+
+/** So many characters around a mark tell what it is. */
+const inSight = 2000;
+
+/** Text that was written elsewhere, with these marks in place of straight ones, as if it were typed behind `before`. No sign moves. */
+export function withQuotes(text: string, quotes: Quotes, before = ''): string {
+  let line = before;
+  let at = 0;
+  const pieces = text.split(/(["'])/).map(piece => {
+    at += piece.length;
+    if (!/^["']$/.test(piece)) {
+      // A model sets stars around what it stresses.
+      line = (line + piece.replace(/[*_]+$/, '')).slice(-inSight);
+      return piece;
+    }
+    const after = text.slice(at, at + inSight);
+    const written = otherSign(piece, line, after, quotes) ?? quoteFor(piece, line, after, quotes);
+    line += written;
+    return written;
+  });
+  return pieces.join('');
+}
+
+/** The same for the outer marks of a language model, which may have a kind of its own. */
+function inOuterQuotes(text: string, [opening, closing]: Quotes): string {
+  const own = quotesIn(text);
+  return own ? text.replace(/[„“”»«]/g, mark => (mark === own[0] ? opening : mark === own[1] || mark === '”' ? closing : mark)) : text;
+}
+
+/** How far from a place the book's own signs are looked for, in characters and then in paragraphs of the manuscript. */
+const near = { characters: 20_000, blocks: 400 };
+
+function findInBook<Sign>(find: (text: string) => Sign | undefined): Sign | undefined {
+  const blocks = window.ManuscriptCore?.getState()?.blocks.slice(0, near.blocks) ?? [];
+  return find(blocks.map(({ runs }) => runsText(runs)).join('\n'));
+}
+
+/** What `find` reads from the text around the place; from the book where a chapter tells nothing yet. */
+export function findAround<Sign>(doc: Node, place: number, find: (text: string) => Sign | undefined): Sign | undefined {
+  const text = (from: number, to: number) => doc.textBetween(Math.max(0, from), Math.min(to, doc.content.size), '\n', '\n');
+  return find(text(place - near.characters, place)) ?? find(text(place, place + near.characters)) ?? findInBook(find);
+}
+
+type Find = <Sign>(read: (text: string) => Sign | undefined) => Sign | undefined;
+
+/** The marks that straight quotes become; null in a book that has straight ones alone. */
+const quotesFor = (find: Find): Quotes | null => find(quotesIn) ?? (find(text => text.includes('"') || undefined) ? null : german);
+
+/** The same for text that comes to this place of the sheet. */
+export const quotesAt = ({ doc, pos }: ResolvedPos) => quotesFor(read => findAround(doc, pos, read));
+
+/** A cover asks for them many times while its lines are set. */
+const quotesOfBook = new WeakMap<object, Quotes | null>();
+
+function quotesBesideBook(): Quotes | null {
+  const book = window.ManuscriptCore?.getState();
+  if (!book) return german;
+  if (!quotesOfBook.has(book)) quotesOfBook.set(book, quotesFor(findInBook));
+  return quotesOfBook.get(book)!;
+}
+
+/** The text of the paragraph before this place. */
+export const textBefore = ({ parent, parentOffset }: ResolvedPos) =>
+  parent.isTextblock ? parent.textBetween(0, parentOffset, '\n', '\n') : '';
+
+/**
+ * Text that didn't come from the author's keys, with the book's quotation marks. What a model has written for a place of the sheet takes
+ * them wholly; without a place, as on the cover, only straight marks change.
+ */
+export function inBookQuotes(text: string, $place?: ResolvedPos): string {
+  if (!/["'„“”»«]/.test(text)) return text;
+  const quotes = $place ? quotesAt($place) : quotesBesideBook();
+  if (!quotes) return text;
+  return $place ? withQuotes(inOuterQuotes(text, quotes), quotes, textBefore($place)) : withQuotes(text, quotes);
 }
