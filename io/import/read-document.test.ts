@@ -294,6 +294,37 @@ test('Word’s own ways with initials, page breaks and chapters that count anew'
   ]);
 });
 
+test('each section of a document begins the page that it began there, and the whole text none', async () => {
+  const section = (type: string) =>
+    `<w:sectPr>${type && `<w:type w:val="${type}"/>`}<w:sectPrChange><w:sectPr/></w:sectPrChange></w:sectPr>`;
+  const last = (text: string, type: string) => `<w:p><w:pPr>${section(type)}</w:pPr>${run(text)}</w:p>`;
+  const docx = `${last('Titel', '')}<w:p w:x="1"/>${last('Widmung', 'oddPage')}<w:p>${run('Eins')}</w:p>${last('Zwei', '')}<w:p>${run('Drei')}</w:p>${section('continuous')}`;
+  const style = (name: string, rest: string) => `<style:style style:family="paragraph" style:name="${name}" ${rest}/>`;
+  const odt = `<office:document xmlns:office="o" xmlns:text="t" xmlns:style="s">${style('K', 'style:master-page-name="Kapitel"')}
+    ${style('K1', 'style:parent-style-name="K"')}${style('K2', 'style:parent-style-name="K" style:master-page-name=""')}<office:text>
+    ${['K.Titel', 'K.', '.Widmung', 'K1.Eins', '.Zwei', 'K2.Drei'].map(line => line.replace(/(.*)\.(.*)/, '<text:p text:style-name="$1">$2</text:p>')).join('')}
+    </office:text></office:document>`;
+  const rtf = String.raw`{\rtf1\sectd\sbknone Titel\sect\sectd{\footnote a\par}\par Widmung\sect\sbkodd Eins\par Zwei\sect\sectd\sbknone Drei\par}`;
+  const read = [(await docxToHtml(wordFile(docx))).html, (await odtToHtml({ 'content.xml': strToU8(odt) })).html, rtfToHtml(rtf)];
+  const pages = read.map(html => {
+    const document = inert(html.replace(/<sup>.*?<\/sup>|<hr>.*/g, ''));
+    tidyConverted(document);
+    return [...document.querySelectorAll('p')].map(({ dataset, textContent }) => (dataset.tkPageBreakBefore ? '/' : '') + textContent);
+  });
+  expect(pages).toEqual(Array(3).fill(['Titel', '/', 'Widmung', '/Eins', 'Zwei', 'Drei']));
+});
+
+test('a paragraph that was moved away or deleted leaves no empty line, which would end a scene', async () => {
+  const moved = (sign: string, text: string) =>
+    `<w:p><w:pPr><w:rPr><w:${sign} w:id="1"/></w:rPr></w:pPr><w:${sign} w:id="2">${run(text)}</w:${sign}></w:p>`;
+  const docx = [`<w:p>${run('a')}</w:p>`, moved('moveFrom', 'b'), '<w:p/>', `<w:p>${run('c')}</w:p>`, moved('moveTo', 'b')].join('');
+  expect((await docxToHtml(wordFile(docx))).html).toBe('<p>a</p><p></p><p>c</p><p>b</p>');
+  // As LibreOffice writes it, and as Word does.
+  expect(rtfToHtml(String.raw`{\rtf1 a\par\pard{\deleted b}\par\pard\par c\par{\mvf b\par}d{\deleted\par}e\par}`)).toBe(
+    '<p>a</p><p></p><p>c</p><p>de</p>',
+  );
+});
+
 test('of a Word document that the converter refuses the text is left', async () => {
   const xml = `<w:document xmlns:w="w" xmlns:mc="mc"><w:body>
     <w:p><w:pPr><w:pStyle w:val="Titel"/></w:pPr><w:r><w:t>A &amp; B</w:t></w:r></w:p>

@@ -143,6 +143,16 @@ function spacesAbove(parts: readonly string[], styles: DocxStyles): (number | nu
   });
 }
 
+/** The paragraphs that begin a page because a section ends above them. Each section says itself how it begins. */
+function sectionStarts(parts: readonly string[]): Set<number> {
+  const sections = parts.flatMap((part, index) =>
+    Array.from(part.matchAll(/<w:sectPr(?=[\s>])[\s\S]*?<\/w:sectPr>/g), ([text]) => ({ end: index, start: valueIn(text, 'type') ?? '' })),
+  );
+  return new Set(
+    sections.flatMap(({ start }, turn) => (turn && !/^(continuous|nextColumn)$/.test(start) ? sections[turn - 1]!.end + 1 : [])),
+  );
+}
+
 /**
  * Gives headings the numbers that their styles count, marks paragraphs that begin a page, brings initials to their words, and says
  * where a scene ends that only its looks set apart.
@@ -170,9 +180,10 @@ export function spellOutParagraphs(xml: string, styles: DocxStyles, numbering: s
     .flatMap(restorePageEnd)
     .map(part => styleQuotation(styleChapter(part, styles), styles));
   const isOpening = opensScene(spacesAbove(parts, styles));
+  const beginsSection = sectionStarts(parts);
   const spellOut = (part: string, index: number): string => {
     const [head, own = ''] = paragraphHead.exec(part) ?? [];
-    if (!head) return part;
+    if (!head) return beginsSection.has(index) ? part.replace(/^<w:p\b([^>]*)\/>/, `<w:p$1>${breakBefore}</w:p>`) : part;
     const style = valueIn(own, 'pStyle');
     if (styles.isContents(style)) return part.replace(/^<w:p[\s>][\s\S]*?<\/w:p>/, '');
     const line = styles.isHeading(style) ? undefined : footLine(part);
@@ -180,7 +191,8 @@ export function spellOutParagraphs(xml: string, styles: DocxStyles, numbering: s
     const isLineShown = line !== undefined && line !== footLine(parts[index + 1]);
     const rest = isLineShown ? part.slice(head.length).replace('</w:p>', `</w:p>${sceneParagraph}`) : part.slice(head.length);
     const room = styles.isFrontMatter(style) ? frontLine(styles.spaceAbove(style, own), rest) : '';
-    const opening = room + initial + (isOn(valueIn(own, 'pageBreakBefore') ?? styles.value(style, 'pageBreakBefore')) ? breakBefore : '');
+    const isNewPage = beginsSection.has(index) || isOn(valueIn(own, 'pageBreakBefore') ?? styles.value(style, 'pageBreakBefore'));
+    const opening = room + initial + (isNewPage ? breakBefore : '');
     const [, letters, between] = (/\sw:dropCap="(drop|margin)"/.test(own) && beforeNeighbour.exec(rest)) || [];
     if (letters !== undefined && paragraphHead.test(parts[index + 1] ?? '')) {
       initial = opening + letters;

@@ -75,8 +75,10 @@ const passedOver: [pattern: RegExp, instead: string | ((found: string) => string
   [/<w:sdt>\s*<w:sdtPr>(?:(?!<\/w:sdtPr>)[\s\S])*?<w:docPartGallery w:val="Table of Contents"[\s\S]*?<\/w:sdt>/g, ''],
   // Ornaments in the text itself.
   [/<w:r(?=[\s>])(?:(?!<\/w:r>)[\s\S])*?[\uf020-\uf0ff](?:(?!<\/w:r>)[\s\S])*<\/w:r>/g, ornaments],
+  // A paragraph that was moved away has lost its end, like a deleted one.
+  [/<w:moveFrom(?=\s[^>]*\/>)/g, '<w:del'],
   // How something was formatted before a change.
-  [/<w:([rp]PrChange)\b[\s\S]*?<\/w:\1>/g, ''],
+  [/<w:((?:[rp]|sect)PrChange)\b[\s\S]*?<\/w:\1>/g, ''],
   [/<m:den>/g, '<m:r><m:t>/</m:t></m:r>'],
   [/<m:rad>/g, '<m:r><m:t>√</m:t></m:r>'],
   // The reading above a word, and the layout of formulas: their words and signs stay.

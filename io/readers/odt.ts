@@ -43,6 +43,8 @@ interface Look {
   tags: string[];
   align: string;
   breakBefore: boolean;
+  /** Whether another kind of page begins with it. */
+  beginsPageKind: boolean;
   isHidden: boolean;
   isQuotation: boolean;
   /** The room above a paragraph, in points. */
@@ -58,6 +60,7 @@ const plainLook: Look = {
   tags: [],
   align: '',
   breakBefore: false,
+  beginsPageKind: false,
   isHidden: false,
   isQuotation: false,
   space: 0,
@@ -110,6 +113,7 @@ class Styles {
       }
       return '';
     };
+    const named = (name: string) => [...(style?.attributes ?? [])].find(each => each.localName === name)?.value;
     const says = (tag: string, value: string, yes: RegExp) => (value ? yes.test(value) : around.tags.includes(tag)) && tag;
     const position = property('text-position');
     const hasBorder = (side: string) => /^(?!none)/.test(property(`border-${side}`));
@@ -125,7 +129,9 @@ class Styles {
       ].filter(tag => tag !== false),
       align: property('text-align') || around.align,
       breakBefore: property('break-before') ? property('break-before') === 'page' : around.breakBefore,
-      list: [...(style?.attributes ?? [])].find(each => each.localName === 'list-style-name')?.value ?? around.list,
+      // An empty name takes back what the style around it says.
+      beginsPageKind: !!(named('master-page-name') ?? around.beginsPageKind),
+      list: named('list-style-name') ?? around.list,
       isHidden: property('display') ? property('display') === 'none' : around.isHidden,
       // The second name is Word's.
       isQuotation: /^(Quotations|Quote)$/.test(name) || around.isQuotation,
@@ -155,6 +161,8 @@ class OdtReader {
   readonly pictures: string[] = [];
   /** What frames in the present paragraph hold; it follows the paragraph. */
   #frames = '';
+  /** The first paragraph names the kind of its page, too, and begins none. */
+  #hasBegun = false;
   #lists: string[] = [];
   /** The labels of the paragraphs that begin an item of a list. */
   #labels = new Map<Element, string>();
@@ -207,7 +215,9 @@ class OdtReader {
     // Whether lines are justified is a matter of the book's layout.
     const align = { center: 'center', end: 'right', right: 'right' }[look.align] ?? '';
     const space = isHeading || look.isQuotation || this.#lists.length ? '' : spaceAttribute(look.space);
-    const attributes = `${space}${align && ` style="text-align:${align}"`}${look.breakBefore ? ' data-tk-page-break-before="1"' : ''}`;
+    const isNewPage = this.#hasBegun && (look.breakBefore || look.beginsPageKind);
+    this.#hasBegun = true;
+    const attributes = `${space}${align && ` style="text-align:${align}"`}${isNewPage ? ' data-tk-page-break-before="1"' : ''}`;
     const label = isHeading ? escapeXml(this.#labelOf(element, look)) : '';
     const text = withLabel(label, this.#inline(element));
     // A heading is bold anyway, a line that its style makes bold or italic is not.

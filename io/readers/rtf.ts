@@ -49,6 +49,8 @@ const tagWords: Record<string, string> = {
   super: 'sup',
   sub: 'sub',
   deleted: 'deleted',
+  // Moved away; where it came to, it stands again.
+  mvf: 'deleted',
   v: 'hidden',
 };
 
@@ -132,6 +134,10 @@ class RtfReader {
   #paragraph = plainParagraph;
   /** Whether the paragraph before has a line at its foot, and nothing around it. */
   #hasLine = false;
+  /** Whether something of the present paragraph was deleted. */
+  #hasDeleted = false;
+  /** Whether the present section begins a page, and whether its first paragraph still has to say so. */
+  #section = { beginsPage: true, isNew: false };
   #lists: string[] = [];
   #picture = '';
   /** The number or bullet of the present paragraph. Word writes it before the paragraph's properties, others behind them. */
@@ -236,8 +242,24 @@ class RtfReader {
       case 'line':
         this.#line += '<br>';
         break;
-      case 'par':
+      case 'sectd':
+      case 'sbkpage':
+      case 'sbkeven':
+      case 'sbkodd':
+        this.#section.beginsPage = true;
+        break;
+      case 'sbknone':
+      case 'sbkcol':
+        this.#section.beginsPage = false;
+        break;
       case 'sect':
+        this.#endParagraph();
+        this.#section.isNew = true;
+        break;
+      case 'par':
+        // Without its end a paragraph goes on in the next one.
+        if (!this.#state.tags.has('deleted')) this.#endParagraph();
+        break;
       case 'cell':
       case 'nestcell':
         this.#endParagraph();
@@ -311,7 +333,9 @@ class RtfReader {
   #add(text: string) {
     const { target, tags } = this.#state;
     if (target === 'list sign') this.#listSign += text;
-    if (target !== 'text' || tags.has('deleted') || tags.has('hidden')) return;
+    if (target !== 'text') return;
+    this.#hasDeleted ||= tags.has('deleted');
+    if (tags.has('deleted') || tags.has('hidden')) return;
     const signs = readableSigns(text, this.#state.font?.name);
     this.#line += [...tags].reduce((inner, tag) => `<${tag}>${inner}</${tag}>`, escapeXml(signs));
   }
@@ -355,7 +379,14 @@ class RtfReader {
 
   #endParagraph() {
     this.#flush();
-    const { heading, align, breakBefore, space, lines, level } = this.#paragraph;
+    const isGone = this.#hasDeleted && !this.#line;
+    this.#hasDeleted = false;
+    if (isGone) {
+      this.#listSign = '';
+      return;
+    }
+    const { heading, align, space, lines, level } = this.#paragraph;
+    const breakBefore = this.#paragraph.breakBefore || this.#beginsSection();
     const sign = this.#listSign.trim();
     const list: List | null = sign && !heading ? { level, kind: /\d|[a-z][.)]/i.test(sign) ? 'ol' : 'ul' } : null;
     const line = heading && /[\p{L}\d]/u.test(sign) ? withLabel(escapeXml(sign), this.#line) : this.#line;
@@ -368,6 +399,13 @@ class RtfReader {
     this.#html += list ? `<li><p${attributes}>${line}</p>` : `<${tag}${attributes}>${line}</${tag}>`;
     this.#line = '';
     this.#listSign = '';
+  }
+
+  /** Whether the present paragraph is the first of a section that begins a page. Notes and text boxes have no sections. */
+  #beginsSection(): boolean {
+    if (!this.#section.isNew || this.#outer.length) return false;
+    this.#section.isNew = false;
+    return this.#section.beginsPage;
   }
 
   /** Opens and closes lists until the next item stands at its level. */
