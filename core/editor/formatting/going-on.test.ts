@@ -27,7 +27,8 @@ function type(text: string) {
 const page = '<div data-manual-page-break="1"><br></div>';
 const divider = '<div class="scene-divider">§</div>';
 const sized = (size: number, text: string) => `<span style="font-size: ${size}pt">${text}</span>`;
-const font = (text: string) => `<span style="font-family: Georgia">${sized(11, text)}</span>`;
+const georgia = (text: string) => `<span style="font-family: Georgia">${text}</span>`;
+const font = (text: string) => georgia(sized(11, text));
 const set = (text: string) => `<p style="text-align: justify; line-height: 1.25">${font(text)}</p>`;
 const story = set('Der Regen kam früher als sonst.');
 const title = `<p style="text-align: center">${sized(32, 'Mein Roman')}</p>`;
@@ -71,7 +72,7 @@ test.each(cases.slice(0, -1))('where the sheet holds only the next chapter, what
   const blocks = reader.blocks;
   Object.assign(window, {
     ManuscriptCore: { getState: () => ({ blocks }) },
-    TintenkateChapterMode: { isActive: () => true, activeKey: () => blocks.at(-2)!.id },
+    TintenkateChapterMode: { isActive: () => true, activeKey: () => blocks.at(-2)!.id, mountedBlocks: () => blocks.slice(-2) },
   });
   open('<h2>Neu</h2><p></p>');
   bridge.focus('end');
@@ -111,10 +112,10 @@ test('a heading is as high as the others: it takes no size from the text, but ke
     open(`<p>${sized(size, 'Eins')}</p>${story}`);
     bridge.getEditor()!.commands.setHeading({ level: 1 });
     bridge.getEditor()!.commands.setHeading({ level: 2 });
-    expect(bridge.getHTML()).toBe(`<h2>${kept}</h2>${story}`);
+    expect(bridge.getHTML()).toBe(`<h2>${georgia(kept)}</h2>${story}`);
     bridge.getEditor()!.commands.setFontSize('10');
     bridge.getEditor()!.commands.setHeading({ level: 1 });
-    expect(bridge.getHTML()).toBe(`<h1>${sized(10, 'Eins')}</h1>${story}`);
+    expect(bridge.getHTML()).toBe(`<h1>${georgia(sized(10, 'Eins'))}</h1>${story}`);
   }
 });
 

@@ -17,7 +17,7 @@ import { liftListItem, sinkListItem, splitListItem, wrapInList } from 'prosemirr
 import { type Command, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { isWriting } from '../../../lib/ui/writing-pause';
 import { hasPushed } from '../document/block-layout';
-import { usualLook } from '../formatting/running-text';
+import { lookAt } from '../formatting/look';
 import { beginParagraph } from '../sheet/first-words';
 
 /** The sheet's own keys; every other editing key comes from the framework's base key map behind it. */
@@ -148,7 +148,7 @@ function keepMarks(command: Command): Command {
     const keep = (tr: Transaction) => {
       if (!marks) return tr;
       // Stored marks make the browser wait for an accent in another element. A book without a look of its own needs none.
-      return usualLook(state, $from.index(0))?.marks.length ? tr.setStoredMarks(marks) : tr.ensureMarks(marks);
+      return lookAt(state, $from.pos).marks.length ? tr.setStoredMarks(marks) : tr.ensureMarks(marks);
     };
     return command(state, dispatch && (tr => dispatch(keep(tr))), view);
   };

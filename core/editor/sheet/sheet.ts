@@ -8,6 +8,7 @@ import { quoteFamilies } from '../document/css-values';
 import { readHtml } from '../document/read-html';
 import { buildSchema } from '../document/schema';
 import { writeBlocks, writeHtml } from '../document/write-html';
+import { chosenLookPlugin } from '../formatting/chosen-look';
 import {
   applyAttrMark,
   formatWholeDocumentBlocks,
@@ -58,6 +59,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
     automaticInitialsPlugin(),
     initialsInTextSizePlugin(),
     joinListsPlugin(),
+    chosenLookPlugin(),
     goingOnPlugin(),
     history({ depth: long ? 50 : 100 }),
     firstOfMonthPlugin(schema),

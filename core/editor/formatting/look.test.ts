@@ -1,0 +1,123 @@
+// @vitest-environment jsdom
+import { EditorState, TextSelection } from 'prosemirror-state';
+import { beforeEach, expect, test } from 'vitest';
+import { BlockReader } from '../../model/published';
+import { readHtml } from '../document/read-html';
+import { buildSchema } from '../document/schema';
+import { writeHtml } from '../document/write-html';
+import { type Look, lookAt, lookAtCaret, setInLook } from './look';
+
+const schema = buildSchema();
+
+beforeEach(() => {
+  window.TintenkateChapterMode = undefined;
+  window.ManuscriptCore = undefined;
+});
+
+/** The state with the caret at the sign "|". */
+function stateOf(html: string): EditorState {
+  const doc = readHtml(schema, html);
+  let caret = 0;
+  doc.descendants((node, position) => {
+    if (node.text?.includes('|')) caret = position + node.text.indexOf('|');
+  });
+  const state = EditorState.create({ doc });
+  const tr = state.tr.delete(caret, caret + 1);
+  return state.apply(tr.setSelection(TextSelection.create(tr.doc, caret)));
+}
+
+function inWords({ marks, textAlign, lineHeight }: Look): string {
+  return [...marks.map(({ attrs }) => attrs.family ?? attrs.size), textAlign, lineHeight].filter(Boolean).join(' ');
+}
+
+const paragraph = (look: string, words: string) => {
+  const [family, size, align] = look.split(' ');
+  return `<p style="text-align: ${align}"><span style="font-family: ${family}; font-size: ${size}pt">${words}</span></p>`;
+};
+const story = paragraph('Georgia 11 justify', 'Der Regen kam früher als sonst, und niemand hatte die Fenster geschlossen.');
+const poem = paragraph('Georgia 13 center', 'Das Meer, das Meer, das weite Meer,<br>und niemand kommt und niemand geht.');
+const note = paragraph('Georgia 9 left', 'Husum, im Mai');
+const title = (level: number, size: number, words: string) => `<h${level}><span style="font-size: ${size}pt">${words}</span></h${level}>`;
+const list = '<ul><li><p style="text-align: left">Ein warmes Hemd</p></li><li><p>|</p></li></ul>';
+
+test.each([
+  ['text goes on below a heading', `${story}<h2>Zwei</h2><p>|</p>`, 'Georgia 11pt justify'],
+  ['a list of persons above the first text looks like that', `<p>|</p><h2>Eins</h2>${story}`, 'Georgia 11pt justify'],
+  [
+    'a centred poem looks like the others, not like the notes below them',
+    `${poem}${note}${poem}${note}<p style="text-align: center">|</p>`,
+    'Georgia 13pt center',
+  ],
+  ['also before it is centred', `${poem}${note}${poem}${note}<p>|</p>`, 'Georgia 13pt'],
+  [
+    'a centred motto is no novel',
+    `<h1>Eins</h1>${paragraph('Courier 9 center', 'Das Meer ist alles, und alles ist das Meer.')}<p>|</p>`,
+    '',
+  ],
+  [
+    'a centred line of a novel has its font',
+    `${story}${story}${paragraph('Courier 9 center', 'Das Meer.')}<p style="text-align: center">|</p>`,
+    'Georgia 11pt justify',
+  ],
+  ['an item of a list looks like its neighbour', `${story}${list}`, 'left'],
+  ['the first item of a list looks like the text', `${story}<ul><li><p>|</p></li></ul>`, 'Georgia 11pt justify'],
+  [
+    'a title is as high as the others of its level',
+    `${title(1, 30, 'Nebel')}${title(2, 16, 'Eins')}${story}${title(3, 12, 'a')}${story}<h2>|</h2>`,
+    '16pt',
+  ],
+  ['the title of the book is no chapter', `${title(1, 30, 'Nebel')}${title(2, 16, 'Eins')}${story}<h1>|</h1>`, ''],
+  ['a preface written last has a title like the chapters', `<h2>|</h2>${title(2, 16, 'Eins')}${story}`, '16pt'],
+  ['the first title has the font of the text', `${story}<h2>|</h2>`, 'Georgia'],
+])('%s', (_, book, expected) => expect(inWords(lookAtCaret(stateOf(book)))).toBe(expected));
+
+test('where the sheet holds only a section, the book before it and else behind it tells the look', () => {
+  const look = (book: string, section: number) => {
+    const reader = new BlockReader();
+    const container = document.createElement('div');
+    container.innerHTML = book;
+    for (const element of container.children) reader.visit(element);
+    const { blocks } = reader;
+    Object.assign(window, {
+      ManuscriptCore: { getState: () => ({ blocks }) },
+      TintenkateChapterMode: {
+        isActive: () => true,
+        activeKey: () => blocks[section]!.id,
+        mountedBlocks: () => blocks.slice(section, section + 1),
+      },
+    });
+    return [lookAt(stateOf('<h2>|</h2>'), 0), lookAt(stateOf('<h2>|</h2>'), 0, 'h2')].map(inWords);
+  };
+  expect(look(`${title(2, 16, 'Eins')}${story}<h2>Zwei</h2>${poem}`, 2)).toEqual(['Georgia 11pt justify', '16pt']);
+  expect(look(`<h2>Personen</h2>${title(2, 16, 'Eins')}${story}`, 0)).toEqual(['Georgia 11pt justify', '16pt']);
+});
+
+test.each([
+  [
+    'words into a sentence',
+    '<p><span style="font-family: Courier">Liebe |Anna</span></p>',
+    '<p><em>schöne</em></p>',
+    '<p><em><span style="font-family: Courier">schöne</span></em></p>',
+  ],
+  [
+    'paragraphs behind a large title',
+    `${story}<p><span style="font-size: 18pt">Titel|</span></p>`,
+    '<p>Eins.</p><p>Zwei.</p>',
+    `${paragraph('Georgia 11 justify', 'Eins.')}${paragraph('Georgia 11 justify', 'Zwei.')}`,
+  ],
+  [
+    'paragraphs with a line of their own',
+    `${story}<h2>Zwei</h2><p>|</p>`,
+    '<p style="text-align: center">* * *</p><p>Eins.</p>',
+    `${paragraph('Georgia 11 center', '* * *')}${paragraph('Georgia 11 justify', 'Eins.')}`,
+  ],
+  [
+    'a chapter',
+    `${title(2, 16, 'Eins')}${story}<p>|</p>`,
+    '<h2>Zwei</h2><p>Regen.</p>',
+    `${title(2, 16, 'Zwei')}${paragraph('Georgia 11 justify', 'Regen.')}`,
+  ],
+])('from elsewhere: %s', (_, book, foreign, expected) => {
+  const content = setInLook(stateOf(book), readHtml(schema, foreign).content);
+  expect(writeHtml(schema.topNodeType.create(null, content))).toBe(writeHtml(readHtml(schema, expected)));
+});
