@@ -1,5 +1,5 @@
 import { journalTrouble, watchJournal } from '../../lib/store/key-journal';
-import { setText } from '../../lib/ui/dom';
+import { byId, setText } from '../../lib/ui/dom';
 import { askFor, confirmDeletion, onClick, part } from '../controls';
 import { freshId, removeFrom } from '../plan';
 import type { CodexCharacter, WorldEntity } from '../published';
@@ -57,11 +57,22 @@ function nearCorner(least: number, spread: number) {
   return freePlace({ x: scatter(), y: scatter() }, [...chars, ...worldEntities], width);
 }
 
+/** Most new cards lie below a board's edge. They are drawn in the next frame. */
+function showOnBoards(id: string) {
+  requestAnimationFrame(() => {
+    for (const board of [part('denkbrettBoard'), part('pinnedDenkbrettBoard')]) {
+      const card = byId(`node_${board.id}_${id}`);
+      if (card) board.scrollTo({ left: card.offsetLeft - board.clientWidth / 2, top: card.offsetTop - board.clientHeight / 2 });
+    }
+  });
+}
+
 async function addNewChar() {
   const name = (await askFor('Figuren-Steckbrief', 'Name der neuen Figur:', 'Neue Figur', 'FIGURENWELT'))?.trim();
   if (!name) return;
   const id = freshId('c_', codex.read().chars);
   codex.change(({ chars }) => chars.push({ id, name, role: 'Nebenfigur', age: '–', desc: '', ...nearCorner(20, 60) }));
+  showOnBoards(id);
   characterForm.open(id);
 }
 
@@ -73,6 +84,7 @@ export async function createNewWorldEntity(): Promise<boolean> {
   const senses = { smell: '', light: '', sound: '', touch: '' };
   const texts = { location: '', desc: '', tags: '', senses, history: '', secrets: '', rules: '', leader: '' };
   codex.change(({ worldEntities }) => worldEntities.push({ id, type: 'place', name, ...texts, ...nearCorner(40, 80) }));
+  showOnBoards(id);
   worldForm.open(id);
   return true;
 }

@@ -1,11 +1,10 @@
-// Both work on the whole list: a filter changes what is seen, never where a card is looked up.
-
 type Cards = { id: string }[];
 
-/** Moves a card one place up (-1) or down (1); nothing at the list's ends. */
-export function moveStorycard(cards: Cards, id: string, direction: -1 | 1) {
-  const index = cards.findIndex(card => card.id === id);
-  if (index >= 0 && cards[index + direction]) cards.splice(index + direction, 0, ...cards.splice(index, 1));
+/** Moves a card up (-1) or down (1), past the next one that the board shows; nothing at its ends. */
+export function moveStorycard<Card extends { id: string }>(cards: Card[], id: string, direction: -1 | 1, isShown: (card: Card) => boolean) {
+  const shown = cards.filter(isShown);
+  const neighbour = shown[shown.findIndex(card => card.id === id) + direction];
+  if (neighbour) dropStorycard(cards, id, neighbour.id, direction < 0 ? 'before' : 'after');
 }
 
 /** Puts a card right before or after another one; nothing when either is missing. */

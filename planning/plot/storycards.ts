@@ -20,6 +20,12 @@ let chosenFilter = 'all';
 /** The chosen filter while its strand is there; without it no card would be seen, and no pill would say why. */
 const filterFor = (strands: readonly Subplot[]) => (strands.some(({ id }) => id === chosenFilter) ? chosenFilter : 'all');
 
+/** Whether the filter lets a card through. */
+function passesFilter(strands: readonly Subplot[]) {
+  const chosenStrand = strands.find(({ id }) => id === filterFor(strands));
+  return ({ subplotId }: Storycard) => !chosenStrand || strandOf(subplotId, strands) === chosenStrand;
+}
+
 export function renderStorycardFilters() {
   const strands = subplots.read();
   const activeFilter = filterFor(strands);
@@ -45,13 +51,11 @@ export function renderStorycardFilters() {
 /** Draws the cards that pass the filter, on the board and in the dock while it is pinned. */
 export function renderStorycards() {
   const strands = subplots.read();
-  const activeFilter = filterFor(strands);
-  const chosenStrand = strands.find(({ id }) => id === activeFilter);
   const cards = storycards
     .read()
-    .map(card => ({ ...card, strand: strandOf(card.subplotId, strands) }))
-    .filter(({ strand }) => !chosenStrand || strand === chosenStrand)
-    .map(({ strand: { title, color }, ...card }, index, { length }): ShownCard => {
+    .filter(passesFilter(strands))
+    .map((card, index, { length }): ShownCard => {
+      const { title, color } = strandOf(card.subplotId, strands);
       return { ...card, strand: { title, color }, isFirst: index === 0, isLast: index === length - 1 };
     });
   const draw = (container: HTMLElement) => {
@@ -68,7 +72,7 @@ function cardOf(card: ShownCard): HTMLElement {
   const pov = storedText(card.pov);
   const button = (action: string, sign: string, name: string, onclick: () => unknown, disabled = false) =>
     signButton(sign, name, { 'data-action': action, 'data-id': id, onclick, disabled });
-  const move = (direction: -1 | 1) => () => storycards.change(cards => moveStorycard(cards, id, direction));
+  const move = (direction: -1 | 1) => () => storycards.change(cards => moveStorycard(cards, id, direction, passesFilter(subplots.read())));
   const item = el(
     'article',
     { class: 'storycard-item', 'data-card-id': id, draggable: 'true' },

@@ -14,9 +14,10 @@ test.each([
 });
 
 test.each<[string, (cards: { id: string }[]) => void]>([
-  ['BAC', cards => moveStorycard(cards, 'A', 1)],
-  ['ABC', cards => moveStorycard(cards, 'A', -1)],
-  ['ABC', cards => moveStorycard(cards, 'fort', 1)],
+  ['BAC', cards => moveStorycard(cards, 'A', 1, () => true)],
+  ['ABC', cards => moveStorycard(cards, 'A', -1, () => true)],
+  ['ABC', cards => moveStorycard(cards, 'fort', 1, () => true)],
+  ['CAB', cards => moveStorycard(cards, 'C', -1, ({ id }) => id !== 'B')],
   ['ABC', cards => dropStorycard(cards, 'B', 'A', 'after')],
   ['ABC', cards => dropStorycard(cards, 'B', 'C', 'before')],
   ['ABC', cards => dropStorycard(cards, 'B', 'fort', 'before')],

@@ -35,6 +35,7 @@ export function renderTimeline() {
 function cardOf(event: ShownEvent): HTMLElement {
   const { id, title, type, date, year, chapter, desc, people } = event;
   const time = date || (year ? `Jahr ${year}` : 'Zeitpunkt');
+  const isWithoutYear = !!date && !!year && !date.includes(String(year));
   const names = people.map(({ name, age }) => el('span', {}, '👤 ', el('b', {}, name), !!age && el('small', {}, ` ${age}`)));
   return el(
     'article',
@@ -42,7 +43,7 @@ function cardOf(event: ShownEvent): HTMLElement {
     el(
       'div',
       { class: 'timeline-event-top' },
-      el('span', { class: 'timeline-date' }, `📅 ${time}`),
+      el('span', { class: 'timeline-date' }, `📅 ${time}${isWithoutYear ? ` · ${year}` : ''}`),
       el(
         'span',
         { class: 'timeline-actions' },
@@ -138,13 +139,20 @@ function saveEvent() {
   const texts = textsInForm();
   if (!texts.title) return tell('Eingabe fehlt', 'Bitte gib einen Titel für das Ereignis ein.', '⚠️', 'TIMELINE');
   const event = soundEvents([texts])[0]!;
+  let { id } = texts;
   const isStored = timeline.change(events => {
-    const edited = events.find(({ id }) => id === texts.id);
-    if (edited) Object.assign(edited, event);
+    const edited = events.find(each => each.id === id);
+    if (edited) return Object.assign(edited, event);
     // Also what was written about an event that has been deleted meanwhile.
-    else events.push({ ...event, id: freshId('tl_', events) });
+    id = freshId('tl_', events);
+    return events.push({ ...event, id });
   });
-  if (isStored) closeForm();
+  if (!isStored) return;
+  closeForm();
+  // Its year may have put it far down the list.
+  part('timelineEventsContainer')
+    .querySelector(`[data-tl-id="${CSS.escape(id)}"]`)
+    ?.scrollIntoView({ block: 'nearest' });
 }
 
 async function deleteTimelineEvent({ id, title }: TimelineEvent) {

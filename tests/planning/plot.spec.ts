@@ -73,7 +73,7 @@ for (const zoom of [1, 1.5]) {
     await page.selectOption('#scSelectPov', 'Marcus');
     await page.click('#confirmStorycardBtn');
     await expect(inDock('C')).toContainText('👁 Marcus');
-    expect(await stored(page, 'storycards.a')).toMatchObject([{ id: 'A' }, { id: 'C', pov: 'Marcus' }, { id: 'B' }]);
+    expect(await stored(page, 'storycards.a')).toMatchObject([{ id: 'C', pov: 'Marcus' }, { id: 'A' }, { id: 'B' }]);
   });
 }
 
@@ -168,6 +168,36 @@ test('the timeline tells ages, and takes from a model only what it can use', asy
     { title: 'Abschied', year: null },
     { year: 1862, chars: 'Marcus, Ilse' },
   ]);
+});
+
+test('on a full board a new event comes into sight, and each tells its year', async ({ studio: page }) => {
+  await openWork(page, 'a', '<p>Der Nebel kam.</p>');
+  const event = (year: number) => ({
+    id: `tl_${year}`,
+    title: 'Flut',
+    type: 'present',
+    date: '12. März',
+    year,
+    chapter: '',
+    chars: '',
+    desc: '',
+  });
+  await store(
+    page,
+    'timeline.a',
+    Array.from({ length: 40 }, (_, index) => event(1880 + index)),
+  );
+  await page.click('#dramaNavBtn');
+  await expect(page.locator('.timeline-date').first()).toHaveText('📅 12. März · 1880');
+  await page.click('#addTimelineEventBtn');
+  await page.fill('#tlEventTitleInput', 'Abschied');
+  await page.fill('#tlEventDateInput', 'Mai 1950');
+  await page.fill('#tlEventYearInput', '1950');
+  await page.click('#saveTimelineEventBtn');
+  await expect(page.locator('.timeline-date').last()).toHaveText('📅 Mai 1950');
+  await expect(page.locator('.timeline-event').last()).toBeInViewport();
+  // What follows in the panel stays within reach.
+  expect((await page.locator('#timelineEventsContainer').boundingBox())!.height).toBeLessThan(800);
 });
 
 test('a plot tool sends the sheet once, never the page view, and only a finished answer gets into the book', async ({ studio: page }) => {
