@@ -148,8 +148,9 @@ async function countScreenTime() {
   const text = window.fullText?.() ?? '';
   const pace = new Pace();
   const figures: { name: string; count: number }[] = [];
-  for (const { name } of codex.read().chars) {
-    figures.push({ name, count: countName(text, name) });
+  const names = codex.read().chars.map(({ name }) => name);
+  for (const [index, name] of names.entries()) {
+    figures.push({ name, count: countName(text, name, names.toSpliced(index, 1)) });
     await pace.next();
     if (!isWanted()) return;
   }

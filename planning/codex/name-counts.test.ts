@@ -12,3 +12,12 @@ test.each([
 ])('„%s“ is counted as a whole word, letter for letter', (name, text, count) => {
   expect(countName(text, name)).toBe(count);
 });
+
+test.each([
+  ['Hanna Brandt', 'Hanna kam. HANNA BRANDT, Hannas Brief, Hanna Brandt, Johanna und der Brandt.', 4],
+  ['Lena Sommer', 'Im Sommer kam Lena.', 1],
+  ['Frau Fischer', 'Die Frau des Fischers grüßte Frau Fischer.', 1],
+  ['Jan Petersen', 'Jan kam, dann Jan Hinrichs, dann Jan Petersen.', 1],
+])('of „%s“ the first name counts where only she has it', (name, text, count) => {
+  expect(countName(text, name, ['Jan Hinrichs'])).toBe(count);
+});
