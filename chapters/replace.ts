@@ -3,7 +3,7 @@ import { counted, reasonOf } from '../lib/text';
 import { byId, isShown } from '../lib/ui/dom';
 import { replacePlainHits } from './plain-hits';
 import { replacePlaces } from './replace-places';
-import { currentSearch, goOnFrom, hitToReplace, runSearch, searchTerm, sheetView, showHitAhead } from './search';
+import { currentSearch, goOnFrom, hitToReplace, isTerm, runSearch, searchTerm, sheetView, showHitAhead } from './search';
 
 let isReplacing = false;
 
@@ -62,7 +62,7 @@ async function replaceCurrent() {
 async function replaceAll() {
   const term = searchTerm();
   const replacement = replacementText();
-  if (!term.trim()) return notice('ℹ️', 'Bitte gib einen Suchbegriff ein.');
+  if (!isTerm(term)) return notice('ℹ️', 'Bitte gib einen Suchbegriff ein.');
   const found = await runSearch();
   if (!found || searchTerm() !== term) return;
   if (found.truncated) {

@@ -41,6 +41,8 @@ const searchSoon = new Debounce(() => void runSearch());
 
 const field = (id: string) => byId<HTMLInputElement>(id);
 export const searchTerm = () => field('findInput')?.value ?? '';
+/** Two blanks in a row are looked for like a word, to be made one; a single blank isn't. */
+export const isTerm = (term: string) => term.length > 1 || !!term.trim();
 export const sheetView = (): EditorView | null => window.EditorBridge?.getEditor()?.view ?? null;
 
 const searchesManuscript = () => scope === 'all' || scope === 'manuscript';
@@ -62,7 +64,7 @@ export function installSearch() {
     search = null;
     if (drawer?.isOpen) schedule(0);
   });
-  onTextPause(() => drawer?.isOpen && searchTerm().trim() && searchesManuscript() && !isUpToDate(search) && schedule(0));
+  onTextPause(() => drawer?.isOpen && isTerm(searchTerm()) && searchesManuscript() && !isUpToDate(search) && schedule(0));
   // With one section on the sheet, the count and „Alle ersetzen“ would pass that section off as the work.
   onChapterModeChange(isOn => isOn && drawer?.close());
   byId('closeFindReplaceBtn')?.addEventListener('click', () => drawer?.close());
@@ -134,7 +136,7 @@ export async function runSearch(): Promise<Search | null> {
     current = -1;
     CSS.highlights?.delete('search-hit');
   }
-  if (!term.trim()) {
+  if (!isTerm(term)) {
     show('0 Treffer', 'Suchbegriff eingeben – auch große Manuskripte werden schrittweise durchsucht.');
     return null;
   }
@@ -282,7 +284,7 @@ function resultItem(attribute: string, index: number, place: string, { before, m
 
 /** The hits for what stands in the fields now, searched anew when field or text have changed. Without a term it asks for one. */
 export async function currentSearch(): Promise<Search | null> {
-  if (searchTerm().trim()) return isUpToDate(search) ? search : runSearch();
+  if (isTerm(searchTerm())) return isUpToDate(search) ? search : runSearch();
   askToFill(field('findInput')!, 'Bitte gib einen Suchbegriff ein.');
   return null;
 }

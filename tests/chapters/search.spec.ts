@@ -45,6 +45,18 @@ test('a half-bold word is found, and Enter shows hit after hit without touching 
   expect(await selection()).toBe('Die Marsch, Marschen.');
 });
 
+test('two blanks in a row are found and made one, a single one is no term', async ({ studio }) => {
+  await write(studio, '<p>Der  Nebel kam.  Er blieb.</p>');
+  await search(studio, ' ');
+  await expect(studio.locator(count)).toHaveText('0 Treffer');
+  await search(studio, '  ');
+  await expect(studio.locator(count)).toHaveText('2 Treffer in 1 Kapitel');
+  await studio.fill('#replaceInput', ' ');
+  await studio.click('#btnReplaceAll');
+  await studio.click('#uConfirmBtn');
+  await expect.poll(() => text(studio)).toBe('Der Nebel kam. Er blieb.');
+});
+
 test('the planning is searched too, a hit opens its entry, and replacing leaves it alone', async ({ studio }) => {
   await openWork(studio, 'siel', '<p>Am Siel.</p>');
   await studio.evaluate(async () => {
