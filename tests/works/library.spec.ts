@@ -228,6 +228,10 @@ test('the cover is exactly what the stage showed, also with a larger interface, 
   await choose(studio, nebel, 'Cover entfernen');
   await studio.getByRole('button', { name: 'Cover entfernen' }).click();
   await expect(nebel.locator('.library-cover i')).toHaveText('N');
+  await addWork(studio, { id: 'work_c', title: 'Der lange Weg nach Hause über das Gebirge' });
+  await expect(card(studio, 'Der lange Weg nach Hause über das Gebirge').locator('.library-cover b')).toHaveText(
+    'Der lange Weg nach Hause über das …',
+  );
 });
 
 test('two hundred works with covers are all listed, and the search finds one among them', async ({ studio }) => {

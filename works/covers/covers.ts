@@ -43,6 +43,13 @@ export async function pictureOfCover(cover: unknown): Promise<string | null> {
 export const hasCover = ({ coverImage }: Pick<WorkRecord, 'coverImage'>) =>
   typeof coverImage === 'string' && (coverImage.startsWith(pictureStart) || isPicture(coverImage));
 
+/** As many whole words of the title as a drawn cover has room for, in a size in which the longest one fits. */
+function titleOnCover(title: string): HTMLElement {
+  const text = title.length > 38 ? `${title.slice(0, 36).replace(/\s+\S*$/, '')} …` : title;
+  const longest = Math.max(...text.split(/[\s-]+/).map(({ length }) => length));
+  return el('b', { style: `--longest: ${longest}` }, text);
+}
+
 /** The work as a small book: with its picture, or drawn from its title. */
 export function renderWorkCover(work: WorkRecord, large = false): HTMLElement {
   const size = large ? ' library-cover-large' : '';
@@ -61,7 +68,7 @@ export function renderWorkCover(work: WorkRecord, large = false): HTMLElement {
       {},
       el('span', {}, 'TINTENKATE'),
       el('i', {}, getWorkCoverLetter(work)),
-      el('b', {}, work.title || 'Unbenanntes Werk'),
+      titleOnCover(work.title || 'Unbenanntes Werk'),
       el('em', {}, work.genre || 'Belletristik'),
     ),
   );
