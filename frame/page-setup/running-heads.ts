@@ -1,6 +1,7 @@
 import { publish } from '../../lib/publish';
 import { byId, el } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
+import { setTick, tickWhenWritten } from '../../lib/ui/written';
 import { getWorkTitleAndAuthor } from '../../works/published';
 import type { HeaderFooterSettings, PageNumberFormat, PageNumberPosition } from '../published';
 import {
@@ -16,6 +17,12 @@ export function installRunningHeads() {
   publish({ loadHeaderFooterSettings, saveHeaderFooterSettings, applyHeaderFooterSettings, getWorkTitleAndAuthor });
   for (const id of ['headerBtn', 'footerBtn', 'pageNumberBtn']) byId(id)?.addEventListener('click', () => openDialog(id));
   byId('btnApplyHeaderFooterModal')?.addEventListener('click', applyDialog);
+  // Whoever writes a head wants to see it.
+  for (const name of ['header', 'footer'] as const) {
+    const field = byId<HTMLInputElement>(texts[`${name}Text`]);
+    const box = byId<HTMLInputElement>(flags[`${name}Enabled`]);
+    if (field && box) tickWhenWritten(field, box);
+  }
   // Every opening of a book or chapter builds the page boxes anew.
   const stack = byId('pagesStack');
   if (stack) new MutationObserver(applyHeaderFooterSettings).observe(stack, { childList: true });
@@ -66,7 +73,7 @@ function openDialog(button: string) {
   const settings = loadHeaderFooterSettings();
   for (const name of flagNames) {
     const box = byId<HTMLInputElement>(flags[name]);
-    if (box) box.checked = settings[name];
+    if (box) setTick(box, settings[name]);
   }
   for (const name of textNames) {
     const field = byId<HTMLInputElement | HTMLSelectElement>(texts[name]);

@@ -115,6 +115,31 @@ test('a print profile reports no success when the store is full, and can take th
   await expect(studio.locator('#podExportModal')).toBeVisible();
 });
 
+test('whoever writes a part of the book wants it printed, and whoever corrects a part left out does not', async ({ studio }) => {
+  await openTab(studio, 'layout', text);
+  const open = async () => {
+    await studio.click('#openAdvancedLayoutBtn');
+    await studio.getByRole('tab', { name: 'Buchteile' }).click();
+  };
+  const [thanks, dedication] = ['Danksagung', 'Widmung'].map(name => studio.getByRole('checkbox', { name, exact: true }));
+  await open();
+  await studio.getByRole('textbox', { name: 'Danksagung' }).pressSequentially('Dank an Karl');
+  await expect(thanks!).toBeChecked();
+  // Who has not seen that ticks the box herself.
+  await thanks!.click();
+  await expect(thanks!).toBeChecked();
+  await studio.getByRole('textbox', { name: 'Widmung' }).pressSequentially('Für Karl');
+  await dedication!.click();
+  await dedication!.click();
+  await studio.click('#btnApplyLayoutModal');
+  await studio.click('#uAlertOkBtn');
+  await open();
+  await studio.getByRole('textbox', { name: 'Widmung' }).press('End');
+  await studio.keyboard.type('.');
+  await expect(dedication!).not.toBeChecked();
+  await expect(thanks!).toBeChecked();
+});
+
 test('every field of the layout dialog reaches the book, and opening it at the rules forgets none', async ({ studio }) => {
   boxes(studio);
   await openTab(studio, 'layout', text.repeat(3));

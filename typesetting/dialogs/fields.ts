@@ -1,4 +1,5 @@
 import { el } from '../../lib/ui/dom';
+import { setTick, tickWhenWritten } from '../../lib/ui/written';
 
 /** One control of a form, named after the member of the record that it edits. Without further details it is a checkbox. */
 export type Field<Name extends string = string> = readonly [name: Name, label: string, details?: Details];
@@ -38,7 +39,7 @@ export class RecordFields<Values extends object> {
   fill(values: Partial<Values>) {
     for (const [name, control] of this.#controls) {
       const value: unknown = Reflect.get(values, name);
-      if (isFlag(control)) control.checked = !!value;
+      if (isFlag(control)) setTick(control, !!value);
       else control.value = String(value ?? '');
     }
   }
@@ -54,6 +55,9 @@ export class RecordFields<Values extends object> {
     const control = details ? controlFor(details) : el('input', { type: 'checkbox' });
     control.setAttribute(details ? this.valueAttribute : this.flagAttribute, name);
     this.#controls.set(name, control);
+    // Whoever writes a text wants to see it in the book.
+    const box = name.endsWith('Text') && this.#controls.get(name.replace(/Text$/, 'Enabled'));
+    if (box && isFlag(box)) tickWhenWritten(control, box);
     if (!details) return el('label', { class: 'tk-check' }, control, label);
     const unit = 'unit' in details && details.unit;
     return el(
