@@ -3,6 +3,7 @@ import { contentPolicy, watchOrigin } from '../../lib/node/content-policy';
 import { programFile } from '../../lib/program-files';
 import { startBrowser } from './browser';
 import { warnInBrowser } from './dialogs/browser-box';
+import { withEnding } from './dialogs/file-ending';
 import { type NativeDialogs, nativeDialogs } from './dialogs/native-dialogs';
 import { hideBrowserScript } from './hide-browser';
 import { watchLeaving } from './leaving';
@@ -323,7 +324,10 @@ async function openOnce<Data>(options: WindowOptions<Data>): Promise<StudioWindo
       force ??= setTimeout(browser.end, 2000);
     },
 
-    saveDialog: async dialog => (await findDialogs()).save(dialog, await x11Window('tintenkate')),
+    async saveDialog(dialog) {
+      const [system, parent] = [await findDialogs(), await x11Window('tintenkate')];
+      return withEnding(await system.save(dialog, parent), dialog, box => system.warn(box, parent));
+    },
     async openDialog(dialog) {
       const file = await (await findDialogs()).open(dialog, await x11Window('tintenkate'));
       return { canceled: !file, filePaths: file ? [file] : [] };

@@ -311,7 +311,7 @@ test('the vault keeps the eight latest copies, and says nothing is kept when the
   await expect.poll(() => said.at(-1)).toMatch(/^Die Sicherung wurde nicht abgelegt: /);
 });
 
-test('saving to a file serves the open work alone and goes the next way when one fails', async ({ studio }) => {
+test('saving to a file serves the open work alone, and tries no second way behind a write that failed', async ({ studio }) => {
   await addWork(studio, { id: 'work_b', title: 'Nebel' });
   let downloads = 0;
   studio.on('download', () => downloads++);
@@ -321,7 +321,7 @@ test('saving to a file serves the open work alone and goes the next way when one
       asked,
       desktopAPI: {
         showSaveDialog: async ({ defaultPath }: { defaultPath: string }) => {
-          asked.push(defaultPath);
+          if (asked.push(defaultPath) > 2) throw new Error('Hier gibt es keine Dateidialoge.');
           return asked.length === 1 ? null : '/x.tintenkate';
         },
         writeFile: async () => {
@@ -336,6 +336,10 @@ test('saving to a file serves the open work alone and goes the next way when one
   expect(await asked()).toEqual([]);
   await studio.evaluate(() => window.saveWorkAsFile!());
   expect([await asked(), downloads]).toEqual([['Willkommen.tintenkate'], 0]);
+  await studio.evaluate(() => window.saveWorkAsFile!());
+  await expect(studio.locator('#uAlertMessage')).toHaveText('Es wurde keine Datei geschrieben. Der Datenträger ist schreibgeschützt.');
+  await studio.locator('#uAlertOkBtn').click();
+  expect(downloads).toBe(0);
   const [download] = await Promise.all([studio.waitForEvent('download'), studio.evaluate(() => window.saveWorkAsFile!())]);
   expect(download.suggestedFilename()).toBe('Willkommen.tintenkate');
 });

@@ -5,7 +5,7 @@ import { findWork } from '../library/library';
 import { syncEntry } from '../library/open-entry';
 import { buildFullBackupBundle } from './bundle';
 import { missingText, projectFile, projectName } from './bundle-file';
-import { type FileHandle, saveThroughPage, saveThroughProgram, writeTo } from './save-file';
+import { choosePath, type FileHandle, saveThroughPage, writeTo, writeToPath } from './save-file';
 
 /** The file that the author last chose in the page's own dialog. Later saves of the same work go there too. */
 let chosenFile: { workId: string; handle: FileHandle; missing: string } | null = null;
@@ -27,14 +27,16 @@ export async function refreshProjectFile() {
   }
 }
 
+const notFollowed = 'Strg+S speichert in der Tintenkate, nicht in dieser Datei. Für einen neuen Stand wähle wieder „Speichern unter…“.';
+
 function tellNotSaved(error: unknown) {
   console.error('[Tintenkate] Speichern unter:', error);
   void window.customAlert?.('Nicht gespeichert', `Es wurde keine Datei geschrieben. ${reasonOf(error)}`, '⚠️', 'BIBLIOTHEK');
 }
 
 /**
- * Writes the open work to a file of the author's choice: through the program, else through the page, else as a download. Does nothing
- * for another work: its text is not here.
+ * Writes the open work to a file of the author's choice: through the program, where that can't ask through the page, else as a download.
+ * Does nothing for another work: its text is not here.
  */
 export async function saveWorkAsFile(id = activeWorkId()) {
   if (String(id) !== activeWorkId()) return;
@@ -52,17 +54,19 @@ export async function saveWorkAsFile(id = activeWorkId()) {
   }
   const done = (path = '') => {
     const text = missing || `„${title}“ wurde erfolgreich gespeichert.`;
-    void window.customAlert?.('Werk gespeichert', text + (path && `\n\n${path}`), missing ? '⚠️' : '✓', 'BIBLIOTHEK');
+    // Only a file from the page's own dialog follows later saves.
+    const place = path && `\n\n${path}\n\n${notFollowed}`;
+    void window.customAlert?.('Werk gespeichert', text + place, missing ? '⚠️' : '✓', 'BIBLIOTHEK');
   };
 
   if (window.desktopAPI) {
-    try {
-      const path = await saveThroughProgram(name, project, saveDialog);
-      if (path) done(path);
-      return;
-    } catch (error) {
+    const path = await choosePath(name, saveDialog).catch(error => {
       console.warn('[Tintenkate] Speichern unter über das Programm nicht möglich:', error);
-    }
+      return undefined;
+    });
+    if (path === null) return;
+    // The page's own dialog empties the file that it is given: none may follow a write that failed.
+    if (path) return writeToPath(path, project).then(() => done(path), tellNotSaved);
   }
   const saved = await saveThroughPage(name, project, saveDialog).catch(tellNotSaved);
   if (!saved) return;

@@ -24,34 +24,44 @@ const filters = [
   { name: 'JSON Datei (*.json)', extensions: ['json'] },
 ];
 
+/** Lets the program ask for a path, null when the author cancelled. Rejects on a system without dialogs. */
+export const choosePath = async (name: string, { title }: SaveDialog): Promise<string | null> =>
+  window.desktopAPI!.showSaveDialog({ title, defaultPath: name, filters: name.endsWith('.json') ? filters.slice(1) : filters });
+
+/** Writes a file to a path from `choosePath`. Rejects when there is no room for it; an earlier file is then untouched. */
+export const writeToPath = async (path: string, file: Blob) => window.desktopAPI!.writeFile(path, new Uint8Array(await file.arrayBuffer()));
+
 /** Lets the program ask for a path and write the file there. Resolves with it, or with null when the author cancelled. */
-export async function saveThroughProgram(name: string, file: Blob, { title }: SaveDialog): Promise<string | null> {
-  const host = window.desktopAPI!;
+export async function saveThroughProgram(name: string, file: Blob, dialog: SaveDialog): Promise<string | null> {
   // The host takes a larger one only in pieces.
   if (file.size > largestProject) return (await downloadFile(name, file)) ? name : null;
-  const path = await host.showSaveDialog({ title, defaultPath: name, filters: name.endsWith('.json') ? filters.slice(1) : filters });
-  if (path) await host.writeFile(path, new Uint8Array(await file.arrayBuffer()));
+  const path = await choosePath(name, dialog);
+  if (path) await writeToPath(path, file);
   return path;
 }
 
+/** The browser empties a file as soon as it is chosen. */
+const emptied = 'An dem gewählten Ort ist kein Platz, oder er ist schreibgeschützt. Lag dort schon eine Datei, ist sie jetzt leer.';
+
 /**
- * Saves a file through the page's own dialog, else as a download; that has no handle, and nobody sees whether it arrives. Null when the
- * author cancelled.
+ * Saves a file through the page's own dialog, or where there is none as a download; that has no handle, and nobody sees whether it
+ * arrives. Null when the author cancelled; rejects when the chosen place takes no file.
  */
 export async function saveThroughPage(name: string, file: Blob, { fileType }: SaveDialog): Promise<{ handle?: FileHandle } | null> {
   const { showSaveFilePicker } = window as Window & { showSaveFilePicker?: SavePicker };
-  if (showSaveFilePicker) {
-    try {
-      const types = [{ description: fileType, accept: { 'application/json': ['.tintenkate', '.json'] } }];
-      const handle = await showSaveFilePicker.call(window, { suggestedName: name, types });
-      await writeTo(handle, file);
-      return { handle };
-    } catch (error) {
-      if (error instanceof DOMException && error.name === 'AbortError') return null;
-      console.warn('[Tintenkate] Speichern unter über die Seite nicht möglich:', error);
-    }
+  let handle: FileHandle | undefined;
+  try {
+    const types = [{ description: fileType, accept: { 'application/json': ['.tintenkate', '.json'] } }];
+    handle = await showSaveFilePicker?.call(window, { suggestedName: name, types });
+  } catch (error) {
+    if (error instanceof DOMException && error.name === 'AbortError') return null;
+    console.warn('[Tintenkate] Speichern unter über die Seite nicht möglich:', error);
   }
-  return (await downloadFile(name, file)) ? {} : null;
+  if (!handle) return (await downloadFile(name, file)) ? {} : null;
+  await writeTo(handle, file).catch(cause => {
+    throw new Error(emptied, { cause });
+  });
+  return { handle };
 }
 
 export async function writeTo(handle: FileHandle, file: Blob) {

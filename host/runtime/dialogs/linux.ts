@@ -3,7 +3,6 @@ import os from 'node:os';
 import path from 'node:path';
 import type { DialogOptions } from '../../published';
 import { type Result, run, runDialog } from '../run';
-import { withEnding } from './file-ending';
 import type { NativeDialogs } from './native-dialogs';
 
 type Tool = NativeDialogs & { exists(): Promise<boolean> };
@@ -20,11 +19,7 @@ function isInstalled(program: string) {
 export const zenity: Tool = {
   exists: () => isInstalled('zenity'),
 
-  async save(options, parent) {
-    const chosen = await zenityFile(options, parent, ['--save', '--confirm-overwrite']);
-    return withEnding(chosen, options, box => zenity.warn(box, parent));
-  },
-
+  save: (options, parent) => zenityFile(options, parent, ['--save', '--confirm-overwrite']),
   open: (options, parent) => zenityFile(options, parent, []),
 
   async warn({ title, message, detail, safe, risky }, parent) {
@@ -70,11 +65,7 @@ const kdialogText = ({ message, detail }: { message: string; detail: string }) =
 export const kdialog: Tool = {
   exists: () => isInstalled('kdialog'),
 
-  async save(options, parent) {
-    const chosen = await kdialogFile('--getsavefilename', options, parent);
-    return withEnding(chosen, options, box => kdialog.warn(box, parent));
-  },
-
+  save: (options, parent) => kdialogFile('--getsavefilename', options, parent),
   open: (options, parent) => kdialogFile('--getopenfilename', options, parent),
 
   async warn({ title, message, detail, safe, risky, isOffer }, parent) {

@@ -1,7 +1,6 @@
 import path from 'node:path';
 import type { DialogOptions } from '../../published';
 import { run } from '../run';
-import { withEnding } from './file-ending';
 import type { NativeDialogs } from './native-dialogs';
 
 /** The scripts are fixed; every text reaches them as an argument. A cancelled dialog ends the script with an error. */
@@ -31,11 +30,9 @@ async function script(name: keyof typeof scripts, args: string[]): Promise<strin
 }
 
 export const macos: NativeDialogs = {
-  async save(options, parent) {
-    const { title = 'Speichern', defaultPath = '' } = options;
+  save({ title = 'Speichern', defaultPath = '' }: DialogOptions) {
     const folder = path.isAbsolute(defaultPath) ? path.dirname(defaultPath) : '';
-    const chosen = await script('save', [title, folder, path.basename(defaultPath) || 'Ohne Titel']);
-    return withEnding(chosen, options, box => macos.warn(box, parent));
+    return script('save', [title, folder, path.basename(defaultPath) || 'Ohne Titel']);
   },
   open({ title = 'Öffnen', filters }: DialogOptions) {
     const extensions = (filters ?? []).flatMap(filter => filter.extensions);

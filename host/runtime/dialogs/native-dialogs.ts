@@ -6,7 +6,7 @@ import { windows } from './windows';
 
 /** The system's own dialogs. `parent` is the system's id of the window that they belong to, where one is known. */
 export interface NativeDialogs {
-  /** The chosen path, or null when cancelled. An existing file is chosen only after a question. */
+  /** The chosen path as it was typed, or null when cancelled. An existing file is chosen only after a question. */
   save(options: DialogOptions, parent: string | null): Promise<string | null>;
   open(options: DialogOptions, parent: string | null): Promise<string | null>;
   warn(box: Warning, parent: string | null): Promise<boolean>;
