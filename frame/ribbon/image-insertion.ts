@@ -44,6 +44,10 @@ function refuse(error: Error) {
   window.customAlert?.('Bild einfügen', error.message || String(error), '⚠️', 'EINFÜGEN');
 }
 
+/** A photo whose ending was changed by hand is none that its type names. */
+const canShow = (src: string) =>
+  new Promise<boolean>(resolve => el('img', { src, onload: () => resolve(true), onerror: () => resolve(false) }));
+
 async function insertImage(file: File) {
   if (!new RegExp(`^${types}$`, 'i').test(file.type)) {
     throw new Error(
@@ -54,10 +58,13 @@ async function insertImage(file: File) {
     throw new Error('Das Bild ist größer als 15 MB. Bitte vor dem Einfügen verkleinern, damit große Manuskripte stabil bleiben.');
   }
   const isSameSheet = holdSheet();
-  const src = await readDataUrl(file, 'Die Bilddatei konnte nicht gelesen werden.');
+  const unreadable = 'Die Bilddatei konnte nicht gelesen werden.';
+  const src = await readDataUrl(file, unreadable);
   if (!new RegExp(`^data:${types};base64,`, 'i').test(src)) throw new Error('Ungültige Bilddatei.');
+  const isPicture = await canShow(src);
   if (inPageView()) throw new Error('Bitte zur Schreibblatt-Ansicht zurückkehren und das Bild erneut auswählen.');
   if (!isSameSheet()) throw new Error(sheetHasChanged);
+  if (!isPicture) throw new Error(unreadable);
 
   const alt = file.name || 'Bild';
   const editor = liveEditor();

@@ -141,6 +141,7 @@ test('a picture that can’t be put in changes nothing and says why', async ({ s
       'SVG wird aus Sicherheitsgründen nicht direkt eingebettet',
     ],
     [{ name: 'b.png', mimeType: 'image/png', buffer: Buffer.alloc(15 * 1024 * 1024 + 1) }, 'größer als 15 MB'],
+    [{ name: 'IMG_0412.jpg', mimeType: 'image/jpeg', buffer: Buffer.from('\0\0\0\x18ftypheic') }, 'konnte nicht gelesen werden'],
   ] as const) {
     await page.setInputFiles('#imageFileInput', file);
     await expect(page.locator('#uAlertMessage')).toContainText(reason);
