@@ -12,6 +12,7 @@ export { type Look, lookAt, marksAhead, setInLook } from './formatting/look';
 export { frontNode } from './formatting/main-text';
 export { runningTextSize } from './formatting/text-size';
 export { drawInitials, sizeAroundInitial } from './initials/initial-size';
+export { initialLetters } from './initials/initials';
 export { inBookQuotes } from './input/quotes';
 export { typeText } from './input/typing';
 export { takeCaret } from './sheet/caret';

@@ -84,11 +84,12 @@ function styles(): string {
     `<w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/><w:qFormat/></w:style>${heading.join('')}` +
     '<w:style w:type="paragraph" w:styleId="Quote"><w:name w:val="Quote"/><w:basedOn w:val="Normal"/><w:qFormat/>' +
     '<w:pPr><w:ind w:left="720"/></w:pPr><w:rPr><w:i/></w:rPr></w:style>' +
-    // By these names a scene and a line of the title pages are known again when the document comes back from an editor.
+    // By these names a scene, a line of the title pages and an initial are known again when the document comes back from an editor.
     '<w:style w:type="paragraph" w:customStyle="1" w:styleId="Szenentrenner"><w:name w:val="Szenentrenner"/><w:basedOn w:val="Normal"/>' +
     '<w:next w:val="Normal"/><w:qFormat/><w:pPr><w:jc w:val="center"/></w:pPr></w:style>' +
     '<w:style w:type="paragraph" w:customStyle="1" w:styleId="TintenkateVorspann"><w:name w:val="Tintenkate Vorspann"/>' +
-    '<w:basedOn w:val="Normal"/><w:qFormat/></w:style></w:styles>'
+    '<w:basedOn w:val="Normal"/><w:qFormat/></w:style>' +
+    '<w:style w:type="character" w:customStyle="1" w:styleId="TintenkateInitiale"><w:name w:val="Tintenkate Initiale"/></w:style></w:styles>'
   );
 }
 

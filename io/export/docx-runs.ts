@@ -6,6 +6,8 @@ import { xml } from './xml';
 export interface RunStyle {
   /** Whether the paragraph's style is italic. Emphasis in it is upright. */
   isQuoted?: boolean;
+  /** By its style an initial is known again when the document comes back from an editor, who may have changed its looks. */
+  isInitial?: boolean;
   bold?: boolean;
   italic?: boolean;
   underline?: boolean;
@@ -58,9 +60,10 @@ export function textRun(text: string, style: RunStyle): string {
 }
 
 /** The order is that of the format's schema. */
-function runProperties({ isQuoted, font, bold, italic, strike, color, size, underline, vert }: RunStyle): string {
+function runProperties({ isQuoted, isInitial, font, bold, italic, strike, color, size, underline, vert }: RunStyle): string {
   const name = font && xml(font);
   const properties = [
+    isInitial && '<w:rStyle w:val="TintenkateInitiale"/>',
     name && `<w:rFonts w:ascii="${name}" w:hAnsi="${name}"/>`,
     bold && '<w:b/>',
     italic && (isQuoted ? '<w:i w:val="0"/>' : '<w:i/>'),
@@ -92,9 +95,9 @@ const enlarged = (sizeAround: number) => Math.round((sizeAround * 68) / 24);
 function initialStyle(initial: Element): RunStyle {
   const around = sizeAroundInitial(initial);
   const { textAlign } = initial.closest<HTMLElement>('[style*="text-align"]')?.style ?? {};
-  if (/center|right|end/.test(textAlign ?? '')) return { size: halfPoints(around) };
+  if (/center|right|end/.test(textAlign ?? '')) return { isInitial: true, size: halfPoints(around) };
   const sizeAround = halfPoints(around);
-  return { bold: true, font: 'Georgia', size: enlarged(sizeAround ?? 24), sizeAround };
+  return { isInitial: true, bold: true, font: 'Georgia', size: enlarged(sizeAround ?? 24), sizeAround };
 }
 
 function applyDeclaration(style: RunStyle, name: string, value: string) {
@@ -107,7 +110,11 @@ function applyDeclaration(style: RunStyle, name: string, value: string) {
     const size = halfPoints(value);
     style.size = size && size === style.sizeAround ? enlarged(size) : (size ?? style.size);
   }
-  if (name === 'font-family') style.font = value.split(',')[0]!.replace(/["']/g, '').trim() || style.font;
+  if (name === 'font-family') {
+    const font = value.split(',')[0]!.replace(/["']/g, '').trim();
+    // No other computer has the studio's own: there the text has that of the document.
+    style.font = font === 'Tintenkate' ? undefined : font || style.font;
+  }
 }
 
 function halfPoints(value: string | null): number | undefined {

@@ -127,6 +127,7 @@ p .drop-cap{float:left;font-family:Georgia,serif;font-size:3.15em;line-height:.8
 blockquote{margin:1em 1.6em;font-style:italic;}
 em,i{font-style:italic;}
 strong,b{font-weight:bold;}
+sup,sub{line-height:0;}
 img{display:block;max-width:100%;max-height:90vh;height:auto;margin:1em auto;object-fit:contain;}
 pre{white-space:pre-wrap;}
 .long-word{display:inline-block;max-width:100%;}

@@ -126,8 +126,6 @@ test('another reader finds the whole book in the Word document', async () => {
   const words = (element: Element) => (element.innerHTML.replace(/<[^>]+>/g, ' ').match(/[\p{L}\d]+/gu) ?? []).join(' ');
   const expected = book.cloneNode(true) as HTMLElement;
   for (const label of expected.querySelectorAll('[data-manual-page-break],[data-intentional-blank]')) label.remove();
-  // It begins a centred line, where it is a letter like the others.
-  for (const initial of expected.querySelectorAll('.drop-cap')) initial.replaceWith(...initial.childNodes);
   expect(words(found).replace('Bitmap ', '')).toBe(words(expected));
   expect([...found.querySelectorAll('img[src]')]).toHaveLength(2);
   expect([...found.querySelectorAll('ol')].map(list => list.textContent)).toEqual(['einsinnenzwei', 'wieder eins', 'vier']);
@@ -264,6 +262,28 @@ test('a quotation comes back from the Word document with its emphasis, and from 
   expect((await docxToHtml(packNow(older).buffer)).html).toBe(
     '<blockquote><p>Lieber Karl!</p><p class="tk-right">Anna</p></blockquote><p>Ende</p>',
   );
+});
+
+test.each([
+  ['nobody has changed anything', /$^/, '', '[„R]egen fiel.'],
+  ['an editor has chosen one look for all', /(<w:rStyle [^>]*>).*?(?=<\/w:rPr>)/, '$1', '[„R]egen fiel.'],
+  ['an editor writes another word before it', /„R(.*?)egen/, '„Der R$1egen', '[„D]er Regen fiel.'],
+  ['it was written when initials had no style', /<w:rStyle [^>]*>|<w:style w:type="character".*?<\/w:style>/, '', '[„R]egen fiel.'],
+])('a chapter’s initial comes back from the Word document, and a bold letter as a bold letter: %s', async (_, part, instead, expected) => {
+  const chapter = parseInert('<p><span class="drop-cap">„R</span>egen fiel.</p><p><b>S</b>ie ging.</p>');
+  const body = new DocxBody(new Map(), { width: 400, height: 600 });
+  const text = [...chapter.children].map(node => body.block(node)).join('');
+  const entries = docxEntries(text, page, [], []).map(({ name, content }) => ({ name, content: String(content).replace(part, instead) }));
+  const { html } = await docxToHtml(packNow(entries).buffer);
+  const blocks = await readForeignHtml(new DOMParser().parseFromString(html, 'text/html'), { exactSpaces: true });
+  const signed = blocks.map(({ runs }) => runs?.map(({ text, marks }) => (marks.dropCap ? `[${text}]` : marks.bold ? `*${text}*` : text)));
+  expect(signed.map(runs => runs?.join(''))).toEqual([expected, '*S*ie ging.']);
+});
+
+test('text in the studio’s own font has that of the Word document, which every computer knows', () => {
+  const body = new DocxBody(new Map(), { width: 400, height: 600 });
+  const text = parseInert('<p><span style="font-family:&quot;Tintenkate&quot;">a</span><span style="font-family:Arial">b</span></p>');
+  expect(body.block(text.firstChild!).match(/w:ascii="\w+"/g)).toEqual(['w:ascii="Arial"']);
 });
 
 test('pictures keep their proportions, and each numbered list counts for itself', () => {

@@ -325,6 +325,20 @@ test('a paragraph that was moved away or deleted leaves no empty line, which wou
   );
 });
 
+test('the studio’s initials come back from other formats, too', async () => {
+  const odt = `<office:document xmlns:office="o" xmlns:text="t" xmlns:style="s">
+    <style:style style:family="text" style:name="T1"><style:text-properties style:font-weight="bold"/></style:style>
+    <office:text><text:p><text:span text:style-name="Tintenkate_20_Initiale"><text:span text:style-name="T1">R</text:span></text:span>egen</text:p></office:text></office:document>`;
+  const rtf = String.raw`{\rtf1{\stylesheet{\s0 Normal;}{\*\cs15 \additive\snext15 Tintenkate Initiale;}{\*\cs16 Betont;}}\pard{\cs15\b R}{\cs16 egen}\par}`;
+  for (const html of [(await odtToHtml({ 'content.xml': strToU8(odt) })).html, rtfToHtml(rtf)]) {
+    const [block] = await readForeignHtml(inert(html), { exactSpaces: true });
+    expect(block!.runs).toEqual([
+      { text: 'R', marks: { dropCap: true } },
+      { text: 'egen', marks: {} },
+    ]);
+  }
+});
+
 test('of a Word document that the converter refuses the text is left', async () => {
   const xml = `<w:document xmlns:w="w" xmlns:mc="mc"><w:body>
     <w:p><w:pPr><w:pStyle w:val="Titel"/></w:pPr><w:r><w:t>A &amp; B</w:t></w:r></w:p>

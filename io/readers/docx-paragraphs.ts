@@ -1,4 +1,4 @@
-import { chapterStyle, type DocxStyles, isOn, quotationStyle, valueIn } from './docx-styles';
+import { chapterStyle, type DocxStyles, isOn, plainInitial, quotationStyle, valueIn } from './docx-styles';
 import { opensScene } from './looks';
 import { Counter, type NumberLevel } from './numbering';
 
@@ -96,6 +96,19 @@ function styleQuotation(part: string, styles: DocxStyles): string {
   return part.replace(own, () => styled).replace(/<w:i(?=[\s/>])[^>]*>/g, '');
 }
 
+/** A paragraph's first letter, or the marks before it, in a run of its own. */
+const firstLetter =
+  /^((?:(?!<w:t[\s>])[\s\S])*?<w:r(?=[\s>])[^>]*>\s*<w:rPr>)((?:(?!<\/w:rPr>)[\s\S])*)(<\/w:rPr>\s*<w:t(?:\s[^>]*)?>(?!<)[^<\p{L}]{0,3}\p{L}?<\/w:t>)/u;
+
+/** The style of initials for one from the time when these had none: in bold, and much larger than its text. */
+function styleInitial(part: string, styles: DocxStyles): string {
+  const [found = '', start, looks = '', letter] = (styles.hasPlainInitials && firstLetter.exec(part)) || [];
+  if (!isOn(valueIn(looks, 'b'))) return part;
+  const sizes = (part.match(/<w:r(?=[\s>])[\s\S]*?<w:t[\s>]/g) ?? []).map(run => Number(valueIn(run, 'sz') ?? 24));
+  const isInitial = sizes[0]! >= 2 * Math.min(...sizes);
+  return isInitial ? `${start}<w:rStyle w:val="${plainInitial}"/>${looks}${letter}${part.slice(found.length)}` : part;
+}
+
 /** A paragraph's properties; undefined for what is no paragraph. */
 const propertiesOf = (part = '') => {
   const head = paragraphHead.exec(part);
@@ -178,7 +191,7 @@ export function spellOutParagraphs(xml: string, styles: DocxStyles, numbering: s
     .replace(endOfBook, (_, end) => leftOut(end).join(''))
     .split(/(?=<w:p[\s>])/)
     .flatMap(restorePageEnd)
-    .map(part => styleQuotation(styleChapter(part, styles), styles));
+    .map(part => styleInitial(styleQuotation(styleChapter(part, styles), styles), styles));
   const isOpening = opensScene(spacesAbove(parts, styles));
   const beginsSection = sectionStarts(parts);
   const spellOut = (part: string, index: number): string => {

@@ -1,8 +1,13 @@
+import { initialStyle } from './looks';
+
 /** The style of paragraphs that are headings by a level of their own, not by their style. */
 export const chapterStyle = (level: number) => `tkheading${level}`;
 
 /** The style of quotations that only their looks tell. */
 export const quotationStyle = 'tkquote';
+
+/** The style of initials that only their looks tell. */
+export const plainInitial = 'tkinitial';
 
 /** What the studio has always written into its styles, in whatever order other programs keep it. */
 const ownMarks = ['w:ascii="Georgia"', 'w:before="360" w:after="180"', '<w:sz w:val="34"/>'];
@@ -14,9 +19,13 @@ export class DocxStyles {
   #usual = '';
   /** Whether the studio wrote the document when it still made quotations without a style: all in italics and set in. */
   readonly hasPlainQuotations: boolean;
+  /** The same for initials: large letters in bold. */
+  readonly hasPlainInitials: boolean;
 
   constructor(xml: string) {
-    this.hasPlainQuotations = ownMarks.every(mark => xml.includes(mark)) && !xml.includes('<w:name w:val="Quote"');
+    const isOwn = ownMarks.every(mark => xml.includes(mark));
+    this.hasPlainQuotations = isOwn && !xml.includes('<w:name w:val="Quote"');
+    this.hasPlainInitials = isOwn && !xml.includes(`<w:name w:val="${initialStyle}"`);
     this.#styles.set(quotationStyle, '<w:name w:val="Quote"/>');
     for (const level of [0, 1, 2, 3, 4, 5]) this.#styles.set(chapterStyle(level), `<w:outlineLvl w:val="${level}"/>`);
     for (const [tag, id, text] of xml.matchAll(/<w:style\b[^>]*\sw:styleId="([^"]*)"[^>]*>([\s\S]*?)<\/w:style>/g)) {

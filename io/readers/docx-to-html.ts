@@ -4,8 +4,8 @@ import { openNow, packNow } from '../archive-now';
 import { fromBase64 } from '../bytes';
 import { pictureAddress, standIn } from '../pictures';
 import { spellOutParagraphs } from './docx-paragraphs';
-import { applyStyles, DocxStyles, valueIn } from './docx-styles';
-import { pictureWidth, readableMarkup } from './looks';
+import { applyStyles, DocxStyles, plainInitial, valueIn } from './docx-styles';
+import { initialStyle, pictureWidth, readableMarkup } from './looks';
 import { type ConvertedDocument, remarksOn } from './remarks';
 
 /** How styles of Word become elements; names are compared whatever their capitals. */
@@ -25,6 +25,8 @@ const styleMap = [
   'p.tkquote => blockquote > p:fresh',
   'p.tkquotecenter => blockquote > p.tk-center:fresh',
   'p.tkquoteright => blockquote > p.tk-right:fresh',
+  `r[style-name='${initialStyle}'] => span.drop-cap`,
+  `r.${plainInitial} => span.drop-cap`,
   'b => b',
   'i => i',
   'u => u',

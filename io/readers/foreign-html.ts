@@ -1,4 +1,5 @@
-import { BlockReader, type ManuscriptBlock, uniqueIds } from '../../core/model/published';
+import { initialLetters } from '../../core/editor/published';
+import { BlockReader, type ManuscriptBlock, runsText, uniqueIds } from '../../core/model/published';
 import { Pace } from '../../lib/async/pause';
 import { cleanHtml, picture } from '../../lib/clean-html';
 import { listsFromWord } from '../../lib/lists-from-word';
@@ -34,8 +35,29 @@ export async function readForeignHtml(document: Document, options: ForeignHtmlOp
     await pace.next();
   }
   const { pictures = [] } = options;
-  const blocks = reader.blocks.map(block => (block.src ? { ...block, src: pictureFor(block.src, pictures) } : block));
+  const blocks = reader.blocks.map(block => (block.src ? { ...block, src: pictureFor(block.src, pictures) } : placeInitial(block)));
   return blocks.length ? uniqueIds(blocks) : [];
+}
+
+/** An initial is what its paragraph begins with, also where an editor has gone on writing in it or before it. It is bold by itself. */
+function placeInitial(block: ManuscriptBlock): ManuscriptBlock {
+  const { runs = [] } = block;
+  if (!runs.some(({ marks }) => marks.dropCap)) return block;
+  const [found = '', blanks = ''] = initialLetters.exec(runsText(runs)) ?? [];
+  let position = 0;
+  const pieces = runs.flatMap(({ text, marks }) => {
+    const [from, to] = [blanks.length, found.length].map(end => Math.max(0, end - position));
+    position += text.length;
+    const texts = [text.slice(0, from), text.slice(from, to), text.slice(to)];
+    return texts.map((text, turn) => ({ text, marks, isInitial: turn === 1 })).filter(({ text }) => text);
+  });
+  const behind = pieces.slice(pieces.findLastIndex(({ isInitial }) => isInitial) + 1);
+  const isTextBold = behind.find(({ marks }) => !marks.dropCap)?.marks.bold;
+  const placed = pieces.map(({ text, marks: { dropCap, bold, ...marks }, isInitial }) => {
+    const isBold = bold && (isTextBold || !(dropCap || isInitial));
+    return { text, marks: { ...marks, ...(isBold && { bold }), ...(isInitial && { dropCap: true as const }) } };
+  });
+  return { ...block, runs: placed };
 }
 
 /** The same in one go, for shorter texts. */

@@ -24,6 +24,10 @@ export function opensScene(spaces: readonly (number | null)[]): boolean[] {
   });
 }
 
+/** The style of the letters that begin a chapter in the studio's own documents. */
+export const initialStyle = 'Tintenkate Initiale';
+export const asInitial = (letters: string) => `<span class="drop-cap">${letters}</span>`;
+
 /** The attribute by which a reader tells `markScenes` the room above a paragraph of running text. */
 export const spaceAttribute = (points: number) => ` data-space="${Math.round(points)}"`;
 

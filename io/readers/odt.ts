@@ -3,7 +3,7 @@ import { Pace } from '../../lib/async/pause';
 import { escapeXml } from '../../lib/text';
 import { pictureAddress, standIn } from '../pictures';
 import { passwordText } from './file-kind';
-import { markScenes, pictureWidth, readableMarkup, sceneLine, spaceAttribute } from './looks';
+import { asInitial, initialStyle, markScenes, pictureWidth, readableMarkup, sceneLine, spaceAttribute } from './looks';
 import { Notes } from './notes';
 import { withLabel } from './numbering';
 import { attribute, OdtNumbering, startValue } from './odt-numbering';
@@ -47,6 +47,7 @@ interface Look {
   beginsPageKind: boolean;
   isHidden: boolean;
   isQuotation: boolean;
+  isInitial: boolean;
   /** The room above a paragraph, in points. */
   space: number;
   /** The line at a paragraph's foot alone; neighbours with the same line may share one. */
@@ -63,6 +64,7 @@ const plainLook: Look = {
   beginsPageKind: false,
   isHidden: false,
   isQuotation: false,
+  isInitial: false,
   space: 0,
   line: 'none',
   font: '',
@@ -135,6 +137,7 @@ class Styles {
       isHidden: property('display') ? property('display') === 'none' : around.isHidden,
       // The second name is Word's.
       isQuotation: /^(Quotations|Quote)$/.test(name) || around.isQuotation,
+      isInitial: name === initialStyle.replace(' ', '_20_') || around.isInitial,
       space: points(property('margin-top')) ?? around.space,
       line: hasLine ? (property('join-border') === 'false' ? 'own' : 'shared') : 'none',
       font: property('font-name') || around.font,
@@ -283,8 +286,9 @@ class OdtReader {
     if (name === 'tab') return '\t';
     if (name === 'line-break') return '<br>';
     if (name === 'span') {
-      const { tags, isHidden, font } = this.styles.of('text', attribute(element, 'style-name'));
-      return isHidden ? '' : wrap(readableMarkup(this.#inline(element), font), tags);
+      const { tags, isHidden, isInitial, font } = this.styles.of('text', attribute(element, 'style-name'));
+      const text = isHidden ? '' : wrap(readableMarkup(this.#inline(element), font), tags);
+      return isInitial ? asInitial(text) : text;
     }
     if (name === 'a') return `<a href="${escapeXml(attribute(element, 'href'))}">${this.#inline(element)}</a>`;
     if (name === 'note') {

@@ -1,6 +1,6 @@
 import { escapeXml } from '../../lib/text';
 import { pictureAddress } from '../pictures';
-import { markScenes, ornament, readableSigns, sceneLine, spaceAttribute } from './looks';
+import { asInitial, initialStyle, markScenes, ornament, readableSigns, sceneLine, spaceAttribute } from './looks';
 import { Notes } from './notes';
 import { withLabel } from './numbering';
 
@@ -89,6 +89,9 @@ const ignored =
 /** Groups that say they may be passed over, but hold text or pictures. */
 const welcome = /^(footnote|shppict|shpinst|shptxt|pict|listtext|pntext)$/;
 
+/** The number of the style of initials. */
+const initialsIn = (rtf: string) => Number(new RegExp(`\\\\cs(\\d+)[^{};]{0,300}\\s${initialStyle};\\}`).exec(rtf)?.[1] ?? -1);
+
 /** The levels of headings by the numbers of their styles; not every program writes the level at the heading, too. */
 function headingStyles(rtf: string): Map<number, number> {
   const levels = new Map<number, number>();
@@ -109,7 +112,7 @@ export function rtfToHtml(rtf: string): string {
   const fonts = new Map<number, Font>();
   for (const [, font, charset, name] of rtf.matchAll(/\\f(\d+)[^;{}]{0,100}?\\fcharset(\d+)(?:\\\w+)* ?([^;{}\\]{0,60})/g))
     fonts.set(Number(font), { name: name!, charset: charsets[charset!], isSymbol: charset === '2' });
-  const reader = new RtfReader(notes, fonts, headingStyles(rtf));
+  const reader = new RtfReader(notes, fonts, headingStyles(rtf), initialsIn(rtf));
   token.lastIndex = 0;
   for (let found = token.exec(rtf); found; found = token.exec(rtf)) {
     const [, brace, word, number, byte, sign, text] = found;
@@ -152,6 +155,7 @@ class RtfReader {
     private readonly notes: Notes,
     private readonly fonts: ReadonlyMap<number, Font>,
     private readonly headings: ReadonlyMap<number, number>,
+    private readonly initials: number,
   ) {}
 
   brace(brace: string) {
@@ -201,6 +205,9 @@ class RtfReader {
     switch (word) {
       case 'plain':
         this.#state.tags = new Set();
+        break;
+      case 'cs':
+        this.#setTag('initial', value === this.initials);
         break;
       case 'nosupersub':
         this.#setTag('sup', false);
@@ -337,7 +344,7 @@ class RtfReader {
     this.#hasDeleted ||= tags.has('deleted');
     if (tags.has('deleted') || tags.has('hidden')) return;
     const signs = readableSigns(text, this.#state.font?.name);
-    this.#line += [...tags].reduce((inner, tag) => `<${tag}>${inner}</${tag}>`, escapeXml(signs));
+    this.#line += [...tags].reduce((inner, tag) => (tag === 'initial' ? asInitial(inner) : `<${tag}>${inner}</${tag}>`), escapeXml(signs));
   }
 
   #endPicture() {

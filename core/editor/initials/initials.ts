@@ -8,8 +8,8 @@ interface Range {
   to: number;
 }
 
-/** Up to three opening marks and the first letter behind them. */
-const initial = /^(\s*)(["'„“”‚‘’«»‹›>❮❯⟪⟫]{0,3}\p{L})/u;
+/** A paragraph's first letter and up to three opening marks before it, behind the blanks at its start. */
+export const initialLetters = /^(\s*)(["'„“”‚‘’«»‹›>❮❯⟪⟫]{0,3}\p{L})/u;
 
 /**
  * The characters that form a paragraph's decorative initial: its first letter and the quotation marks before it. Null when
@@ -19,7 +19,7 @@ export function findChapterInitialRange(paragraph: Node, start: number, reach = 
   if (paragraph.type.name !== 'paragraph') return null;
   let text = '';
   for (let i = 0; i < paragraph.childCount && text.length < reach; i++) text += paragraph.child(i).text ?? '\ufffc';
-  const match = initial.exec(text.slice(0, reach));
+  const match = initialLetters.exec(text.slice(0, reach));
   if (!match) return null;
   const from = start + match[1]!.length;
   return { from, to: from + match[2]!.length };
