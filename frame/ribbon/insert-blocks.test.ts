@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { readHtml } from '../../core/editor/document/read-html';
 import { buildSchema } from '../../core/editor/document/schema';
 import { writeHtml } from '../../core/editor/document/write-html';
-import { breakSection, insertBlocks, joinSections, linkAddress, linkAt, removeLinks, setLink } from './insert-blocks';
+import { boxSelection, breakSection, insertBlocks, joinSections, linkAddress, linkAt, removeLinks, setLink } from './insert-blocks';
 
 const schema = buildSchema();
 const pageBreak = readHtml(schema, '<div data-manual-page-break="1"></div><p><br></p>').content;
@@ -37,6 +37,21 @@ function show(state: EditorState, tr: ReturnType<typeof breakSection>) {
     .replace(/<div[^>]*section-break[^>]*><\/div>/g, '§')
     .replaceAll('<p><br></p>', '<p></p>');
 }
+
+test('a selected paragraph goes into a text box with all its words, and what else is selected stays', () => {
+  const box = (text: string) => `<p data-tk-textbox="1" class="editor-textbox">${text}</p>`;
+  const cases: [string, string | null][] = [
+    ['<p>Eins.</p><p>[Ein <em>Brief</em>.]</p><p>Zwei.</p>', `<p>Eins.</p>${box('Ein <em>Brief</em>.|')}<p>Zwei.</p>`],
+    ['<p>Ei[n Wort we]g</p>', `<p>Ei</p>${box('n Wort we|')}<p>g</p>`],
+    ['<p>[Eins.</p><p>Zwei.]</p>', `${box('Eins.')}${box('Zwei.|')}<p></p>`],
+    ['<h2>[Eins]</h2><p>Zwei.</p>', null],
+    ['<p>Eins.|</p>', null],
+  ];
+  for (const [before, after] of cases) {
+    const state = sheet(before);
+    expect(show(state, boxSelection(state))).toBe(after);
+  }
+});
 
 test('a page break divides the text at the caret and leaves no empty rests', () => {
   const cases: [string, string][] = [

@@ -1,4 +1,4 @@
-import type { Fragment, Node, ResolvedPos } from 'prosemirror-model';
+import { Fragment, type Node, type ResolvedPos } from 'prosemirror-model';
 import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { canSplit } from 'prosemirror-transform';
 import { hasPushed } from '../../core/editor/published';
@@ -48,6 +48,17 @@ export function insertBlocks(state: EditorState, blocks: Fragment): Transaction 
   const last = Selection.near(tr.doc.resolve(end), -1);
   const caret = blocks.lastChild?.isTextblock ? last : Selection.findFrom(tr.doc.resolve(end), 1, true);
   return tr.setSelection(caret ?? last).scrollIntoView();
+}
+
+/** Puts the selected paragraphs, or the selected part of one, into boxes, with the caret behind the words. Null when something else is selected. */
+export function boxSelection(state: EditorState): Transaction | null {
+  const passage = state.selection.content().content;
+  if (isBlank(state.doc.type.create(null, passage)) || passage.content.some(({ type }) => type.name !== 'paragraph')) return null;
+  const boxes = passage.content.map(({ type, attrs, content }) => type.create({ ...attrs, textbox: true }, content));
+  const tr = insertBlocks(state, Fragment.from(boxes));
+  // She goes on writing behind the last one, too.
+  if (tr.doc.lastChild!.attrs.textbox) tr.insert(tr.doc.content.size, state.schema.nodes.paragraph!.create());
+  return tr;
 }
 
 /** What a new paragraph behind a section break takes over. */

@@ -1,10 +1,10 @@
 import type { Transaction } from '../../core/editor/published';
-import { asUndoStep, holdSheet, liveEditor, titleReached } from '../../core/editor/published';
+import { asUndoStep, holdSheet, liveEditor, setInLook, titleReached } from '../../core/editor/published';
 import { el } from '../../lib/ui/dom';
 import { saveChange } from '../input/save-change';
 import { plainSheetAt, restoreSelection, runPlainCommand } from '../plain-sheet/tools';
 import { makeChapterHeading } from './chapter-heading';
-import { breakSection, insertBlocks, joinSections, linkAddress, linkAt, removeLinks, setLink } from './insert-blocks';
+import { boxSelection, breakSection, insertBlocks, joinSections, linkAddress, linkAt, removeLinks, setLink } from './insert-blocks';
 import { liftManualBreaks } from './lift-breaks';
 import { keepFocus, keepSelection, sheetHasChanged } from './sheet-tools';
 
@@ -80,8 +80,15 @@ const clicks: Record<string, () => void> = {
     else insert(sectionBreak(), emptyParagraph());
   },
   insertTextBox() {
+    const editor = liveEditor();
+    if (editor && !editor.state.selection.empty) {
+      const boxed = boxSelection(editor.state);
+      if (boxed) return dispatch(boxed);
+      // A selected title or list stays, and the box stands behind it.
+      editor.view.dispatch(editor.state.tr.setSelection(window.EditorKit!.Selection.near(editor.state.selection.$to, -1)));
+    }
     // Browsers join the first paragraph that they insert with the one at the caret, and so does the test mode.
-    const before = liveEditor() && !window.TintenkateEditor2?.isEnabled() ? [] : [emptyParagraph()];
+    const before = editor && !window.TintenkateEditor2?.isEnabled() ? [] : [emptyParagraph()];
     insertOr(refusals.textBox, ...before, el('p', { class: 'editor-textbox', 'data-tk-textbox': '1' }, 'Textfeld'), emptyParagraph());
     selectTextBefore();
   },
@@ -129,7 +136,11 @@ function insertOr(refusal: Refusal, ...blocks: HTMLElement[]) {
     liftManualBreaks(plainSheetAt(getSelection()?.anchorNode));
     return saveInsertion();
   }
-  if (!window.TintenkateEditor2?.isEnabled()) return dispatch(insertBlocks(editor.state, editor._parseHtml(html).content));
+  const { content } = editor._parseHtml(html);
+  const hasWords = content.textBetween(0, content.size).length > 0;
+  if (!window.TintenkateEditor2?.isEnabled()) {
+    return dispatch(insertBlocks(editor.state, hasWords ? setInLook(editor.state, content) : content));
+  }
   // In the test mode the text behind the caret joins the last paragraph.
   insertByBridge(() => window.EditorBridge?.insertHtmlAtSelection(html), refusal);
 }

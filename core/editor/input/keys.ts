@@ -140,11 +140,12 @@ const toStart: Command = ({ doc, tr }, dispatch) => {
   return true;
 };
 
-/** The text typed after the command goes on in the formatting that was in force before it, also in none. That of a heading ends with it. */
+/** The text typed after the command goes on in the formatting that was in force before it, also in none. That of a heading or text box ends with it. */
 function keepMarks(command: Command): Command {
   return (state, dispatch, view) => {
     const { $from, $to } = state.selection;
-    const marks = state.storedMarks ?? ($to.parentOffset && $from.parent.type.name !== 'heading' ? $from.marks() : null);
+    const { type, attrs } = $from.parent;
+    const marks = state.storedMarks ?? ($to.parentOffset && type.name !== 'heading' && !attrs.textbox ? $from.marks() : null);
     const keep = (tr: Transaction) => {
       if (!marks) return tr;
       // Stored marks make the browser wait for an accent in another element. A book without a look of its own needs none.
@@ -166,8 +167,8 @@ const joinPushedLine =
 
 /** A new paragraph is set like the one before it, but what stands above a paragraph or heading is not repeated. */
 function layoutAfterSplit(node: Node, atEnd: boolean, { parentOffset }: ResolvedPos) {
-  // Behind a heading comes ordinary text, and a heading that only moves down takes everything along.
-  if (node.type.name !== 'paragraph' && (atEnd || !parentOffset)) return null;
+  // Behind a heading or text box comes ordinary text, and a heading that only moves down takes everything along.
+  if (node.type.name !== 'paragraph' ? atEnd || !parentOffset : atEnd && node.attrs.textbox) return null;
   const { textAlign, lineHeight, firstLineIndentMm, widowOrphan } = node.attrs;
   const carried = atEnd ? { textAlign, lineHeight, firstLineIndentMm, widowOrphan } : node.attrs;
   return { type: node.type, attrs: { ...carried, pageBreakBefore: false, frontMatterGapMm: null } };
