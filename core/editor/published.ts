@@ -198,7 +198,7 @@ export interface EditorBridge {
   mountContinuousEditor(stack: Element | null | undefined, html: string, options?: Pick<SheetOptions, 'onChange'>): HTMLElement | null;
   /** The live sheet, or null when none is mounted or its element has left the page. */
   getEditor(): EditorFacade | null;
-  /** Inserts HTML in one step; its first and last paragraph join the text around them. Refuses markup with initials. */
+  /** Inserts HTML in one step, in the look of its place; its first and last paragraph join the text there. Refuses markup with initials. */
   insertHtmlAtSelection(html: string, options?: InsertOptions): boolean;
   /** Gives the paragraph at the caret, or the first one below the heading at the caret, its decorative initial. */
   applyDropCapAtCursor(): boolean;

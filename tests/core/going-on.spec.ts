@@ -99,3 +99,37 @@ test('within a passage that is set differently the Enter key goes on in its look
     expect(await family(`Nach ${words.length}.`)).toBe(await family(words));
   }
 });
+
+test('what is pasted or framed in a novel with a look of its own looks like the text there', async ({ studio, context }) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  const set = (words: string) => `<p style="text-align: justify"><span style="font-family: Georgia; font-size: 11pt">${words}</span></p>`;
+  await openWork(studio, 'fremd', `<h2>Eins</h2>${set('Der Regen kam früher als sonst.')}<h2>Zwei</h2><p></p>`);
+  const paste = async (html: string) => {
+    await studio.evaluate(async text => {
+      const copied = new ClipboardItem({ 'text/html': new Blob([text], { type: 'text/html' }) });
+      await navigator.clipboard.write([copied]);
+    }, html);
+    await studio.keyboard.press('Control+v');
+  };
+  await sheet(studio).click();
+  await studio.keyboard.press('Control+End');
+  await paste('<p style="font: 12pt Arial">Am <b>Deich</b> stand Karl.</p><p style="font: 12pt Arial">Niemand sprach.</p>');
+  await studio.keyboard.type(' Er ging.\n');
+  await openRibbon(studio, 'insert');
+  await studio.click('#insertTextBox');
+  await studio.keyboard.type('Merke!\nHinter dem Kasten.');
+  await sheet(studio).getByText('Der Regen').click();
+  await studio.keyboard.press('End');
+  await studio.keyboard.type(' ');
+  await paste('<span style="font: 12pt Arial">Sagte er.</span>');
+  expect(await printedLooks(studio)).toEqual([['Georgia 14.6667px justify 24px', 'Der Regen ka']]);
+  await expect(sheet(studio).locator('p')).toHaveText([
+    'Der Regen kam früher als sonst. Sagte er.',
+    'Am Deich stand Karl.',
+    'Niemand sprach. Er ging.',
+    'Merke!',
+    'Hinter dem Kasten.',
+    '',
+  ]);
+  await expect(sheet(studio).locator('strong')).toHaveText('Deich');
+});

@@ -1,19 +1,11 @@
 import { isHistoryTransaction } from 'prosemirror-history';
-import type { ResolvedPos } from 'prosemirror-model';
-import { Plugin, type Transaction } from 'prosemirror-state';
+import { Plugin } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { isEmptyLine, type Look } from './chosen-look';
-import { addMissing, beginsText, isAtFirstWords, lookAtCaret, withMissing } from './look';
+import { isEmptyLine } from './chosen-look';
+import { addMissing, beginsText, isAtFirstWords, layOut, lookAtCaret, withMissing } from './look';
 
 // The text goes on as it was: behind a heading, divider, break or picture, after a click elsewhere, and next morning. Within the text the
 // Enter key carries on the look of the line above, whatever it is.
-
-/** Gives the paragraph at the caret what it has not got of its own. */
-function layOut(tr: Transaction, $from: ResolvedPos, look: Look) {
-  for (const name of ['textAlign', 'lineHeight'] as const) {
-    if (look[name] && !$from.parent.attrs[name]) tr.setNodeAttribute($from.before(), name, look[name]);
-  }
-}
 
 /** While an accent waits for its letter, or an input method for its word, nothing around them may be drawn anew. So all is done before. */
 function prepare(view: EditorView): false {

@@ -161,12 +161,12 @@ export function beginsText(doc: Node, $from: ResolvedPos): boolean {
 }
 
 /**
- * Text from elsewhere as it looks at this place between two blocks, or at the selection: words like those around them, paragraphs like the text
- * there, headings like the others. Bold, italics and whatever it has of its own stay. Not for text that was copied from a sheet.
+ * Text from elsewhere as it looks at this place, or at the selection: words like those around them, paragraphs like the text there, headings like
+ * the others. Bold, italics and whatever it has of its own stay. Not for text that was copied from a sheet.
  */
 export function setInLook(state: EditorState, content: Fragment, position?: number): Fragment {
   const place = position ?? state.selection.from;
-  const text = position === undefined ? lookAtSelection(state, content.childCount > 1) : lookAt(state, place);
+  const text = lookAround(state, content.childCount > 1, position);
   const titles = new Map<number, Look>();
   const titleOf = (level: number) => {
     if (!titles.has(level)) titles.set(level, lookAt(state, place, `h${level}`));
@@ -192,6 +192,13 @@ export function setInLook(state: EditorState, content: Fragment, position?: numb
 export const withMissing = (marks: readonly Mark[], others: readonly Mark[]): readonly Mark[] =>
   others.reduce((own, mark) => (mark.type.isInSet(own) ? own : mark.addToSet(own)), marks);
 
+/** Gives the paragraph at the caret what it has not got of its own. */
+export function layOut(tr: Transform, $from: ResolvedPos, look: Look) {
+  for (const name of ['textAlign', 'lineHeight'] as const) {
+    if (look[name] && !$from.parent.attrs[name]) tr.setNodeAttribute($from.before(), name, look[name]);
+  }
+}
+
 /** Gives the text of the block at this place those marks of which it has no other. */
 export function addMissing(tr: Transform, position: number, marks: readonly Mark[]) {
   tr.doc.nodeAt(position)!.forEach((text, offset) => {
@@ -201,15 +208,17 @@ export function addMissing(tr: Transform, position: number, marks: readonly Mark
 }
 
 /** Words look like those around them. `isWhole` says that paragraphs come: they are running text also where a title stands. */
-function lookAtSelection(state: EditorState, isWhole: boolean): Look {
-  const { $from, $to, empty } = state.selection;
+function lookAround(state: EditorState, isWhole: boolean, position?: number): Look {
+  const { selection, storedMarks, doc } = state;
+  const $from = position === undefined ? selection.$from : doc.resolve(position);
+  // A selected passage may begin with a larger word.
+  const $to = position === undefined ? selection.$to : $from;
   const { type, attrs, isTextblock } = $from.parent;
-  const ahead = lookAtCaret(state);
+  const ahead = lookAt(state, $from.pos, kindAt($from));
   if (!isTextblock) return ahead;
   const isEmpty = isAtFirstWords($from);
-  // A selected passage may begin with a larger word.
-  const around = empty ? (state.storedMarks ?? (isEmpty ? ahead.marks : $from.marks())) : $to.marks();
-  const marks = around.filter(isFont);
+  const chosen = position === undefined && selection.empty ? storedMarks : null;
+  const marks = (chosen ?? (isEmpty ? ahead.marks : $to.marks())).filter(isFont);
   if (isWhole && (type.name === 'heading' || sizeIn(marks) > largestText)) return lookAt(state, $from.pos);
   if (isSetApart(attrs.textAlign)) return { ...ahead, marks };
   const given = isEmpty ? ahead : plainLook;
