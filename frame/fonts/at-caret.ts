@@ -1,7 +1,7 @@
 import { liveEditor } from '../../core/editor/published';
 import { byId, el } from '../../lib/ui/dom';
 import { plainSheetAt } from '../plain-sheet/tools';
-import { watchSelection } from '../ribbon/selection-watch';
+import { elementAround, watchSelection } from '../ribbon/selection-watch';
 import { formatAtSelection, hasMixedFamilies } from '../ribbon/sheet-format';
 import { familyKey, firstFamily } from './names';
 
@@ -56,7 +56,7 @@ function read(): Reading | null {
 }
 
 function visibleFont(node: Node): string {
-  return firstFamily(getComputedStyle(node instanceof Element ? node : node.parentElement!).fontFamily);
+  return firstFamily(getComputedStyle(elementAround(node)).fontFamily);
 }
 
 function showReading(list: HTMLSelectElement, reading: Reading, font: string) {

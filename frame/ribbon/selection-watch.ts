@@ -22,9 +22,17 @@ export function watchSelection(listener: Listener) {
     // A key like Ctrl+B changes the format without moving anything.
     byId('pagesStack')?.addEventListener('keyup', () => look.start(0));
     for (const event of ['input', 'focusin']) byId('pagesStack')?.addEventListener(event, () => schedule(false));
+    // Zen mode draws the text larger, and tells when it has ended.
+    window.addEventListener('resize', checkSelection);
   }
   listeners.push(listener);
   checkSelection();
+}
+
+/** The element whose look is that of the text at this place: an initial has a font and a size of its own. */
+export function elementAround(node: Node): Element {
+  const element = node instanceof Element ? node : node.parentElement!;
+  return element.closest('.drop-cap')?.parentElement ?? element;
 }
 
 /** Calls everybody in the next frame, whether anything seems to have changed or not. */

@@ -66,3 +66,20 @@ export function hasMixedFamilies({ doc, selection }: EditorState, base: string, 
   });
   return keys.size > 1;
 }
+
+/** Whether what this list of the Start tab sets differs within the selection. A size is that of the running text. */
+export function isMixed({ doc, selection }: EditorState, list: string): boolean {
+  const found = new Set<unknown>();
+  doc.nodesBetween(selection.from, selection.to, (node, _, parent) => {
+    const isTitle = (node.isText ? parent! : node).type.name === 'heading';
+    if (node.isTextblock && list === 'blockStyle') found.add(blockName(node));
+    else if (node.isTextblock && list === 'lineHeight' && !isTitle) found.add(node.attrs.lineHeight);
+    else if (node.isText && (list === 'fontFamily' || (list === 'fontSize' && !isTitle)) && !hasMark(node, 'dropCap')) {
+      found.add(Object.values(hasMark(node, list)?.attrs ?? {})[0]);
+    }
+    return found.size < 2;
+  });
+  return found.size > 1;
+}
+
+const hasMark = ({ marks }: SheetNode, name: string) => marks.find(({ type }) => type.name === name);

@@ -3,8 +3,8 @@ import { liveEditor, runningTextSize } from '../../core/editor/published';
 import { byId } from '../../lib/ui/dom';
 import { plainSheetAt, stylePlainBlocks } from '../plain-sheet/tools';
 import { installColourPalettes } from './colour-palettes';
-import { checkSelection, watchSelection } from './selection-watch';
-import { formatAtSelection } from './sheet-format';
+import { checkSelection, elementAround, watchSelection } from './selection-watch';
+import { formatAtSelection, isMixed } from './sheet-format';
 import {
   alignments,
   applyBlockFormat,
@@ -53,12 +53,19 @@ export function installStartTools() {
 
 function wireSelect(select: HTMLSelectElement, apply: (value: string) => void) {
   let byKeys = false;
+  // A list shows how the selection begins. To choose just that for all of it has to be a change as well.
+  const leaveOpen = () => {
+    const state = liveEditor()?.state;
+    if (state && isMixed(state, select.id)) select.selectedIndex = -1;
+  };
   select.addEventListener('pointerdown', () => {
     byKeys = false;
     keepSelection();
+    leaveOpen();
   });
   select.addEventListener('keydown', event => {
     byKeys = true;
+    if (event.key === ' ' || event.altKey) leaveOpen();
     if (event.key !== 'Enter') return;
     event.preventDefault();
     liveEditor()?.view.focus();
@@ -101,8 +108,7 @@ function showFormat(buttons: readonly HTMLElement[]) {
 
 /** The element whose look the author sees at the start of the selection. With everything selected the anchor is the sheet itself. */
 function elementAt(anchor: Node, { view }: EditorFacade): Element {
-  const node = anchor === view.dom ? (view.dom.firstElementChild ?? anchor) : anchor;
-  return node instanceof Element ? node : node.parentElement!;
+  return elementAround(anchor === view.dom ? (view.dom.firstElementChild ?? anchor) : anchor);
 }
 
 /** No paragraph of the manuscript has a spacing of its own, so beside the live sheet the select only tells the one of all. */

@@ -126,6 +126,29 @@ test('a size for the whole text flattens neither headings nor title pages, and t
   expect(await sheetHtml(page)).toContain(`<h1>${sized(11, 'Kapitel')}</h1>`);
 });
 
+test('the size that the list shows can be chosen for all of a patchy text, and it is never that of an initial', async ({
+  studio: page,
+}) => {
+  const sized = (size: number, text: string) => `<span style="font-size: ${size}pt">${text}</span>`;
+  await openTab(page, 'start', `<h2>Eins</h2><p>${sized(11, 'Der Nebel kam.')}</p><p>${sized(14, 'Er blieb.')}</p>`);
+  await page.keyboard.press('Control+a');
+  const list = page.locator('#fontSize');
+  await expect(list).toHaveValue('11');
+  for (const open of [() => list.click(), () => list.press('Alt+ArrowDown')]) {
+    await open();
+    await page.keyboard.type('11');
+    await page.keyboard.press('Enter');
+    await expect.poll(() => sheetHtml(page)).not.toContain('14pt');
+    await undo(page);
+    await page.keyboard.press('Control+a');
+  }
+
+  await openTab(page, 'start', '<h2>Eins</h2><p><span class="drop-cap">D</span>er Nebel kam.</p>');
+  await select(page, 'D', 'D');
+  await expect(list).toHaveValue('12');
+  await expect(page.locator('#fontFamily')).toHaveValue('Tintenkate');
+});
+
 test('the keyboard walks through a list and returns to the text', async ({ studio: page }) => {
   await openTab(page, 'start', text);
   await select(page, 'Sie');
