@@ -8,22 +8,31 @@ const inSentence = text.slice(0, -20);
 /** A manuscript line by line: "…" stands for a chapter's text, "/" begins a new page, "#" a heading. Returned are the headings. */
 function chaptersIn(manuscript: string): string[] {
   const blocks = manuscript.split('|').map((part, index): ManuscriptBlock => {
-    const [, sign, line = ''] = /^([/#]?)(.*)$/.exec(part.trim())!;
+    const [, sign, line = ''] = /^(\/|#*)(.*)$/.exec(part.trim())!;
     const all = line.replace('…', text).replace('~', inSentence);
     return {
       id: String(index),
-      type: sign === '#' ? 'h1' : 'paragraph',
+      type: sign === '#' ? 'h1' : sign === '##' ? 'h2' : 'paragraph',
       runs: all ? [{ text: all, marks: { ...plainMarks, bold: true } }] : [],
       ...(sign === '/' && { pageBreakBefore: true }),
     };
   });
-  return nameChapters(blocks).flatMap(({ type, runs }) => (type === 'h1' ? runsText(runs) : []));
+  return nameChapters(blocks).flatMap(({ type, runs }) => (type === 'paragraph' ? [] : runsText(runs)));
 }
 
 test.each([
   ['names', 'Prolog | … | Kapitel 1 | … | ZWEITES KAPITEL | … | 3. Kapitel: Wer ist Dr. Raabe? | … | Kapitel 4 Die Flut | …'],
   ['numbers', '1 | … | 2. | … | 3 | …'],
   ['numbers above short lines', [1, 2, 3].map(number => `${number} | ${'Da kam der Bär. | '.repeat(12)}`).join('')],
+  ['numbers in words', 'Eins | … | Zwei | … | DREI. | …'],
+  ['numbers above a long appendix', `${[1, 2, 3, 4, 5, 6].map(number => `${number} | …`).join('|')} | … | … | … | …`],
+  ['parts', 'Erster Teil | Kapitel 1 | … | Zweiter Teil: Die Flut | Kapitel 2 | … | /Dritter Teil | /Kapitel 3 | …'],
+  ['a forgotten heading', '#Kapitel 1 | … | … | #Kapitel 2 | … | … | Kapitel 3 | … | #Kapitel 4 | … | … | #Kapitel 5 | … | …'],
+  [
+    'typed ones between a preface and thanks',
+    '#Vorwort | x | #Figuren | x | Kapitel 1 | … | Kapitel 2 | … | #Dank | x | #Karte | x | #Quellen | x',
+  ],
+  ['a second book below one that has headings', '#Kapitel 1 | … | #Kapitel 2 | … | Kapitel 1 | … | Kapitel 2 | …'],
   ['Roman numerals', 'I | … | II. | … | III | … | IV | …'],
   ['numbers of which one is missing, and one is there twice', '1 | … | 2 | … | 4 | … | 4 | … | 5 | …'],
   ['numbers in two parts', '#Erster Teil | 1 | … | 2 | … | #Zweiter Teil | 3 | … | 4 | …'],
@@ -35,7 +44,7 @@ test.each([
   ['an outline', 'Kapitel 1 | Anna kommt mit der letzten Fähre auf die Insel. | Kapitel 2 | Sie findet den Brief. | Kapitel 3 | …'],
 ])('a typed manuscript has its chapters: %s', (_, manuscript) => {
   const names = manuscript.split('|').map(part => part.trim().replace(/^[/#]/, ''));
-  expect(chaptersIn(manuscript)).toEqual(names.filter(name => name && !/…|\p{Ll}\.$/u.test(name)));
+  expect(chaptersIn(manuscript)).toEqual(names.filter(name => name && !/…|^x$|\p{Ll}\.$/u.test(name)));
 });
 
 test.each([
@@ -62,6 +71,31 @@ test.each([
   ['names below titles', '#Nebel | Kapitel 1 | … | #Flut | Kapitel 2 | … | #Ebbe | Kapitel 3 | …', ['Nebel', 'Flut', 'Ebbe']],
   ['one at the end', 'Kapitel 1 | … | Kapitel 2 | … | Inhalt | Kapitel 1 | Kapitel 2 | Epilog', ['Kapitel 1', 'Kapitel 2']],
   ['a table', 'Kapitel 1 | … | 1 | Anna | 2 | Karl | 3 | Käthe | … | Kapitel 2 | …', ['Kapitel 1', 'Kapitel 2']],
+  [
+    'an overview in the introduction',
+    '#Einleitung | … | Kapitel 1: Ebbe | ~ | Kapitel 2: Flut | ~ | #Kapitel 1: Ebbe | …… | … | … | #Kapitel 2: Flut | … | … | … | …',
+    ['Einleitung', 'Kapitel 1: Ebbe', 'Kapitel 2: Flut'],
+  ],
+  [
+    'one above chapters without numbers',
+    '#Einleitung | Kapitel 1 | ~ | Kapitel 2 | ~ | #Ebbe | … | … | … | #Flut | … | … | … | #Sturm | … | … | …',
+    ['Einleitung', 'Ebbe', 'Flut', 'Sturm'],
+  ],
+  ['a volume of a series', 'Nebel | Band 1 | Kapitel 1 | … | Kapitel 2 | … | Band 1: Nebel | Band 2: Flut', ['Kapitel 1', 'Kapitel 2']],
+  [
+    'the last line of a chapter',
+    'Kapitel 1 | … | Ende | Kapitel 2 | … | Zweiter Teil | /Kapitel 3 | …',
+    ['Kapitel 1', 'Kapitel 2', 'Kapitel 3'],
+  ],
+  [
+    'parts of a lesson',
+    '#Lektion 1 | Teil 1 | ##Hören | … | Teil 2 | ##Lesen | … | #Lektion 2 | …',
+    ['Lektion 1', 'Hören', 'Lesen', 'Lektion 2'],
+  ],
+  ['sections of the first of many stories', '1 | … | 2 | … | 3 | … | … | … | … | … | …', []],
+  ['a prologue above chapters that nothing tells', `Prolog | ${'… | '.repeat(60)} Epilog | …`, []],
+  ['an epilogue below real headings', `#Nebel | ${'… | '.repeat(60)} #Flut | … | Epilog | …`, ['Nebel', 'Flut', 'Epilog']],
+  ['the prologue of another book', `Kapitel 1 | ${'… | '.repeat(60)} Kapitel 2 | … | Prolog | …`, ['Kapitel 1', 'Kapitel 2', 'Prolog']],
   ['sections', '1 | … | 2 | … | 3 | … | 1 | … | 2 | …', []],
   [
     'sections of one chapter',
@@ -75,4 +109,32 @@ test.each([
   ['page numbers', '~ | 1 | … | ~ | 2 | … | ~ | 3 | … | 4 | … | ~ | 5 | …', []],
 ])('what names or counts no chapter stays text: %s', (_, manuscript, chapters) => {
   expect(chaptersIn(manuscript)).toEqual(chapters);
+});
+
+/** Pages that begin with these bold names. */
+const pages = (names: readonly string[], texts: readonly string[]) =>
+  texts.flatMap((each, index): ManuscriptBlock[] => [
+    {
+      id: `${index}`,
+      type: 'paragraph',
+      pageBreakBefore: true,
+      runs: [{ text: names[index % names.length]!, marks: { ...plainMarks, bold: true } }],
+    },
+    ...each
+      .split('|')
+      .map((line, turn): ManuscriptBlock => ({ id: `${index}.${turn}`, type: 'paragraph', runs: [{ text: line, marks: plainMarks }] })),
+  ]);
+
+test('names atop pages are those of chapters, the short ones too, and none where poems, recipes or exercises begin so', () => {
+  const chapter = text.repeat(5);
+  const named = (blocks: ManuscriptBlock[]) => nameChapters(blocks).filter(({ type }) => type === 'h1').length;
+  expect(named(pages(['Anna', 'Karl'], [chapter, chapter, 'Es regnete.', chapter]))).toBe(4);
+  expect(named(pages(['Ebbe', 'Flut'], Array(4).fill('Der Mond ist aufgegangen|die Sternlein prangen|'.repeat(40))))).toBe(0);
+  expect(named(pages(['Gulasch', 'Suppe'], [chapter, text, chapter, text, text, chapter]))).toBe(0);
+  const [name, ...below] = pages(['Ebbe'], [chapter]);
+  const exercises = pages(['Übung'], Array(4).fill(chapter));
+  expect(
+    named(exercises.flatMap(block => (block.pageBreakBefore ? [{ ...name!, pageBreakBefore: undefined }, ...below, block] : block))),
+  ).toBe(0);
+  expect(named([{ ...name!, type: 'h1' }, ...below, ...exercises, { ...name!, type: 'h1' }])).toBe(2);
 });

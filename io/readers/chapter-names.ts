@@ -10,10 +10,35 @@ const chapterName =
 const numberAndTitle = /^((?:Kapitel|KAPITEL)[^\S\n]+\d+|\d+\.[^\S\n]+(?:Kapitel|KAPITEL))[^\S\n]+[„»"]?\p{Lu}(?:[^\n]{0,99}[^.\n])?$/u;
 
 const nameIn = (text: string) => (chapterName.exec(text) ?? numberAndTitle.exec(text))?.[1]?.toLowerCase();
+const isFrame = (text: string) => /^(?:prolog|epilog)$/.test(nameIn(text) ?? '');
+
+/** A part's name, perhaps with its title: "Zweiter Teil", "Buch 3: Die Flut". */
+const partName =
+  /^(?:(?:\d+\.|[IVXLC]+\.|\p{L}+te[rs])[^\S\n]+(Teil|Buch|Band)|(Teil|Buch|Band)[^\S\n]+(?:\d+|[IVXLC]+|eins|zwei|drei|vier|fünf))(?:[^\S\n]*(?:[:.–—-]|\n)(?:[^\n]{0,99}[^.\n])?)?$/iu;
+
+/** Of which kind a part is: "teil", "buch" or "band". */
+function partIn(text: string): string | undefined {
+  const [, behind, before] = partName.exec(text) ?? [];
+  return (behind ?? before)?.toLowerCase();
+}
 
 const digitsIn = (text: string) => /^([1-9]\d{0,2})\.?$/.exec(text)?.[1];
 const numerals = new Map(Array.from({ length: 99 }, (_, index) => [roman(index + 1), String(index + 1)]));
 const numeralIn = (text: string) => numerals.get(text.replace(/\.$/, ''));
+
+const units = ['', 'ein', 'zwei', 'drei', 'vier', 'fünf', 'sechs', 'sieben', 'acht', 'neun', 'zehn', 'elf', 'zwölf'];
+const tens = ['', 'zehn', 'zwanzig', 'dreißig', 'vierzig', 'fünfzig', 'sechzig', 'siebzig', 'achtzig', 'neunzig'];
+
+function inWords(number: number): string {
+  if (number === 1) return 'eins';
+  if (number < units.length) return units[number]!;
+  const [ten, unit] = [tens[Math.floor(number / 10)]!, units[number % 10]!];
+  if (number < 20) return unit.replace('sechs', 'sech').replace('sieben', 'sieb') + ten;
+  return unit ? `${unit}und${ten}` : ten;
+}
+
+const words = new Map(Array.from({ length: 99 }, (_, index) => [inWords(index + 1), String(index + 1)]));
+const wordIn = (text: string) => words.get(text.toLowerCase().replace(/\.$/, ''));
 
 /** A paragraph that is not empty. */
 interface Line {
@@ -23,7 +48,7 @@ interface Line {
 }
 
 function linesOf(blocks: readonly ManuscriptBlock[]): Line[] {
-  let startsPage = false;
+  let startsPage = true;
   return blocks.flatMap(block => {
     startsPage ||= block.type === 'page-break' || !!block.pageBreakBefore;
     const text = runsText(block.runs).trim();
@@ -82,6 +107,7 @@ function namedChapters(lines: readonly Line[]): Name[] {
   const rows = rowsOfNames(lines, nameIn);
   const names = rows.flat();
   if (names.length > 2 && names.every(({ index }) => index && isChapterHeading(lines[index - 1]!.block))) return [];
+  const isOverview = namesOfOverview(lines, names);
   const places = lines.map(({ text }, index) => [nameIn(text), index] as const);
   const lastOf = new Map(places);
   const firstOf = new Map(places.reverse());
@@ -94,9 +120,22 @@ function namedChapters(lines: readonly Line[]): Name[] {
     const isInPlace = length < shortestChapter ? row === rows.at(-1) && lastHeading < end : isAmongOthers() || isOutline();
     return isInPlace && row.every(({ name, index }) => firstOf.get(name) === index && lastOf.get(name) === index);
   };
-  return rows.flatMap(row =>
-    row.length < 3 || isPlan(row) ? row.filter(({ name, index, length }) => length >= shortestChapter || lastOf.get(name) === index) : [],
-  );
+  const isChapter = ({ name, index, length }: Name) => (length >= shortestChapter || lastOf.get(name) === index) && !isOverview(name);
+  return rows.flatMap(row => (row.length < 3 || isPlan(row) ? row.filter(isChapter) : []));
+}
+
+/**
+ * An introduction may tell in a few sentences each what the chapters hold, which have headings themselves. A name that these leave out is
+ * that of a chapter whose heading was forgotten.
+ */
+function namesOfOverview(lines: readonly Line[], names: readonly Name[]): (name: string) => boolean {
+  const own = names.reduce((sum, { length }) => sum + length, 0);
+  if (own > lengthOf(lines) / 4) return () => false;
+  const headings = lines.flatMap(({ block, text }, index) => (isChapterHeading(block) ? { name: nameIn(text), index } : []));
+  const isNumbered = ({ name = '' }: { name?: string }) => name.includes('kapitel');
+  const end = names.findLast(isNumbered)?.index ?? 0;
+  const haveNames = !headings.some(isNumbered) && headings.filter(({ index }) => index > end).length > 2;
+  return name => headings.some(heading => heading.name === name) || (haveNames && isNumbered({ name }));
 }
 
 /** The numbers that count the chapters from 1, of which one may be missing or there twice; none when they count anything else. */
@@ -110,7 +149,14 @@ function numberedChapters(lines: readonly Line[], numberIn: (text: string) => st
     return true;
   });
   const isCount = chapters.length > 2 && chapters.length > 0.8 * numbers.length && numbers.filter(({ name }) => name === '1').length === 1;
-  return isCount && !arePageNumbers(lines, chapters) && areChapters(lines, chapters) ? chapters : [];
+  return isCount && !areSections(chapters) && !arePageNumbers(lines, chapters) && areChapters(lines, chapters) ? chapters : [];
+}
+
+/** Behind the last section of one of many stories comes all the rest of the book. */
+function areSections(numbers: readonly Name[]): boolean {
+  const lengths = numbers.map(({ length }) => length);
+  const last = lengths.pop()!;
+  return last > 3 * Math.max(...lengths) && last > lengths.reduce((sum, length) => sum + length, 0);
 }
 
 /** Of a printed page. */
@@ -149,10 +195,42 @@ function areChapters(lines: readonly Line[], numbers: readonly Name[]): boolean 
   const ownLines = lines.slice(first, headings[between.length]);
   const own = lengthOf(ownLines);
   const isShort = own < pageLength * Math.min(20, 2 * numbers.length);
-  const isStory = isShort && !headings.length && lines.slice(0, first).some(({ block }) => isChapterHeading(block));
+  const isStory = isShort && !headings.length && lines.slice(0, first).some(({ block, text }) => isChapterHeading(block) && !isFrame(text));
   if (isStory || ownLines.reduce((sum, line) => sum + verseIn(line), 0) > own / 3) return false;
   return own >= lengthOf(lines) / 2 && between.length <= numbers.length / 3 && !between.some(index => nameIn(lines[index]!.text));
 }
+
+/**
+ * The names that only their looks tell, each atop a page with a chapter's text below. Where most pages that begin so are short, they hold
+ * poems, recipes or the days of a diary; where other lines look the same, they are no chapters' either.
+ */
+function titledChapters(lines: readonly Line[]): Name[] {
+  const starts = lines.flatMap(({ startsPage }, index) => (startsPage ? index : []));
+  // Headings on the title page don't count.
+  if (lines.slice(starts[1]).some(({ block, text }) => isChapterHeading(block) && !isFrame(text))) return [];
+  const pages = starts.map((index, turn): Name => ({ name: '', index, length: lengthOf(lines.slice(index + 1, starts[turn + 1])) }));
+  const standOut = lines.map((_, index) => standsOut(lines, index));
+  const titles = standOut.filter((isTitle, index) => isTitle && !standOut[index - 1]);
+  const isLong = ({ length }: Name) => length > pageLength;
+  const titled = pages.filter(({ index }) => standOut[index]);
+  const chapters = titled.filter(isLong);
+  if (chapters.length < 3 || chapters.length < (2 / 3) * titles.length) return [];
+  const others = pages.filter(page => isLong(page) && !standOut[page.index] && !isChapterHeading(lines[page.index]!.block));
+  if (others.length > chapters.length / 5) return [];
+  if (arePageNumbers(lines, chapters) || !areChapters(lines, chapters)) return [];
+  const [first, last] = [chapters[0]!.index, chapters.at(-1)!.index];
+  return titled.filter(({ index, length }) => length >= shortestChapter || (index > first && index < last));
+}
+
+/** Whether a short line is set in bold or in the middle, and the text below it is not. */
+function standsOut(lines: readonly Line[], index: number): boolean {
+  const { block, text } = lines[index]!;
+  if (text.length > 60 || block.type !== 'paragraph' || block.within || !/\p{L}/u.test(text) || /[.,;:]$/.test(text)) return false;
+  const body = lines.slice(index + 1, index + 9).find(line => line.text.length > 80)?.block;
+  return !!body && ((block.align === 'center' && body.align !== 'center') || (isBold(block) && !isBold(body)));
+}
+
+const isBold = ({ runs = [] }: ManuscriptBlock) => runs.every(({ text, marks }) => marks.bold || !text.trim());
 
 /** Headings are bold anyway. */
 function asHeading(block: ManuscriptBlock): ManuscriptBlock {
@@ -163,17 +241,49 @@ function asHeading(block: ManuscriptBlock): ManuscriptBlock {
   return { ...block, type: 'h1', runs: runs.filter(({ text }) => text) };
 }
 
-function withHeadings(blocks: ManuscriptBlock[], chaptersIn: (lines: readonly Line[]) => Name[]): ManuscriptBlock[] {
+function withHeadings(blocks: ManuscriptBlock[], chaptersIn: (lines: readonly Line[]) => { index: number }[]): ManuscriptBlock[] {
   const lines = linesOf(blocks);
   const chapters = new Set(chaptersIn(lines).map(({ index }) => lines[index]!.block));
   return chapters.size ? blocks.map(block => (chapters.has(block) ? asHeading(block) : block)) : blocks;
 }
 
 /**
- * Makes headings of the lines that name or count the chapters of a typed manuscript. A line that is none would begin a new page in the
- * printed book: in doubt it stays text.
+ * The names of parts right above a typed chapter, perhaps with a title between them: else they would stand below the end of the chapter
+ * before. What stands only above the first one, as "Band 1" does, is the whole book's.
+ */
+function partsAbove(lines: readonly Line[], isTyped: (line?: Line) => boolean) {
+  const isText = (line?: Line) => line?.block.type === 'paragraph' && !line.block.within;
+  const parts = lines.flatMap((line, index) => {
+    const kind = isText(line) ? partIn(line.text) : undefined;
+    if (!kind) return [];
+    const [below, next] = [lines[index + 1], lines[index + 2]];
+    const isTitled = isText(below) && below!.text.length <= 60 && !endsSentence(below!.text);
+    const chapter = isTitled ? next : below;
+    return isTyped(chapter) && (line.startsPage || !chapter!.startsPage) ? { index, kind } : [];
+  });
+  const first = lines.findIndex(isTyped);
+  return parts.filter(({ kind }) => parts.some(other => other.kind === kind && other.index > first));
+}
+
+/** In letters. Below a longer one there are other chapters, which nothing tells. */
+const longestPrologue = 10_000;
+
+/** Whether a typed prologue or epilogue would be the only chapter. */
+function hasOnlyFrame(lines: readonly Line[], isTyped: (line?: Line) => boolean): boolean {
+  const below = lines.slice(1 + lines.findIndex(line => isTyped(line) && nameIn(line.text) === 'prolog'));
+  const isOther = ({ block, text }: Line) => isChapterHeading(block) && !isFrame(text);
+  return lengthOf(below) > longestPrologue && !below.some(isOther) && !lines.some(line => isTyped(line) && isOther(line));
+}
+
+/**
+ * Makes headings of the lines that name or count the chapters of a typed manuscript: of all or of none. A line that is none would begin a
+ * new page in the printed book: in doubt it stays text.
  */
 export function nameChapters(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
+  const asTyped = new Set(blocks);
+  const isTyped = (line?: Line) => !!line && isChapterHeading(line.block) && !asTyped.has(line.block);
   const named = withHeadings(blocks, namedChapters);
-  return withHeadings(named, lines => [digitsIn, numeralIn].flatMap(numberIn => numberedChapters(lines, numberIn)));
+  const counted = withHeadings(named, lines => [digitsIn, numeralIn, wordIn].flatMap(numberIn => numberedChapters(lines, numberIn)));
+  const titled = withHeadings(counted, titledChapters);
+  return hasOnlyFrame(linesOf(titled), isTyped) ? blocks : withHeadings(titled, lines => partsAbove(lines, isTyped));
 }
