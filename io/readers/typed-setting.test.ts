@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type ManuscriptBlock, plainMarks, runsText } from '../../core/model/published';
-import { dropTypedIndents, keepSceneSigns } from './typed-setting';
+import { dropEmptyHeadings, dropTypedIndents, keepSceneSigns } from './typed-setting';
 
 const block = (text: string, its: Partial<ManuscriptBlock> = {}): ManuscriptBlock => ({
   id: text,
@@ -27,6 +27,24 @@ test.each([
   ['a line break', '\t', [`\t${long}\n${long}`], [`${long}\n${long}`]],
   ['an address', '\t', ['\tHerrn\n\tAnton Raabe\n\t25813 Husum'], ['Herrn', 'Anton Raabe', '25813 Husum']],
   ['a day of a diary', '\t', [`\t3. Mai. ${long}`], [`3. Mai. ${long}`]],
+  [
+    'days',
+    '\t',
+    ['Montag', `\t${long}`, 'Dienstag', `\t${long}`, 'Montag', `\t${long}`],
+    ['Montag', long, 'Dienstag', long, 'Montag', long],
+  ],
+  [
+    'letters',
+    '\t',
+    ['Lieber Karl,', `\t${long}`, 'Liebe Anna!', `\t${long}`, 'Lieber Karl,', `\t${long}`, 'Liebe Anna!', `\t${long}`],
+    ['Lieber Karl,', long, 'Liebe Anna!', long, 'Lieber Karl,', long, 'Liebe Anna!', long],
+  ],
+  [
+    'short scenes',
+    '\t',
+    ['***', '\tSie ging.', '\tEr nicht.', `\t${long}`, '***', '\tNacht.'],
+    ['***', 'Sie ging.', 'Er nicht.', long, '***', 'Nacht.'],
+  ],
   ['days in capitals', '\t', ['MONTAG', `\t${long}`, 'DIENSTAG', `\t${long}`, `\t${long}`], ['MONTAG', long, 'DIENSTAG', long, long]],
 ])('first lines that are set in by hand are not set in twice: %s', (_, indent, typed, book) => {
   expect(read(indent, ...typed)).toEqual(book);
@@ -46,6 +64,21 @@ test.each([
     'a book of poems',
     Array(5)
       .fill([`\t${long.slice(0, -1)}`, '\tund schwieg.', ''])
+      .flat(),
+  ],
+  [
+    'stanzas below a preface',
+    [
+      `\t${long}`,
+      ...Array(9)
+        .fill(['', '\tDer Steg ist still.', '\tKein Vogel ruft.', '\tEs schneit.', '', ...verse.map(line => `\t${line}`)])
+        .flat(),
+    ],
+  ],
+  [
+    'a play with ordinary names',
+    Array(5)
+      .fill(['Anna', `\t${long}`, 'Karl', `\t${long}`])
       .flat(),
   ],
   [
@@ -72,4 +105,20 @@ test('a sign between scenes never stands alone at the foot of a page, nor do the
   // These have filled up the page.
   expect(kept('***', ...Array<string>(30).fill(''), 'Ende')).not.toContain(true);
   expect(keepSceneSigns([block('***')])[0]!.type).toBe('paragraph');
+});
+
+test('an empty line in the style of a title is a chapter only when it has a text of its own', () => {
+  const read = (book: string) =>
+    dropEmptyHeadings(
+      book
+        .split(' ')
+        .map(part =>
+          part === '/' ? block('', { type: 'page-break' }) : block(part.replace('#', ''), part[0] === '#' ? { type: 'h1' } : {}),
+        ),
+    )
+      .map(({ type, runs }) => (type === 'page-break' ? '/' : type === 'h1' ? `#${runsText(runs)}` : runsText(runs) || '_'))
+      .join(' ');
+  expect(read('# # #Ebbe # Text # #Flut Text # / #Sturm Text #')).toBe('_ _ #Ebbe _ Text _ #Flut Text _ / #Sturm Text _');
+  const untitled = '# Text # Text #Ebbe Text / # Text';
+  expect(read(untitled)).toBe(untitled);
 });

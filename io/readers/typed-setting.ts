@@ -1,4 +1,4 @@
-import { type ManuscriptBlock, plainMarks, runsText, type TextRun, uid } from '../../core/model/published';
+import { isChapterHeading, type ManuscriptBlock, plainMarks, runsText, type TextRun, uid } from '../../core/model/published';
 import { endsSentence } from './line-ends';
 
 // What authors type where the book sets its text by itself.
@@ -32,6 +32,18 @@ function usual(numbers: readonly number[]): number {
   return some.length > numbers.length / 20 ? some[some.length >> 1]! : 0;
 }
 
+/**
+ * Whether the paragraphs that are set in answer each other: above them stand names without an indent, of which each soon comes again behind
+ * another one's. "Lieber Karl," begins a letter.
+ */
+function isPlay(lines: readonly Line[]): boolean {
+  const written = lines.filter(({ text }) => text.trim());
+  const isName = (line: Line, below?: Line) => !isSetIn(line) && !isLong(line) && /\p{L}/u.test(line.text) && !!below && isSetIn(below);
+  const names = written.filter((line, index) => isName(line, written[index + 1]) && !/[,!]$/.test(line.text)).map(({ text }) => text);
+  const answers = names.filter((name, turn) => name !== names[turn - 1] && names.slice(Math.max(0, turn - 5), turn).includes(name));
+  return answers.length > written.filter(isSetIn).length / 3;
+}
+
 /** How the first lines of most paragraphs are set in; null where they aren't, in verse and in screenplays. */
 function usualIndent(lines: readonly Line[]): Omit<Line, 'text'> | null {
   const running = lines.filter(isLong);
@@ -42,29 +54,37 @@ function usualIndent(lines: readonly Line[]): Omit<Line, 'text'> | null {
   // A screenplay sets in its names deeper than its speeches, or has them in capitals above these.
   const all = lines.filter(isSetIn);
   const deeper = all.filter(line => (tabs && line.tabs > tabs) || (blanks && line.blanks > 2 * blanks));
-  return deeper.length > all.length / 5 || lines.filter(isInCapitals).length > all.length / 3 ? null : { tabs, blanks };
+  const isScreenplay = deeper.length > all.length / 5 || lines.filter(isInCapitals).length > all.length / 3;
+  return isScreenplay || isPlay(lines) ? null : { tabs, blanks };
 }
 
 /** Of an address, which begins where the letter below it does. */
 const isPlace = ({ text }: Line) => /^\s*\d{4,5} \p{L}|(?:str\.|straße|gasse|weg|platz|allee) \d/iu.test(text);
 
-/** The lines of verse and lists: short ones in a row, most of which end no sentence, and items that follow each other. */
-function linesOfTheirOwn(lines: readonly Line[]): Set<Line> {
-  const own = new Set<Line>();
-  let row: Line[] = [];
-  const endRow = () => {
-    const isVerse = row.length > 2 && !row.some(isPlace) && row.filter(({ text }) => endsSentence(text)).length < row.length / 2;
-    const items = row.filter(isItem);
-    for (const line of isVerse ? row : items.length > 1 ? items : []) own.add(line);
-    row = [];
-  };
+/** Short lines and items that follow each other, between longer lines and empty ones. */
+function rowsOfShortLines(lines: readonly Line[]): Line[][] {
+  const rows: Line[][] = [[]];
   for (const line of lines) {
-    if (line.text.trim() && (!isLong(line) || isItem(line))) row.push(line);
-    else endRow();
+    if (line.text.trim() && (!isLong(line) || isItem(line))) rows.at(-1)!.push(line);
+    else rows.push([]);
   }
-  endRow();
-  return own;
+  return rows;
 }
+
+/** Most lines of a verse end no sentence. */
+const isVerse = (row: readonly Line[]) =>
+  row.length > 2 && !row.some(isPlace) && row.filter(({ text }) => endsSentence(text)).length < row.length / 2;
+
+function itemsIn(row: readonly Line[]): Line[] {
+  const items = row.filter(isItem);
+  return items.length > 1 ? items : [];
+}
+
+const lengthOf = (lines: readonly Line[]) => lines.reduce((length, { text }) => length + text.length, 0);
+
+/** Whether stanzas with an indent outweigh the prose, as in a volume of poems with a preface. About half of them are known as verse. */
+const arePoems = (lines: readonly Line[], verses: readonly Line[][]) =>
+  2 * lengthOf(verses.filter(row => row.some(isSetIn)).flat()) > lengthOf(lines.filter(isLong));
 
 /** The runs of each line. */
 function runsByLine(runs: readonly TextRun[] = []): TextRun[][] {
@@ -87,7 +107,10 @@ export function dropTypedIndents(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
   const lines = linesIn.flat();
   const indent = usualIndent(lines);
   if (!indent) return blocks;
-  const own = linesOfTheirOwn(lines);
+  const rows = rowsOfShortLines(lines);
+  const verses = rows.filter(isVerse);
+  if (arePoems(lines, verses)) return blocks;
+  const own = new Set([...verses, ...rows.map(itemsIn)].flat());
   const { tabs, blanks } = indent;
   // A blank more or less is the same indent.
   const typed = [tabs && `(?: *\\t){1,${tabs}}(?: {1,2}(?! ))?`, blanks && ` {1,${blanks + 2}}(?!\\s)| {${blanks}}`].filter(Boolean);
@@ -106,6 +129,36 @@ export function dropTypedIndents(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
     const { pageBreakBefore, ...further } = block;
     return paragraphs.map((runs, turn) => ({ ...(turn ? { ...further, id: uid() } : block), runs: runs.filter(({ text }) => text) }));
   });
+}
+
+/**
+ * Makes paragraphs of the empty lines above and below a title that have the title's style, and of those at the foot of a page. A chapter
+ * without a title has text above and below it, or begins a page.
+ */
+export function dropEmptyHeadings(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
+  const isBreak = ({ type, pageBreakBefore }: ManuscriptBlock) => /^(page-break|blank-page)$/.test(type) || !!pageBreakBefore;
+  const isEmpty = ({ type, runs }: ManuscriptBlock) => /^(paragraph|h\d)$/.test(type) && !runsText(runs).trim();
+  const emptyLines = new Set<ManuscriptBlock>();
+  let isBelowTitle = false;
+  let row: ManuscriptBlock[] = [];
+  const endRow = (isEmptyLine: boolean) => {
+    if (isEmptyLine) for (const each of row) emptyLines.add(each);
+    row = [];
+  };
+  for (const block of blocks) {
+    if (isBreak(block)) {
+      endRow(true);
+      isBelowTitle = false;
+    }
+    if (isEmpty(block)) {
+      if (isChapterHeading(block)) row.push(block);
+    } else {
+      endRow(isBelowTitle || isChapterHeading(block));
+      isBelowTitle = isChapterHeading(block);
+    }
+  }
+  endRow(true);
+  return emptyLines.size ? blocks.map(block => (emptyLines.has(block) ? { ...block, type: 'paragraph' } : block)) : blocks;
 }
 
 /** A sign between two scenes, "***" or "–", stays on the page of the text that follows it, and so do the few empty lines below it. */
