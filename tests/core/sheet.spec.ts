@@ -604,3 +604,16 @@ test('without a live sheet the text in its place still answers, and a sheet that
     failed: [null, false, 'Der Schreibeditor konnte nicht gestartet werden'],
   });
 });
+
+test('an emoji with a skin tone is one sign, not a hand beside a box', async ({ studio }) => {
+  await write(studio, '<p>👍</p><p>👍🏽|</p>');
+  const widths = await studio.locator('.page-editor p').evaluateAll(async lines => {
+    await document.fonts.ready;
+    return lines.map(line => {
+      const range = new Range();
+      range.selectNodeContents(line);
+      return range.getBoundingClientRect().width;
+    });
+  });
+  expect(widths[1]).toBeLessThan(1.6 * widths[0]!);
+});
