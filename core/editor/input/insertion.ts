@@ -8,6 +8,7 @@ import { layOut, lookAtCaret, setInLook } from '../formatting/look';
 import type { InsertOptions } from '../published';
 import { beginParagraph } from '../sheet/first-words';
 import { liveSheet } from '../sheet/live-sheet';
+import { foreignText } from './foreign-text';
 
 /** Inserts HTML in one step, in the look of its place where it has none of its own. Declines blank markup and markup with decorative initials, which only the sheet itself sets. */
 export function insertHtmlAtSelection(html: string, options: InsertOptions = {}): boolean {
@@ -62,26 +63,56 @@ function writeBehind(tr: Transaction, { content }: Slice): Transaction {
   return tr.setSelection(TextSelection.create(tr.doc, behind + 1));
 }
 
-/**
- * Text of other programs is set like the text at its place; what was copied from a writing sheet keeps its look. Where that doesn't end with a
- * picture or break, the framework pastes it.
- */
+/** Whether nothing of the text block at the selection will stay. */
+const isReplaced = ({ $from, $to }: Selection) =>
+  $from.parent.isTextblock && !$from.parentOffset && $to.parentOffset === $to.parent.content.size;
+
+/** The first pasted line takes its alignment along into an empty line. A few words of a centred line don't centre another. */
+function alignLikeFirst(tr: Transaction, { content }: Slice) {
+  const { $from } = tr.selection;
+  const first = content.firstChild!;
+  const isWhole = content.childCount > 1 || !/[\p{L}\p{N}]/u.test(first.textContent);
+  const align = first.type.name === 'paragraph' && isWhole ? first.attrs.textAlign : null;
+  if (align && $from.depth === 1 && $from.parent.type.name === 'paragraph' && isReplaced(tr.selection)) {
+    tr.setNodeAttribute($from.before(), 'textAlign', align);
+  }
+}
+
+/** Takes away a heading whose words were replaced by whole blocks. The framework keeps it for text, and it would be a chapter without a name. */
+function dropEmptiedHeading(tr: Transaction, { $from, empty }: Selection) {
+  if (empty || $from.depth !== 1 || $from.parentOffset || $from.parent.type.name !== 'heading') return;
+  const left = tr.doc.nodeAt($from.before());
+  if (left?.type.name === 'heading' && !left.content.size && tr.doc.childCount > 1) tr.delete($from.before(), $from.before() + 2);
+}
+
+/** A whole copied book leaves the caret in the line behind it, which may be the next chapter's title. */
+function goToEnd(tr: Transaction, { content, openEnd }: Slice) {
+  const { $head } = tr.selection;
+  const isBehind = !openEnd && content.lastChild!.isTextblock && $head.depth === 1 && !$head.parentOffset && $head.index(0) > 0;
+  if (isBehind) tr.setSelection(Selection.near(tr.doc.resolve($head.before()), -1));
+}
+
+/** Pastes text of other programs as text of the book that looks like its place, and what was copied from a writing sheet as it is. */
 export function pasteBlocks(view: EditorView, { clipboardData }: ClipboardEvent, pasted: Slice): boolean {
   beginParagraph(view.state, view.dispatch);
-  const last = pasted.content.lastChild;
-  const endsWithBlock = !!last?.isBlock && last.isLeaf;
+  const { selection, tr } = view.state;
+  // A picture may come as a file.
+  if (!pasted.size || selection.$from.parent.type.spec.code) return false;
   const isFromSheet = !!clipboardData?.getData('text/html').includes('data-pm-slice');
-  if (!pasted.size || (isFromSheet && !endsWithBlock)) return false;
-  const { tr } = view.state;
-  const slice = isFromSheet ? pasted : setLikePlace(view.state, tr, pasted);
+  const text = isFromSheet ? pasted : foreignText(pasted, clipboardData?.getData('text/plain') ?? '', selection);
+  alignLikeFirst(tr, text);
+  const slice = isFromSheet ? text : setLikePlace(view.state, tr, text);
   tr.replaceSelection(slice);
-  if (endsWithBlock) writeBehind(tr, slice);
+  const last = slice.content.lastChild!;
+  if (last.isBlock && last.isLeaf) writeBehind(tr, slice);
+  else goToEnd(tr, slice);
+  dropEmptiedHeading(tr, selection);
   view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'));
   return true;
 }
 
 function setLikePlace(state: EditorState, tr: Transaction, { content, openStart, openEnd }: Slice): Slice {
-  const { $from } = state.selection;
+  const { $from } = tr.selection;
   // The first line joins this one.
   if (isEmptyLine($from.parent)) layOut(tr, $from, lookAtCaret(state));
   return new Slice(setInLook(state, content), openStart, openEnd);

@@ -1,6 +1,7 @@
-import { cleanHtml } from '../../../lib/clean-html';
+import { cleanHtml, parseInert } from '../../../lib/clean-html';
 import { listsFromWord } from '../../../lib/lists-from-word';
 import { deepestNesting, isNestedTooDeep } from '../../../lib/too-deep';
+import { linesOf } from './foreign-text';
 
 /** Formatting that means something in a book. Fonts, sizes and colours of other programs stay behind. */
 const kept = ['font-weight', 'font-style', 'text-decoration', 'vertical-align'];
@@ -11,7 +12,7 @@ const kept = ['font-weight', 'font-style', 'text-decoration', 'vertical-align'];
  */
 export function cleanPasted(html: string): string {
   if (isNestedTooDeep(html)) return textOnly(html);
-  const container = cleanHtml(html);
+  const container = cleanHtml(/<(?:img|pre)\b|white-space: pre/i.test(html) ? withPlainSigns(html) : html);
   const slices = container.querySelectorAll('[data-pm-slice]');
   for (const slice of slices) slice.setAttribute('data-pm-slice', checkedSlice(slice.getAttribute('data-pm-slice')!));
   if (slices.length) keepLastBreaks(container);
@@ -41,6 +42,58 @@ function keepLastBreaks(container: HTMLElement) {
   for (const lineBreak of container.querySelectorAll('br')) if (!lineBreak.nextSibling) lineBreak.after(new Comment());
 }
 
+/** What only the whole markup tells: pictures that stand for emojis, and where a line ends in plain text. */
+function withPlainSigns(html: string): string {
+  const page = parseInert(html);
+  if (page.querySelector('[data-pm-slice]')) return html;
+  for (const image of page.querySelectorAll('img')) if (isEmoji(image)) image.replaceWith(image.alt);
+  for (const block of page.querySelectorAll('pre')) if (isPlainText(block, page)) block.replaceWith(...paragraphsIn(block));
+  for (const text of page.querySelectorAll<HTMLElement>('[style*="white-space: pre"]')) if (!text.closest('pre')) breakLines(text);
+  return page.innerHTML;
+}
+
+const emoji = /^(?=.*(?:\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20e3))[^\p{L}\s]+$/u;
+
+/** Chats, mail services and many web pages draw each emoji as a picture, and name it in its description. A photo may be described by one. */
+function isEmoji(image: HTMLImageElement): boolean {
+  if (!emoji.test(image.alt)) return false;
+  const size = Number.parseFloat(
+    image.style.width || image.getAttribute('width') || image.style.height || image.getAttribute('height') || '',
+  );
+  if (size) return size < 100;
+  const isInText = [image.previousSibling, image.nextSibling].some(beside => beside?.nodeName === '#text' && /\S/.test(beside.nodeValue!));
+  return isInText || image.className.includes('emoji') || !image.src.startsWith('data:');
+}
+
+/** So come a mail without formatting and, alone, a text file in a browser tab. Other preformatted text is program code. */
+function isPlainText(block: HTMLPreElement, page: HTMLElement): boolean {
+  if (block.className === 'moz-quote-pre') return true;
+  const isAlone = block.textContent.trim() === page.textContent.trim();
+  return isAlone && block.style.whiteSpace === 'pre-wrap' && !block.querySelector('code, span');
+}
+
+/** In chats and posts a line ends as in plain text. */
+function breakLines(text: Node) {
+  for (const node of [...text.childNodes]) {
+    if (node.nodeType !== 3) breakLines(node);
+    else if (/\S/.test(node.nodeValue!) && node.nodeValue!.includes('\n')) {
+      const lines = node
+        .nodeValue!.split('\n')
+        .flatMap((line, index) => (index ? [node.ownerDocument!.createElement('br'), line] : [line]));
+      node.replaceWith(...lines);
+    }
+  }
+}
+
+function paragraphsIn(block: HTMLPreElement): HTMLParagraphElement[] {
+  for (const lineBreak of block.querySelectorAll('br')) lineBreak.replaceWith('\n');
+  return linesOf(block.textContent).map(line => {
+    const paragraph = block.ownerDocument.createElement('p');
+    paragraph.textContent = line || '\u00a0';
+    return paragraph;
+  });
+}
+
 function simplify(container: HTMLElement) {
   listsFromWord(container);
   for (const row of container.querySelectorAll('tr')) rowToParagraph(row);
@@ -55,8 +108,36 @@ function simplify(container: HTMLElement) {
     if (style.length) element.setAttribute('style', style.join('; '));
   }
   for (const element of container.querySelectorAll('font, mark')) element.replaceWith(...element.childNodes);
-  // Writing programs mark an empty line by a blank that cannot break.
-  for (const paragraph of container.querySelectorAll('p')) if (paragraph.textContent === '\u00a0') paragraph.replaceChildren();
+  readEmptyLines(container);
+}
+
+const block = /^(P|DIV|H[1-6]|UL|OL|BLOCKQUOTE|PRE|HR)$/;
+
+/** Programs write an empty line as a block with a blank that cannot break or with line breaks, or as a line break between two blocks. */
+function isEmptyLine(element: Element): boolean {
+  if (element.nodeName !== 'BR') {
+    const holdsLine = element.textContent!.includes('\u00a0') || element.querySelector('br');
+    return !/\S/.test(element.textContent!) && !!holdsLine && !element.querySelector('img, hr, p, div, li');
+  }
+  const isBlockBeside = (side: 'previousSibling' | 'nextSibling') => {
+    let beside = element[side];
+    while (beside?.nodeName === '#text' && !/\S/.test(beside.nodeValue!)) beside = beside[side];
+    return block.test(beside?.nodeName ?? '');
+  };
+  return isBlockBeside('previousSibling') && isBlockBeside('nextSibling');
+}
+
+/** Each empty line is an empty paragraph, but for those of a mail or note that stand below every paragraph and only part them. */
+function readEmptyLines(container: HTMLElement) {
+  const empty = [...container.querySelectorAll('p, div, h1, h2, h3, h4, h5, h6, br')].filter(isEmptyLine);
+  const isOfLines = (element: Element) =>
+    element.nodeName === 'DIV' || (element.nodeName === 'BR' && element.nextElementSibling!.nodeName === 'DIV');
+  const inMail = new Set(empty.filter(isOfLines));
+  const written = [...container.querySelectorAll('div')].filter(line => /\S/.test(line.textContent!) && !line.querySelector('div'));
+  const separate = inMail.size > 2 && 2 * inMail.size >= written.length;
+  const surplus = separate ? [...inMail].filter(line => !inMail.has(line.previousElementSibling!)) : [];
+  for (const line of surplus) line.remove();
+  for (const line of empty) line.replaceWith(container.ownerDocument.createElement('p'));
 }
 
 /** The sheet has no tables: each row becomes a line, unless its cells hold paragraphs of their own. */

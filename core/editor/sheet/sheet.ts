@@ -25,6 +25,7 @@ import { joinListsPlugin } from '../formatting/lists';
 import { initialsInTextSizePlugin } from '../initials/initial-size';
 import { automaticInitialsPlugin } from '../initials/initials';
 import { firstOfMonthPlugin } from '../input/first-of-month';
+import { pastedLines } from '../input/foreign-text';
 import { sheetInputRules } from '../input/input-rules';
 import { pasteBlocks } from '../input/insertion';
 import { baseKeys, sheetKeys } from '../input/keys';
@@ -89,6 +90,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
       scrollThreshold: caretRoom,
       scrollMargin: caretRoom,
       transformPastedHTML: cleanPasted,
+      clipboardTextParser: pastedLines,
       handlePaste: pasteBlocks,
       handleDOMEvents: {
         // The framework would claim this key and do nothing with it; here it closes menus, views and the ribbon.

@@ -1,0 +1,110 @@
+import { Fragment, type ResolvedPos, type Node as SheetNode, Slice } from 'prosemirror-model';
+import type { Selection } from 'prosemirror-state';
+import { quotesAt, textBefore, withQuotes } from './quotes';
+
+// Text of other programs, once its markup is clean. Each kind has its own way to tell where a paragraph, a stanza or a scene ends.
+
+/**
+ * The lines without the empty ones that stand below each paragraph, as in mails and notes; a second one there parts scenes. Where most lines
+ * stand close, each empty one parts stanzas or scenes and stays.
+ */
+function withoutSeparators<Line>(lines: readonly Line[], isEmpty: (line: Line) => boolean): Line[] {
+  const first = lines.findIndex(line => !isEmpty(line));
+  const text = lines.slice(Math.max(0, first), lines.findLastIndex(line => !isEmpty(line)) + 1);
+  const begun = text.filter((line, index) => index > 0 && !isEmpty(line));
+  const close = text.filter((line, index) => index > 0 && !isEmpty(line) && !isEmpty(text[index - 1]!));
+  if (2 * close.length >= begun.length) return text;
+  return text.filter((line, index) => !isEmpty(line) || isEmpty(text[index - 1]!));
+}
+
+/** The lines of plain text. */
+export const linesOf = (text: string) => withoutSeparators(text.replace(/^[^\S\r\n]+$/gm, '').split(/\r\n?|\n/), line => !line);
+
+/** Plain text as paragraphs, one for each of its lines. A line that has ended doesn't join the words at the place. */
+export function pastedLines(text: string, $place: ResolvedPos): Slice {
+  const { doc, parent, parentOffset } = $place;
+  const { schema } = doc.type;
+  const lines = /\S/.test(text) ? linesOf(text) : text.split(/\r\n?|\n/);
+  if (parentOffset && /^\s*[\r\n]\s*\S/.test(text)) lines.unshift('');
+  if (parentOffset < parent.content.size && /\S\s*[\r\n]\s*$/.test(text)) lines.push('');
+  const paragraphs = lines.map(line => schema.nodes.paragraph!.create(null, line ? schema.text(line, $place.marks()) : null));
+  return new Slice(Fragment.from(paragraphs), 1, 1);
+}
+
+/** In letters. No verse is as long. */
+const longestVerse = 80;
+
+/** A story may come as one paragraph with a line break for each of its own, and is told by its long lines. Verses stay together. */
+function paragraphsOf(block: SheetNode): readonly SheetNode[] {
+  if (block.type.name !== 'paragraph') return [block];
+  const lines: SheetNode[][] = [[]];
+  for (const child of block.children) {
+    if (child.type.name === 'hard_break') lines.push([]);
+    else lines.at(-1)!.push(child);
+  }
+  const length = (line: readonly SheetNode[]) => line.reduce((sum, { nodeSize }) => sum + nodeSize, 0);
+  const inLongLines = lines.map(length).filter(letters => letters > longestVerse);
+  if (lines.length < 2 || 2 * inLongLines.reduce((sum, letters) => sum + letters, 0) < block.content.size) return [block];
+  const isEmpty = (line: readonly SheetNode[]) => line.every(({ text }) => !text?.trim());
+  return withoutSeparators(lines, isEmpty).map(line => block.copy(Fragment.from(line)));
+}
+
+const isStanza = (block: SheetNode | undefined) =>
+  block?.type.name === 'paragraph' && block.children.some(({ type }) => type.name === 'hard_break');
+
+/** Web pages and word processors set a distance between the stanzas of a poem, which the book's paragraphs don't have. */
+const stanzaApart = (block: SheetNode, index: number, blocks: readonly SheetNode[]) =>
+  isStanza(block) && isStanza(blocks[index - 1]) ? [block.type.create(), block] : [block];
+
+/** Straight quotation marks become those of the book, but for program code. */
+function inQuotes(content: Fragment, $place: ResolvedPos): Fragment {
+  const quotes = /["']/.test(content.textBetween(0, content.size)) ? quotesAt($place) : null;
+  if (!quotes) return content;
+  const read = (node: SheetNode, before: string): SheetNode => {
+    if (node.type.spec.code || node.isLeaf) return node;
+    if (!node.isTextblock) return node.copy(Fragment.from(node.children.map(child => read(child, ''))));
+    const written = withQuotes(node.textBetween(0, node.content.size, '\n', '\n'), quotes, before);
+    let at = 0;
+    const texts = node.children.map(child => {
+      const text = written.slice(at, (at += child.nodeSize));
+      const isCode = child.marks.some(({ type }) => type.spec.code);
+      return child.isText && !isCode ? child.type.schema.text(text, child.marks) : child;
+    });
+    return node.copy(Fragment.from(texts));
+  };
+  return Fragment.from(content.content.map((node, index) => read(node, index ? '' : textBefore($place))));
+}
+
+/** The blanks at the edges of copied words, of which only the plain text tells: they part words, and stand before no full stop. */
+function withEdges(block: SheetNode, plain: string, { $from, $to }: Selection): SheetNode {
+  const { schema } = block.type;
+  const text = block.textContent;
+  if (!text.trim()) return block;
+  const after = $to.parent.textBetween($to.parentOffset, $to.parent.content.size, '\n', '\n');
+  const needsNone = /^[\s.,;:!?…“«‘)]/.test(after);
+  const blank = (isThere: boolean) => (isThere ? [schema.text(' ')] : []);
+  const end = /[^ ] $/.test(text) && needsNone ? block.content.size - 1 : block.content.size;
+  return block.copy(
+    Fragment.from([
+      ...blank(/^[ \u00a0]/.test(plain) && !/^\s/.test(text) && /\S$/.test(textBefore($from))),
+      ...block.content.cut(0, end).content,
+      ...blank(/[ \u00a0]$/.test(plain) && !/\s$/.test(text) && !!after && !needsNone),
+    ]),
+  );
+}
+
+/** What other programs have copied, as text of this book. `plain` is the same as plain text. */
+export function foreignText({ content, openStart, openEnd }: Slice, plain: string, selection: Selection): Slice {
+  const { firstChild } = content;
+  if (!firstChild) return Slice.empty;
+  if (firstChild.isInline) {
+    const line = firstChild.type.schema.nodes.paragraph!.create(null, content);
+    return foreignText(new Slice(Fragment.from(line), 1, 1), plain, selection);
+  }
+  const blocks =
+    content.childCount === 1 && firstChild.isTextblock && !firstChild.type.spec.code
+      ? [withEdges(firstChild, plain, selection)]
+      : content.content;
+  const read = blocks.flatMap(paragraphsOf).flatMap(stanzaApart);
+  return new Slice(inQuotes(Fragment.from(read), selection.$from), openStart, openEnd);
+}

@@ -1,0 +1,142 @@
+// @vitest-environment jsdom
+import { afterAll, beforeEach, expect, test } from 'vitest';
+import { bridge, installBridge } from '../bridge';
+import { installKit } from '../sheet/kit';
+
+const stack = document.body.appendChild(document.createElement('div'));
+
+beforeEach(() => {
+  installKit();
+  installBridge();
+  document.elementFromPoint = () => null;
+  window.ManuscriptCore = undefined;
+  localStorage.setItem('tintenkate.autoInitialen', 'off');
+});
+
+// The last change would be told to a window that is gone by then.
+afterAll(() => bridge.destroy());
+
+/** The sheet after this was pasted at the sign "|", or over what stands between two of them; "|" is then the caret. */
+function pasted(html: string, text = '', book = '<p>|</p>'): string {
+  bridge.mountContinuousEditor(stack, book);
+  const { view } = bridge.getEditor()!;
+  const marks: number[] = [];
+  view.state.doc.descendants((node, position) => {
+    for (const { index } of node.text?.matchAll(/\|/g) ?? []) marks.push(position + index);
+  });
+  const { TextSelection } = window.EditorKit!;
+  const tr = view.state.tr;
+  for (const mark of marks.toReversed()) tr.delete(mark, mark + 1);
+  view.dispatch(tr.setSelection(TextSelection.create(tr.doc, marks[0]!, marks.length > 1 ? marks[1]! - 1 : undefined)));
+  const event = { clipboardData: { getData: (type: string) => (type === 'text/html' ? html : text) } } as unknown as ClipboardEvent;
+  if (html) view.pasteHTML(html, event);
+  else view.pasteText(text, event);
+  view.dispatch(view.state.tr.insertText('|'));
+  return bridge.getHTML().replace(/<span class="drop-cap">(.)<\/span>/g, '$1');
+}
+
+const paragraphs = (...lines: string[]) => lines.map(line => `<p>${line || '<br>'}</p>`).join('');
+
+test.each([
+  [
+    'stanzas',
+    'Abend\n\nStill liegt der Steg,\ndie Möwen schlafen.\n\nIch gehe\nohne Lampe.',
+    ['Abend', '', 'Still liegt der Steg,', 'die Möwen schlafen.', '', 'Ich gehe', 'ohne Lampe.|'],
+  ],
+  [
+    'scenes',
+    'Er ging.\r\nSie blieb.\r\n \r\nAm Morgen kam er.\r\nSie ging.\r\n',
+    ['Er ging.', 'Sie blieb.', '', 'Am Morgen kam er.', 'Sie ging.|'],
+  ],
+  [
+    'a mail with an empty line below each paragraph, and two between scenes',
+    'Er ging.\n\nSie blieb.\n\nEr kam.\n\n\nSie ging.',
+    ['Er ging.', 'Sie blieb.', 'Er kam.', '', 'Sie ging.|'],
+  ],
+])('plain text: %s', (_, text, lines) => {
+  expect(pasted('', text)).toBe(paragraphs(...lines));
+  // So a text file in a browser tab is copied.
+  expect(pasted(`<pre style="overflow-wrap: break-word; white-space: pre-wrap;">${text}</pre>`, text)).toBe(paragraphs(...lines));
+});
+
+const line = (text: string) => `<div style="white-space: normal">${text || '<br>'}</div>`;
+const long = 'Eines Tages ging sie in den Wald, wo es dunkel und kühl war, und setzte sich an den alten Brunnen.';
+
+test.each([
+  [
+    'a word processor',
+    `<p align="right">Husum, 12. Mai</p><p align="justify">Er ging.</p><p><br/>\n<br/>\n\n</p><p align="center">* * *</p><p>Still,<br/>\nganz still.</p>`,
+    '<p style="text-align: right">Husum, 12. Mai</p><p>Er ging.</p><p><br></p><p style="text-align: center">* * *</p><p>Still,<br>ganz still.|</p>',
+  ],
+  [
+    'another one',
+    `<p class=MsoNormal align=center style='text-align:center'>***<o:p></o:p></p><p class=MsoNormal><o:p>&nbsp;</o:p></p><p class=MsoNormal>Er ging.<o:p></o:p></p>`,
+    '<p style="text-align: center">***</p><p><br></p><p>Er ging.|</p>',
+  ],
+  [
+    'one in the browser',
+    '<b style="font-weight:normal"><p>Er ging.</p><br><p>Sie blieb.</p></b>',
+    paragraphs('Er ging.', '', 'Sie blieb.|'),
+  ],
+  ['web mail', ['Er ging.', '', 'Sie blieb.', 'Er kam.'].map(line).join(''), paragraphs('Er ging.', '', 'Sie blieb.', 'Er kam.|')],
+  [
+    'web mail with an empty line below each paragraph',
+    ['Er ging.', '', 'Sie blieb.', '', 'Er kam.', '', '', 'Sie ging.'].map(line).join(''),
+    paragraphs('Er ging.', 'Sie blieb.', 'Er kam.', '', 'Sie ging.|'),
+  ],
+  ['a story in one paragraph', `<div>Der Frosch<br><br>${long}<br><br>Er sprach.</div>`, paragraphs('Der Frosch', long, 'Er sprach.|')],
+  [
+    'a poem',
+    '<p>Still liegt der Steg,<br>die Möwen schlafen.</p><p>Ich gehe<br>ohne Lampe.</p>',
+    paragraphs('Still liegt der Steg,<br>die Möwen schlafen.', '', 'Ich gehe<br>ohne Lampe.|'),
+  ],
+  [
+    'a post',
+    '<div style="white-space: pre-wrap;"><span>Still liegt der Steg,\ndie Möwen schlafen.</span></div>',
+    paragraphs('Still liegt der Steg,<br>die Möwen schlafen.|'),
+  ],
+  ['program code', '<pre style="white-space: pre-wrap"><code>a\n\nb</code></pre>', '<pre><code>a<br><br>b|</code></pre>'],
+  [
+    'a chat with emojis',
+    '<div>Kommst du? <img src="data:image/gif;base64,AA==" alt="😀" style="width: 20px">Ja<img src="https://x.invalid/a.png" alt="👍🏽"></div>',
+    paragraphs('Kommst du? 😀Ja👍🏽|'),
+  ],
+])('text from %s comes with its lines, and they stand where they stood', (_, html, sheet) => {
+  expect(pasted(html)).toBe(sheet);
+});
+
+test('a photo that is described by an emoji stays a photo', () => {
+  for (const size of ['', ' width="640"']) {
+    expect(pasted(`<p>Wir</p><img src="data:image/png;base64,AA==" alt="❤️"${size}><p>zwei</p>`)).toMatch(
+      /^<p>Wir<\/p><img .*<p>zwei\|<\/p>$/,
+    );
+  }
+});
+
+test.each([
+  ['Der |Regen', 'Der <b>Steg</b> |Regen'],
+  ['Der |.', 'Der <b>Steg|</b>.'],
+  ['Der| und', 'Der<b>Steg|</b> und'],
+])('a word copied with the blank behind it, in %s', (place, text) => {
+  expect(pasted('<b>Steg<span> </span></b>', 'Steg ', `<p>${place}</p>`).replaceAll('strong', 'b')).toBe(`<p>${text}</p>`);
+});
+
+test('a few words of a centred line centre no other, and a paragraph copied with its end joins none', () => {
+  expect(pasted('<p align="center">Ende</p>')).toBe('<p>Ende|</p>');
+  expect(pasted('', 'Er ging.\n', '<p>|Sie blieb.</p>')).toBe('<p>Er ging.</p><p>|Sie blieb.</p>');
+});
+
+test('a chapter pasted over an old one from its title on leaves no title without words, and the caret stands behind it', () => {
+  const copied = '<h2 data-pm-slice="0 0 []">Neu</h2><p>Er kam.</p>';
+  expect(pasted(copied, '', '<p>Vor.</p><h2>|Alt</h2><p>Er ging.|</p><h2>Drei</h2>')).toBe(
+    '<p>Vor.</p><h2>Neu</h2><p>Er kam.|</p><h2>Drei</h2>',
+  );
+});
+
+test('pasted text takes the book’s quotation marks, but program code and text from another sheet keep theirs', () => {
+  const book = '<p>»Ja?« Sie ging.</p><p>|</p>';
+  const text = `"<i>Nein</i>", sagte er. <code>"a"</code>`;
+  expect(pasted(`<p>${text}</p>`, '', book)).toContain('<p>»<em>Nein</em>«, sagte er. <code>"a"|</code></p>');
+  expect(pasted(`<p data-pm-slice="1 1 []">${text}</p>`, '', book)).toContain('<p>"<em>Nein</em>", sagte er.');
+  expect(pasted('', '"Nein"', '<p>"Ja?"</p><p>|</p>')).toContain('<p>"Nein"|</p>');
+});
