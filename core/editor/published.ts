@@ -8,7 +8,7 @@ export type { EditorState, Transaction } from 'prosemirror-state';
 export type { EditorView } from 'prosemirror-view';
 export type { ImageLayout } from '../model/published';
 export { hasPushed } from './document/block-layout';
-export { type Look, lookAt, marksAhead, setInLook } from './formatting/look';
+export { chapterLevel, type Look, lookAt, marksAhead, setInLook } from './formatting/look';
 export { frontNode } from './formatting/main-text';
 export { runningTextSize } from './formatting/text-size';
 export { drawInitials, sizeAroundInitial } from './initials/initial-size';

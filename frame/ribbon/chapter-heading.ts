@@ -1,5 +1,5 @@
 import type { Selection } from 'prosemirror-state';
-import { asUndoStep, liveEditor } from '../../core/editor/published';
+import { asUndoStep, chapterLevel, liveEditor } from '../../core/editor/published';
 import { renderBlocks } from '../../core/model/published';
 import { formatAtSelection } from './sheet-format';
 
@@ -16,8 +16,10 @@ export async function makeChapterHeading() {
   try {
     // A heading divides the book anew, which one mounted chapter cannot.
     if (window.TintenkateChapterMode?.isActive() && !(await selectInWholeBook())) return;
-    const isHeading = () => formatAtSelection(liveEditor()!.state).block === 'h1';
-    if (!asUndoStep(() => window.EditorBridge?.applyBlockFormatPm('h1')) && !isHeading()) {
+    const { state } = liveEditor()!;
+    const level = `h${chapterLevel(state, state.selection.from) ?? 1}` as const;
+    const isHeading = () => formatAtSelection(liveEditor()!.state).block === level;
+    if (!asUndoStep(() => window.EditorBridge?.applyBlockFormatPm(level)) && !isHeading()) {
       throw new Error('Überschriftenformat konnte nicht angewendet werden.');
     }
     setTimeout(() => {

@@ -1,7 +1,8 @@
 import { sizes } from '../../frame/published';
 import { whenIdle, yieldToBrowser } from '../../lib/async/pause';
 import { cleanBookPages } from '../../lib/clean-html';
-import { activeWorkId } from '../../lib/store/key-value';
+import { activeWorkId, writeText } from '../../lib/store/key-value';
+import { workKeys } from '../../lib/store/stored-keys';
 import { germanNumber, inWords, reasonOf } from '../../lib/text';
 import { nativeAlert } from '../../lib/ui/native-box';
 import type { ProjectBundle, WorkDataRecord } from '../../works/published';
@@ -97,9 +98,17 @@ async function openText({ pages, words, remarks }: ReadText, name: string, progr
   progress(85, `Sichere ${inWords(words)} …`);
   await yieldToBrowser();
   await openWork(work, progress);
+  // Else a comma corrected in one chapter would give this one alone an initial.
+  if (hasPlainChapters(pages)) {
+    writeText(workKeys.initials.key(work.id), 'off');
+    window.TintenkateKapitelinitialen?.refresh();
+  }
   if (words <= checkedWords) checkSoon(work.id);
   await report(name, words, remarks);
 }
+
+const hasPlainChapters = (pages: readonly string[]) =>
+  pages.some(page => /<h[1-3]\b/.test(page)) && !pages.some(page => page.includes('class="drop-cap"'));
 
 async function mayImportLarge(name: string, words: number): Promise<boolean> {
   window.hideImportProgress?.();

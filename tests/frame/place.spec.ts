@@ -182,7 +182,7 @@ test('a paragraph in a later part of a long chapter becomes a chapter heading, a
   await studio.click('[data-ribbon-tab=insert]');
   await studio.click('#chapterHeadingBtn');
   await studio.click('#uConfirmBtn');
-  await expect(sheet(studio).locator('h1')).toHaveText(['Drei']);
+  await expect(sheet(studio).locator('h2', { hasText: 'Drei' })).toHaveText('Drei');
   await expectCaretInView(studio);
 });
 

@@ -155,6 +155,13 @@ test('a picture that can’t be put in changes nothing and says why', async ({ s
   expect(await sheetHtml(page)).toBe(text);
 });
 
+test('the next chapter has a title like those that are there', async ({ studio: page }) => {
+  await openTab(page, 'insert', '<h2>Kapitel 1</h2><p>Am Deich.</p><p>Kapitel 2</p>');
+  await select(page, 'Kapitel 2', 'Kapitel 2');
+  await page.click('#chapterHeadingBtn');
+  expect(await sheetHtml(page)).toContain('<p>Am Deich.</p><h2>Kapitel 2</h2>');
+});
+
 test('a chapter heading made in chapter mode divides the whole book at the selected words', async ({ studio: page }) => {
   const book = '<h1>Eins</h1><p>Am Deich.</p><h1>Zwei</h1><p>Im Haus.</p><p>Am Siel.</p>';
   await openTab(page, 'insert', book);

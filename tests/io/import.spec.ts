@@ -138,6 +138,16 @@ test('a file that can’t be read ends in a sentence and changes nothing', async
   await expect(studio.locator('#importProgressModal')).toBeHidden();
 });
 
+test('a corrected comma gives no chapter of an imported book an initial that the others lack', async ({ studio }) => {
+  await importFile(studio, 'Ebbe.html', '<h2>Eins</h2><p>Der Nebel kam</p><h2>Zwei</h2><p>Er blieb.</p>');
+  await expect(studio.locator('#tkAutoChapterInitialsSwitch')).toHaveText('○ Auto-Initiale: Aus');
+  await studio.locator('#pagesStack p').first().click();
+  await studio.keyboard.press('End');
+  await studio.keyboard.type('.');
+  await expect(studio.locator('#pagesStack p').first()).toHaveText('Der Nebel kam.');
+  await expect(studio.locator('.drop-cap')).toHaveCount(0);
+});
+
 test('project files come in without what could act, old ones too', async ({ studio }) => {
   const page = '<h1>Alt</h1><p onclick="x()">Ein <b>alter</b> Satz.<script>x()</script></p>';
   expect(await importFile(studio, 'alt.json', JSON.stringify({ title: 'Altes Werk', pages: [page], pageSize: '__proto__' }))).toBe(

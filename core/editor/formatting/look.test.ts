@@ -5,7 +5,7 @@ import { BlockReader } from '../../model/published';
 import { readHtml } from '../document/read-html';
 import { buildSchema } from '../document/schema';
 import { writeHtml } from '../document/write-html';
-import { type Look, lookAt, lookAtCaret, setInLook } from './look';
+import { chapterLevel, type Look, lookAt, lookAtCaret, setInLook } from './look';
 
 const schema = buildSchema();
 
@@ -120,4 +120,19 @@ test.each([
 ])('from elsewhere: %s', (_, book, foreign, expected) => {
   const content = setInLook(stateOf(book), readHtml(schema, foreign).content);
   expect(writeHtml(schema.topNodeType.create(null, content))).toBe(writeHtml(readHtml(schema, expected)));
+});
+
+test.each([
+  ['a new book begins with a small title', '<h2>Kapitel 1</h2><p>Der Nebel kam.</p><p>|</p>', 2],
+  ['also before it has text', '<h2>Kapitel 1</h2><p>|</p>', 2],
+  [
+    'the title of the book is no chapter',
+    '<h1>Ebbe</h1><p style="text-align: center">Roman</p><h2>Eins</h2><p>Der Nebel kam.</p><p>|</p>',
+    2,
+  ],
+  ['non-fiction has sections in its chapters', '<h1>Deiche</h1><p>Sie halten.</p><h2>Aus Lehm</h2><p>Er ist alt.</p><p>|</p>', 1],
+  ['a book without chapters has none to look like', '<p>Der Nebel kam.</p><p>|</p>', null],
+])('%s', (_, book, level) => {
+  const state = stateOf(book);
+  expect(chapterLevel(state, state.selection.from)).toBe(level);
 });

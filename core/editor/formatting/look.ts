@@ -141,6 +141,30 @@ function lookBeforeText(state: EditorState, index: number): Look {
 /** Whether the caret stands in a paragraph or heading that waits for its first words. */
 export const isAtFirstWords = ({ parent }: ResolvedPos) => isEmptyLine(parent) || (parent.type.name === 'heading' && !parent.content.size);
 
+/**
+ * The level, 1 or 2, of the chapters around this place: a new one looks like them. Where both have text, the larger titles are the chapters
+ * and the others stand above sections. Null in a book without any.
+ */
+export function chapterLevel({ doc }: EditorState, position: number): 1 | 2 | null {
+  const index = doc.resolve(position).index(0);
+  const levels = (lines: Iterable<Line | null>) => {
+    const withText = new Set<number>();
+    const bare = new Set<number>();
+    let hasText = false;
+    let left = far;
+    for (const line of lines) {
+      if (!left--) break;
+      if (line?.kind === 'h1' || line?.kind === 'h2') {
+        (hasText ? withText : bare).add(Number(line.kind[1]));
+        hasText = false;
+      } else hasText ||= !!line && (line.kind === 'text' || endsLikeText(line.words));
+    }
+    return withText.size ? withText : bare;
+  };
+  const found = levels(linesAbove(doc, index));
+  return found.size ? (Math.min(...found) as 1 | 2) : null;
+}
+
 /** The marks of what is typed next into the empty line at the caret; null anywhere else, and where some have been chosen. */
 export function marksAhead(state: EditorState): readonly Mark[] | null {
   const { $from, empty } = state.selection;
