@@ -1,12 +1,12 @@
 import { lift, toggleMark, wrapIn } from 'prosemirror-commands';
 import { Fragment, type Mark, type MarkType, type Node, Slice } from 'prosemirror-model';
-import { AllSelection, type Command, type EditorState, type Selection } from 'prosemirror-state';
+import { AllSelection, type Command, type EditorState, type Selection, TextSelection } from 'prosemirror-state';
 import { Transform } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import type { BlockLayout } from '../published';
 import { keepingPlace } from '../sheet/in-view';
 import { FormatStep } from './format-step';
-import { typeChange } from './heading-type';
+import { partLines, typeChange } from './heading-type';
 import { titlesBeside } from './text-size';
 
 /** Runs a command on the sheet, which takes the focus when it applied. */
@@ -25,17 +25,14 @@ interface Range {
   to: number;
 }
 
+type Change = (block: Transform, from: number, to: number) => void;
+
 /**
  * Has `change` format each top-level block of the range in a document of its own, and puts the results into the book as one
  * step: in a long book each of its steps would copy all of it. What is not changed keeps its identity, so only the rest is
  * drawn anew. False when there is nothing to change. `storedMarks` are in force for the text typed next; by itself a step ends them.
  */
-function formatBlocks(
-  view: EditorView,
-  { from, to }: Range,
-  change: (block: Transform, from: number, to: number) => void,
-  storedMarks: readonly Mark[] | null = null,
-): boolean {
+function formatBlocks(view: EditorView, { from, to }: Range, change: Change, storedMarks: readonly Mark[] | null = null): boolean {
   const { doc, tr } = view.state;
   const blocks: Node[] = [];
   let start = 0;
@@ -118,10 +115,25 @@ function withoutOuterBlanks({ from, to, $from, $to }: Selection): Range {
   return start < end ? { from: start, to: end } : { from, to };
 }
 
+/** Changes the marked lines of a paragraph alone, in one step: so an undo leaves nothing of what has followed from it, like an initial. */
+function changeLines(view: EditorView, change: Change): boolean {
+  const { doc, selection, tr } = view.state;
+  const { $from, from, to } = selection;
+  const parted = new Transform(doc);
+  const lines = partLines(parted, from, to);
+  if (!lines) return false;
+  change(parted, lines.from, lines.to);
+  const grown = parted.doc.content.size - doc.content.size;
+  tr.step(new FormatStep($from.before(), $from.after(), parted.doc.slice($from.before(), $from.after() + grown)));
+  view.dispatch(tr.setSelection(TextSelection.create(tr.doc, lines.from, lines.to)));
+  return true;
+}
+
 /** Turns the selected text blocks into another type, with their text and marks but none of their layout. */
 export function setBlock(view: EditorView, name: 'paragraph' | 'heading', attributes?: { level: number }): boolean {
   const { selection, schema } = view.state;
-  const isChanged = formatBlocks(view, selection, typeChange(view.state, schema.nodes[name]!, attributes));
+  const change = typeChange(view.state, schema.nodes[name]!, attributes);
+  const isChanged = (name === 'heading' && changeLines(view, change)) || formatBlocks(view, selection, change);
   if (isChanged) view.focus();
   return isChanged;
 }

@@ -126,3 +126,22 @@ test('what a tool puts into an empty line keeps its own font', () => {
   bridge.insertHtmlAtSelection(`<p>${note} an alle</p>`, { focus: false });
   expect(bridge.getHTML()).toBe(`${story}<p>${note}${font(' an alle')}</p>`);
 });
+
+test.each([
+  ['<p>|Der Frosch|<br><br>Er ging.<br>Sie blieb.</p>', '<h2>Der Frosch</h2><p>Er ging.<br>Sie blieb.</p>'],
+  ['<p>|Der Frosch<br>|Er ging.</p>', '<h2>Der Frosch</h2><p>Er ging.</p>'],
+  ['<p>Er ging.<br>|Zwei|<br>Sie blieb.</p>', '<p>Er ging.</p><h2>Zwei</h2><p>Sie blieb.</p>'],
+  ['<p>Er ging.<br><br>|Zwei|</p>', '<p>Er ging.</p><h2>Zwei</h2>'],
+  [`<p>Der F||rosch<br>${'Er ging. '.repeat(30)}</p>`, `<h2>Der Frosch</h2><p>${'Er ging. '.repeat(30)}</p>`],
+  ['<p>|Der Frosch<br>und die Prinzessin|</p>', '<h2>Der Frosch<br>und die Prinzessin</h2>'],
+  ['<p>Der |Frosch|<br>und die Prinzessin</p>', '<h2>Der Frosch<br>und die Prinzessin</h2>'],
+  ['<p>Der Fr||osch<br>und die Prinzessin</p>', '<h2>Der Frosch<br>und die Prinzessin</h2>'],
+])('of %s a heading takes the lines that are meant', (marked, html) => {
+  const text = marked.replaceAll('|', '');
+  open(text);
+  const { view, commands, state } = bridge.getEditor()!;
+  const [from, to] = [...marked.replace(/<br>/g, '\n').replace(/<.*?>/g, '').matchAll(/\|/g)].map(({ index }, bar) => 1 + index - bar);
+  view.dispatch(state.tr.setSelection(window.EditorKit!.TextSelection.create(state.doc, from!, to)));
+  commands.setHeading({ level: 2 });
+  expect(bridge.getHTML().replace(/<span class="drop-cap">(.)<\/span>/g, '$1')).toBe(html);
+});

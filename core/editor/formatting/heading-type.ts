@@ -42,3 +42,41 @@ export function typeChange(state: EditorState, type: NodeType, attributes: Attrs
     }
   };
 }
+
+/** In letters. A paragraph that is longer is no title of several lines. */
+const longestTitle = 200;
+
+/**
+ * Makes a paragraph of the lines that are marked, or hold the caret, where a text has line breaks instead of paragraphs: a heading would take in
+ * the whole story. Answers where they stand then, and null where a heading takes the whole paragraph.
+ */
+export function partLines(tr: Transform, from: number, to: number): { from: number; to: number } | null {
+  const $from = tr.doc.resolve(from);
+  const { parent, depth } = $from;
+  if (depth !== 1 || parent.type.name !== 'paragraph' || !$from.sameParent(tr.doc.resolve(to))) return null;
+  const breaks: number[] = [];
+  parent.forEach(({ type }, offset) => {
+    if (type.name === 'hard_break') breaks.push($from.start() + offset);
+  });
+  // Who marks a line with the keys may get to the start of the next one.
+  const end = to > from + 1 && breaks.includes(to - 1) ? to - 1 : to;
+  const above = breaks.findLast(place => place < from);
+  const below = breaks.find(place => place >= end);
+  const isMarked = from < end && from === (above ?? $from.start() - 1) + 1 && end === (below ?? $from.end());
+  if ((above === undefined && below === undefined) || (!isMarked && parent.content.size <= longestTitle)) return null;
+  if (below !== undefined) partAt(tr, below);
+  if (above !== undefined) partAt(tr, above);
+  return { from: tr.mapping.map(from), to: tr.mapping.map(end, -1) };
+}
+
+/** Ends the paragraph at this line break, and with it the empty lines there. */
+function partAt(tr: Transform, place: number) {
+  const isBreak = (at: number) => tr.doc.nodeAt(at)?.type.name === 'hard_break';
+  let [first, end] = [place, place + 1];
+  while (isBreak(first - 1)) first--;
+  while (isBreak(end)) end++;
+  tr.delete(first, end);
+  const { parent, parentOffset } = tr.doc.resolve(first);
+  const attrs = { ...parent.attrs, pageBreakBefore: false, frontMatterGapMm: null };
+  if (parentOffset && parentOffset < parent.content.size) tr.split(first, 1, [{ type: parent.type, attrs }]);
+}
