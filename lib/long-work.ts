@@ -10,6 +10,12 @@ export function endsWithWindow(describe: () => string | false): () => void {
   return () => void running.delete(describe);
 }
 
+/** The question before the page loads anew without having been closed; empty when nothing would end with it. */
+export function questionBeforeRestart(): string {
+  const ends = whatEndsWithWindow();
+  return ends && `Danach startet die Tintenkate neu. Das ist noch nicht fertig und geht dabei verloren:\n\n${ends}\n\nTrotzdem fortfahren?`;
+}
+
 /** What would end with the window, each thing once and in a line of its own; empty when nothing would. */
 export const whatEndsWithWindow = () =>
   [...new Set([...running].map(describe => describe()))]

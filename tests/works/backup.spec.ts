@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { BrowserContext, Page } from '@playwright/test';
+import type { ProjectBundle } from '../../works/published';
 import { Desk } from '../support/crash';
 import { addWork, openWork, typeAtEnd } from '../support/library';
 import { longBook } from '../support/long-book';
@@ -196,7 +197,9 @@ test('restoring over the open work keeps what was there in the vault, and its ol
   for (const item of project.data.research) if (item.content) Object.assign(item, { content: undefined, blob: {} });
   await chooseProject(studio, JSON.stringify(project));
   await restartAfter(studio, '#btnConfirmRestoreOverwrite');
-  expect(said).toContain('Möchtest du „Willkommen“ wirklich mit dem Backup von „Willkommen“ überschreiben?');
+  expect(said.find(question => question.startsWith('Möchtest du „Willkommen“ wirklich mit dem Backup von „Willkommen“'))).toMatch(
+    /Jetzt: 10 Wörter\nIm Backup vom \d+\.\d+\.\d{4}, [\d:]+: 8 Wörter/,
+  );
   await expect(sheet(studio)).toContainText('Alter Stand.');
   await expect(sheet(studio)).not.toContainText('Neuer Stand.');
   expect((await storedRecords(studio)).research).toEqual(research);
@@ -208,6 +211,85 @@ test('restoring over the open work keeps what was there in the vault, and its ol
   await restartAfter(studio, '#autoBackupVaultList button');
   await expect(sheet(studio)).toContainText('Alter Stand. Neuer Stand.');
   expect(said.filter(message => message.startsWith('✓ Projekt'))).toHaveLength(2);
+});
+
+/** Restores a project over the open work, as the author's click does, and waits for the new window. */
+async function restoreOver(page: Page, project: ProjectBundle) {
+  await Promise.all([page.waitForEvent('load'), page.evaluate(project => void window.applyRestoreDirect!(project), project)]);
+  await openStudio(page);
+}
+
+const coverOf = (page: Page) =>
+  page.evaluate(async () => {
+    const { coverImage } = window.loadAllWorks!().find(({ id }) => id === window.getActiveWorkId!())!;
+    return coverImage ? window.dbGet!(coverImage) : null;
+  });
+
+test('a project put over a book has its own cover, and costs neither versions nor the text that it replaced', async ({ studio }) => {
+  const said = messages(studio);
+  const [red, blue] = ['red', 'blue'].map(name => `data:image/png;base64,${btoa(name)}`);
+  const chooseCover = (picture: string) =>
+    studio.evaluate(async picture => {
+      const [id, now] = [window.getActiveWorkId!(), Date.now()];
+      await window.dbSet!(`tintenkate.workCover.${id}.${now}`, picture);
+      const cover = { coverImage: `tintenkate.workCover.${id}.${now}` };
+      window.saveAllWorks!(window.loadAllWorks!().map(work => (work.id === id ? { ...work, ...cover } : work)));
+    }, picture);
+  await openWork(studio, 'work_siel', '<p>Der Nebel kam.</p>');
+  const early = await studio.evaluate(() => window.buildFullBackupBundle!());
+  await typeAtEnd(studio, ' Und blieb.');
+  await chooseCover(red!);
+  await studio.evaluate(async () => {
+    const version = { id: 'v', title: 'Fassung 1', pages: ['<p>Nebel</p>'], fullText: 'Nebel', timestamp: 1, dateStr: '1.1.2026' };
+    await window.dbSet!('tintenkate.snapshots.work_siel', [version]);
+  });
+
+  await restoreOver(studio, early);
+  await expect(sheet(studio)).toHaveText('Der Nebel kam.');
+  expect(await coverOf(studio)).toBe(red);
+  const versions = () => studio.evaluate(async () => (await window.buildFullBackupBundle!()).data.snapshots.map(({ title }) => title));
+  expect(await versions()).toEqual(['Fassung 1']);
+
+  // Who looks for the right text in the vault must not lose the latest one over it, nor over the copies of the next days.
+  for (let time = 0; time < 5; time++) await restoreOver(studio, early);
+  await studio.evaluate(() => window.openBackupSyncDirect!('vault'));
+  for (let copy = 1; copy <= 9; copy++) {
+    const before = said.length;
+    await studio.locator('#btnCreateAutoBackupNow').click();
+    await expect.poll(() => said.length).toBeGreaterThan(before);
+  }
+  await expect(studio.locator('#autoBackupVaultList')).toContainText('5 Wörter gesichert vor dem Wiederherstellen');
+  await expect(studio.locator('#autoBackupVaultList .tk-row')).toHaveCount(12);
+
+  const other = { ...early, work: { ...early.work, id: 'work_x', title: 'Ebbe' } };
+  await restoreOver(studio, { ...other, work: { ...other.work, coverImage: blue } });
+  expect(await coverOf(studio)).toBe(blue);
+  await studio.evaluate(() => window.openBackupSyncDirect!('vault'));
+  await restartAfter(studio, '#autoBackupVaultList .tk-row:first-child button');
+  expect(await coverOf(studio)).toBe(red);
+  await restoreOver(studio, { ...other, work: { ...other.work, coverImage: undefined } });
+  expect(await coverOf(studio)).toBe(null);
+});
+
+test('half-written words are named before a restore or an opened project ends them', async ({ studio }) => {
+  const said: string[] = [];
+  studio.on('dialog', dialog => {
+    said.push(dialog.message());
+    void dialog.dismiss();
+  });
+  const project = await studio.evaluate(() => window.buildFullBackupBundle!());
+  await studio.locator('#kofferraumToggleBtn').click();
+  const field = studio.locator('#kofferraumManualInput');
+  await field.fill('Ein halber Satz');
+  for (const asNewWork of [false, true]) {
+    const restored = await studio.evaluate(([project, asNewWork]) => window.applyRestoreDirect!(project, asNewWork), [
+      project,
+      asNewWork,
+    ] as const);
+    expect([restored, said.at(-1)]).toEqual([false, expect.stringContaining('• Angefangener Text im Kofferraum')]);
+  }
+  await expect(field).toHaveValue('Ein halber Satz');
+  expect(await studio.evaluate(() => window.saveLocal!())).toBe(true);
 });
 
 test('a novel that is open by chapters is restored without a question about its view', async ({ studio }) => {

@@ -100,6 +100,8 @@ function soundWork(stored: Members): ProjectBundle['work'] {
     pageSize: Object.hasOwn(sizes, pageSize) ? pageSize : 'a5',
     orientation: work.orientation === 'landscape' ? 'landscape' : 'portrait',
     ...(name(work.author) && { author: name(work.author) }),
+    // Null says that it has none. An older file says nothing then.
+    ...(work.coverImage === null && { coverImage: null }),
     ...(typeof work.coverImage === 'string' && isPicture(work.coverImage) && { coverImage: work.coverImage }),
   };
 }

@@ -32,7 +32,7 @@ export async function buildFullBackupBundle(lock?: SessionLock, largest = larges
   const work = findWork(workId);
   const pages = shown ?? [await renderBlocksInSlices(model!.blocks)];
   const bundle = await projectOf(workId, work, pages, largest);
-  bundle.work.coverImage = (await pictureOfCover(work?.coverImage)) ?? undefined;
+  bundle.work.coverImage = await pictureOfCover(work?.coverImage);
   if (activeWorkId() !== workId) throw new Error('Inzwischen wurde ein anderes Werk geöffnet.');
   return bundle;
 }

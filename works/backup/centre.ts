@@ -1,5 +1,6 @@
 import { RequestGuard } from '../../lib/async/request-guard';
 import { parseFile } from '../../lib/json-file';
+import { activeWorkId } from '../../lib/store/key-value';
 import { counted, inWords, reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId, el, fill, isShown, show } from '../../lib/ui/dom';
@@ -7,7 +8,8 @@ import { downloadFile } from '../../lib/ui/download';
 import { openModal } from '../../lib/ui/modal';
 import { nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import { type Choice, tabs } from '../../lib/ui/tabs';
-import { openName } from '../library/library';
+import { findWork, openName } from '../library/library';
+import { syncEntry } from '../library/open-entry';
 import type { BackupTab, ProjectBundle } from '../published';
 import { buildFullBackupBundle } from './bundle';
 import { isProject } from './bundle-check';
@@ -70,9 +72,15 @@ async function readBackupFileDirect(file: File | null | undefined) {
   show(byId('backupPreviewBox'));
 }
 
-function previewOf({ work, data, exportedAt }: ProjectBundle): HTMLElement[] {
+/** When a project file was written; empty where it does not say so. */
+function timeOfFile({ exportedAt }: ProjectBundle): string {
+  const time = new Date(exportedAt);
+  return Number.isNaN(time.getTime()) ? '' : germanTime(time);
+}
+
+function previewOf(project: ProjectBundle): HTMLElement[] {
+  const { work, data } = project;
   const count = (list: unknown) => (Array.isArray(list) ? list.length : 0);
-  const saved = new Date(exportedAt);
   const line = (sign: string, label: string, text: string) => el('p', {}, `${sign} `, el('b', {}, label), ` ${text}`);
   const contents = [
     inWords(wordsInPages(data.pages)),
@@ -83,7 +91,7 @@ function previewOf({ work, data, exportedAt }: ProjectBundle): HTMLElement[] {
   ];
   return [
     line('📖', 'Titel:', `„${work.title}“ (${work.genre || 'Belletristik'})`),
-    line('🕒', 'Gesichert am:', Number.isNaN(saved.getTime()) ? 'unbekannt' : germanTime(saved)),
+    line('🕒', 'Gesichert am:', timeOfFile(project) || 'unbekannt'),
     line('📊', 'Enthält:', contents.join(' · ')),
   ];
 }
@@ -93,7 +101,16 @@ async function restorePending(asNewWork: boolean) {
   const project = pending;
   // The file may have been read while another work was open.
   const question = `Möchtest du „${openName()}“ wirklich mit dem Backup von „${project.work.title}“ überschreiben?`;
-  if (asNewWork || (await nativeConfirm(question))) await applyRestoreDirect(project, asNewWork);
+  const saved = timeOfFile(project);
+  const compared = againstPresent(`Im Backup${saved && ` vom ${saved}`}`, wordsInPages(project.data.pages));
+  if (asNewWork || (await nativeConfirm(question + compared))) await applyRestoreDirect(project, asNewWork);
+}
+
+/** What the author has and what she would have instead: she may have taken an older text than she thinks. */
+function againstPresent(name: string, words: number): string {
+  syncEntry();
+  const present = inWords(findWork(activeWorkId())?.wordCount ?? 0);
+  return `\n\nJetzt: ${present}\n${name}: ${inWords(words)}\n\nDer jetzige Stand kommt vorher in den Auto-Backup-Tresor.`;
 }
 
 async function keepNow() {
@@ -119,8 +136,10 @@ async function renderAutoVaultList() {
   }
 }
 
+const wordsOf = ({ words, bundle }: VaultEntry) => words ?? (bundle && wordsInPages(bundle.data?.pages));
+
 function vaultRow(entry: VaultEntry): HTMLElement {
-  const words = entry.words ?? (entry.bundle && wordsInPages(entry.bundle.data?.pages));
+  const words = wordsOf(entry);
   return el(
     'div',
     { class: 'tk-row' },
@@ -129,14 +148,20 @@ function vaultRow(entry: VaultEntry): HTMLElement {
       { class: 'tk-grow' },
       '🕒 ',
       el('b', {}, entry.timeStr),
-      el('small', {}, `${words === undefined ? 'Manuskript' : inWords(words)} gesichert`),
+      el(
+        'small',
+        {},
+        `${words === undefined ? 'Manuskript' : inWords(words)} gesichert${entry.replaced ? ' vor dem Wiederherstellen' : ''}`,
+      ),
     ),
     el('button', { type: 'button', onclick: () => void restoreFromVault(entry) }, '↺ Einspielen'),
   );
 }
 
 async function restoreFromVault(entry: VaultEntry) {
-  if (!(await nativeConfirm(`Möchtest du die Tresor-Sicherung vom ${entry.timeStr} wiederherstellen?`))) return;
+  const question = `Möchtest du die Tresor-Sicherung vom ${entry.timeStr} wiederherstellen?`;
+  const words = wordsOf(entry);
+  if (!(await nativeConfirm(question + (words === undefined ? '' : againstPresent('In der Sicherung', words))))) return;
   try {
     const project = await projectIn(entry);
     if (!isProject(project)) throw new Error('Sie ist beschädigt.');

@@ -1,5 +1,6 @@
 import { countsForBlock, type ManuscriptModel } from '../../core/model/published';
 import { yieldToBrowser } from '../../lib/async/pause';
+import { questionBeforeRestart } from '../../lib/long-work';
 import { readStrict, writeTogether } from '../../lib/store/indexed-store';
 import { keysAreSafe, writeBefore } from '../../lib/store/key-journal';
 import { activeWorkId, readJson, readText, removeKey, writeText } from '../../lib/store/key-value';
@@ -7,8 +8,8 @@ import { projectRecords, studioKeys, workKeys } from '../../lib/store/stored-key
 import { reasonOf } from '../../lib/text';
 import { alertAndReload, nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import type { ResearchFile, ResearchItem } from '../../planning/published';
-import { entriesForVersions } from '../../review/published';
-import { hasCover, newCoverKey } from '../covers/covers';
+import { entriesForVersions, readWholeVersions, type SnapshotRecord } from '../../review/published';
+import { hasCover, isCoverKey, newCoverKey, timeOfCover } from '../covers/covers';
 import { findWork, nameOfCopy, storedWorks, titleInBook } from '../library/library';
 import { legacyPagesKey, lengthOf, smallBook } from '../page-copies';
 import type { PackedFile, PackedItem, ProjectBundle, SessionLock, WorkDataRecord, WorkRecord } from '../published';
@@ -17,7 +18,7 @@ import { checkProject, isProject } from './bundle-check';
 import { fileOf } from './data-address';
 import { furtherEntries, isFixedMember } from './further-records';
 import { idForNew } from './id-for-new';
-import { keepInVault } from './vault';
+import { keepInVault, restoredReason } from './vault';
 
 /**
  * Writes a project back, as a new work or over the active one, and starts the window anew with it. First everything is checked and the
@@ -28,6 +29,11 @@ export async function applyRestoreDirect(bundle: ProjectBundle, asNewWork = fals
   if (!isProject(bundle)) return false;
   const lock = await session.acquire('restore');
   try {
+    const question = questionBeforeRestart();
+    if (question && !(await nativeConfirm(question))) {
+      lock.release();
+      return false;
+    }
     showProgress();
     await yieldToBrowser();
     const { project, lost } = await checkProject(bundle);
@@ -62,7 +68,7 @@ async function askWithoutOverlay(question: string): Promise<boolean> {
 
 const withoutText = (lost: readonly string[]) => `Nicht lesbar in dieser Projektdatei: ${lost.join(', ')}.`;
 
-async function restore({ work, data }: ProjectBundle, isForNewWork: boolean, lock: SessionLock): Promise<string> {
+async function restore({ work, data, exportedAt }: ProjectBundle, isForNewWork: boolean, lock: SessionLock): Promise<string> {
   if (readJson(studioKeys.works.name, Array.isArray).state === 'failed') throw new Error('Die Liste deiner Werke ist gerade nicht lesbar.');
   if (isForNewWork) await secureOpenWork(lock);
   const asNewWork = isForNewWork || !(await keepPresent(lock));
@@ -70,6 +76,7 @@ async function restore({ work, data }: ProjectBundle, isForNewWork: boolean, loc
   const id = asNewWork ? await idForNew(work.id, now) : activeWorkId();
 
   const earlier = asNewWork ? undefined : findWork(id);
+  const hasSameTitle = !!earlier && titleInBook(earlier) === work.title;
   const pages = data.pages.length ? data.pages : ['<h2>--- Kapitel 1 ---</h2><p><br></p>'];
   const model = await modelOf(id, pages);
   const { coverImage, ...described } = work;
@@ -78,9 +85,7 @@ async function restore({ work, data }: ProjectBundle, isForNewWork: boolean, loc
     ...described,
     wordCount: model.blocks.reduce((sum, block) => sum + countsForBlock(block).textWords, 0),
     id,
-    ...(asNewWork
-      ? { title: nameOfCopy(work.title), copyOf: work.title }
-      : { title: earlier && titleInBook(earlier) === work.title ? earlier.title : work.title }),
+    ...(asNewWork ? { title: nameOfCopy(work.title), copyOf: work.title } : { title: hasSameTitle ? earlier.title : work.title }),
     createdAt: earlier?.createdAt ?? now,
     updatedAt: now,
     status: earlier?.status ?? 'draft',
@@ -88,18 +93,20 @@ async function restore({ work, data }: ProjectBundle, isForNewWork: boolean, loc
   delete entry.pages;
 
   const further = await furtherEntries(id, data);
-  // A cover that the work has stays.
-  if (coverImage && !hasCover(entry)) {
-    entry.coverImage = newCoverKey(id, now);
-    further.bulky.set(entry.coverImage, coverImage);
+  const cover = coverFor(earlier, work, exportedAt);
+  if (cover !== undefined) {
+    if (isCoverKey(entry.coverImage)) further.bulky.set(entry.coverImage, null);
+    entry.coverImage = cover && newCoverKey(id, now);
+    if (entry.coverImage) further.bulky.set(entry.coverImage, cover);
   }
+  const isSameBook = hasSameTitle || earlier?.id === work.id;
   const bulky = new Map<string, unknown>([
     ...further.bulky,
     [workKeys.manuscript.key(id), model],
     [workKeys.firstText.key(id), { ...entry, pages, isRestored: true } satisfies WorkDataRecord],
     [studioKeys.currentPages.name, pages],
     [workKeys.research.key(id), await unpackFiles(data.research, asNewWork ? work.id : id)],
-    ...(await entriesForVersions(id, data.snapshots)),
+    ...(await entriesForVersions(id, isSameBook ? await withOwnVersions(id, data.snapshots) : data.snapshots)),
   ]);
   const small = new Map<string, string | null>([
     ...further.small,
@@ -120,6 +127,17 @@ async function restore({ work, data }: ProjectBundle, isForNewWork: boolean, loc
   await storeAll(bulky, small);
   await keysAreSafe();
   return entry.title;
+}
+
+/** The picture that the library shows of a restored work, null for none; undefined leaves the one that is there. */
+function coverFor(earlier: WorkRecord | undefined, { id, title, coverImage }: ProjectBundle['work'], exportedAt: string) {
+  if (!earlier) return coverImage ?? null;
+  if (titleInBook(earlier) === title) {
+    const isOlder = !hasCover(earlier) || timeOfCover(earlier.coverImage) < Date.parse(exportedAt);
+    return (isOlder && coverImage) || undefined;
+  }
+  // Another book never stands under this one's. Only an earlier version's file says nothing where there was none.
+  return coverImage === undefined && id === earlier.id ? undefined : (coverImage ?? null);
 }
 
 /** What is replaced can be had back from the vault. False when it does not fit in there, and a new work shall stand beside it. */
@@ -151,7 +169,17 @@ async function modelOf(workId: string, pages: readonly string[]): Promise<Manusc
   if (!core) throw new Error('Das Manuskriptmodell fehlt.');
   const stored = (await readStrict(workKeys.manuscript.key(workId))) as Partial<ManuscriptModel> | null;
   const blocks = await core.modelFromPagesAsync(pages);
-  return { version: 1, workId, revision: (Number(stored?.revision) || 0) + 1, updatedAt: Date.now(), reason: 'backup-restore-v56', blocks };
+  return { version: 1, workId, revision: (Number(stored?.revision) || 0) + 1, updatedAt: Date.now(), reason: restoredReason, blocks };
+}
+
+/** What was saved as a version stays, also when the project comes from a computer that never had it. */
+async function withOwnVersions(workId: string, versions: readonly SnapshotRecord[]): Promise<SnapshotRecord[]> {
+  const ids = new Set(versions.map(({ id }) => String(id)));
+  const texts = new Set(versions.map(({ fullText }) => fullText));
+  // Those that have outlived their list have new ids, and no time.
+  const isKnown = ({ id, timestamp, fullText }: SnapshotRecord) => (timestamp ? ids.has(String(id)) : texts.has(fullText));
+  const own = (await readWholeVersions(workId)).filter(version => !isKnown(version));
+  return [...versions, ...own].sort((one, other) => Number(other.timestamp) - Number(one.timestamp) || 0);
 }
 
 const isFile = (item: PackedItem): item is PackedFile => item.type === 'file' || item.type === 'image';

@@ -18,11 +18,18 @@ export interface VaultEntry {
   words?: number;
   /** The revision of the manuscript in it. */
   revision?: number;
+  /** It was made because another text took the place of this one, which the author had written, or only just restored as well. */
+  replaced?: 'written' | 'restored';
   bundle?: ProjectBundle;
 }
 
 const mostEntries = 8;
+/** That a text was replaced by mistake may show only after days of writing. So many of those stay beside the others. */
+const mostReplaced = 4;
 const interval = 15 * 60000;
+
+/** Why the manuscript has its text, for as long as nothing in it has changed since a restore. */
+export const restoredReason = 'backup-restore-v56';
 
 const isEntry = (value: unknown): value is VaultEntry => typeof (value as VaultEntry | null)?.id === 'string';
 const vault = new WorkListStore({ key: workKeys.vault.key, isItem: isEntry });
@@ -54,26 +61,32 @@ export async function latestInVault(workId: string): Promise<{ pages: unknown; a
 
 /**
  * Puts a copy of the active work into its vault, and answers what had no place in it; rejects when that did not succeed. The ninth copy
- * pushes the oldest out.
+ * pushes the oldest out, but not the latest of those that were replaced: a restore, which holds the lock, keeps what was there before it.
  */
 export async function keepInVault(lock?: SessionLock): Promise<string> {
   const bundle = await buildFullBackupBundle(lock, largestReadable);
   const now = new Date();
+  const state = window.ManuscriptCore?.getState();
   const { id: workId, title } = bundle.work;
   const entry: VaultEntry = {
     id: `vault_${now.getTime()}`,
     title,
     timeStr: germanTime(now),
     words: wordsInPages(bundle.data.pages),
-    revision: window.ManuscriptCore?.getState()?.revision,
+    revision: state?.revision,
+    ...(lock && { replaced: state?.reason === restoredReason ? 'restored' : 'written' }),
   };
   if (!(await dbSet(fileKey(workId, entry), await projectFile(bundle, largestReadable))))
     throw new Error('Der Speicher hat die Sicherung nicht angenommen.');
   let dropped: VaultEntry[] = [];
   try {
     await vault.of(workId).change(list => {
-      dropped = list.slice(mostEntries - 1);
-      return [entry, ...list.slice(0, mostEntries - 1)];
+      const all = [entry, ...list];
+      // Who tries one copy after the other must not lose her own text over it.
+      const replaced = (['written', 'restored'] as const).flatMap(kind => all.filter(each => each.replaced === kind));
+      const kept = replaced.slice(0, mostReplaced);
+      dropped = all.filter(each => !kept.includes(each)).slice(mostEntries);
+      return all.filter(each => !dropped.includes(each));
     });
   } catch (error) {
     await dbDelete(fileKey(workId, entry));

@@ -12,9 +12,15 @@ const pictureStart = workKeys.libraryCover.name;
 /** A new name for each picture: what was seen under a name never changes. */
 export const newCoverKey = (workId: string, now = Date.now()) => `${workKeys.libraryCover.key(workId)}.${now}`;
 
+/** Whether a library entry's cover is the key of its picture. */
+export const isCoverKey = (cover: unknown): cover is string => typeof cover === 'string' && cover.startsWith(pictureStart);
+
+/** When the picture of a cover came to its work; not a number where nobody knows. */
+export const timeOfCover = (cover: unknown) => (isCoverKey(cover) ? Number(cover.split('.').at(-1)) : Number.NaN);
+
 /** Forgets the picture of a cover that no work shows any more. */
 export async function dropCover(cover: string | null | undefined) {
-  if (cover?.startsWith(pictureStart)) await dbDelete(cover);
+  if (isCoverKey(cover)) await dbDelete(cover);
 }
 
 /** Works with the same title look alike; an untitled one goes by its id. */
@@ -35,13 +41,13 @@ export const isPicture = (cover: string) => /^data:image\//i.test(cover) || /^(\
 
 /** The picture that a library entry names, null when it has none. Rejects when the store can't be read. */
 export async function pictureOfCover(cover: unknown): Promise<string | null> {
-  const picture = typeof cover === 'string' && cover.startsWith(pictureStart) ? await readStrict(cover) : cover;
+  const picture = isCoverKey(cover) ? await readStrict(cover) : cover;
   return typeof picture === 'string' && isPicture(picture) ? picture : null;
 }
 
 /** Whether the author has chosen a cover for it, or it came with one. */
 export const hasCover = ({ coverImage }: Pick<WorkRecord, 'coverImage'>) =>
-  typeof coverImage === 'string' && (coverImage.startsWith(pictureStart) || isPicture(coverImage));
+  isCoverKey(coverImage) || (typeof coverImage === 'string' && isPicture(coverImage));
 
 /** As many whole words of the title as a drawn cover has room for, in a size in which the longest one fits. */
 function titleOnCover(title: string): HTMLElement {

@@ -1,7 +1,9 @@
 import { RequestGuard } from '../../lib/async/request-guard';
+import { questionBeforeRestart } from '../../lib/long-work';
 import { reasonOf } from '../../lib/text';
 import { el, fill } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
+import { nativeConfirm } from '../../lib/ui/native-box';
 import { session } from '../session';
 import { type ActionName, actions } from './actions';
 import { analyzeAll } from './analysis';
@@ -55,6 +57,8 @@ function close() {
 }
 
 async function reload() {
+  const question = questionBeforeRestart();
+  if (question && !(await nativeConfirm(question))) return;
   if (session.workId && (await window.saveLocal?.()) !== true) log('❌ Das offene Werk konnte nicht gespeichert werden.');
   else location.reload();
 }
