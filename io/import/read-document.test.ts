@@ -320,7 +320,7 @@ test('a paragraph that was moved away or deleted leaves no empty line, which wou
   const docx = [`<w:p>${run('a')}</w:p>`, moved('moveFrom', 'b'), '<w:p/>', `<w:p>${run('c')}</w:p>`, moved('moveTo', 'b')].join('');
   expect((await docxToHtml(wordFile(docx))).html).toBe('<p>a</p><p></p><p>c</p><p>b</p>');
   // As LibreOffice writes it, and as Word does.
-  expect(rtfToHtml(String.raw`{\rtf1 a\par\pard{\deleted b}\par\pard\par c\par{\mvf b\par}d{\deleted\par}e\par}`)).toBe(
+  expect(rtfToHtml(String.raw`{\rtf1 a\par\pard{\deleted b{\footnote\pard n}}\par\pard\par c\par{\mvf b\par}d{\deleted\par}e\par}`)).toBe(
     '<p>a</p><p></p><p>c</p><p>de</p>',
   );
 });

@@ -126,6 +126,8 @@ export function rtfToHtml(rtf: string): string {
   return markScenes(reader.take() + notes.list());
 }
 
+const isLeftOut = ({ tags }: State) => tags.has('deleted') || tags.has('hidden');
+
 class RtfReader {
   #html = '';
   #line = '';
@@ -189,7 +191,8 @@ class RtfReader {
       this.#state.target = 'list sign';
       this.#listSign = '';
     } else if (word === 'footnote' || word === 'shptxt') {
-      this.#beginInner(word === 'footnote');
+      if (isLeftOut(this.#state)) this.#state.target = 'nothing';
+      else this.#beginInner(word === 'footnote');
     } else if (this.#state.target === 'text') {
       this.#format(word, value);
     } else if (this.#state.target === 'list sign') {
@@ -342,7 +345,7 @@ class RtfReader {
     if (target === 'list sign') this.#listSign += text;
     if (target !== 'text') return;
     this.#hasDeleted ||= tags.has('deleted');
-    if (tags.has('deleted') || tags.has('hidden')) return;
+    if (isLeftOut(this.#state)) return;
     const signs = readableSigns(text, this.#state.font?.name);
     this.#line += [...tags].reduce((inner, tag) => (tag === 'initial' ? asInitial(inner) : `<${tag}>${inner}</${tag}>`), escapeXml(signs));
   }
