@@ -1,4 +1,4 @@
-import { frontElement, frontPages, joinLists, secondLines } from '../../core/model/published';
+import { frontElement, frontPages, joinLists, kindOfText, secondLines } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
 import { activeWorkId } from '../../lib/store/key-value';
 import { headingText, plainTitle } from '../../lib/text';
@@ -128,7 +128,7 @@ function secondHeadings(elements: readonly Element[]): Set<Element> {
   const headingOf = (element: Element) => (isHeading(element) ? { level: Number(element.tagName[1]), text: headingText(element) } : null);
   const found = secondLines(elements, headingOf, element => {
     const kind = frontElement(element);
-    return kind === 'blank' || kind === 'break' ? kind : 'text';
+    return kind === 'blank' || kind === 'break' ? kind : kindOfText(element.textContent);
   });
   return new Set([...found].filter(heading => !startsPage(heading)));
 }

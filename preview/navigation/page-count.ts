@@ -1,4 +1,4 @@
-import { isChapterHeading, type ManuscriptBlock, runsText, secondLines } from '../../core/model/published';
+import { isChapterHeading, kindOfText, type ManuscriptBlock, runsText, secondLines } from '../../core/model/published';
 import type { PageMargins } from '../../frame/published';
 import { byId, el } from '../../lib/ui/dom';
 import { areWordsDivided, booksetDefaults, pageSize } from '../../typesetting/published';
@@ -72,7 +72,7 @@ function pagesOfText(blocks: readonly ManuscriptBlock[], room: PageRoom, before:
   const second = secondLines(
     blocks,
     block => (isChapterHeading(block) ? { level: Number(block.type[1]), text: runsText(block.runs) } : null),
-    block => (block.pageBreakBefore || breaks.has(block.type) ? 'break' : isEmpty(block) ? 'blank' : 'text'),
+    block => (block.pageBreakBefore || breaks.has(block.type) ? 'break' : isEmpty(block) ? 'blank' : kindOfText(runsText(block.runs))),
   );
   for (const [index, block] of blocks.entries()) {
     const { type, runs, pageBreakBefore, lineHeight } = block;

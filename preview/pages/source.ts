@@ -1,5 +1,5 @@
 import type { SheetBlock } from '../../core/editor/published';
-import { joinLists, type ManuscriptBlock, renderBlocks, secondLines } from '../../core/model/published';
+import { joinLists, kindOfText, type ManuscriptBlock, renderBlocks, secondLines } from '../../core/model/published';
 import { Pace } from '../../lib/async/pause';
 import { parseInert } from '../../lib/clean-html';
 import { headingText } from '../../lib/text';
@@ -127,7 +127,7 @@ export function markSecondLines(blocks: readonly SourceBlock[]): number[] {
     block instanceof HTMLElement && isChapter(block) ? { level: Number(block.tagName[1]), text: headingText(block) } : null;
   const second = secondLines(blocks, headingOf, block => {
     const element = 'html' in block ? parseInert(block.html()).firstElementChild! : block;
-    return isOwnBreak(element) ? 'break' : isEmptyLine(element) ? 'blank' : 'text';
+    return isOwnBreak(element) ? 'break' : isEmptyLine(element) ? 'blank' : kindOfText(element.textContent);
   });
   return [...second].flatMap(block => {
     if (!(block instanceof HTMLElement) || block.dataset.tkPageBreakBefore === '1') return [];

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { secondLines } from './second-lines';
+import { kindOfText, secondLines } from './second-lines';
 
 /** A book line by line: "#" to "###" begin a heading, "---" is a page break. What comes back are the second lines. */
 function secondIn(book: string): string[] {
@@ -8,7 +8,7 @@ function secondIn(book: string): string[] {
     const [, signs, text] = /^(#+)(.*)$/.exec(line) ?? [];
     return signs ? { level: signs.length, text: text! } : null;
   };
-  const found = secondLines(lines, headingOf, line => (line === '---' ? 'break' : line ? 'text' : 'blank'));
+  const found = secondLines(lines, headingOf, line => (line === '---' ? 'break' : line ? kindOfText(line) : 'blank'));
   return [...found].map(line => line.replace(/^#+ /, ''));
 }
 
@@ -36,6 +36,12 @@ test.each([
   ],
   ['a subtitle', '# Nebel | ## Ein Küstenroman | ## Ankunft | Text', ['Ein Küstenroman']],
   ['a subtitle in two lines, and a break', '# Nebel | ## Eine Chronik | ### Roman | --- | # Kapitel 1 | Text', ['Eine Chronik', 'Roman']],
+  ['a subtitle above the author', '# Nebel | ## Roman | | Lena Voss | --- | Für Paul | --- | # Ankunft | Text', ['Roman']],
+  [
+    'the same in two lines, above a part',
+    '# Nebel | ## Eine Chronik | ### Roman | von Lena Voss | # Das Dorf | ## Ankunft | Text',
+    ['Eine Chronik', 'Roman'],
+  ],
   [
     'the subtitles of parts',
     '# Erster Teil | ## Das Dorf | ## A | x | # Zweiter Teil | ## Die Stadt | ## B | x',
@@ -59,6 +65,11 @@ test.each([
   ['an outline in which one chapter is written', '# Nebel | ## Ankunft | ## Abfahrt | Text | ## Flut | ## Ebbe | ## Heimkehr'],
   ['scenes of an outline', '# Kapitel 1 | ## Ankunft | ## Streit | ## Flut | # Kapitel 2 | ## Abfahrt | ## Ebbe'],
   ['parts with one planned chapter each', '# Das Dorf | ## Ankunft | # Die Stadt | ## Abfahrt'],
+  ['a recipe', '# Suppen | ## Tomatensuppe | 4 Tomaten | Salz | --- | # Braten | ## Gulasch | Text'],
+  ['a poem', '# Meer | ## Ebbe | das Licht | und der Schuh | --- | # Land | ## Flut | Text'],
+  ['a story on a page of its own', '# Am Deich | ## Der Brief | --- | Text | # Der Fluss | Text'],
+  ['a dedication', '# Nebel | ## Widmung | Meiner Mutter | --- | # Ankunft | Text'],
+  ['stories of several authors', '# Am Deich | ## Der Brief | Anna Berg | --- | Text | ## Ebbe | Karl Raabe | --- | Text | # Dank | Text'],
   ['a page break or a picture between them', '# Kapitel 1 | --- | # Ankunft | Text | # Kapitel 2 | Bild | # Abfahrt | Text'],
 ])('a heading with a place of its own keeps it: %s', (_, book) => {
   expect(secondIn(book)).toEqual([]);

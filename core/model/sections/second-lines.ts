@@ -4,6 +4,15 @@ interface Heading {
   readonly text: string;
 }
 
+/** What stands below a heading. */
+type Kind = 'blank' | 'break' | 'name' | 'text';
+
+const personsName =
+  /^(?!(?:Für|Meine[mr]?|Unsere[mr]?) )(?:von )?\p{Lu}[\p{L}.’'-]*(?: (?:(?:von|van|de|der|zu|und) )*\p{Lu}[\p{L}.’'-]*){1,4}$/u;
+
+/** What a text is below a heading: a person's name, as on a title page, or any other. */
+export const kindOfText = (text: string | null): Kind => (personsName.test(text?.trim() ?? '') ? 'name' : 'text');
+
 /**
  * The headings that are the second line of the one right above them: a chapter's name below its number, and the subtitle of a book or
  * part. Empty lines between the two don't matter. `kindOf` is only asked for the blocks right below a heading.
@@ -11,19 +20,21 @@ interface Heading {
 export function secondLines<Block>(
   blocks: readonly Block[],
   headingOf: (block: Block) => Heading | null,
-  kindOf: (block: Block) => 'blank' | 'break' | 'text',
+  kindOf: (block: Block) => Kind,
 ): Set<Block> {
   const found = blocks.flatMap((block, index) => {
     const heading = headingOf(block);
     return heading ? [{ block, index, level: heading.level, text: bareText(heading.text) }] : [];
   });
   const headings = found.map((heading, turn) => {
-    let below: Line['below'] = 'heading';
-    for (let index = heading.index + 1; below !== 'text' && index < (found[turn + 1]?.index ?? blocks.length); index++) {
+    const kinds: Kind[] = [];
+    const end = found[turn + 1]?.index ?? blocks.length;
+    for (let index = heading.index + 1; index < end && kinds.at(-1) !== 'text'; index++) {
       const kind = kindOf(blocks[index]!);
-      if (kind !== 'blank') below = kind;
+      if (kind !== 'blank') kinds.push(kind === 'name' && kinds.length ? 'text' : kind);
     }
-    return { ...heading, below };
+    const below: Line['below'] = kinds.some(kind => kind !== 'break') ? 'text' : kinds.length ? 'break' : 'heading';
+    return { ...heading, below, isSigned: kinds[0] === 'name' && kinds[1] !== 'text' };
   });
   const isSecond = whichAreSecond(headings);
   return new Set(headings.filter((_, turn) => isSecond[turn]).map(({ block }) => block));
@@ -32,6 +43,8 @@ export function secondLines<Block>(
 interface Line extends Heading {
   /** What follows it, empty lines aside. */
   readonly below: 'heading' | 'break' | 'text';
+  /** Whether a name alone follows it on its page. */
+  readonly isSigned: boolean;
 }
 
 /** Without what frames a title: "3." and "– 3 –" are numbers. */
@@ -56,6 +69,9 @@ const isNumbered = (text: string) => ownPlace.test(text) || (leadingNumber.test(
 function whichAreSecond(headings: readonly Line[]): boolean[] {
   const isSecond = headings.map(() => false);
   const parts = levelsOfParts(headings);
+  // Where several are, each story has its author.
+  const signed = headings.filter(({ isSigned }) => isSigned);
+  const endsTitlePage = (place: number) => place < 3 && signed.length === 1 && headings[place]!.isSigned;
   const isChapterNumber = ({ text, level }: Line) => chapterNumber.test(text) || (isNumber(text) && !parts.has(level));
   // From the end on, since a subtitle may have a second line itself.
   for (let place = headings.length - 1; place > 0; place--) {
@@ -66,14 +82,15 @@ function whichAreSecond(headings: readonly Line[]): boolean[] {
     let last = place;
     while (isSecond[last + 1]) last++;
     const next = headings[last + 1];
-    const isWritten = headings[last]!.below === 'text';
+    const isOnTitlePage = endsTitlePage(last);
+    const isWritten = headings[last]!.below === 'text' && !isOnTitlePage;
     if (isChapterNumber(above)) {
       isSecond[place] = isWritten || !next || (next.level <= heading.level && isNumbered(next.text));
     } else if (!isWritten && heading.level > above.level && next && next.level <= heading.level) {
       // In an outline it is a chapter that has yet to be written, as others are. The last one may be just begun.
       const isUnwritten = (each: Line, at: number) =>
         at > last && !isSecond[at] && each.level === heading.level && each.below !== 'text' && !isNumbered(each.text);
-      isSecond[place] = isNumbered(next.text) || (next.below === 'text' && !headings.slice(0, -1).some(isUnwritten));
+      isSecond[place] = isOnTitlePage || isNumbered(next.text) || (next.below === 'text' && !headings.slice(0, -1).some(isUnwritten));
     }
   }
   // Where chapters have a name below their number, so have the prologue and the epilogue.
