@@ -160,6 +160,15 @@ test('the next chapter has a title like those that are there', async ({ studio: 
   await select(page, 'Kapitel 2', 'Kapitel 2');
   await page.click('#chapterHeadingBtn');
   expect(await sheetHtml(page)).toContain('<p>Am Deich.</p><h2>Kapitel 2</h2>');
+
+  // The typed number makes a list at first, for it may be one.
+  await page.keyboard.press('End');
+  await page.keyboard.type('\nAm Siel.\n1. Akt');
+  expect(await sheetHtml(page)).toContain('<li><p>Akt</p></li>');
+  await page.click('#chapterHeadingBtn');
+  expect(await sheetHtml(page)).toContain('m Siel.</p><h2>1. Akt</h2>');
+  await page.keyboard.press('Control+z');
+  expect(await sheetHtml(page)).toContain('<li><p>Akt</p></li>');
 });
 
 test('a chapter heading made in chapter mode divides the whole book at the selected words', async ({ studio: page }) => {

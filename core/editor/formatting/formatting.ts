@@ -1,5 +1,6 @@
 import { lift, toggleMark, wrapIn } from 'prosemirror-commands';
 import { Fragment, type Mark, type MarkType, type Node, Slice } from 'prosemirror-model';
+import { liftListItem } from 'prosemirror-schema-list';
 import { AllSelection, type Command, type EditorState, type Selection, TextSelection } from 'prosemirror-state';
 import { Transform } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
@@ -129,11 +130,24 @@ function changeLines(view: EditorView, change: Change): boolean {
   return true;
 }
 
+/** A typed "1. " has made a list of the title "1. Kapitel". A heading stands in no list, but has its number. */
+function takeFromList({ state, dispatch }: EditorView, change: Change): boolean {
+  const { $from, $to } = state.selection;
+  if ($from.depth !== 3 || !$from.sameParent($to) || $from.node(1).type.name !== 'ordered_list') return false;
+  const number = `${$from.node(1).attrs.order + $from.index(1)}. `;
+  return liftListItem($from.node(2).type)(state, tr => {
+    tr.insertText(number, tr.mapping.map($from.start()));
+    change(tr, tr.selection.from, tr.selection.to);
+    dispatch(tr);
+  });
+}
+
 /** Turns the selected text blocks into another type, with their text and marks but none of their layout. */
 export function setBlock(view: EditorView, name: 'paragraph' | 'heading', attributes?: { level: number }): boolean {
   const { selection, schema } = view.state;
   const change = typeChange(view.state, schema.nodes[name]!, attributes);
-  const isChanged = (name === 'heading' && changeLines(view, change)) || formatBlocks(view, selection, change);
+  const isLine = name === 'heading' && (takeFromList(view, change) || changeLines(view, change));
+  const isChanged = isLine || formatBlocks(view, selection, change);
   if (isChanged) view.focus();
   return isChanged;
 }
