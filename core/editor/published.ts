@@ -13,6 +13,7 @@ export { frontNode } from './formatting/main-text';
 export { runningTextSize } from './formatting/text-size';
 export { drawInitials, sizeAroundInitial } from './initials/initial-size';
 export { initialLetters } from './initials/initials';
+export { endsChapter } from './input/insertion';
 export { inBookQuotes } from './input/quotes';
 export { typeText } from './input/typing';
 export { takeCaret } from './sheet/caret';

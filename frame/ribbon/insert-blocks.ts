@@ -1,7 +1,7 @@
 import { Fragment, type Node, type ResolvedPos } from 'prosemirror-model';
 import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { canSplit } from 'prosemirror-transform';
-import { hasPushed } from '../../core/editor/published';
+import { endsChapter, hasPushed } from '../../core/editor/published';
 import { safeHref } from '../../lib/text';
 
 /** What the Insert tab does to the text, as transactions on the live sheet. Each is complete in itself. */
@@ -44,6 +44,7 @@ export function insertBlocks(state: EditorState, blocks: Fragment): Transaction 
   const { parent } = state.selection.$from;
   const next = tr.doc.nodeAt(end);
   if (next && hasPushed(parent, next)) tr.setNodeAttribute(end, 'frontMatterGapMm', parent.attrs.frontMatterGapMm);
+  if (parent.type.name !== 'heading' && endsChapter(tr.doc, end)) tr.insert(end, state.schema.nodes.paragraph!.create());
   // Never leave an image or a break selected: the next letter would replace it.
   const last = Selection.near(tr.doc.resolve(end), -1);
   const caret = blocks.lastChild?.isTextblock ? last : Selection.findFrom(tr.doc.resolve(end), 1, true);

@@ -112,6 +112,18 @@ test('a picture is inserted, dragged larger in one undo step, and still there af
   expect(await status()).toMatchObject({ alt: 'Deich.png' });
 });
 
+test('the caption of a picture at a chapter’s end does not go into the next title', async ({ studio: page }) => {
+  await openTab(page, 'insert', '<h2>Eins</h2><p>Am Deich.</p><h2>Zwei</h2><p>Am Siel.</p>');
+  const data = await page.evaluate(() => document.createElement('canvas').toDataURL().split(',')[1]!);
+  await select(page, 'Am Deich.');
+  await page.keyboard.press('End');
+  await page.setInputFiles('#imageFileInput', { name: 'Deich.png', mimeType: 'image/png', buffer: Buffer.from(data, 'base64') });
+  await expect(page.locator('.page-editor img')).toBeVisible();
+  await page.keyboard.type('Abb. 1');
+  await expect(page.locator('.page-editor > img + p')).toHaveText('Abb. 1');
+  await expect(page.locator('.page-editor h2')).toHaveText(['Eins', 'Zwei']);
+});
+
 test('the signs of a list beside a picture lie on the paper, and lists below it keep their distances', async ({ studio: page }) => {
   const square = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')}`;
   const picture = `<img src="${square}" data-image-layout="left" style="width: 40%">`;

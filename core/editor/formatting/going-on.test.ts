@@ -145,3 +145,23 @@ test.each([
   commands.setHeading({ level: 2 });
   expect(bridge.getHTML().replace(/<span class="drop-cap">(.)<\/span>/g, '$1')).toBe(html);
 });
+
+const picture = '<img src="data:image/gif;base64,AA==">';
+
+test.each([
+  [
+    'the caption below a picture at a chapter’s end stays in that chapter',
+    `${story}<p></p><h2>Zwei</h2>`,
+    2,
+    /<img[^>]*><p[^>]*>.*Abb. 1.*<\/p><h2>Zwei/,
+  ],
+  ['a vignette stands right above its title', `${story}${page}<p></p><h2>Zwei</h2>`, 3, /<img[^>]*><h2>Abb. 1Zwei/],
+])('%s', (_, book, line, expected) => {
+  open(book);
+  const { view, state } = bridge.getEditor()!;
+  const place = state.doc.children.slice(0, line - 1).reduce((size, { nodeSize }) => size + nodeSize, 1);
+  view.dispatch(state.tr.setSelection(window.EditorKit!.TextSelection.create(state.doc, place)));
+  bridge.insertHtmlAtSelection(picture, { focus: false });
+  type('Abb. 1');
+  expect(bridge.getHTML()).toMatch(expected);
+});

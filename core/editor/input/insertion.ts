@@ -1,10 +1,11 @@
-import { Fragment, type Node, Slice } from 'prosemirror-model';
+import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
 import { type EditorState, NodeSelection, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../../lib/clean-html';
 import { readSlice } from '../document/read-html';
 import { isEmptyLine } from '../formatting/chosen-look';
 import { layOut, lookAtCaret, setInLook } from '../formatting/look';
+import { frontNode } from '../formatting/main-text';
 import type { InsertOptions } from '../published';
 import { beginParagraph } from '../sheet/first-words';
 import { liveSheet } from '../sheet/live-sheet';
@@ -20,7 +21,8 @@ export function insertHtmlAtSelection(html: string, options: InsertOptions = {})
   const put = (tr: Transaction) => {
     const place = Number.isInteger(options.position) ? tr.selection.from : undefined;
     const set = new Slice(setInLook(view.state, slice.content, place), slice.openStart, slice.openEnd);
-    return writeBehind(tr.replaceSelection(set), set);
+    const { $from } = tr.selection;
+    return writeBehind(tr.replaceSelection(set), set, $from);
   };
   return slice.size > 0 && insert(view, options, put);
 }
@@ -50,16 +52,30 @@ export function deleteSelectedText(): boolean {
 }
 
 /**
- * Lets the author go on behind what was put in, if need be in a new paragraph. A picture or break that stands there would be
+ * Whether a picture or divider that ends here is the last thing of its chapter: the words below it would go into the next title. A vignette
+ * right above a title belongs to that.
+ */
+export function endsChapter(doc: Node, end: number): boolean {
+  const { nodeBefore: sign, nodeAfter } = doc.resolve(end);
+  if (nodeAfter?.type.name !== 'heading' || !/^(image|sceneDivider)$/.test(sign?.type.name ?? '')) return false;
+  const above = doc.resolve(end - sign!.nodeSize).nodeBefore;
+  return !!above && frontNode(above) !== 'break';
+}
+
+/**
+ * Lets the author go on behind what was put in at `place`, if need be in a new paragraph. A picture or break that stands there would be
  * selected, and the next letter would take its place.
  */
-function writeBehind(tr: Transaction, { content }: Slice): Transaction {
-  const { selection } = tr;
-  if (!(selection instanceof NodeSelection)) return tr;
-  let last = content.lastChild;
-  while (last?.lastChild) last = last.lastChild;
-  const behind = selection.node === last ? selection.to : selection.from;
-  tr.insert(behind, tr.doc.type.schema.nodes.paragraph!.create());
+function writeBehind(tr: Transaction, { content }: Slice, place: ResolvedPos): Transaction {
+  const { selection, doc } = tr;
+  const { $from } = selection;
+  let behind = $from.depth === 1 ? $from.before() : 0;
+  if (selection instanceof NodeSelection) {
+    let last = content.lastChild;
+    while (last?.lastChild) last = last.lastChild;
+    behind = selection.node === last ? selection.to : selection.from;
+  } else if (place.parent.type.name === 'heading' || !endsChapter(doc, behind)) return tr;
+  tr.insert(behind, doc.type.schema.nodes.paragraph!.create());
   return tr.setSelection(TextSelection.create(tr.doc, behind + 1));
 }
 
@@ -104,7 +120,7 @@ export function pasteBlocks(view: EditorView, { clipboardData }: ClipboardEvent,
   const slice = isFromSheet ? text : setLikePlace(view.state, tr, text);
   tr.replaceSelection(slice);
   const last = slice.content.lastChild!;
-  if (last.isBlock && last.isLeaf) writeBehind(tr, slice);
+  if (last.isBlock && last.isLeaf) writeBehind(tr, slice, selection.$from);
   else goToEnd(tr, slice);
   dropEmptiedHeading(tr, selection);
   view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'));
@@ -120,7 +136,8 @@ function setLikePlace(state: EditorState, tr: Transaction, { content, openStart,
 
 /** Puts a divider or break in place of the selection. The author goes on writing behind it, if need be in a new paragraph. */
 export function insertBlock(view: EditorView, node: Node): boolean {
-  view.dispatch(writeBehind(view.state.tr.replaceSelectionWith(node, false), new Slice(Fragment.from(node), 0, 0)));
+  const { selection, tr } = view.state;
+  view.dispatch(writeBehind(tr.replaceSelectionWith(node, false), new Slice(Fragment.from(node), 0, 0), selection.$from));
   view.focus();
   return true;
 }
