@@ -8,7 +8,7 @@ import { loadHyphenation } from './hyphens';
 import { isChapter, isSecondLine, type PageRules } from './page-start';
 import { drawHeads, fillPage, previewPages } from './pages';
 import { type MadePage, type PageOrigin, type PagesSoFar, paginate } from './paginate';
-import { BlockSupply, buildSource, markSecondLines, readSource } from './source';
+import { BlockSupply, buildSource, joinFonts, markSecondLines, readSource } from './source';
 import { Typesetter } from './typesetter';
 
 export interface BuildResult {
@@ -167,6 +167,7 @@ async function readBook(typography: string) {
     if (isChapter(block)) block.style.marginTop = isSecondLine(block) ? '0' : `${topSpace}mm`;
     // What the author has added to the title pages was not written yet when they were turned black.
     if (block.dataset.v48Matter === 'front') printBlack(block);
+    if (source.sheetBlocks) joinFonts(block);
     drawInitials(block);
     hyphenate?.(block);
   });

@@ -59,6 +59,21 @@ function wholeBook(): Source['parts'] | undefined {
 
 const marks = '.rep-inline-mark, .spell-inline-mark, .search-highlight, [data-diagnostic], [data-transient-mark]';
 
+/**
+ * Puts a font and a size that lie around the same words into one element, as the manuscript has them. Of two elements the outer one makes
+ * the lines higher when it has another font than the page.
+ */
+export function joinFonts(block: HTMLElement) {
+  for (const sized of block.querySelectorAll('[style^="font-family"] > [style^="font-size"]')) {
+    const around = sized.parentElement!;
+    const rest = around.cloneNode() as Element;
+    while (sized.nextSibling) rest.append(sized.nextSibling);
+    sized.setAttribute('style', `${around.getAttribute('style')}; ${sized.getAttribute('style')}`);
+    around.after(sized, rest);
+    for (const part of [around, rest]) if (!part.firstChild) part.remove();
+  }
+}
+
 /** A block that is there, or a paragraph that will be with its place among the manuscript's top-level blocks. */
 export type SourceBlock = HTMLElement | { index: number; html: LaterParagraph };
 

@@ -120,3 +120,20 @@ test('a page that begins with the last line of a text box ends with a whole line
   });
   expect(page).toEqual({ first: 'Marit', cutOff: 0 });
 });
+
+test('a book in a font and sizes of its own has the same pages as a whole and by chapters', async ({ studio }) => {
+  const words = 'Der Nebel kam in jenem Herbst früher als sonst über die Marsch. '.repeat(9);
+  const set = (size: number, text: string) => `<span style="font-size: ${size}pt">${text}</span>`;
+  const paragraph = `<p><span style="font-family: Dancing Script">${set(13, 'Im Herbst.')} ${set(10, words)}${words}</span></p>`;
+  await openWork(studio, 'buch', `<h2>Eins</h2>${paragraph.repeat(30)}<h2>Zwei</h2>${paragraph.repeat(8)}`);
+  const readTexts = () =>
+    studio.evaluate(async () => {
+      await window.showTintenkatePagePreview!();
+      const texts = [...document.querySelectorAll('#pagePreviewStack .preview-page-editor')].map(({ textContent }) => textContent);
+      window.showTintenkateWritingView!();
+      return texts;
+    });
+  const whole = await readTexts();
+  expect(await studio.evaluate(() => window.TintenkateChapterMode!.enter())).toBe(true);
+  expect(await readTexts()).toEqual(whole);
+});
