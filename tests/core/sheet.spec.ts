@@ -605,8 +605,8 @@ test('without a live sheet the text in its place still answers, and a sheet that
   });
 });
 
-test('an emoji with a skin tone is one sign, not a hand beside a box', async ({ studio }) => {
-  await write(studio, '<p>👍</p><p>👍🏽|</p>');
+test('an emoji of several parts is one sign, not a hand beside a box', async ({ studio }) => {
+  await write(studio, '<p>👍</p><p>👍🏽</p><p>🤷‍♀️|</p>');
   const widths = await studio.locator('.page-editor p').evaluateAll(async lines => {
     await document.fonts.ready;
     return lines.map(line => {
@@ -615,5 +615,5 @@ test('an emoji with a skin tone is one sign, not a hand beside a box', async ({ 
       return range.getBoundingClientRect().width;
     });
   });
-  expect(widths[1]).toBeLessThan(1.6 * widths[0]!);
+  expect(Math.max(...widths)).toBeLessThan(1.6 * widths[0]!);
 });
