@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { completeCover } from '../design/record';
 import type { CoverLayerName } from '../published';
 import { formatMetrics, formatSummary, offsetsToEdge, placePicture, previewSizes, sheetOf } from './geometry';
@@ -56,4 +56,7 @@ test('four layers wrap, the others stay one line, and the spine limits its type'
   expect(set('spineTitle', { pageCount: 40 }).size).toBe(18);
   expect(set('blurb', { blurb: 'Sturmflutnacht '.repeat(30) })).toMatchObject({ size: 65, lineCount: 30, lines: { length: 28 } });
   expect(set('price', {}).lines).toEqual([]);
+  vi.stubGlobal('window', {});
+  expect(set('blurb', { blurb: '"Ja!"' }).lines).toEqual(['„Ja!“']);
+  vi.unstubAllGlobals();
 });

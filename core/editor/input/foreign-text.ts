@@ -5,16 +5,16 @@ import { quotesAt, textBefore, withQuotes } from './quotes';
 // Text of other programs, once its markup is clean. Each kind has its own way to tell where a paragraph, a stanza or a scene ends.
 
 /**
- * The lines without the empty ones that stand below each paragraph, as in mails and notes; a second one there parts scenes. Where most lines
- * stand close, each empty one parts stanzas or scenes and stays.
+ * The lines without the empty ones that stand below each paragraph, as in mails and notes; a wider gap there parts scenes. Where most lines stand
+ * close, each empty one parts stanzas or scenes and stays.
  */
 function withoutSeparators<Line>(lines: readonly Line[], isEmpty: (line: Line) => boolean): Line[] {
-  const first = lines.findIndex(line => !isEmpty(line));
-  const text = lines.slice(Math.max(0, first), lines.findLastIndex(line => !isEmpty(line)) + 1);
-  const begun = text.filter((line, index) => index > 0 && !isEmpty(line));
-  const close = text.filter((line, index) => index > 0 && !isEmpty(line) && !isEmpty(text[index - 1]!));
-  if (2 * close.length >= begun.length) return text;
-  return text.filter((line, index) => !isEmpty(line) || isEmpty(text[index - 1]!));
+  const isText = (line: Line | undefined) => line !== undefined && !isEmpty(line);
+  const text = lines.slice(lines.findIndex(isText), lines.findLastIndex(isText) + 1);
+  const later = text.slice(1).filter(isText);
+  const close = text.filter((line, index) => isText(line) && isText(text[index - 1]));
+  if (2 * close.length >= later.length) return text;
+  return text.filter((line, index) => isText(line) || (!isText(text[index - 1]) && isText(text[index - 2])));
 }
 
 /** The lines of plain text. */
@@ -58,7 +58,8 @@ const stanzaApart = (block: SheetNode, index: number, blocks: readonly SheetNode
 
 /** Straight quotation marks become those of the book, but for program code. */
 function inQuotes(content: Fragment, $place: ResolvedPos): Fragment {
-  const quotes = /["']/.test(content.textBetween(0, content.size)) ? quotesAt($place) : null;
+  const text = content.textBetween(0, content.size, '\n');
+  const quotes = /["']/.test(text) ? quotesAt($place, text) : null;
   if (!quotes) return content;
   const read = (node: SheetNode, before: string): SheetNode => {
     if (node.type.spec.code || node.isLeaf) return node;

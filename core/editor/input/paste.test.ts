@@ -50,7 +50,7 @@ test.each([
   ],
   [
     'a mail with an empty line below each paragraph, and two between scenes',
-    'Er ging.\n\nSie blieb.\n\nEr kam.\n\n\nSie ging.',
+    'Er ging.\n\nSie blieb.\n\nEr kam.\n\n\n\nSie ging.',
     ['Er ging.', 'Sie blieb.', 'Er kam.', '', 'Sie ging.|'],
   ],
 ])('plain text: %s', (_, text, lines) => {
@@ -139,4 +139,5 @@ test('pasted text takes the book’s quotation marks, but program code and text 
   expect(pasted(`<p>${text}</p>`, '', book)).toContain('<p>»<em>Nein</em>«, sagte er. <code>"a"|</code></p>');
   expect(pasted(`<p data-pm-slice="1 1 []">${text}</p>`, '', book)).toContain('<p>"<em>Nein</em>", sagte er.');
   expect(pasted('', '"Nein"', '<p>"Ja?"</p><p>|</p>')).toContain('<p>"Nein"|</p>');
+  expect(pasted('', '»Ja?« "Nein"')).toBe('<p>»Ja?« »Nein«|</p>');
 });

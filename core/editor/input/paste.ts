@@ -135,7 +135,8 @@ function readEmptyLines(container: HTMLElement) {
   const inMail = new Set(empty.filter(isOfLines));
   const written = [...container.querySelectorAll('div')].filter(line => /\S/.test(line.textContent!) && !line.querySelector('div'));
   const separate = inMail.size > 2 && 2 * inMail.size >= written.length;
-  const surplus = separate ? [...inMail].filter(line => !inMail.has(line.previousElementSibling!)) : [];
+  const isSecond = ({ previousElementSibling: above }: Element) => inMail.has(above!) && !inMail.has(above!.previousElementSibling!);
+  const surplus = separate ? [...inMail].filter(line => !isSecond(line)) : [];
   for (const line of surplus) line.remove();
   for (const line of empty) line.replaceWith(container.ownerDocument.createElement('p'));
 }

@@ -89,11 +89,12 @@ export function findAround<Sign>(doc: Node, place: number, find: (text: string) 
 
 type Find = <Sign>(read: (text: string) => Sign | undefined) => Sign | undefined;
 
-/** The marks that straight quotes become; null in a book that has straight ones alone. */
-const quotesFor = (find: Find): Quotes | null => find(quotesIn) ?? (find(text => text.includes('"') || undefined) ? null : german);
+/** The marks that straight quotes of a text become; null in a book that has straight ones alone. One without any takes those of the text. */
+const quotesFor = (text: string, find: Find): Quotes | null =>
+  find(quotesIn) ?? (find(near => near.includes('"') || undefined) ? null : (quotesIn(text) ?? german));
 
 /** The same for text that comes to this place of the sheet. */
-export const quotesAt = ({ doc, pos }: ResolvedPos) => quotesFor(read => findAround(doc, pos, read));
+export const quotesAt = ({ doc, pos }: ResolvedPos, text: string) => quotesFor(text, read => findAround(doc, pos, read));
 
 /** A cover asks for them many times while its lines are set. */
 const quotesOfBook = new WeakMap<object, Quotes | null>();
@@ -101,7 +102,7 @@ const quotesOfBook = new WeakMap<object, Quotes | null>();
 function quotesBesideBook(): Quotes | null {
   const book = window.ManuscriptCore?.getState();
   if (!book) return german;
-  if (!quotesOfBook.has(book)) quotesOfBook.set(book, quotesFor(findInBook));
+  if (!quotesOfBook.has(book)) quotesOfBook.set(book, quotesFor('', findInBook));
   return quotesOfBook.get(book)!;
 }
 
@@ -115,7 +116,7 @@ export const textBefore = ({ parent, parentOffset }: ResolvedPos) =>
  */
 export function inBookQuotes(text: string, $place?: ResolvedPos): string {
   if (!/["'„“”»«]/.test(text)) return text;
-  const quotes = $place ? quotesAt($place) : quotesBesideBook();
+  const quotes = $place ? quotesAt($place, text) : quotesBesideBook();
   if (!quotes) return text;
   return $place ? withQuotes(inOuterQuotes(text, quotes), quotes, textBefore($place)) : withQuotes(text, quotes);
 }
