@@ -1,6 +1,7 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { Selection } from 'prosemirror-state';
 import { unicodeWordCount } from '../model/published';
+import { setInLook } from './formatting/look';
 import type { ChapterEntry, ChapterRange, EditorLike } from './published';
 import { scrollWindowBy } from './sheet/in-view';
 import { liveSheet } from './sheet/live-sheet';
@@ -82,7 +83,8 @@ export function appendChapter(_ignored?: unknown, title?: string): boolean {
   if (!view) return plain.appendChapter(name);
   const { doc, schema, tr } = view.state;
   const { heading, paragraph } = schema.nodes;
-  view.dispatch(tr.insert(doc.content.size, [heading!.create({ level: 2 }, schema.text(name)), paragraph!.create()]));
+  const chapter = Fragment.from([heading!.create({ level: 2 }, schema.text(name)), paragraph!.create()]);
+  view.dispatch(tr.insert(doc.content.size, setInLook(view.state, chapter, doc.content.size)));
   view.focus();
   view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc)));
   return true;
@@ -97,7 +99,8 @@ export function duplicateChapterByIndex(editor: Editor, index: number): boolean 
   const heading = blocks[0]!;
   if (heading.type.name === 'heading') {
     const title = `${heading.textContent.trim().replace(/\s*\(Kopie\)$/i, '')} (Kopie)`;
-    blocks[0] = heading.type.create(heading.attrs, view.state.schema.text(title), heading.marks);
+    const copy = heading.type.create(heading.attrs, view.state.schema.text(title), heading.marks);
+    blocks[0] = setInLook(view.state, Fragment.from(copy), range.to).firstChild!;
   }
   view.dispatch(view.state.tr.insert(range.to, blocks));
   view.focus();

@@ -1,4 +1,4 @@
-import { liveEditor, showEndOf } from '../../core/editor/published';
+import { liveEditor, setInLook, showEndOf } from '../../core/editor/published';
 import { cleanHtml } from '../../lib/clean-html';
 import { isWriting } from '../../lib/ui/writing-pause';
 import { saveChange } from '../input/save-change';
@@ -44,8 +44,8 @@ function endOfChapter(chapter: number): number | null {
 function insertIntoEditor(html: string, isFollowed: boolean, at?: number): Element | null {
   const editor = liveEditor();
   if (!editor) return null;
-  const { content } = editor._parseHtml(html);
   const start = at ?? editor.state.doc.content.size;
+  const content = setInLook(editor.state, editor._parseHtml(html).content, start);
   const end = start + content.size;
   // What is typed just before or after it is undone by itself.
   const newStep = () => window.EditorKit?.closeHistory(editor.state.tr) ?? editor.state.tr;

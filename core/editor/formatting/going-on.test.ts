@@ -165,3 +165,25 @@ test.each([
   type('Abb. 1');
   expect(bridge.getHTML()).toMatch(expected);
 });
+
+test('the next title is as high as those of the other chapters, however it comes', () => {
+  const title = (words: string) => `<h2>${sized(16, words)}</h2>`;
+  const book = `<h1>${sized(30, 'Nebel')}</h1>${title('Eins')}${story}`;
+  const last = () => /.*(<h2>.*?<\/h2>)/.exec(bridge.getHTML())![1];
+  open(`${book}<p>${font('Zwei')}</p>`);
+  bridge.focus('end');
+  bridge.getEditor()!.commands.setHeading({ level: 2 });
+  expect(last(), 'made of a line').toBe(title('Zwei'));
+
+  open(`${book}<p></p>`);
+  bridge.focus('end');
+  bridge.getEditor()!.commands.setHeading({ level: 2 });
+  type('Zwei');
+  expect(last(), 'typed').toBe(title('Zwei'));
+
+  open(book);
+  bridge.appendChapter(null, 'Zwei');
+  expect(last(), 'added').toBe(title('Zwei'));
+  bridge.duplicateChapterByIndex(null, 2);
+  expect(last(), 'copied').toBe(title('Zwei (Kopie)'));
+});
