@@ -27,12 +27,13 @@ export interface Line {
 
 /**
  * The lines above this top-level block, the nearest first: those of the sheet and, where it holds only a section, of the book before it.
- * They end where the title pages do. Null stands for a block that tells nothing, like a picture, or what is meant for one place.
+ * They end where the title pages do, unless `isAll` is set. Null stands for a block that tells nothing, like a picture, or what is meant for
+ * one place.
  */
-export function* linesAbove({ children }: Node, index: number): Generator<Line | null> {
-  yield* upwards(children, index, sheetLine, () => mainTextStart(children.slice(0, index)));
+export function* linesAbove({ children }: Node, index: number, isAll = false): Generator<Line | null> {
+  yield* upwards(children, index, sheetLine, () => (isAll ? 0 : mainTextStart(children.slice(0, index))));
   const { blocks, from } = bookAround();
-  yield* upwards(blocks, from, storedLine, () => mainTextStart(blocks, storedFrontLine));
+  yield* upwards(blocks, from, storedLine, () => (isAll ? 0 : mainTextStart(blocks, storedFrontLine)));
 }
 
 function* upwards<Block>(blocks: readonly Block[], end: number, read: (block: Block) => Line | null, findStart: () => number) {

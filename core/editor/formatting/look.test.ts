@@ -38,6 +38,7 @@ const story = paragraph('Georgia 11 justify', 'Der Regen kam früher als sonst, 
 const poem = paragraph('Georgia 13 center', 'Das Meer, das Meer, das weite Meer,<br>und niemand kommt und niemand geht.');
 const note = paragraph('Georgia 9 left', 'Husum, im Mai');
 const title = (level: number, size: number, words: string) => `<h${level}><span style="font-size: ${size}pt">${words}</span></h${level}>`;
+const page = '<div data-manual-page-break="1"></div>';
 const list = '<ul><li><p style="text-align: left">Ein warmes Hemd</p></li><li><p>|</p></li></ul>';
 
 test.each([
@@ -53,6 +54,11 @@ test.each([
     'a centred motto is no novel',
     `<h1>Eins</h1>${paragraph('Courier 9 center', 'Das Meer ist alles, und alles ist das Meer.')}<p>|</p>`,
     '',
+  ],
+  [
+    'the second page of a picture book looks like the first',
+    `${paragraph('Georgia 32 center', 'Fridolin')}${page}${paragraph('Georgia 18 center', 'Der Bär schläft.')}${page}<p style="text-align: center">|</p>`,
+    'Georgia 18pt center',
   ],
   [
     'a centred line of a novel has its font',

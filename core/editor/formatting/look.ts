@@ -33,8 +33,11 @@ export function lookAt(state: EditorState, position: number, kind: LineKind = 't
   const isTitle = kind.startsWith('h');
   const item = isTitle ? null : itemBeside($place);
   if (item) return lookOf([item], schema);
-  const find = isTitle ? titleLook : textLook;
-  const found = find(linesAbove(doc, index), kind, schema) ?? find(linesBelow(doc, $place.depth ? index + 1 : index), kind, schema, true);
+  const above = linesAbove(doc, index);
+  const below = linesBelow(doc, $place.depth ? index + 1 : index);
+  const found = isTitle
+    ? (titleLook(above, kind, schema) ?? titleLook(below, kind, schema, true))
+    : (textLook(above, kind, schema) ?? firstVerses(state, index, kind) ?? textLook(below, kind, schema));
   if (found) return found;
   return isTitle ? inFontOf(lookAt(state, position)) : lookBeforeText(state, index);
 }
@@ -79,6 +82,13 @@ function textLook(lines: Iterable<Line | null>, kind: LineKind, schema: Schema):
     if (text.length && sizeIn(lookOf(text, schema).marks) < sizeIn(look.marks)) return { ...look, textAlign: null };
   }
   return text.length ? lookOf(text, schema) : null;
+}
+
+/** The first pages of a picture book can't be told from title pages with a motto. One more centred line looks like the sentences there. */
+function firstVerses({ doc, schema }: EditorState, index: number, kind: LineKind): Look | null {
+  if (kind !== 'verse') return null;
+  const sentences = nearest(linesAbove(doc, index, true), near).filter(line => line.kind === 'verse' && endsLikeText(line.words));
+  return sentences.length ? lookOf(sentences, schema) : null;
 }
 
 /**

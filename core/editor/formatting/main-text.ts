@@ -14,6 +14,9 @@ export function frontNode({ type, attrs, textContent }: Node): FrontBlock {
 /** More blocks than title pages and contents have. */
 export const longestFront = 400;
 
+/** More pages with words in a row are poems, or those of a picture book. */
+const mostTitlePages = 8;
+
 /** A block as its look on a first page tells what it is. */
 export interface FrontLine {
   kind: FrontBlock;
@@ -41,16 +44,27 @@ export function mainTextStart(book: readonly Node[], read = frontLine): number {
     if (lines.at(-1)!.kind === 'heading') break;
   }
   let start = frontPages(lines, ({ kind }) => kind).at(-1)?.to ?? 0;
+  // Where only poems follow, these pages alone stand in front of them, or else the one with the title.
+  let front = start;
+  let pages = 0;
   for (let index = start; index < lines.length; index++) {
     const { kind } = lines[index]!;
     if (kind !== 'break' && kind !== 'heading') continue;
-    if (!isTitlePage(lines.slice(start, index))) break;
+    const page = lines.slice(start, index);
+    if (!isTitlePage(page)) break;
     start = kind === 'break' ? index + 1 : index;
+    if (page.some(isImprint)) [front, pages] = [start, 0];
+    else if (page.some(hasWords)) {
+      front ||= start;
+      if (++pages > mostTitlePages) return front;
+    }
   }
   return start;
 }
 
 const imprint = /©|\bISBN\b|\bImpressum\b|\bCopyright\b|\bAlle Rechte\b/;
+const isImprint = ({ text }: FrontLine) => imprint.test(text);
+const hasWords = ({ text }: FrontLine) => !!text.trim();
 const sentenceEnd = /[.!?…:,;–—"“”„«»‹›‘’']/;
 
 /** Whether this is a sentence. A title, a name or a date ends without a sign. */
@@ -58,10 +72,7 @@ export const endsLikeText = (text: string) => sentenceEnd.test(text.trimEnd().sl
 
 /** Few lines without sentences stand on a title page; a motto is set apart. */
 function isTitlePage(page: readonly FrontLine[]): boolean {
-  const lines = page.filter(({ text }) => text.trim());
+  const lines = page.filter(hasWords);
   const plain = lines.filter(({ isApart }) => !isApart);
-  return (
-    lines.length <= 40 &&
-    (lines.some(({ text }) => imprint.test(text)) || (plain.length <= 6 && !plain.some(({ text }) => endsLikeText(text))))
-  );
+  return lines.length <= 40 && (lines.some(isImprint) || (plain.length <= 6 && !plain.some(({ text }) => endsLikeText(text))));
 }
