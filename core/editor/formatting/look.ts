@@ -253,7 +253,9 @@ function lookAround(state: EditorState, isWhole: boolean, position?: number): Lo
   const isEmpty = isAtFirstWords($from);
   const chosen = position === undefined && selection.empty ? storedMarks : null;
   const marks = (chosen ?? (isEmpty ? ahead.marks : $to.marks())).filter(isFont);
-  if (isWhole && (type.name === 'heading' || sizeIn(marks) > largestText)) return lookAt(state, $from.pos);
+  const isHeading = type.name === 'heading';
+  if (isHeading && isWhole) return lookAt(state, $from.pos);
+  if (!isHeading && (isWhole || isEmpty) && sizeIn(marks) > largestText) return ahead;
   if (isSetApart(attrs.textAlign)) return { ...ahead, marks };
   const given = isEmpty ? ahead : plainLook;
   return { marks, textAlign: attrs.textAlign ?? given.textAlign, lineHeight: attrs.lineHeight ?? given.lineHeight };
