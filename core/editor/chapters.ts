@@ -1,7 +1,7 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { Selection } from 'prosemirror-state';
 import { unicodeWordCount } from '../model/published';
-import { setInLook } from './formatting/look';
+import { chapterLevel, setInLook } from './formatting/look';
 import type { ChapterEntry, ChapterRange, EditorLike } from './published';
 import { scrollWindowBy } from './sheet/in-view';
 import { liveSheet } from './sheet/live-sheet';
@@ -83,7 +83,10 @@ export function appendChapter(_ignored?: unknown, title?: string): boolean {
   if (!view) return plain.appendChapter(name);
   const { doc, schema, tr } = view.state;
   const { heading, paragraph } = schema.nodes;
-  const chapter = Fragment.from([heading!.create({ level: 2 }, schema.text(name)), paragraph!.create()]);
+  const chapter = Fragment.from([
+    heading!.create({ level: chapterLevel(view.state, doc.content.size, 2) }, schema.text(name)),
+    paragraph!.create(),
+  ]);
   view.dispatch(tr.insert(doc.content.size, setInLook(view.state, chapter, doc.content.size)));
   view.focus();
   view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc)));

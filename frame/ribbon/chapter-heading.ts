@@ -17,7 +17,7 @@ export async function makeChapterHeading() {
     // A heading divides the book anew, which one mounted chapter cannot.
     if (window.TintenkateChapterMode?.isActive() && !(await selectInWholeBook())) return;
     const { state } = liveEditor()!;
-    const level = `h${chapterLevel(state, state.selection.from) ?? 1}` as const;
+    const level = `h${chapterLevel(state, state.selection.from, 1)}` as const;
     const isHeading = () => formatAtSelection(liveEditor()!.state).block === level;
     if (!asUndoStep(() => window.EditorBridge?.applyBlockFormatPm(level)) && !isHeading()) {
       throw new Error('Überschriftenformat konnte nicht angewendet werden.');

@@ -1,4 +1,4 @@
-import { liveEditor, setInLook, showEndOf } from '../../core/editor/published';
+import { chapterLevel, liveEditor, setInLook, showEndOf } from '../../core/editor/published';
 import { cleanHtml } from '../../lib/clean-html';
 import { isWriting } from '../../lib/ui/writing-pause';
 import { saveChange } from '../input/save-change';
@@ -13,7 +13,9 @@ export function insertText(text: string, asHtml = false, isLate = false, chapter
   if (!trimmed || !window.TintenkateSession?.mayCapture()) return false;
   const at = chapter === undefined ? undefined : endOfChapter(chapter);
   if (at === null) return false;
-  const html = asHtml && trimmed.includes('<p>') ? trimmed : textToBlocks(trimmed);
+  const state = liveEditor()?.state;
+  const level = state && chapterLevel(state, at ?? state.doc.content.size, 2);
+  const html = asHtml && trimmed.includes('<p>') ? trimmed : textToBlocks(trimmed, level);
   const isFollowed = !isWriting() && (!isLate || (at === undefined && restsAtEnd()));
   const last = insertIntoEditor(html, isFollowed, at) ?? appendToPlainSheet(html, isFollowed);
   if (!last) return false;

@@ -186,4 +186,7 @@ test('the next title is as high as those of the other chapters, however it comes
   expect(last(), 'added').toBe(title('Zwei'));
   bridge.duplicateChapterByIndex(null, 2);
   expect(last(), 'copied').toBe(title('Zwei (Kopie)'));
+  open(book.replaceAll('h2>', 'h1>'));
+  bridge.appendChapter(null, 'Zwei');
+  expect(bridge.getHTML()).toContain(title('Zwei').replaceAll('h2>', 'h1>'));
 });

@@ -137,8 +137,10 @@ test.each([
     2,
   ],
   ['non-fiction has sections in its chapters', '<h1>Deiche</h1><p>Sie halten.</p><h2>Aus Lehm</h2><p>Er ist alt.</p><p>|</p>', 1],
-  ['a book without chapters has none to look like', '<p>Der Nebel kam.</p><p>|</p>', null],
+  ['a diary may have small titles alone', '<h3>3. Mai</h3><p>Der Nebel kam.</p><p>|</p>', 3],
+  ['a few words below the title of the book are no text', '<h1>Omas Küche</h1><p>99 Rezepte</p><h2>Kuchen</h2><p>Backen.</p><p>|</p>', 2],
+  ['a book without chapters has none to look like', '<p>Der Nebel kam.</p><p>|</p>', 1],
 ])('%s', (_, book, level) => {
   const state = stateOf(book);
-  expect(chapterLevel(state, state.selection.from)).toBe(level);
+  expect(chapterLevel(state, state.selection.from, 1)).toBe(level);
 });

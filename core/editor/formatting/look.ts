@@ -91,26 +91,38 @@ function firstVerses({ doc, schema }: EditorState, index: number, kind: LineKind
   return sentences.length ? lookOf(sentences, schema) : null;
 }
 
+const levelOf = (kind: LineKind) => Number(kind.slice(1));
+
+/** More letters than stand on a title page, also without a sentence. */
+const textLength = 100;
+
 /**
- * The look of the nearest chapter title of this level, or at least the font of another one. The book and its parts have titles of their own,
- * below which no text stands.
+ * The titles of this level and above among the lines, at least those of chapters, and whether text stands below them: the book and its parts
+ * have titles of their own, with none.
  */
-function titleLook(lines: Iterable<Line | null>, kind: LineKind, schema: Schema, isBelow = false): Look | null {
-  const level = (name: LineKind) => Number(name.slice(1));
-  let hasText = isBelow;
-  let other: Line | undefined;
-  let bare: Line | undefined;
+function* titlesIn(lines: Iterable<Line | null>, level = 2): Generator<{ title: Line; hasText: boolean }> {
+  let length = 0;
   let left = far;
   for (const line of lines) {
-    if (!left--) break;
+    if (!left--) return;
     if (!line) continue;
-    if (!line.kind.startsWith('h')) hasText ||= line.kind === 'text' || endsLikeText(line.words);
-    else if (level(line.kind) <= Math.max(2, level(kind))) {
-      if (hasText && line.kind === kind) return lookOf([line], schema);
-      if (hasText) other ??= line;
-      else bare ??= line;
-      hasText = isBelow;
+    if (!line.kind.startsWith('h')) length += endsLikeText(line.words) ? textLength : line.words.length;
+    else if (levelOf(line.kind) <= Math.max(2, level)) {
+      yield { title: line, hasText: length >= textLength };
+      length = 0;
     }
+  }
+}
+
+/** The look of the nearest chapter title of this level, or at least the font of another one. */
+function titleLook(lines: Iterable<Line | null>, kind: LineKind, schema: Schema, isBelow = false): Look | null {
+  let other: Line | undefined;
+  let bare: Line | undefined;
+  for (const { title, hasText } of titlesIn(lines, levelOf(kind))) {
+    const isChapter = hasText || isBelow;
+    if (isChapter && title.kind === kind) return lookOf([title], schema);
+    if (isChapter) other ??= title;
+    else bare ??= title;
   }
   const beside = other ?? bare;
   return beside ? inFontOf(lookOf([beside], schema)) : null;
@@ -151,28 +163,15 @@ function lookBeforeText(state: EditorState, index: number): Look {
 /** Whether the caret stands in a paragraph or heading that waits for its first words. */
 export const isAtFirstWords = ({ parent }: ResolvedPos) => isEmptyLine(parent) || (parent.type.name === 'heading' && !parent.content.size);
 
-/**
- * The level, 1 or 2, of the chapters around this place: a new one looks like them. Where both have text, the larger titles are the chapters
- * and the others stand above sections. Null in a book without any.
- */
-export function chapterLevel({ doc }: EditorState, position: number): 1 | 2 | null {
+/** The level of a new chapter at this place: `usual`, unless those above have another. */
+export function chapterLevel({ doc }: EditorState, position: number, usual: 1 | 2): 1 | 2 | 3 {
   const index = doc.resolve(position).index(0);
-  const levels = (lines: Iterable<Line | null>) => {
-    const withText = new Set<number>();
-    const bare = new Set<number>();
-    let hasText = false;
-    let left = far;
-    for (const line of lines) {
-      if (!left--) break;
-      if (line?.kind === 'h1' || line?.kind === 'h2') {
-        (hasText ? withText : bare).add(Number(line.kind[1]));
-        hasText = false;
-      } else hasText ||= !!line && (line.kind === 'text' || endsLikeText(line.words));
-    }
-    return withText.size ? withText : bare;
-  };
-  const found = levels(linesAbove(doc, index));
-  return found.size ? (Math.min(...found) as 1 | 2) : null;
+  const titles = [...titlesIn(linesAbove(doc, index))];
+  // Diaries and poems may have small titles alone.
+  if (!titles.length) titles.push(...titlesIn(linesAbove(doc, index), 3));
+  const chapters = titles.filter(({ hasText }) => hasText);
+  const levels = (chapters.length ? chapters : titles).map(({ title }) => levelOf(title.kind));
+  return levels.includes(usual) || !levels.length ? usual : (Math.min(...levels) as 1 | 2 | 3);
 }
 
 /** The marks of what is typed next into the empty line at the caret; null anywhere else, and where some have been chosen. */

@@ -11,7 +11,10 @@ import { beginParagraph } from '../sheet/first-words';
 import { liveSheet } from '../sheet/live-sheet';
 import { foreignText } from './foreign-text';
 
-/** Inserts HTML in one step, in the look of its place where it has none of its own. Declines blank markup and markup with decorative initials, which only the sheet itself sets. */
+/**
+ * Inserts HTML in one step, in the look of its place where it has none of its own. Declines blank markup and markup with decorative initials,
+ * which only the sheet itself sets.
+ */
 export function insertHtmlAtSelection(html: string, options: InsertOptions = {}): boolean {
   const view = liveSheet()?.view;
   if (!view || !String(html ?? '').trim()) return false;
