@@ -6,6 +6,7 @@ import { installThemes } from './comforts/themes';
 import { installTypewriter } from './comforts/typewriter';
 import { installDropGuard } from './guards/drop-guard';
 import { installRibbonGuard } from './guards/ribbon-guard';
+import { installSecondClickGuard } from './guards/second-click';
 import { installWritingFocus } from './guards/writing-focus';
 import { installLayoutControls } from './layout/controls';
 import { installMenuActions } from './menu/actions';
@@ -27,6 +28,7 @@ export const starts: Starts = {
     window.getProjectTitle = openTitle;
     installMenuBar();
     installWritingFocus();
+    installSecondClickGuard();
   },
   'menu actions': installMenuActions,
   'view comforts': () => {

@@ -46,8 +46,10 @@ function openPanel(panel: HTMLElement, trigger: HTMLElement) {
     onKey(event) {
       if (event.key !== 'Escape') return;
       event.preventDefault();
+      const hadFocus = panel.contains(document.activeElement);
       closeOpenPanel();
-      trigger.focus();
+      // Whoever has used it by the mouse is still in the text.
+      if (hadFocus) trigger.focus();
     },
   });
   closeOpenPanel = () => {

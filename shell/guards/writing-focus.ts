@@ -1,4 +1,4 @@
-import { isCaretSeen, liveEditor, takeCaret, typeText } from '../../core/editor/published';
+import { type EditorView, isCaretSeen, liveEditor, takeCaret, typeText } from '../../core/editor/published';
 import { coversText, focusHome, writeOn } from '../../lib/ui/focus';
 import { isShortcut, writesText } from '../../lib/ui/keys';
 
@@ -6,8 +6,6 @@ const bars = '.topbar,.ribbon,.document-strip,.side-nav,.kt-sidebar-tab,.kt-pane
 
 const panels = '.right-panel,.tk-drawer,.pinned-denkbrett-dock,.pinned-storycards-dock,.tk-popover,.tk-menu,.tintenkate-chapter-menu';
 
-/** What the mouse has pressed last. Such a button may have the focus, but takes no key except the blank and Enter. */
-let pressed: Element | null = null;
 /** The list in the bars that the mouse has opened last, unless keys work in it by now. */
 let list: HTMLSelectElement | null = null;
 /** What was pressed last in a panel or drawer, and all around it up to that. Nothing after a press elsewhere. */
@@ -15,11 +13,10 @@ let inPanel: Element[] = [];
 /** When the blank has last paged what was pressed there. */
 let pagedAt = Number.NEGATIVE_INFINITY;
 
-/** Whoever presses a control with the mouse goes on writing where the caret is. */
+/** Whoever presses a control with the mouse, or comes to it by a Tab that was to indent, goes on writing where the caret is. */
 export function installWritingFocus() {
   document.addEventListener('mousedown', event => {
     const target = event.target as Element;
-    pressed = target.closest('button,summary');
     list = target.closest<HTMLSelectElement>(`:is(${bars}) select`);
     const panel = target.closest(bars) ? null : target.closest(panels);
     const around = event.composedPath() as Element[];
@@ -64,6 +61,15 @@ function moveOn(event: KeyboardEvent, list: HTMLSelectElement) {
   setTimeout(() => (list.disabled = false));
 }
 
+/** What writes a letter itself, or chooses by it. Any other control that has the focus takes the blank and Enter, but no letters. */
+const takesLetters = ':read-write,select';
+
+/** Whether an open drawer lies over the caret, as in a narrow window: nobody would see what is written there. */
+function isUnderDrawer(view: EditorView): boolean {
+  const drawer = document.querySelector('.tk-drawer.active')?.getBoundingClientRect();
+  return !!drawer && drawer.left < view.coordsAtPos(view.state.selection.head).left;
+}
+
 /** A key that writes and that nothing else takes goes to the text, if that is in sight. It replaces nothing that is selected there. */
 function takeKeyHome(event: KeyboardEvent) {
   const focused = document.activeElement;
@@ -78,10 +84,10 @@ function takeKeyHome(event: KeyboardEvent) {
     focusHome();
     return event.preventDefault();
   }
-  if (focused !== document.body && !list && (focused !== pressed || isEnter || isBlank)) return;
+  if (focused !== document.body && !list && (isEnter || isBlank || focused?.matches(takesLetters))) return;
   const view = liveEditor()?.view;
-  if (!view?.editable || !(view.state.selection.empty || list)) return;
-  if (!isSeen(view.dom) || (!list && document.querySelector(toolOverSheet))) return;
+  if (!view?.editable || (isEnter && !view.state.selection.empty)) return;
+  if (!isSeen(view.dom) || (!list && (document.querySelector(toolOverSheet) || isUnderDrawer(view)))) return;
   // In a panel that is still open Enter means what she has clicked on, and the blank pages what doesn't fit.
   const boxes = inPanel.filter(isSeen);
   if (isEnter && boxes.length) return;

@@ -1,8 +1,11 @@
 import { interfaceZoom, isShown } from '../../lib/ui/dom';
+import { focusHome } from '../../lib/ui/focus';
 import { placeBeside } from '../../lib/ui/popover';
 
 const panels = () => document.querySelectorAll<HTMLElement>('.menu-dropdown-panel');
 const isOpen = (panel: HTMLElement) => !panel.hidden && panel.classList.contains('show-menu');
+
+const isChoice = (target: Element) => !!target.closest('.menu-entry:not(.submenu-trigger)');
 
 const openers: ((panel: HTMLElement) => void)[] = [];
 
@@ -58,6 +61,7 @@ export function installMenuBar() {
       moveFocus(event, trigger, panel);
       moveSideways(event, trigger, panel);
     });
+    panel.addEventListener('click', event => event.detail === 0 && writeOnAfter(event), true);
     for (const submenu of panel.querySelectorAll<HTMLElement>('.menu-submenu-wrapper')) {
       submenu.addEventListener('pointerenter', () => placeSubmenu(submenu));
       submenu.addEventListener('focusin', () => placeSubmenu(submenu));
@@ -66,8 +70,27 @@ export function installMenuBar() {
   document.addEventListener('click', event => {
     const target = event.target as Element;
     const inside = target.closest('.menu-dropdown-panel,.menu-dropdown-trigger');
-    if (!inside || target.closest('.menu-entry:not(.submenu-trigger)')) closeAllMenus();
+    if (!inside || isChoice(target)) closeAllMenus();
   });
+}
+
+/**
+ * Whoever has chosen an entry by keys writes on in the text, also after what it opens has closed. Only Escape leads back to the menu's
+ * button. A second Enter belongs to the first one and writes nothing.
+ */
+function writeOnAfter({ target }: Event) {
+  if (!isChoice(target as Element) || !document.activeElement?.closest('.menu-dropdown-panel')) return;
+  closeAllMenus();
+  focusHome();
+  const next = new AbortController();
+  const onNext = (event: Event) => {
+    next.abort();
+    const isEnter = event instanceof KeyboardEvent && event.key === 'Enter';
+    if (!isEnter || !(event.target as Element).closest('.page-editor')) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  for (const type of ['keydown', 'pointerdown']) addEventListener(type, onNext, { capture: true, signal: next.signal });
 }
 
 function open(trigger: HTMLElement, panel: HTMLElement) {

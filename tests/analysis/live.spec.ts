@@ -173,7 +173,7 @@ test('the drop-downs show the badges, lead to their words, and close one thing f
   await expect(panel).toBeVisible();
   await studio.keyboard.press('Escape');
   await expect(panel).toBeHidden();
-  await expect(trigger).toBeFocused();
+  await expect(studio.locator('.page-editor'), 'who has used the mouse is still in the text').toBeFocused();
 
   await studio.evaluate(() => window.EditorBridge!.setDiagnosticHighlights('repetition', []));
   await trigger.click();

@@ -346,3 +346,59 @@ test('the sentence after a look into a list of the bars replaces no selected pas
   await letTimePass(studio, 100);
   await expect(sheet).toHaveText(text);
 });
+
+test('whoever indents by the Tab key or has chosen from a menu by keys writes on in the text', async ({ studio }) => {
+  const paragraph = studio.locator('#pagesStack .page-editor p');
+  let text = 'Es regnete.';
+  await studio.evaluate(text => window.EditorBridge!.setContent(`<p>${text}</p>`), text);
+  const write = async (words: string) => {
+    await studio.keyboard.type(words);
+    text += words;
+    await expect(paragraph).toHaveText(text);
+  };
+  await studio.locator('#pagesStack .page-editor').press('Control+End');
+  for (const tabs of [1, 2, 3]) {
+    await letTimePass(studio, 1600); // while she is typing, the key stays in the text
+    for (let times = 0; times < tabs; times++) await studio.keyboard.press('Tab');
+    await expect(studio.locator('.page-editor')).not.toBeFocused();
+    await write('Und dann.');
+  }
+
+  const chooseTypewriter = async () => {
+    await studio.focus('#viewMenuBtn');
+    await studio.keyboard.press('Enter');
+    await studio.locator('#menuViewTypewriter').press('Enter');
+  };
+  await chooseTypewriter();
+  await write(' Nun.');
+  // A second Enter belongs to the first one.
+  await studio.keyboard.press('Control+Shift+ArrowLeft');
+  await chooseTypewriter();
+  await studio.keyboard.press('Enter');
+  await expect(paragraph).toHaveText(text);
+  await studio.keyboard.press('ArrowRight');
+  await write(' Ende.');
+});
+
+test('a double click on a button acts once, while quick clicks on what steps all count', async ({ studio }) => {
+  const sheet = studio.locator('#pagesStack .page-editor');
+  await studio.evaluate(() => window.addResearchNote!({ type: 'note', title: 'Ebbe', text: 'Das Meer geht.' }));
+  await studio.evaluate(() => window.EditorBridge!.setContent('<p>Der Nebel kam.</p>'));
+  await sheet.locator('p').dblclick({ position: { x: 60, y: 10 } });
+  await studio.locator('.projectname').dblclick();
+  await expect(studio.locator('#newWorkTitleInput')).toBeFocused();
+  await studio.keyboard.type('Flut');
+  await expect(studio.locator('#newWorkTitleInput')).toHaveValue('Flut');
+  await studio.fill('#newWorkTitleInput', '');
+  await studio.keyboard.press('Escape');
+  await expect(sheet).toHaveText('Der Nebel kam.');
+
+  await studio.click('#rechercheToggleBtn');
+  await studio.locator('.btn-rec-insert').dblclick();
+  await expect(sheet).toContainText('Das Meer geht.');
+  expect((await sheet.textContent())!.split('Das Meer')).toHaveLength(2);
+
+  await studio.click('[data-ribbon-tab=insert]');
+  await studio.locator('[data-symbol="…"]').dblclick();
+  await expect(sheet).toHaveText(/geht\.……$/);
+});
