@@ -29,7 +29,9 @@ export function installChapterNavigator() {
     bodyClass: 'chapter-nav-open',
     onOpen() {
       drawList();
+      // What it was searched for last time is no part of the next name.
       byId('chapterNavSearch')?.focus();
+      byId<HTMLInputElement>('chapterNavSearch')?.select();
     },
     onClose: () => window.EditorBridge?.getEditor()?.view.focus(),
   });

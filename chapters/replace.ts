@@ -37,7 +37,21 @@ async function exclusively(replace: () => Promise<void>) {
   }
 }
 
-const notice = async (icon: string, message: string) => window.customAlert?.('Suchen & Ersetzen', message, icon, 'SUCHE');
+/** Whoever leaves a box of the search by a click into a field behind it writes there next, and not in the text. */
+async function thenSearchOn<T>(box: Promise<T> | undefined): Promise<T | undefined> {
+  let field: HTMLElement | undefined;
+  const onClick = ({ target, clientX, clientY }: MouseEvent) => {
+    const behind = (target as Element).matches('.char-modal-backdrop') ? document.elementsFromPoint(clientX, clientY) : [];
+    field = behind.find((element): element is HTMLElement => element.matches('#findReplaceModal input'));
+  };
+  addEventListener('click', onClick, true);
+  const answer = await box;
+  removeEventListener('click', onClick, true);
+  field?.focus();
+  return answer;
+}
+
+const notice = (icon: string, message: string) => thenSearchOn(window.customAlert?.('Suchen & Ersetzen', message, icon, 'SUCHE'));
 
 /** Replaces the shown hit and goes on to the one behind it, so that the author sees what the next press will replace. */
 async function replaceCurrent() {
@@ -73,7 +87,7 @@ async function replaceAll() {
   }
   const count = found.places.length;
   if (!count) return notice('🔎', `„${term}“ wurde im ${found.plans?.length ? 'Manuskript' : 'Werk'} nicht gefunden.`);
-  const confirmed = await window.customConfirm?.(
+  const question = window.customConfirm?.(
     'Projektweit ersetzen',
     `Wirklich ${counted(count, 'Fundstelle', 'Fundstellen')} von „${term}“ durch „${replacement}“ ersetzen?`,
     'Alle ersetzen',
@@ -81,6 +95,7 @@ async function replaceAll() {
     true,
     'SUCHE',
   );
+  const confirmed = await thenSearchOn(question);
   if (!confirmed) return;
   const view = sheetView();
   // A sheet without editor has no document to compare; when it was built anew, the pieces of text that were found are gone.

@@ -32,6 +32,14 @@ test('chapters are moved, copied once by a double click and deleted after a ques
   expect(await titles(studio)).toHaveLength(4);
 });
 
+test('the next search for a chapter begins anew', async ({ studio }) => {
+  await studio.keyboard.type('Zwei');
+  await studio.keyboard.press('Escape');
+  await studio.evaluate(() => window.openChapterDrawer!());
+  await studio.keyboard.type('Drei');
+  await expect(studio.locator('.chapter-nav-item:visible')).toHaveText(/§ Drei/);
+});
+
 test('moving the chapter that the author writes in moves neither her caret nor her view', async ({ studio }) => {
   const sentence = studio.locator('#pagesStack p', { hasText: 'Text von Drei' }).first();
   const height = async () => (await sentence.boundingBox())!.y;

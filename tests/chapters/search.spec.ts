@@ -57,6 +57,21 @@ test('two blanks in a row are found and made one, a single one is no term', asyn
   await expect.poll(() => text(studio)).toBe('Der Nebel kam. Er blieb.');
 });
 
+test('a click from a notice of the search into its field leads there, and the next name replaces no book', async ({ studio }) => {
+  await write(studio, '<p>Ilse ging. Ilse kam.</p>');
+  await search(studio, 'Ilse');
+  await studio.fill('#replaceInput', 'Imke');
+  await studio.click('#btnReplaceAll');
+  await studio.click('#uConfirmBtn');
+  await expect(studio.locator('#uAlertMessage')).toContainText('2 Fundstellen wurden');
+  const { x, y } = (await studio.locator('#findInput').boundingBox())!;
+  await studio.mouse.click(x + 20, y + 10);
+  await studio.keyboard.press('Control+a');
+  await studio.keyboard.type('Uwe');
+  await expect(studio.locator('#findInput')).toHaveValue('Uwe');
+  expect(await text(studio)).toBe('Imke ging. Imke kam.');
+});
+
 test('the planning is searched too, a hit opens its entry, and replacing leaves it alone', async ({ studio }) => {
   await openWork(studio, 'siel', '<p>Am Siel.</p>');
   await studio.evaluate(async () => {
