@@ -1,5 +1,6 @@
 import { publish } from '../lib/publish';
 import { byId, el, hide, setText, show } from '../lib/ui/dom';
+import { closeModal, openModal } from '../lib/ui/modal';
 import { writingPause } from '../lib/ui/writing-pause';
 
 /** Puts the three progress displays on the window. They only show what their callers report. */
@@ -61,7 +62,7 @@ function pdfOverlay(): HTMLElement {
     },
     el(
       'div',
-      { class: 'char-modal-card tk-progress' },
+      { class: 'char-modal-card tk-progress', tabindex: -1 },
       el(
         'button',
         { type: 'button', id: 'tkPdfExportCloseBtn', class: 'tk-icon', title: 'Schließen', 'aria-label': 'Schließen', onclick: close },
@@ -75,9 +76,6 @@ function pdfOverlay(): HTMLElement {
       el('button', { type: 'button', id: 'tkPdfExportDoneBtn', class: 'tk-primary', onclick: close, hidden: true }, 'Schließen'),
     ),
   );
-  overlay.addEventListener('keydown', event => {
-    if (event.key === 'Escape') close(event);
-  });
   document.body.append(overlay);
   return overlay;
 }
@@ -86,6 +84,13 @@ const pdfText = (part: string, text: string) => {
   pdfOverlay().querySelector(`.tk-pdf-progress-${part}`)!.textContent = text;
 };
 
+/** Takes the keys, which would change the text behind it. On its button a blank would close it in mid-sentence. */
+function coverWindow(overlay: HTMLElement) {
+  if (!overlay.hidden) return;
+  const onKey = (event: KeyboardEvent) => event.key === 'Escape' && hidePdfExportProgress();
+  openModal(overlay, { focus: overlay.querySelector<HTMLElement>('.tk-progress'), insists: true, onKey });
+}
+
 function showPdfExportProgress(title = 'PDF-Export läuft', detail?: string) {
   pdfText('title', title);
   pdfText('detail', detail ?? 'Bitte warten …');
@@ -93,7 +98,7 @@ function showPdfExportProgress(title = 'PDF-Export läuft', detail?: string) {
   setText('tkPdfExportStep', 'Vorbereitung …');
   setText('tkPdfExportPct', '0 %');
   hide(byId('tkPdfExportDoneBtn'));
-  show(pdfOverlay(), 'flex');
+  coverWindow(pdfOverlay());
   mirror(() => showImportProgress(title, detail ?? ''));
 }
 
@@ -113,7 +118,7 @@ function updatePdfExportProgress(percent: number, step?: string, detail?: string
 
 function hidePdfExportProgress() {
   hide(byId('tkPdfExportDoneBtn'));
-  hide(byId('tkPdfExportProgress'));
+  closeModal(byId('tkPdfExportProgress'));
   mirror(hideImportProgress);
 }
 

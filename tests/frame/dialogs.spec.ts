@@ -113,3 +113,20 @@ test('a question can be answered while a modal dialog is open, and Escape closes
   expect(await declined).toBe(false);
   await expect(studio.locator('#below')).toBeVisible();
 });
+
+test('what is typed while a PDF is made changes no text behind it, and afterwards she writes on', async ({ studio }) => {
+  const sheet = studio.locator('#pagesStack .page-editor');
+  await studio.evaluate(() => window.EditorBridge!.setContent('<p>Text.</p>'));
+  await sheet.press('Control+End');
+  await studio.click('#saveBtn');
+  for (const ends of [() => studio.evaluate(() => window.hidePdfExportProgress!()), () => studio.keyboard.press('Escape')]) {
+    await studio.evaluate(() => window.showPdfExportProgress!());
+    await studio.keyboard.type('Ist es bald so weit?');
+    await studio.keyboard.press('Enter');
+    await expect(studio.locator('#tkPdfExportProgress')).toBeVisible();
+    await expect(sheet).toHaveText('Text.');
+    await ends();
+    await expect(studio.locator('#tkPdfExportProgress')).toBeHidden();
+    await expect(sheet).toBeFocused();
+  }
+});
