@@ -1,6 +1,6 @@
 import { hide, show } from './dom';
 import { rememberFocus } from './focus';
-import { openLayer } from './layers';
+import { keepTabInside, openLayer } from './layers';
 
 /** Where something floats in relation to its anchor. Lengths are screen pixels. */
 export interface Placement {
@@ -71,9 +71,14 @@ export function openPopover(element: HTMLElement, anchor: HTMLElement, options: 
     element,
     giveWay: close,
     onKey(event) {
-      if (event.key !== 'Escape') return options.onKey?.(event);
-      event.preventDefault();
-      close();
+      if (event.key === 'Escape') {
+        event.preventDefault();
+        return close();
+      }
+      options.onKey?.(event);
+      // From its control Tab leads into it, wherever it stands in the page.
+      const { activeElement } = document;
+      if (!event.defaultPrevented && (activeElement === anchor || element.contains(activeElement))) keepTabInside(element, event);
     },
   });
   const onPress = ({ target }: Event) => {

@@ -1,5 +1,6 @@
 import { Debounce } from '../../lib/async/clock';
 import { byId, interfaceZoom } from '../../lib/ui/dom';
+import { focusHome } from '../../lib/ui/focus';
 
 /** Where the selection lies in the window, when it is text of the sheet that can be seen. */
 function selectionBox(): DOMRect | null {
@@ -47,8 +48,20 @@ export function installBubble(onComment: () => void) {
   window.addEventListener('resize', follow);
   window.addEventListener('tintenkate:work-changed', hide);
 
+  // For the keyboard it follows the text, wherever it stands in the page.
+  const first = byId('btnFloatingAddComment')!;
+  document.addEventListener('keydown', event => {
+    if (event.defaultPrevented || bubble.hidden) return;
+    const isBack = event.key === 'Escape' || (event.key === 'Tab' && event.shiftKey);
+    const { activeElement } = document;
+    if (isBack && activeElement === first) focusHome();
+    else if (event.key === 'Tab' && !isBack && activeElement?.matches('.page-editor')) first.focus();
+    else return;
+    event.preventDefault();
+  });
+
   bubble.addEventListener('mousedown', event => event.preventDefault());
-  byId('btnFloatingAddComment')!.addEventListener('click', () => {
+  first.addEventListener('click', () => {
     look.cancel();
     hide();
     onComment();

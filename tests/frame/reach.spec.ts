@@ -1,6 +1,6 @@
 import { expectAccessible } from '../support/axe';
 import { addWork } from '../support/library';
-import { expect, test } from '../support/studio';
+import { expect, letTimePass, test } from '../support/studio';
 
 test('a screen reader finds a name and a role for sheet, ribbon, search and page view', async ({ studio }) => {
   test.slow();
@@ -37,4 +37,30 @@ test('who came by keys and cancels renaming or deleting a work is back at its me
     await studio.click(cancel!);
     await expect(card.locator('summary')).toBeFocused();
   }
+});
+
+test('Tab leads from a button into what it has opened, and from a selected passage to what can be done with it', async ({ studio }) => {
+  await studio.evaluate(() => window.EditorBridge!.setContent('<h2>Eins</h2><p>Der Nebel kam.</p>'));
+  await studio.click('[data-ribbon-tab=layout]');
+  for (const [button, first] of [
+    ['.margins-trigger', '[data-margin-preset] >> nth=0'],
+    ['#tintenkateChapterRibbonButton', '#tintenkateChapterMenu button >> nth=0'],
+  ]) {
+    await studio.locator(button!).press('Enter');
+    await studio.keyboard.press('Tab');
+    await expect(studio.locator(first!)).toBeFocused();
+    await studio.keyboard.press('Escape');
+    await expect(studio.locator(button!)).toBeFocused();
+  }
+
+  const sheet = studio.locator('#pagesStack .page-editor');
+  await sheet.press('Control+End');
+  await studio.keyboard.press('Control+Shift+ArrowLeft');
+  await expect(studio.locator('#btnFloatingAddComment')).toBeVisible();
+  await letTimePass(studio, 1600); // while she is typing, the key stays in the text
+  await studio.keyboard.press('Tab');
+  await expect(studio.locator('#btnFloatingAddComment')).toBeFocused();
+  await studio.keyboard.press('Shift+Tab');
+  await expect(sheet).toBeFocused();
+  expect(await studio.evaluate(() => String(getSelection()))).not.toBe('');
 });
