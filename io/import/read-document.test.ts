@@ -314,6 +314,13 @@ test('each section of a document begins the page that it began there, and the wh
   expect(pages).toEqual(Array(3).fill(['Titel', '/', 'Widmung', '/Eins', 'Zwei', 'Drei']));
 });
 
+test('a scanned book, whose every page is a section, runs on', async () => {
+  const pages = [`${sentence(1)} Dann kam der alte`, `Wirt. ${sentence(2)} Er`, `rief nach ihr, und ${sentence(3)}`, sentence(4)];
+  const docx = pages.map(text => `<w:p><w:pPr><w:sectPr></w:sectPr></w:pPr>${run(text)}</w:p>`).join('');
+  expect((await docxToHtml(wordFile(docx))).html).not.toContain('tk-break-before');
+  expect(rtfToHtml(`{\\rtf1 ${pages.join('\\sect ').replace(/[–ü]/g, '')}}`)).not.toContain('page-break');
+});
+
 test('a paragraph that was moved away or deleted leaves no empty line, which would end a scene', async () => {
   const moved = (sign: string, text: string) =>
     `<w:p><w:pPr><w:rPr><w:${sign} w:id="1"/></w:rPr></w:pPr><w:${sign} w:id="2">${run(text)}</w:${sign}></w:p>`;

@@ -1,5 +1,5 @@
 import { chapterStyle, type DocxStyles, isOn, plainInitial, quotationStyle, valueIn } from './docx-styles';
-import { opensScene } from './looks';
+import { arePrintedPages, opensScene } from './looks';
 import { Counter, type NumberLevel } from './numbering';
 
 // What the properties of a Word paragraph say and the converter passes over is written into the paragraph's text.
@@ -161,9 +161,11 @@ function sectionStarts(parts: readonly string[]): Set<number> {
   const sections = parts.flatMap((part, index) =>
     Array.from(part.matchAll(/<w:sectPr(?=[\s>])[\s\S]*?<\/w:sectPr>/g), ([text]) => ({ end: index, start: valueIn(text, 'type') ?? '' })),
   );
-  return new Set(
-    sections.flatMap(({ start }, turn) => (turn && !/^(continuous|nextColumn)$/.test(start) ? sections[turn - 1]!.end + 1 : [])),
+  const starts = sections.flatMap(({ start }, turn) =>
+    turn && !/^(continuous|nextColumn)$/.test(start) ? sections[turn - 1]!.end + 1 : [],
   );
+  const textOf = (index: number) => Array.from((parts[index] ?? '').matchAll(/<w:t(?:\s[^>]*)?>([^<]*)/g), ([, text]) => text).join('');
+  return new Set(arePrintedPages(starts, textOf) ? [] : starts);
 }
 
 /**

@@ -40,6 +40,31 @@ export function markScenes(html: string): string {
   return html.replace(paragraph, tag => (isOpening[index++] ? '<p></p>' : '') + tag.replace(/ data-space="\d+"/, ''));
 }
 
+/**
+ * Whether the sections that begin with these paragraphs are pages of a printed book that a program has read: they part sentences, which
+ * no author does.
+ */
+export function arePrintedPages(starts: readonly number[], textOf: (paragraph: number) => string): boolean {
+  const partsSentence = (start: number) => {
+    let above = start - 1;
+    while (above > 0 && !textOf(above).trim()) above--;
+    return /^\s*\p{Ll}/u.test(textOf(start)) && /[^\n]{80}[\p{Ll},-]\s*$/u.test(textOf(above));
+  };
+  return starts.filter(partsSentence).length > starts.length / 5;
+}
+
+/** The attribute by which a reader tells `beginSections` where a section begins a page. */
+export const sectionAttribute = ' data-section="1"';
+
+/** Begins a page with each of these sections, unless they are printed pages. */
+export function beginSections(html: string): string {
+  if (!html.includes(sectionAttribute)) return html;
+  const paragraphs = html.split(/(?=<(?:p|h\d)\b)/);
+  const starts = paragraphs.flatMap((paragraph, index) => (/^<[^>]* data-section=/.test(paragraph) ? index : []));
+  const isPrint = arePrintedPages(starts, index => paragraphs[index]!.replace(/<[^>]*>/g, ''));
+  return html.replaceAll(sectionAttribute, isPrint ? '' : ' data-tk-page-break-before="1"');
+}
+
 /** How wide a picture stands in the text, in per cent and within what a book can say; null when one of the lengths isn't known. */
 export function pictureWidth(width: number, textWidth: number): number | null {
   return width > 0 && textWidth > 0 ? Math.min(100, Math.max(10, Math.round((100 * width) / textWidth))) : null;

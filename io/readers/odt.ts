@@ -3,7 +3,17 @@ import { Pace } from '../../lib/async/pause';
 import { escapeXml } from '../../lib/text';
 import { pictureAddress, standIn } from '../pictures';
 import { passwordText } from './file-kind';
-import { asInitial, initialStyle, markScenes, pictureWidth, readableMarkup, sceneLine, spaceAttribute } from './looks';
+import {
+  asInitial,
+  beginSections,
+  initialStyle,
+  markScenes,
+  pictureWidth,
+  readableMarkup,
+  sceneLine,
+  sectionAttribute,
+  spaceAttribute,
+} from './looks';
 import { Notes } from './notes';
 import { withLabel } from './numbering';
 import { attribute, OdtNumbering, startValue } from './odt-numbering';
@@ -30,7 +40,7 @@ export async function odtToHtml(entries: Entries): Promise<ConvertedDocument> {
     html += reader.block(node);
     await pace.next();
   }
-  return { html: markScenes(html + reader.notes.list()), pictures: reader.pictures, remarks: remarksOn('odt', source) };
+  return { html: markScenes(beginSections(html) + reader.notes.list()), pictures: reader.pictures, remarks: remarksOn('odt', source) };
 }
 
 function parse(xml: string): Document {
@@ -218,9 +228,10 @@ class OdtReader {
     // Whether lines are justified is a matter of the book's layout.
     const align = { center: 'center', end: 'right', right: 'right' }[look.align] ?? '';
     const space = isHeading || look.isQuotation || this.#lists.length ? '' : spaceAttribute(look.space);
-    const isNewPage = this.#hasBegun && (look.breakBefore || look.beginsPageKind);
+    const pageBreak = look.breakBefore ? ' data-tk-page-break-before="1"' : look.beginsPageKind ? sectionAttribute : '';
+    const opening = this.#hasBegun ? pageBreak : '';
     this.#hasBegun = true;
-    const attributes = `${space}${align && ` style="text-align:${align}"`}${isNewPage ? ' data-tk-page-break-before="1"' : ''}`;
+    const attributes = `${space}${align && ` style="text-align:${align}"`}${opening}`;
     const label = isHeading ? escapeXml(this.#labelOf(element, look)) : '';
     const text = withLabel(label, this.#inline(element));
     // A heading is bold anyway, a line that its style makes bold or italic is not.

@@ -1,6 +1,16 @@
 import { escapeXml } from '../../lib/text';
 import { pictureAddress } from '../pictures';
-import { asInitial, initialStyle, markScenes, ornament, readableSigns, sceneLine, spaceAttribute } from './looks';
+import {
+  asInitial,
+  beginSections,
+  initialStyle,
+  markScenes,
+  ornament,
+  readableSigns,
+  sceneLine,
+  sectionAttribute,
+  spaceAttribute,
+} from './looks';
 import { Notes } from './notes';
 import { withLabel } from './numbering';
 
@@ -123,7 +133,7 @@ export function rtfToHtml(rtf: string): string {
     else if (sign) reader.sign(sign);
     else if (text) reader.bytesOf(text);
   }
-  return markScenes(reader.take() + notes.list());
+  return markScenes(beginSections(reader.take()) + notes.list());
 }
 
 const isLeftOut = ({ tags }: State) => tags.has('deleted') || tags.has('hidden');
@@ -395,12 +405,12 @@ class RtfReader {
       this.#listSign = '';
       return;
     }
-    const { heading, align, space, lines, level } = this.#paragraph;
-    const breakBefore = this.#paragraph.breakBefore || this.#beginsSection();
+    const { heading, align, breakBefore, space, lines, level } = this.#paragraph;
+    const beginsSection = this.#beginsSection();
     const sign = this.#listSign.trim();
     const list: List | null = sign && !heading ? { level, kind: /\d|[a-z][.)]/i.test(sign) ? 'ol' : 'ul' } : null;
     const line = heading && /[\p{L}\d]/u.test(sign) ? withLabel(escapeXml(sign), this.#line) : this.#line;
-    const attributes = `${heading || list ? '' : spaceAttribute(space)}${align && ` style="text-align:${align}"`}${breakBefore ? ' data-tk-page-break-before="1"' : ''}`;
+    const attributes = `${heading || list ? '' : spaceAttribute(space)}${align && ` style="text-align:${align}"`}${breakBefore ? ' data-tk-page-break-before="1"' : beginsSection ? sectionAttribute : ''}`;
     const tag = heading ? `h${heading}` : 'p';
     this.#setLists(list);
     // Neighbours with the same line share one.
