@@ -22,14 +22,16 @@ async function imageInfo(address: string): Promise<ImageInfo> {
   });
 }
 
-function openBook(): Book {
+/** Pages that haven't been laid out since the last change are laid out now: a spine made for an estimate would be spoilt. */
+async function openBook(): Promise<Book> {
   const chosen = (id: string) => byId<HTMLSelectElement>(id)?.value;
-  return { ...pageSize(chosen('pageSize'), chosen('orientation')), pages: window.bookPageCount?.() ?? 1 };
+  const areLaidOut = await window.prepareTintenkatePagesForExport?.().catch(() => false);
+  return { ...pageSize(chosen('pageSize'), chosen('orientation')), pages: areLaidOut ? window.bookPageCount!() : null };
 }
 
 export async function printCheck(): Promise<PrintCheckItem[]> {
   const cover = await requireCover();
-  return printFindings(ruler(), cover, await imageInfo(cover.image), openBook());
+  return printFindings(ruler(), cover, await imageInfo(cover.image), await openBook());
 }
 
 /** Without findings it says that there has been no check. */

@@ -65,6 +65,12 @@ test.each<[Record<string, unknown>, ImageInfo, string, string]>([
   expect(findings(fields, picture).filter(each => each.severity !== 'ok')).toEqual([{ severity, text: expect.stringContaining(text) }]);
 });
 
+test('pages that nobody has counted make no spine', () => {
+  const found = printFindings(ruler(), completeCover({ title: 'Siel', pageCount: 600 }), sharp, { ...book, pages: null });
+  const texts = found.map(({ text }) => text).filter(text => text.includes('Buchrücken'));
+  expect(texts).toEqual([expect.stringContaining('ließen sich nicht zählen')]);
+});
+
 test('a template that is only filled in passes, in small and large formats, and everything on it can be read', () => {
   const blurb = Array.from({ length: 3 }, () =>
     'Als der Herbst kommt, kehrt sie in das Haus hinter dem Deich zurück. '.repeat(4).trim(),

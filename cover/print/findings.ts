@@ -91,25 +91,30 @@ function textFindings(context: Measuring, cover: Cover): PrintCheckItem[] {
   return [...cutOff, ...nearEdge, ...overprinted];
 }
 
-/** The book that the cover is for: its page in millimetres, and how many of them it has. */
+/** The book that the cover is for: its page in millimetres, and how many of them it has, null when nobody knows. */
 export interface Book {
   width: number;
   height: number;
-  pages: number;
+  pages: number | null;
+}
+
+function spineFinding({ paperThickness }: Cover, spine: number, pages: number | null): PrintCheckItem | false {
+  if (pages === null)
+    return warning('Die Seiten deines Buches ließen sich nicht zählen. Bitte prüfe selbst, ob der Buchrücken breit genug ist.');
+  const needed = (pages * paperThickness) / 2;
+  // Printers add a few pages.
+  if (Math.abs(spine - needed) <= Math.max(1, 0.06 * needed)) return false;
+  return warning(`Der Buchrücken ist ${mmText(spine)} mm breit, dein Buch braucht mit ${inPages(pages)} etwa ${mmText(needed)} mm.`);
 }
 
 function bookFindings(cover: Cover, { width, height, pages }: Book): PrintCheckItem[] {
   const { w, h, spine } = printMetrics(cover);
   if (!(w > 0 && h > 0 && spine >= 0)) return [];
   const isOtherFormat = Math.abs(w - width) > 1 || Math.abs(h - height) > 1;
-  const needed = (pages * cover.paperThickness) / 2;
-  // An estimated number of pages may be a little off.
-  const isOtherSpine = Math.abs(spine - needed) > Math.max(1, 0.06 * needed);
   return [
     isOtherFormat &&
       warning(`Das Cover ist für ${mmText(w)} × ${mmText(h)} mm gemacht, dein Buch hat ${mmText(width)} × ${mmText(height)} mm.`),
-    isOtherSpine &&
-      warning(`Der Buchrücken ist ${mmText(spine)} mm breit, dein Buch braucht mit ${inPages(pages)} etwa ${mmText(needed)} mm.`),
+    spineFinding(cover, spine, pages),
   ].filter(finding => finding !== false);
 }
 

@@ -102,8 +102,20 @@ function pagesOfText(blocks: readonly ManuscriptBlock[], room: PageRoom, before:
 
 const sample = 'Am anderen Morgen, als die Sonne schon über dem See stand, ging sie noch einmal hinunter und sah sich nach ihm um. ';
 
+/** The font and the size that the author has given to most of the text; empty for those of the book. */
+function usualType(blocks: readonly ManuscriptBlock[]): { family?: string; size?: string } {
+  const lengths = new Map<string, number>();
+  for (const { type, runs = [] } of blocks) {
+    if (type !== 'paragraph') continue;
+    for (const { text, marks } of runs) lengths.set(marks.style ?? '', (lengths.get(marks.style ?? '') ?? 0) + text.length);
+  }
+  const [style] = [...lengths].reduce((most, other) => (other[1] > most[1] ? other : most), ['', 0]);
+  return { family: /font-family:\s*([^;]+)/.exec(style)?.[1], size: /font-size:\s*([^;]+)/.exec(style)?.[1] };
+}
+
 function pageRoom(
   sheet: HTMLElement,
+  { family, size }: ReturnType<typeof usualType>,
   { width, height }: { width: number; height: number },
   margins: PageMargins,
   isHyphenated: boolean,
@@ -111,19 +123,22 @@ function pageRoom(
   const sides = margins.left + margins.right;
   const rules = window.TintenkateBookset?.settings ?? booksetDefaults;
   const { fontSize, fontFamily, lineHeight } = getComputedStyle(sheet);
-  const line = Number.parseFloat(lineHeight) || 1.3 * Number.parseFloat(fontSize);
+  const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;
+  canvas.font = `${fontSize} ${fontFamily}`;
+  canvas.font = `${size ?? fontSize} ${family ?? fontFamily}`;
+  const character = canvas.measureText(sample).width / sample.length;
+  // Larger letters than those of the book push the lines apart, smaller ones leave them where they are.
+  const enlarged = Math.max(1, Number.parseFloat(/[\d.]+px/.exec(canvas.font)![0]) / Number.parseFloat(fontSize));
+  const line = enlarged * (Number.parseFloat(lineHeight) || 1.3 * Number.parseFloat(fontSize));
   const paragraph = sheet.querySelector(':scope > p:not([data-tk-frontmatter-gap-mm], [data-tk-toc-role])');
   const { marginTop = '', marginBottom = '' } = paragraph ? getComputedStyle(paragraph) : {};
   const gap = Math.max(Number.parseFloat(marginTop) || 0, Number.parseFloat(marginBottom) || 0);
-  const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;
-  canvas.font = `${fontSize} ${fontFamily}`;
-  const character = canvas.measureText(sample).width / sample.length;
   // A line ends before the word that does not fit any more, a page before a lone line.
   const unused = isHyphenated ? 1 : 2.5;
   return {
     lines: Math.max(1, (Math.max(30, height - margins.top - margins.bottom) * PIXELS_PER_MM) / line - 0.6),
     charactersPerLine: Math.max(1, (Math.max(30, width - sides) * PIXELS_PER_MM) / character - unused),
-    lineHeight: line / Number.parseFloat(fontSize),
+    lineHeight: line / enlarged / Number.parseFloat(fontSize),
     gapLines: gap / line,
     chapterTopLines: (rules.chapterTopSpaceMm * PIXELS_PER_MM) / line,
     chapterNewPage: rules.chapterNewPage,
@@ -144,7 +159,8 @@ export function bookPageCount(planned?: PlannedPage): number {
   const choice = (id: string) => byId<HTMLSelectElement>(id)?.value;
   const size = pageSize(choice('pageSize'), choice('orientation'));
   const margins = window.getPageMargins?.() ?? { top: 18, right: 16, bottom: 18, left: 18 };
-  const now = estimatePages(blocks, pageRoom(sheet, size, margins, areWordsDivided()));
-  const then = planned ? estimatePages(blocks, pageRoom(sheet, pageSize(planned.format, 'portrait'), planned.margins, true)) : now;
+  const type = usualType(blocks);
+  const now = estimatePages(blocks, pageRoom(sheet, type, size, margins, areWordsDivided()));
+  const then = planned ? estimatePages(blocks, pageRoom(sheet, type, pageSize(planned.format, 'portrait'), planned.margins, true)) : now;
   return laidOut ? Math.ceil((laidOut * then) / now) : then;
 }

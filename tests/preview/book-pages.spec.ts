@@ -273,7 +273,10 @@ test('margins wider than a small page leave room for words, on the sheet and on 
 test('the book’s page count is near the truth before the pages stand, also in chapter mode, and exact afterwards', async ({ studio }) => {
   const dialogue = `<p data-tk-toc-role="title" data-tk-toc-id="toc_1">Inhaltsverzeichnis</p>${'<p>»Komm«, sagte sie.</p>'.repeat(400)}`;
   const short = Array.from({ length: 40 }, (_, index) => `<h2>Kapitel ${index + 1}</h2><p>${'Der Nebel kam. '.repeat(10)}</p>`).join('');
-  for (const [id, book] of Object.entries({ lang: longBook().split('<h2>Kapitel 7<')[0]!, dialogue, short })) {
+  const long = longBook().split('<h2>Kapitel 7<')[0]!;
+  const set = (look: string) => long.replace(/<p>(.*?)<\/p>/g, `<p><span style="${look}">$1</span></p>`);
+  const own = { small: set('font-family: Dancing Script; font-size: 10pt'), large: set('font-size: 15pt') };
+  for (const [id, book] of Object.entries({ long, dialogue, short, ...own })) {
     await openWork(studio, id, book);
     if (book === short)
       await studio.evaluate(() => {
