@@ -109,4 +109,6 @@ export interface ParkedText {
   wordCount: number;
   timestamp: number;
   dateStr: string;
+  /** The lines, counted from 0, that go on in the paragraph of the one above, as verses do. Otherwise each is a paragraph. */
+  verses?: number[];
 }

@@ -77,7 +77,7 @@ async function parkCurrentSelection() {
     return;
   }
   const list = parkedTexts.of();
-  const item = newItem(passage.text, list.read());
+  const item = newItem(passage.text, list.read(), passage.verses);
   // The book may lose the text only when the drawer's list would survive a crash.
   const isSafe = list.change(items => [item, ...items]) && (await keysAreSafe());
   // Whoever has typed over the passage meanwhile still finds it in the drawer.
@@ -118,7 +118,7 @@ async function putBack(id: string) {
     saveParkedItems(items => [item, ...without(id)(items)], list);
   };
   window.showTintenkateWritingView?.({ focus: false });
-  if (!insertParkedTextAtCaret(item.text, id, parkAgain)) return;
+  if (!insertParkedTextAtCaret(item, parkAgain)) return;
   returning.add(id);
   try {
     if ((await syncAfterKofferraum()) && !isUndone && saveParkedItems(without(id), list)) drawer?.close();

@@ -14,7 +14,8 @@ function normalise(stored: unknown): ParkedText[] {
     while (ids.has(id)) id += `_${index}`;
     ids.add(id);
     const wordCount = Number.isInteger(item.wordCount) ? item.wordCount : wordsIn(item.text);
-    return { ...item, id, wordCount, dateStr: String(item.dateStr ?? '') };
+    const verses = Array.isArray(item.verses) ? item.verses : undefined;
+    return { ...item, id, wordCount, dateStr: String(item.dateStr ?? ''), verses };
   });
 }
 
@@ -22,11 +23,11 @@ function normalise(stored: unknown): ParkedText[] {
 export const parkedTexts = new WorkRecordStore<ParkedText[]>({ key: workKeys.parkedText.key, isShape: isList, normalise });
 
 /** An item for this text, with an id that none of the others has. */
-export function newItem(text: string, others: readonly ParkedText[], now = Date.now()): ParkedText {
+export function newItem(text: string, others: readonly ParkedText[], verses: number[] = [], now = Date.now()): ParkedText {
   let free = now;
   while (others.some(({ id }) => id === `park_${free}`)) free++;
   const dateStr = new Date(now).toLocaleString('de-DE', { day: '2-digit', month: '2-digit', hour: '2-digit', minute: '2-digit' });
-  return { id: `park_${free}`, text, wordCount: wordsIn(text), timestamp: now, dateStr };
+  return { id: `park_${free}`, text, wordCount: wordsIn(text), timestamp: now, dateStr, ...(verses.length && { verses }) };
 }
 
 /** The change of a list that takes one item out. */

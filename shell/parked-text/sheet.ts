@@ -1,13 +1,16 @@
-import { asUndoStep, beginParagraph, type EditorFacade, liveEditor, type SheetNode } from '../../core/editor/published';
+import { asUndoStep, type EditorFacade, liveEditor, type SheetNode } from '../../core/editor/published';
 import { saveChange } from '../../frame/published';
 import { escapeXml } from '../../lib/text';
 import { el } from '../../lib/ui/dom';
+import type { ParkedText } from '../published';
 
 // Taking text out of the sheet and putting it back. With a live editor each is one transaction; only a plain sheet is cut by hand.
 
 /** What is selected, and the way to take it out. */
 export interface Passage {
   text: string;
+  /** See `ParkedText`. */
+  verses?: number[];
   /** Whether it still stands where it was selected, and nothing may have changed it. */
   isCurrent(): boolean;
   /** False or an exception when the text is still there. `id` is that of its item. */
@@ -70,8 +73,12 @@ function passageOfEditor(editor: EditorFacade): Passage | null {
     stretches[0]!.to = position;
     stretches.unshift({ from: position + node.nodeSize, to });
   });
+  const verse = '\u2028';
+  const leaves: Record<string, string> = { hard_break: verse, image: '' };
+  const text = doc.textBetween(from, to, '\n', ({ type }) => leaves[type.name] ?? '\n').trim();
   return {
-    text: doc.textBetween(from, to, '\n', '\n').trim(),
+    text: text.replaceAll(verse, '\n'),
+    verses: [...text.matchAll(/[\n\u2028]/g)].flatMap(([sign], index) => (sign === verse ? index + 1 : [])),
     isCurrent: () => liveEditor() === editor && editor.state.doc === doc,
     cut(id) {
       if (stretches.length === 1) tr.deleteSelection();
@@ -103,10 +110,10 @@ function whenSheetIsAgain({ view }: EditorFacade, before: SheetNode, then: () =>
 }
 
 /**
- * Puts text in place of the selection: its lines as paragraphs in the test mode, there at its old place while nothing has changed
- * since; otherwise as one paragraph with line breaks. False when it did not go in. `onUndo` is called once if it is taken out again.
+ * Puts text in place of the selection, in the test mode at its old place while nothing has changed since. False when it did not go in.
+ * `onUndo` is called once if it is taken out again.
  */
-export function insertParkedTextAtCaret(text: string, id: string, onUndo: () => void): boolean {
+export function insertParkedTextAtCaret({ text, id, verses = [] }: ParkedText, onUndo: () => void): boolean {
   if (!text) return false;
   const lines = text.split(/\r\n?|\n/);
   const editor = liveEditor();
@@ -115,8 +122,10 @@ export function insertParkedTextAtCaret(text: string, id: string, onUndo: () => 
     window.TintenkateLargeBookStage2?.suspend();
     stepOffPicture(editor);
     const before = editor.state.doc;
-    asUndoStep(() => (isTestMode() ? insertParagraphs(editor, lines, id) : insertLines(editor, lines)));
-    if (editor.state.doc === before) return false;
+    const position = isTestMode() && lastPlace?.id === id && lastPlace.doc.deref() === before ? lastPlace.position : undefined;
+    const html = lines.map((line, index) => (verses.includes(index) ? '<br>' : index ? '</p><p>' : '') + escapeXml(line)).join('');
+    if (!asUndoStep(() => window.EditorBridge?.insertHtmlAtSelection(`<p>${html}</p>`, { position }))) return false;
+    lastPlace = null;
     // The same text in place of itself changes nothing that an undo could take away.
     if (!editor.state.doc.eq(before)) whenSheetIsAgain(editor, before, onUndo);
     return true;
@@ -132,27 +141,6 @@ function stepOffPicture({ view, state: { selection, tr } }: EditorFacade) {
   if (!(selection instanceof NodeSelection)) return;
   const caret = Selection.findFrom(selection.$to, 1, true) ?? Selection.findFrom(selection.$from, -1, true);
   if (caret) view.dispatch(tr.setSelection(caret));
-}
-
-function insertParagraphs({ state }: EditorFacade, lines: readonly string[], id: string) {
-  const position = lastPlace?.id === id && lastPlace.doc.deref() === state.doc ? lastPlace.position : undefined;
-  const html = lines.map(line => `<p>${escapeXml(line)}</p>`).join('');
-  if (window.EditorBridge?.insertHtmlAtSelection(html, { position })) lastPlace = null;
-}
-
-function insertLines(editor: EditorFacade, lines: readonly string[]) {
-  beginParagraph(editor.state, editor.view.dispatch);
-  const { view, state } = editor;
-  const { Fragment, Slice } = window.EditorKit!;
-  const { schema, selection, tr } = state;
-  const nodes = lines.flatMap((line, index) => [
-    ...(index ? [schema.nodes.hard_break!.create()] : []),
-    ...(line ? [schema.text(line)] : []),
-  ]);
-  if (selection.$from.parent.type.spec.code) tr.insertText(lines.join('\n'));
-  else tr.replaceSelection(new Slice(Fragment.from(schema.nodes.paragraph!.create(null, nodes)), 1, 1));
-  view.focus();
-  view.dispatch(tr.scrollIntoView());
 }
 
 function insertByHand(lines: readonly string[]): boolean {

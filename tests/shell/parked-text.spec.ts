@@ -16,7 +16,7 @@ async function park(page: Page, from: string, to: string) {
 const storedText = (page: Page) =>
   page.evaluate(async () => JSON.stringify(await window.dbGet!(`tintenkate.manuscriptModel.${window.getActiveWorkId!()}`)));
 
-test('parked text comes back as one paragraph, and in the test mode as paragraphs at its old place', async ({ studio }) => {
+test('parked dialogue comes back as paragraphs and verses as lines, and in the test mode at their old place', async ({ studio }) => {
   await openWork(studio, 'a', text);
   await park(studio, 'eins', 'drei');
   await expect(studio.locator(`${cards} .tk-quote`)).toHaveJSProperty('textContent', 'eins\nzwei <b> –\ndrei');
@@ -24,7 +24,13 @@ test('parked text comes back as one paragraph, and in the test mode as paragraph
   expect(await sheetHtml(studio)).toBe('<p>Anfang  Ende</p>');
   await studio.click('text=↩ An Cursor');
   await expect(studio.locator('#kofferraumDrawer')).not.toHaveClass(/active/);
-  expect(await sheetHtml(studio)).toBe('<p>Anfang eins<br>zwei &lt;b&gt; –<br>drei Ende</p>');
+  expect(await sheetHtml(studio)).toBe(text);
+  const verses = '<p>Das Meer,<br>das weite Meer,</p><p>und niemand geht.</p>';
+  await openWork(studio, 'c', verses);
+  await park(studio, 'Das', 'geht.');
+  await expect.poll(() => sheetHtml(studio)).toBe('¶');
+  await studio.click('text=↩ An Cursor');
+  await expect.poll(() => sheetHtml(studio)).toBe(verses);
 
   await studio.click('#viewMenuBtn');
   await studio.click('#menuSchreibblatt2Pilot');
@@ -75,7 +81,7 @@ test('a text is never in neither place, and a picture stays in the book', async 
   await studio.click('text=↩ An Cursor');
   await studio.waitForFunction(() => window.TintenkateStabilitaet!.status().failures > 0 && !window.saveJobsOutstanding!());
   await expect(studio.locator(cards)).toHaveCount(1);
-  expect(await sheetHtml(studio)).toMatch(/▣<p>dem Bild(<br>)+danach Ende/);
+  expect(await sheetHtml(studio)).toContain('▣<p>dem Bild</p><p>danach Ende</p>');
 });
 
 test('undoing a return parks the text again, also while its save is under way', async ({ studio }) => {
