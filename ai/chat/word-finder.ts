@@ -21,10 +21,14 @@ const foot = (...buttons: [label: string, use: () => unknown][]) =>
 function replaceGap(editor: EditorFacade, word: string) {
   const gap = editor.heldPlace();
   if (!gap) return;
-  const text = `${word} `;
+  const { doc, tr } = editor.state;
+  const next = doc.textBetween(gap.to, Math.min(gap.to + 1, doc.content.size));
+  // She goes on behind a blank. The sentence may have one there already, and needs none before a comma or full stop.
+  const text = !next || /[\p{L}\d„»(–—]/u.test(next) ? `${word} ` : word;
+  const caret = gap.from + text.length + (/\s/.test(next) ? 1 : 0);
   asUndoStep(() => {
-    const tr = editor.state.tr.insertText(text, gap.from, gap.to);
-    editor.view.dispatch(tr.setSelection(window.EditorKit!.TextSelection.create(tr.doc, gap.from + text.length)));
+    tr.insertText(text, gap.from, gap.to);
+    editor.view.dispatch(tr.setSelection(window.EditorKit!.TextSelection.create(tr.doc, caret)));
   });
   editor.holdPlace(null);
   editor.view.focus();

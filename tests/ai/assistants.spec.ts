@@ -55,6 +55,19 @@ test('the word finder saves no marker, leaves "???" when cancelled, and its word
   await expect(popup).toHaveCount(0);
 });
 
+test('a found word needs no blank before a full stop, and no second one in mid-sentence', async ({ studio, models }) => {
+  for (const [typed, sentence] of [
+    [' Es roch ???. Jensen ging.', ' Es roch tranig|. Jensen ging.'],
+    [' Es war ??? dort.', ' Es war tranig |dort.'],
+  ] as const) {
+    models.answer('tranig');
+    await typeAtEnd(studio, typed);
+    await studio.locator('.word-suggest-popup').getByText('tranig').click();
+    await studio.keyboard.type('|');
+    expect((await savedBlocks(studio)).join('')).toContain(sentence);
+  }
+});
+
 test('the chat sends the passage that was selected, and each answer finds its own bubble and its own work', async ({ studio, models }) => {
   const bubbles = studio.locator('#aiChatHistory .ai-msg');
   await selectFirstParagraph(studio);
