@@ -44,6 +44,8 @@ test('a selected paragraph goes into a text box with all its words, and what els
     ['<p>Eins.</p><p>[Ein <em>Brief</em>.]</p><p>Zwei.</p>', `<p>Eins.</p>${box('Ein <em>Brief</em>.|')}<p>Zwei.</p>`],
     ['<p>Ei[n Wort we]g</p>', `<p>Ei</p>${box('n Wort we|')}<p>g</p>`],
     ['<p>[Eins.</p><p>Zwei.]</p>', `${box('Eins.')}${box('Zwei.|')}<p></p>`],
+    ['<p>Null.[</p><p>Eins.</p><p>]Zwei.</p>', `<p>Null.</p>${box('Eins.|')}<p>Zwei.</p>`],
+    ['<h2>Null[</h2><p>Eins.</p><h2>]Zwei</h2>', `<h2>Null</h2>${box('Eins.|')}<h2>Zwei</h2>`],
     ['<h2>[Eins]</h2><p>Zwei.</p>', null],
     ['<p>Eins.|</p>', null],
   ];

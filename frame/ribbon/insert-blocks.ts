@@ -51,8 +51,19 @@ export function insertBlocks(state: EditorState, blocks: Fragment): Transaction 
   return tr.setSelection(caret ?? last).scrollIntoView();
 }
 
+/** Without the paragraphs that the selection only touches: the keys select a line up to the start of the next one. */
+function withoutTouched(state: EditorState): EditorState {
+  const { doc, selection, tr } = state;
+  const { $from, $to } = selection;
+  if ($from.sameParent($to)) return state;
+  const start = $from.parentOffset === $from.parent.content.size ? Selection.near(doc.resolve($from.after()), 1).from : $from.pos;
+  const end = $to.parentOffset ? $to.pos : Selection.near(doc.resolve($to.before()), -1).to;
+  return start < end ? state.apply(tr.setSelection(TextSelection.create(doc, start, end))) : state;
+}
+
 /** Puts the selected paragraphs, or the selected part of one, into boxes, with the caret behind the words. Null when something else is selected. */
-export function boxSelection(state: EditorState): Transaction | null {
+export function boxSelection(selected: EditorState): Transaction | null {
+  const state = withoutTouched(selected);
   const passage = state.selection.content().content;
   if (isBlank(state.doc.type.create(null, passage)) || passage.content.some(({ type }) => type.name !== 'paragraph')) return null;
   const boxes = passage.content.map(({ type, attrs, content }) => type.create({ ...attrs, textbox: true }, content));

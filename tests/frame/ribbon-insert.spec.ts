@@ -25,6 +25,26 @@ test('every insertion stands at the caret and is one undo step', async ({ studio
   }
 });
 
+test('a text box frames the selected paragraph, stands behind a selected title, and loses the words of neither', async ({
+  studio: page,
+}) => {
+  const book = `<h1>Eins</h1>${text}`;
+  const box = (words: string) => `<p data-tk-textbox="1" class="editor-textbox">${words}</p>`;
+  await openTab(page, 'insert', book);
+  await select(page, 'Der');
+  await page.keyboard.press('Shift+ArrowDown');
+  await page.click('#insertTextBox');
+  await page.keyboard.type(' Ja.');
+  expect(await sheetHtml(page)).toBe(`<h1>Eins</h1>${box('Der Nebel kam. Ja.')}<p>Ende.</p>`);
+  await page.keyboard.press('Control+z');
+  await page.keyboard.press('Control+z');
+  expect(await sheetHtml(page)).toBe(book);
+  await select(page, 'Eins', 'Eins');
+  await page.click('#insertTextBox');
+  await page.keyboard.type('Merke!');
+  expect(await sheetHtml(page)).toBe(`<h1>Eins</h1>${box('Merke!')}¶${text}`);
+});
+
 test('Backspace behind a section break joins the two paragraphs again', async ({ studio: page }) => {
   await openTab(page, 'insert', text);
   await select(page, ' kam');
