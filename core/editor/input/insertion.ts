@@ -86,6 +86,23 @@ function writeBehind(tr: Transaction, { content }: Slice, place: ResolvedPos): T
 const isReplaced = ({ $from, $to }: Selection) =>
   $from.parent.isTextblock && !$from.parentOffset && $to.parentOffset === $to.parent.content.size;
 
+/**
+ * Who marks whole lines gets to the start of the next one, which is none of them, where she copies and where she pastes. A title there stays,
+ * and no chapter without a name begins.
+ */
+function leaveNextLine(tr: Transaction, slice: Slice): Slice {
+  const { $from, $to } = tr.selection;
+  const { content, openStart, openEnd } = slice;
+  const end = $to.depth === 1 && !$to.parentOffset && $to.parent.content.size ? $to.before() : 0;
+  const isMarked = $from.pos < end - 1 && !!tr.doc.resolve(end).nodeBefore?.isTextblock;
+  if (isMarked) tr.setSelection(TextSelection.create(tr.doc, $from.pos, end - 1));
+  const next = content.lastChild!;
+  if (content.childCount < 2 || openEnd !== 1 || !next.isTextblock || next.content.size) return slice;
+  const rest = content.cut(0, content.size - next.nodeSize);
+  if (isMarked) return new Slice(rest, openStart, rest.lastChild!.isTextblock ? 1 : 0);
+  return next.type.name === 'heading' ? new Slice(rest.addToEnd(next.type.schema.nodes.paragraph!.create()), openStart, openEnd) : slice;
+}
+
 /** The first pasted line takes its alignment along into an empty line. A few words of a centred line don't centre another. */
 function alignLikeFirst(tr: Transaction, { content }: Slice) {
   const { $from } = tr.selection;
@@ -114,11 +131,13 @@ function goToEnd(tr: Transaction, { content, openEnd }: Slice) {
 /** Pastes text of other programs as text of the book that looks like its place, and what was copied from a writing sheet as it is. */
 export function pasteBlocks(view: EditorView, { clipboardData }: ClipboardEvent, pasted: Slice): boolean {
   beginParagraph(view.state, view.dispatch);
-  const { selection, tr } = view.state;
+  const { tr } = view.state;
   // A picture may come as a file.
-  if (!pasted.size || selection.$from.parent.type.spec.code) return false;
+  if (!pasted.size || tr.selection.$from.parent.type.spec.code) return false;
   const isFromSheet = !!clipboardData?.getData('text/html').includes('data-pm-slice');
-  const text = isFromSheet ? pasted : foreignText(pasted, clipboardData?.getData('text/plain') ?? '', selection);
+  const copied = leaveNextLine(tr, pasted);
+  const { selection } = tr;
+  const text = isFromSheet ? copied : foreignText(copied, clipboardData?.getData('text/plain') ?? '', selection);
   alignLikeFirst(tr, text);
   const slice = isFromSheet ? text : setLikePlace(view.state, tr, text);
   tr.replaceSelection(slice);

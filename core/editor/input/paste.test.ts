@@ -133,6 +133,15 @@ test('a chapter pasted over an old one from its title on leaves no title without
   );
 });
 
+test.each([
+  ['<h2>Neu</h2><p>Er kam.</p>', '<h2>|Alt</h2><p>Er ging.</p><h2>|Drei</h2>', '<h2>Neu</h2><p>Er kam.|</p><h2>Drei</h2>'],
+  ['<h2>Neu</h2><p>Er kam.</p><h2></h2>', '<h2>|Alt</h2><p>Er ging.</p><h2>|Drei</h2>', '<h2>Neu</h2><p>Er kam.|</p><h2>Drei</h2>'],
+  ['<p>Er kam.</p><h2></h2>', '<p>|Er ging.</p>', '<p>Er kam.</p><p>|Er ging.</p>'],
+  ['<p>Er kam.</p><p></p>', '<p>|Er ging.</p><p>|Sie blieb.</p>', '<p>Er kam.|</p><p>Sie blieb.</p>'],
+])('lines marked up to the start of the next one take nothing of it along: %s over %s', (copied, book, sheet) => {
+  expect(pasted(copied.replace('>', ' data-pm-slice="1 1 []">'), '', book)).toBe(sheet);
+});
+
 test('pasted text takes the book’s quotation marks, but program code and text from another sheet keep theirs', () => {
   const book = '<p>»Ja?« Sie ging.</p><p>|</p>';
   const text = `"<i>Nein</i>", sagte er. <code>"a"</code>`;
