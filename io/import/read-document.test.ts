@@ -480,9 +480,16 @@ test('a file is known by what it holds, and a work by its file', () => {
   expect(kindOfFile('Brief.DOC', bytes('{\\rtf1 a}'))).toBe('rtf');
   expect(kindOfFile('Brief.doc', bytes('<html><body>a'))).toBe('html');
   expect(kindOfFile('a.docx', file('odt'))).toBe('odt');
-  expect(kindOfFile('LIESMICH', bytes('a'))).toBe(null);
-  expect(['Roman_Teil-1.final.docx', '.docx', '_.txt'].map(titleOfFile)).toEqual([
+  expect(
+    ['LIESMICH', 'Bild 28.12.2026', 'Archiv.zip'].map((name, turn) => kindOfFile(name, bytes(['a', '', 'PK\x03\x04'][turn]!))),
+  ).toEqual([null, null, null]);
+  // As earlier versions have named them.
+  const project = bytes(JSON.stringify({ app: 'Die Tintenkate' }, null, 2));
+  expect([kindOfFile('Mondblut 28.12.2026', project), kindOfFile('Mein Buch.docx', project)]).toEqual(['project', 'project']);
+  expect([kindOfFile('Mein Buch 2.0', file('docx')), kindOfFile('Mein Buch 2.0', file('pdf'))]).toEqual(['docx', 'pdf']);
+  expect(['Roman_Teil-1.final.docx', 'Mein Buch 2.0', '.docx', '_.txt'].map(titleOfFile)).toEqual([
     'Roman Teil 1.final',
+    'Mein Buch 2.0',
     'Importiertes Werk',
     'Importiertes Werk',
   ]);
