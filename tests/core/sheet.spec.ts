@@ -438,6 +438,12 @@ test('the initial of a chapter follows its first letter, and undo takes back the
   expect(await first()).toBe('<p><span class="drop-cap">»N</span>ich</p>');
   await studio.keyboard.press('Control+z');
   expect(await first()).toBe('<p><span class="drop-cap">i</span>ch</p>');
+  // The number of a stanza is no beginning.
+  await write(studio, '<h2>Eins</h2><p>|</p>');
+  await studio.keyboard.type('I');
+  expect(await first()).toBe('<p>I</p>');
+  await studio.keyboard.type('m');
+  expect(await first()).toBe('<p><span class="drop-cap">I</span>m</p>');
   await write(studio, '<h2>Eins</h2><p>|Ohne</p>');
   await studio.keyboard.press('Shift+End');
   await studio.keyboard.press('Control+b');
@@ -495,6 +501,30 @@ test('whatever size the text has, its initial is as many times larger, at once; 
   await studio.keyboard.press('Control+a');
   await studio.evaluate(() => window.EditorBridge!.setFontSize(20));
   expect(new Set(await points('#pagesStack'))).toEqual(new Set([63]));
+});
+
+test('two lines stand beside an initial, however close they are', async ({ studio }) => {
+  const words = 'er Regen kam in jenem Herbst früher als sonst über die Marsch. ';
+  const looks = ['color: #111111', 'font-size: 9pt', 'font-family: Dancing Script', 'font-size: 16pt'];
+  const heights = ['1', '1.15', '1.25', '1.5'];
+  const book = heights.flatMap(height =>
+    looks.map(look =>
+      begin(`<span style="${look}">D</span>`, `<span style="${look}">${words.repeat(4)}</span>`).replace(
+        '<p',
+        `<p style="line-height: ${height}"`,
+      ),
+    ),
+  );
+  await write(studio, book.join(''));
+  const beside = await studio.locator('#pagesStack p').evaluateAll(paragraphs =>
+    paragraphs.map(paragraph => {
+      const { left } = paragraph.getBoundingClientRect();
+      const text = document.createRange();
+      text.selectNodeContents(paragraph.lastElementChild!);
+      return [...text.getClientRects()].filter(line => line.left > left + 5 && line.width > 20).length;
+    }),
+  );
+  expect(beside).toEqual(book.map(() => 2));
 });
 
 test('an initial stands close to its word, and in a centred line or one on the right it is a letter like the others', async ({

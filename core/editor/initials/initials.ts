@@ -50,7 +50,7 @@ export function automaticInitialsPlugin() {
         if (!hasText(paragraph)) continue;
         const index = state.doc.resolve(position).index(0);
         if (!opensChapter(state.doc, index)) continue;
-        const range = findChapterInitialRange(paragraph, position + 1);
+        const range = isNumber(paragraph) ? null : findChapterInitialRange(paragraph, position + 1);
         if (isInPlace(paragraph, position + 1, range) || isAsBefore(index, before.doc, state.doc)) continue;
         tr = setInitial(tr ?? state.tr, paragraph, position, range);
       }
@@ -105,6 +105,9 @@ function opensChapter(doc: Node, index: number): boolean {
   }
   return false;
 }
+
+/** Whether there is only the number of a stanza or section: a large one would push the text below aside. */
+const isNumber = ({ textContent }: Node) => /^\s*[IVXLC]+\.?\s*$/.test(textContent);
 
 export function hasText(block: Node): boolean {
   return /\S/.test(block.textContent);
