@@ -2,7 +2,7 @@ import type { Attrs, Mark, NodeType } from 'prosemirror-model';
 import type { EditorState } from 'prosemirror-state';
 import type { Transform } from 'prosemirror-transform';
 import { largestText } from './lines-near';
-import { addMissing, bookSize, lookAt } from './look';
+import { addMissing, lookAt, sizeIn } from './look';
 import { points } from './text-size';
 
 /**
@@ -14,9 +14,8 @@ export function typeChange(state: EditorState, type: NodeType, attributes: Attrs
   const text = lookAt(state, place);
   const isHeading = type.name === 'heading';
   const look = isHeading ? lookAt(state, place, `h${attributes!.level}`) : text;
-  const sizeOf = (marks: readonly Mark[]) => points(marks.find(({ type }) => type.name === 'fontSize')?.attrs.size ?? '');
-  const textSize = Math.min(sizeOf(text.marks) || bookSize, largestText);
-  const isOfText = (mark: Mark) => (mark.type.name === 'fontSize' ? sizeOf([mark]) <= textSize : mark.isInSet(text.marks));
+  const textSize = Math.min(sizeIn(text.marks), largestText);
+  const isOfText = (mark: Mark) => (mark.type.name === 'fontSize' ? points(mark.attrs.size) <= textSize : mark.isInSet(text.marks));
   const { textAlign, lineHeight } = look;
 
   return (tr: Transform, from: number, to: number) => {

@@ -61,6 +61,11 @@ test.each([
     'Georgia 18pt center',
   ],
   [
+    'also a long one above a first short sentence',
+    `<h1>Eins</h1><p style="text-align: center">${'Das Meer ist alles, und alles ist das Meer. '.repeat(5)}</p>${story}<p>|</p>`,
+    'Georgia 11pt justify',
+  ],
+  [
     'a centred line of a novel has its font',
     `${story}${story}${paragraph('Courier 9 center', 'Das Meer.')}<p style="text-align: center">|</p>`,
     'Georgia 11pt justify',

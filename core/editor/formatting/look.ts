@@ -17,10 +17,8 @@ const near = 60;
 /** The same for titles: further than a chapter goes. */
 const far = 1000;
 
-/** In points, where the text has none of its own. */
-export const bookSize = 12;
-
-const sizeIn = (marks: readonly Mark[]) => points(marks.find(({ type }) => type.name === 'fontSize')?.attrs.size ?? '') || bookSize;
+/** In points; that of the book where these marks tell none. */
+export const sizeIn = (marks: readonly Mark[]) => points(marks.find(({ type }) => type.name === 'fontSize')?.attrs.size ?? '') || 12;
 
 /**
  * How a new line of this kind looks at this place, in a text block or between two blocks. Where the sheet holds only a section, the rest of the
@@ -69,6 +67,9 @@ function nearest(lines: Iterable<Line | null>, count: number): Line[] {
   return found;
 }
 
+/** In letters. */
+const longestNote = 60;
+
 /** What most of the running text has: a letter in small type is no other book. */
 function textLook(lines: Iterable<Line | null>, kind: LineKind, schema: Schema): Look | null {
   const found = nearest(lines, near);
@@ -78,8 +79,9 @@ function textLook(lines: Iterable<Line | null>, kind: LineKind, schema: Schema):
   if (length(verses) >= 2 * length(text) && verses.length) {
     const look = lookOf(verses, schema);
     if (kind === 'verse') return look;
-    // Between centred poems the smaller lines are notes. But a motto above the first sentences is no poem.
-    if (text.length && sizeIn(lookOf(text, schema).marks) < sizeIn(look.marks)) return { ...look, textAlign: null };
+    // Between centred poems the short lines in smaller letters are notes. But a motto above the first sentences is no poem.
+    const areNotes = text.length > 0 && text.every(({ words }) => words.length <= longestNote);
+    if (areNotes && sizeIn(lookOf(text, schema).marks) < sizeIn(look.marks)) return { ...look, textAlign: null };
   }
   return text.length ? lookOf(text, schema) : null;
 }
