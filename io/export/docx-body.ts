@@ -154,7 +154,7 @@ export class DocxBody {
       this.pictures.push(picture);
     }
     const { width, height } = this.#sizeOf(element, picture);
-    return drawing(++this.#drawings, picture.number, xml(alt) || `Bild ${this.#drawings}`, width, height);
+    return drawing(++this.#drawings, picture.number, xml(alt) || `Bild ${this.#drawings}`, width, height, !!element.dataset.captioned);
   }
 
   /** As wide as in the writing sheet, never larger than the page, and never distorted. */
@@ -163,7 +163,8 @@ export class DocxBody {
     const wanted = percent?.endsWith('%')
       ? (this.area.width * Number.parseFloat(percent)) / 100
       : Number(element.getAttribute('width')) || width;
-    const scale = Math.min(wanted / width, this.area.width / width, this.area.height / height);
+    const room = this.area.height - Math.ceil((Number(element.dataset.captioned ?? 0) * letterWidth) / this.area.width) * lineHeight;
+    const scale = Math.min(wanted / width, this.area.width / width, room / height);
     return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
   }
 }
@@ -232,10 +233,14 @@ function properties(element: HTMLElement, heading: number, { list, quotes }: Pla
 const drawingMl = 'http://schemas.openxmlformats.org/drawingml/2006';
 const relations = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
 
-function drawing(id: number, picture: number, name: string, width: number, height: number): string {
+/** Of a caption, in pixels. */
+const letterWidth = 7;
+const lineHeight = 24;
+
+function drawing(id: number, picture: number, name: string, width: number, height: number, keepsNext: boolean): string {
   const size = `cx="${width * emusPerPixel}" cy="${height * emusPerPixel}"`;
   return (
-    '<w:p><w:pPr><w:jc w:val="center"/></w:pPr><w:r><w:drawing>' +
+    `<w:p><w:pPr>${keepsNext ? '<w:keepNext/>' : ''}<w:jc w:val="center"/></w:pPr><w:r><w:drawing>` +
     `<wp:inline xmlns:wp="${drawingMl}/wordprocessingDrawing" distT="0" distB="0" distL="0" distR="0">` +
     `<wp:extent ${size}/><wp:docPr id="${id}" name="${name}" descr="${name}"/>` +
     `<a:graphic xmlns:a="${drawingMl}/main"><a:graphicData uri="${drawingMl}/picture"><pic:pic xmlns:pic="${drawingMl}/picture">` +

@@ -1,6 +1,6 @@
 import { drawInitials, type SheetBlock } from '../../core/editor/published';
 import { nextTask, Pace, yieldToBrowser } from '../../lib/async/pause';
-import { areWordsDivided, booksetDefaults, printBlack } from '../../typesetting/published';
+import { areWordsDivided, booksetDefaults, markCaptions, printBlack } from '../../typesetting/published';
 import { contentKey, layoutKey, sheetTypography } from '../book-state';
 import type { PreviewBuildProgress, PreviewPage } from '../published';
 import { familiesIn, fontsReady, picturesReady } from '../ready';
@@ -8,6 +8,7 @@ import { loadHyphenation } from './hyphens';
 import { isChapter, isSecondLine, type PageRules } from './page-start';
 import { drawHeads, fillPage, previewPages } from './pages';
 import { type MadePage, type PageOrigin, type PagesSoFar, paginate } from './paginate';
+import { markAround } from './pictures';
 import { BlockSupply, buildSource, joinFonts, markSecondLines, readSource } from './source';
 import { Typesetter } from './typesetter';
 
@@ -23,7 +24,7 @@ let built: {
   families: ReadonlySet<string>;
   sheetBlocks: readonly SheetBlock[] | null;
   otherParts: string;
-  secondLines: readonly number[];
+  joined: readonly number[];
   origins: readonly (PageOrigin | null)[];
 } | null = null;
 
@@ -162,16 +163,18 @@ async function readBook(typography: string) {
     await pace.next();
   }
   await Promise.all([fontsReady(families), picturesReady(present)]);
-  const secondLines = markSecondLines(blocks);
+  const captioned = markCaptions(blocks).map(picture => Number(picture.dataset.tk2DocIndex));
+  const joined = [...markSecondLines(blocks), ...captioned].toSorted((one, other) => one - other);
   const supply = new BlockSupply(blocks, block => {
     if (isChapter(block)) block.style.marginTop = isSecondLine(block) ? '0' : `${topSpace}mm`;
     // What the author has added to the title pages was not written yet when they were turned black.
     if (block.dataset.v48Matter === 'front') printBlack(block);
     if (source.sheetBlocks) joinFonts(block);
     drawInitials(block);
+    markAround(block);
     hyphenate?.(block);
   });
-  return { supply, families, otherParts, secondLines, sheetBlocks: source.sheetBlocks };
+  return { supply, families, otherParts, joined, sheetBlocks: source.sheetBlocks };
 }
 
 const mainTextStart = (box: Element) => box.querySelector(':scope > [data-v48-matter=main]')?.getAttribute('data-tk2-doc-index');
@@ -201,16 +204,17 @@ function report(progress: Omit<PreviewBuildProgress, 'percent'>) {
 
 interface Blocks {
   sheetBlocks: readonly SheetBlock[] | null;
-  secondLines: readonly number[];
+  /** The places of the headings that go on with the one above, and of the pictures with a caption below. */
+  joined: readonly number[];
 }
 
 /** The place of the first block that is not what it was; 0 when nothing can be said. */
 function firstChange(before: Blocks, now: Blocks): number {
   if (!before.sheetBlocks || !now.sheetBlocks) return 0;
   const block = firstDifference(before.sheetBlocks, now.sheetBlocks);
-  // Whether a heading goes on with the one above it depends on what follows, too.
-  const line = firstDifference(before.secondLines, now.secondLines);
-  return Math.min(block, before.secondLines[line] ?? block, now.secondLines[line] ?? block);
+  // Whether two blocks belong together depends on what follows, too.
+  const place = firstDifference(before.joined, now.joined);
+  return Math.min(block, before.joined[place] ?? block, now.joined[place] ?? block);
 }
 
 function firstDifference<Item>(before: readonly Item[], now: readonly Item[]): number {

@@ -4,6 +4,7 @@ import { linesOf, startOfLine } from './lines';
 import { stayingBlocks, stayingLines } from './page-end';
 import { controlsLines, isChapter, isEmptyLine, isOwnBreak, linesToFollow, type PageRules, startsPage } from './page-start';
 import { emptyPage } from './pages';
+import { areSideBySide, isCaptionOf, keepMarginOnPage, makeRoom } from './pictures';
 import type { BlockSupply } from './source';
 
 /** Text that is laid out ahead, in characters: first a few pages, which are to stand at once, then more, since every turn has its price. */
@@ -122,7 +123,8 @@ export class Typesetter {
       if (count && startsPage(block, this.#coming[count - 1]!, this.rules)) break;
       const bottom = bottomOf(block);
       if (bottom > limit && !(bottom - limit < hair && isTextWithin(block, limit))) {
-        return { content: this.#endPage(count, limit), seen: block };
+        const content = this.#endPage(count, limit);
+        return content ? { content, seen: block } : this.#measurePage();
       }
       if (block.tagName === 'IMG') keepMarginOnPage(block, limit);
     }
@@ -139,8 +141,8 @@ export class Typesetter {
     return taken;
   }
 
-  /** Takes the whole blocks before the one that does not fit, and as much of it as may stay. */
-  #endPage(whole: number, limit: number): Piece[] {
+  /** Takes the whole blocks before the one that does not fit, and as much of it as may stay; null when a picture has made room for it. */
+  #endPage(whole: number, limit: number): Piece[] | null {
     const block = this.#coming[whole]!;
     const taken = whole ? null : this.#restTop;
     const lines = linesOf(block).filter(line => taken === null || line.center > taken);
@@ -153,14 +155,23 @@ export class Typesetter {
     const isHeading = /^H[1-6]$/.test(block.tagName);
     const paragraphs = lines.map(line => line.paragraph);
     let staying = isHeading ? 0 : stayingLines(paragraphs, fitting, control);
-    const follow = this.#coming.slice(0, whole).map(before => linesToFollow(before, this.rules));
+    const follow = this.#coming.slice(0, whole).map((before, index) => {
+      return areSideBySide(before, this.#coming[index + 1]!) ? 1 : linesToFollow(before, this.rules);
+    });
     // One empty line below a heading or divider doesn't part it from its text. With more of them the author has ended the page.
     for (let index = 1; index < whole; index++) {
       const above = this.#coming[index - 1]!;
       if (isEmptyLine(this.#coming[index]!) && !isEmptyLine(above)) follow[index] ||= linesToFollow(above, this.rules);
     }
+    const above = this.#coming[whole - 1];
+    const isTorn = staying < lines.length && !!above && isCaptionOf(block, above);
+    if (isTorn) follow[whole - 1] = lines.length;
     const kept = stayingBlocks(follow, staying, Math.max(1, lines.length));
     if (kept < whole) return this.#take(kept);
+    if (isTorn) {
+      const row = this.#coming.slice(0, whole).filter(picture => picture === above || areSideBySide(picture, above));
+      if (makeRoom(row, bottomOf(block) - limit)) return null;
+    }
 
     // At the top of a page there is no better place to go to.
     if (!whole) staying ||= fitting;
@@ -214,12 +225,6 @@ function isTextWithin(block: HTMLElement, limit: number): boolean {
   const initial = initialOf(block);
   const last = linesOf(block).at(-1);
   return !!last && last.bottom <= limit && !(initial && initial.getBoundingClientRect().bottom > limit);
-}
-
-/** The space below a picture beside the text may reach over the edge of the page, where it has no use. */
-function keepMarginOnPage(picture: HTMLElement, limit: number) {
-  const margin = Number.parseFloat(getComputedStyle(picture).marginBottom);
-  if (picture.getBoundingClientRect().bottom + margin > limit) picture.style.marginBottom = '0';
 }
 
 /** The initial beside the first lines of a block; a bold or italic one stands deeper in the markup. */

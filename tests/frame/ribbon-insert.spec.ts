@@ -154,8 +154,8 @@ test('the signs of a list beside a picture lie on the paper, and lists below it 
   const edge = (selector: string, side: 'left' | 'right') =>
     page.locator(selector).evaluate((element, side) => element.getBoundingClientRect()[side], side);
   await expect
-    .poll(async () => (await edge('.page-editor > ol >> nth=1', 'left')) - (await edge('.page-editor > img', 'right')))
-    .toBeGreaterThan(0);
+    .poll(async () => (await edge('.page-editor > img ~ ol > li >> nth=0', 'left')) - (await edge('.page-editor > img', 'right')))
+    .toBeGreaterThan(20);
   const distances = await lists.evaluateAll(lists =>
     lists.map(list => {
       const [above, below] = [list.previousElementSibling!, list.nextElementSibling!].map(text => text.getBoundingClientRect());

@@ -1,0 +1,64 @@
+import type { Page } from '@playwright/test';
+import { expect, test } from '../support/studio';
+
+const photo = (width: number, height: number, look = '') => {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><rect width="100%" height="100%" fill="#bcd"/></svg>`;
+  return `<img src="data:image/svg+xml,${encodeURIComponent(svg)}" ${look}>`;
+};
+const left = (percent: number) => photo(400, 300, `data-image-layout="left" style="width: ${percent}%"`);
+const text = (sentences: number) => `<p>${'Im Sommer fuhren wir alle zusammen an die See. '.repeat(sentences)}</p>`;
+
+async function write(page: Page, html: string) {
+  await page.waitForFunction(() => window.TintenkateSession?.phase === 'live');
+  await page.evaluate(html => window.EditorBridge!.setContent(html), html);
+}
+
+test('a photo that fills a page makes room for its caption, and a row of photos moves on with its own', async ({ studio }) => {
+  const caption = (words: string) => `<p style="text-align: center"><em>${words}</em></p>`;
+  const upright = photo(1000, 1600);
+  const row = left(28) + left(28) + photo(400, 700, 'data-image-layout="left" style="width: 28%"');
+  await write(studio, `<h2>Album</h2>${text(20)}${upright}${caption('Ernst')}${text(57)}${row}${caption('Alle drei')}${text(9)}`);
+  await studio.evaluate(() => window.showTintenkatePagePreview!());
+  const pages = await studio
+    .locator('#pagePreviewStack .preview-page-editor')
+    .evaluateAll(boxes =>
+      boxes.map(box => [...box.children].map(block => (block.tagName === 'IMG' ? '▣' : block.textContent!.slice(0, 9))).join(' ')),
+    );
+  expect(pages.find(page => page.includes('Ernst'))).toMatch(/^▣ Ernst/);
+  expect(pages.find(page => page.includes('Alle drei'))).toMatch(/▣ ▣ ▣ Alle drei/);
+  expect(pages.join(' ').match(/▣/g)).toHaveLength(4);
+});
+
+test('text stands beside its own photo, below a row that leaves it no room, and lists are narrow only beside a photo', async ({
+  studio,
+}) => {
+  const item = `<li>${text(2)}</li>`;
+  const names = `${left(30)}<p>Ernst</p>${left(30)}<p>Martha</p><p><br></p>`;
+  await write(studio, `${names}${text(9)}${left(45)}${left(45)}<p>Karl</p>${text(9)}${left(30)}<ol>${item.repeat(6)}</ol>${text(1)}`);
+  const measure = (sheet: string) =>
+    studio.locator(sheet).evaluate(sheet => {
+      const box = (block: Element) => block.getBoundingClientRect();
+      const lineOf = (word: string) => {
+        const text = [...sheet.querySelectorAll('p')].find(({ textContent }) => textContent === word)!;
+        const range = document.createRange();
+        range.selectNodeContents(text);
+        return range.getBoundingClientRect();
+      };
+      const [ernst, martha, , karl, last] = [...sheet.querySelectorAll('img')].map(box);
+      const items = [...sheet.querySelectorAll('li p')].map(box);
+      return {
+        isBelow: martha!.top >= ernst!.bottom && martha!.left === ernst!.left,
+        isBeside: Math.abs(lineOf('Martha').top - martha!.top) < 12 && lineOf('Martha').left > martha!.right,
+        isBelowRow: lineOf('Karl').top >= karl!.bottom,
+        startsBeside: items[0]!.left > last!.right,
+        growsBy: items.at(-1)!.width / items[0]!.width,
+      };
+    });
+  const right = { isBelow: true, isBeside: true, isBelowRow: true, startsBeside: true };
+  for (const sheet of ['.ProseMirror', '#pagePreviewStack']) {
+    const found = await measure(sheet);
+    expect(found).toMatchObject(right);
+    expect(found.growsBy).toBeGreaterThan(1.3);
+    await studio.evaluate(() => window.showTintenkatePagePreview!());
+  }
+});

@@ -1,0 +1,25 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import { markCaptions } from './captions';
+
+const photo = '<img>';
+const words = 'Im Sommer fuhren wir alle an die See. '.repeat(8);
+const text = `<p>${words}</p>`;
+const centred = '<p style="text-align: center">Ernst, 1921</p>';
+const italic = '<p><em>Ernst, 1921</em></p>';
+const sized = (size: number, line = 'Ernst, 1921') => `<p><span style="font-size: ${size}pt">${line}</span></p>`;
+
+test.each([
+  ['centred, in italics or smaller', text + photo + centred + text + photo + italic + photo + sized(9) + text, [11, 11, 11]],
+  ['not as plain text, nor behind an empty line', `${text}${photo}<p>Ernst, 1921</p>${photo}<p><br></p>${centred}${text}`, []],
+  ['not where all text is small', sized(9, words) + photo + sized(9) + sized(9, words), []],
+  ['not the heading of a recipe', `${text}${photo}<p data-tk-keep-next="1" style="text-align: center">Zubereitung</p>${text}`, []],
+  ['not the title of the next picture', text + centred + photo + centred + photo + centred + photo + text, []],
+  ['in an album without other text', `<h2>Album</h2>${(photo + italic).repeat(3)}`, [11, 11, 11]],
+  ['not the centred text of a picture book', `${(photo + centred).repeat(6)}<h2>Nachwort</h2>${text}`, []],
+  ['nor its large one', text.repeat(3) + (photo + sized(20).replace('<p>', '<p style="text-align: center">')).repeat(3), []],
+])('a picture keeps its caption: %s', (_, html, letters) => {
+  const book = document.createElement('div');
+  book.innerHTML = html;
+  expect(markCaptions([...book.children] as HTMLElement[]).map(picture => Number(picture.dataset.captioned))).toEqual(letters);
+});
