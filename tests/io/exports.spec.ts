@@ -127,6 +127,20 @@ test('no long word, no address and no picture of an e-book runs off a phone’s 
   expect(await phone.locator('img').evaluate(image => [image.clientWidth, image.clientHeight])).toEqual([253, 760]);
 });
 
+test('a raised or lowered sign pushes no line away, on the sheet and in the e-book', async ({ studio }) => {
+  await openWork(studio, 'work_noten', '<h1>Eins</h1><p>30 m2, H2O</p><p>30 m<sup>2</sup>, H<sub>2</sub>O</p>');
+  const heightsOn = (page: Page, paragraphs: string) =>
+    page.locator(paragraphs).evaluateAll(all => all.map(each => each.getBoundingClientRect().height));
+  const [plain, raised] = await heightsOn(studio, '#pagesStack p');
+  expect(raised).toBe(plain);
+  const book = unzipSync((await exportBy(studio, 'menuExportEpub')).content);
+  const phone = await studio.context().newPage();
+  await phone.setContent(strFromU8(book['OEBPS/chapter_1.xhtml']!));
+  await phone.addStyleTag({ content: strFromU8(book['OEBPS/style.css']!) });
+  const [usual, withSigns] = await heightsOn(phone, 'p');
+  expect(withSigns).toBe(usual);
+});
+
 test('a book that could not be saved is not exported in an old version', async ({ studio }) => {
   await studio.evaluate(() => {
     window.saveLocal = () => Promise.resolve(false);
