@@ -107,7 +107,8 @@ export function chaptersOf(book: Element, bookTitle: string): ExportChapter[] {
     if (isHeading(element)) {
       const title = plainTitle(headingText(element));
       if (last && second.has(element)) {
-        last.title += `${/^(\d+|[IVXL]+)$/.test(last.title) ? '.' : /[.:!?…]$/.test(last.title) ? '' : ':'} ${title}`;
+        const sign = /^(\d+|[IVXL]+)$/.test(last.title) ? '.' : /[.:!?…]$/.test(last.title) ? '' : ':';
+        last.title = last.elements.some(isHeading) ? `${last.title}${sign} ${title}` : title;
         last.elements.push(element);
       } else chapters.push({ title: title || `Kapitel ${chapters.length + 1}`, elements: [element] });
     } else if (last) {

@@ -14,7 +14,7 @@ const isFrame = (text: string) => /^(?:prolog|epilog)$/.test(nameIn(text) ?? '')
 
 /** A part's name, perhaps with its title: "Zweiter Teil", "Buch 3: Die Flut". */
 const partName =
-  /^(?:(?:\d+\.|[IVXLC]+\.|\p{L}+te[rs])[^\S\n]+(Teil|Buch|Band)|(Teil|Buch|Band)[^\S\n]+(?:\d+|[IVXLC]+|eins|zwei|drei|vier|fünf))(?:[^\S\n]*(?:[:.–—-]|\n)(?:[^\n]{0,99}[^.\n])?)?$/iu;
+  /^(?:(?:\d+\.|[IVXLC]+\.|\p{L}+te[rs])[^\S\n]+(Th?eil|Buch|Band)|(Th?eil|Buch|Band)[^\S\n]+(?:\d+|[IVXLC]+|eins|zwei|drei|vier|fünf))(?:[^\S\n]*(?:[:.–—-]|\n)(?:[^\n]{0,99}[^.\n])?)?$/iu;
 
 /** Of which kind a part is: "teil", "buch" or "band". */
 function partIn(text: string): string | undefined {
@@ -38,7 +38,7 @@ function inWords(number: number): string {
 }
 
 const words = new Map(Array.from({ length: 99 }, (_, index) => [inWords(index + 1), String(index + 1)]));
-const wordIn = (text: string) => words.get(text.toLowerCase().replace(/\.$/, ''));
+const wordIn = (text: string) => (text.length < 20 ? words.get(text.toLowerCase().replace(/\.$/, '')) : undefined);
 
 /** A paragraph that is not empty. */
 interface Line {
@@ -211,7 +211,7 @@ function titledChapters(lines: readonly Line[]): Name[] {
   const pages = starts.map((index, turn): Name => ({ name: '', index, length: lengthOf(lines.slice(index + 1, starts[turn + 1])) }));
   const standOut = lines.map((_, index) => standsOut(lines, index));
   const titles = standOut.filter((isTitle, index) => isTitle && !standOut[index - 1]);
-  const isLong = ({ length }: Name) => length > pageLength;
+  const isLong = ({ length }: Name) => length > pageLength / 2;
   const titled = pages.filter(({ index }) => standOut[index]);
   const chapters = titled.filter(isLong);
   if (chapters.length < 3 || chapters.length < (2 / 3) * titles.length) return [];
@@ -222,12 +222,16 @@ function titledChapters(lines: readonly Line[]): Name[] {
   return titled.filter(({ index, length }) => length >= shortestChapter || (index > first && index < last));
 }
 
+const noTitle = /[.,;:]$|^\P{L}*$|^(?:impressum|inhalt)/iu;
+
 /** Whether a short line is set in bold or in the middle, and the text below it is not. */
 function standsOut(lines: readonly Line[], index: number): boolean {
   const { block, text } = lines[index]!;
-  if (text.length > 60 || block.type !== 'paragraph' || block.within || !/\p{L}/u.test(text) || /[.,;:]$/.test(text)) return false;
-  const body = lines.slice(index + 1, index + 9).find(line => line.text.length > 80)?.block;
-  return !!body && ((block.align === 'center' && body.align !== 'center') || (isBold(block) && !isBold(body)));
+  const [isCentred, isStrong] = [block.align === 'center', isBold(block)];
+  if (text.length > 60 || !(isCentred || isStrong) || block.type !== 'paragraph' || block.within) return false;
+  if (noTitle.test(text) || partIn(text)) return false;
+  const below = lines.slice(index + 1, index + 9).find(line => line.text.length > 80)?.block;
+  return !!below && ((isCentred && below.align !== 'center') || (isStrong && !isBold(below)));
 }
 
 const isBold = ({ runs = [] }: ManuscriptBlock) => runs.every(({ text, marks }) => marks.bold || !text.trim());
@@ -241,17 +245,11 @@ function asHeading(block: ManuscriptBlock): ManuscriptBlock {
   return { ...block, type: 'h1', runs: runs.filter(({ text }) => text) };
 }
 
-function withHeadings(blocks: ManuscriptBlock[], chaptersIn: (lines: readonly Line[]) => { index: number }[]): ManuscriptBlock[] {
-  const lines = linesOf(blocks);
-  const chapters = new Set(chaptersIn(lines).map(({ index }) => lines[index]!.block));
-  return chapters.size ? blocks.map(block => (chapters.has(block) ? asHeading(block) : block)) : blocks;
-}
-
 /**
  * The names of parts right above a typed chapter, perhaps with a title between them: else they would stand below the end of the chapter
  * before. What stands only above the first one, as "Band 1" does, is the whole book's.
  */
-function partsAbove(lines: readonly Line[], isTyped: (line?: Line) => boolean) {
+function partsAbove(lines: readonly Line[], isTyped: (line?: Line) => boolean): Pick<Name, 'index'>[] {
   const isText = (line?: Line) => line?.block.type === 'paragraph' && !line.block.within;
   const parts = lines.flatMap((line, index) => {
     const kind = isText(line) ? partIn(line.text) : undefined;
@@ -280,10 +278,23 @@ function hasOnlyFrame(lines: readonly Line[], isTyped: (line?: Line) => boolean)
  * new page in the printed book: in doubt it stays text.
  */
 export function nameChapters(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
-  const asTyped = new Set(blocks);
-  const isTyped = (line?: Line) => !!line && isChapterHeading(line.block) && !asTyped.has(line.block);
-  const named = withHeadings(blocks, namedChapters);
-  const counted = withHeadings(named, lines => [digitsIn, numeralIn, wordIn].flatMap(numberIn => numberedChapters(lines, numberIn)));
-  const titled = withHeadings(counted, titledChapters);
-  return hasOnlyFrame(linesOf(titled), isTyped) ? blocks : withHeadings(titled, lines => partsAbove(lines, isTyped));
+  const lines = linesOf(blocks);
+  const headings = new Map<ManuscriptBlock, ManuscriptBlock>();
+  const typed = new Set<ManuscriptBlock>();
+  const isTyped = (line?: Line) => !!line && typed.has(line.block);
+  const makeHeadings = (names: readonly Pick<Name, 'index'>[]) => {
+    for (const { index } of names) {
+      const line = lines[index]!;
+      const heading = asHeading(line.block);
+      headings.set(line.block, heading);
+      typed.add(heading);
+      line.block = heading;
+    }
+  };
+  makeHeadings(namedChapters(lines));
+  makeHeadings([digitsIn, numeralIn, wordIn].flatMap(numberIn => numberedChapters(lines, numberIn)));
+  makeHeadings(titledChapters(lines));
+  if (!headings.size || hasOnlyFrame(lines, isTyped)) return blocks;
+  makeHeadings(partsAbove(lines, isTyped));
+  return blocks.map(block => headings.get(block) ?? block);
 }

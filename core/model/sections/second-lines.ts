@@ -15,7 +15,8 @@ export const kindOfText = (text: string | null): Kind => (personsName.test(text?
 
 /**
  * The headings that are the second line of the one right above them: a chapter's name below its number, and the subtitle of a book or
- * part. Empty lines between the two don't matter. `kindOf` is only asked for the blocks right below a heading.
+ * part. Empty lines between the two don't matter. A title below its author's name is one, too. `kindOf` is only asked for the blocks right
+ * below a heading, and for the first ones of the book.
  */
 export function secondLines<Block>(
   blocks: readonly Block[],
@@ -26,18 +27,29 @@ export function secondLines<Block>(
     const heading = headingOf(block);
     return heading ? [{ block, index, level: heading.level, text: bareText(heading.text) }] : [];
   });
-  const headings = found.map((heading, turn) => {
+  /** Empty lines aside, up to the first text. */
+  const kindsBetween = (from: number, to = blocks.length) => {
     const kinds: Kind[] = [];
-    const end = found[turn + 1]?.index ?? blocks.length;
-    for (let index = heading.index + 1; index < end && kinds.at(-1) !== 'text'; index++) {
+    for (let index = from; index < to && kinds.at(-1) !== 'text'; index++) {
       const kind = kindOf(blocks[index]!);
       if (kind !== 'blank') kinds.push(kind === 'name' && kinds.length ? 'text' : kind);
     }
+    return kinds;
+  };
+  const headings = found.map((heading, turn) => {
+    const kinds = kindsBetween(heading.index + 1, found[turn + 1]?.index);
     const below: Line['below'] = kinds.some(kind => kind !== 'break') ? 'text' : kinds.length ? 'break' : 'heading';
     return { ...heading, below, isSigned: kinds[0] === 'name' && kinds[1] !== 'text' };
   });
   const isSecond = whichAreSecond(headings);
+  if (isTitlePage(headings, isSecond)) isSecond[0] = kindsBetween(0, headings[0]!.index).join() === 'name';
   return new Set(headings.filter((_, turn) => isSecond[turn]).map(({ block }) => block));
+}
+
+/** Whether the first heading, with the lines that go on with it, is a title without a text. */
+function isTitlePage(headings: readonly Line[], isSecond: readonly boolean[]): boolean {
+  const next = isSecond.indexOf(false, 1);
+  return next > 0 && headings[next - 1]!.below !== 'text' && !isNumbered(headings[0]!.text);
 }
 
 interface Line extends Heading {
