@@ -165,8 +165,10 @@ async function readBook(typography: string) {
   await Promise.all([fontsReady(families), picturesReady(present)]);
   const captioned = markCaptions(blocks).map(picture => Number(picture.dataset.tk2DocIndex));
   const joined = [...markSecondLines(blocks), ...captioned].toSorted((one, other) => one - other);
+  // Between the author's name and the title below it there is room.
+  const title = present.find(isChapter);
   const supply = new BlockSupply(blocks, block => {
-    if (isChapter(block)) block.style.marginTop = isSecondLine(block) ? '0' : `${topSpace}mm`;
+    if (isChapter(block)) block.style.marginTop = isSecondLine(block) && block !== title ? '0' : `${topSpace}mm`;
     // What the author has added to the title pages was not written yet when they were turned black.
     if (block.dataset.v48Matter === 'front') printBlack(block);
     if (source.sheetBlocks) joinFonts(block);

@@ -8,7 +8,9 @@ function secondIn(book: string): string[] {
     const [, signs, text] = /^(#+)(.*)$/.exec(line) ?? [];
     return signs ? { level: signs.length, text: text! } : null;
   };
-  const found = secondLines(lines, headingOf, line => (line === '---' ? 'break' : line ? kindOfText(line) : 'blank'));
+  const found = secondLines(lines, headingOf, line =>
+    line === '---' ? 'break' : line ? kindOfText(line === 'Text' || line === 'x' ? 'Text.' : line) : 'blank',
+  );
   return [...found].map(line => line.replace(/^#+ /, ''));
 }
 
@@ -67,11 +69,13 @@ test.each([
   ['parts with one planned chapter each', '# Das Dorf | ## Ankunft | # Die Stadt | ## Abfahrt'],
   ['a chapter below a name', 'Lena Voss | # Ankunft | Text | # Abfahrt | Text'],
   ['a title below a dedication', 'Für Paul | # Nebel | --- | # Ankunft | Text'],
+  ['a story below the title of the book', 'Am Deich | Erzählungen | # Am Deich | ### 1 | Text | ### 2 | Text'],
   ['a title overleaf', 'Lena Voss | --- | # Nebel | --- | # Ankunft | Text'],
   ['a recipe', '# Suppen | ## Tomatensuppe | 4 Tomaten | Salz | --- | # Braten | ## Gulasch | Text'],
   ['a poem', '# Meer | ## Ebbe | das Licht | und der Schuh | --- | # Land | ## Flut | Text'],
   ['a story on a page of its own', '# Am Deich | ## Der Brief | --- | Text | # Der Fluss | Text'],
-  ['a dedication', '# Nebel | ## Widmung | Meiner Mutter | --- | # Ankunft | Text'],
+  ['the persons of a play', '# Nebel | ## Personen | Anna Berg | Karl Raabe | --- | # Erster Akt | Text'],
+  ['a dedication', '# Nebel | ## Widmung | Paul Berg | --- | # Ankunft | Text'],
   ['stories of several authors', '# Am Deich | ## Der Brief | Anna Berg | --- | Text | ## Ebbe | Karl Raabe | --- | Text | # Dank | Text'],
   ['a page break or a picture between them', '# Kapitel 1 | --- | # Ankunft | Text | # Kapitel 2 | Bild | # Abfahrt | Text'],
 ])('a heading with a place of its own keeps it: %s', (_, book) => {

@@ -4,19 +4,27 @@ interface Heading {
   readonly text: string;
 }
 
-/** What stands below a heading. */
-type Kind = 'blank' | 'break' | 'name' | 'text';
+/** What stands between headings. A `line` is a short text that ends no sentence. */
+type Kind = 'blank' | 'break' | 'name' | 'line' | 'text';
 
-const personsName =
-  /^(?!(?:Für|Meine[mr]?|Unsere[mr]?) )(?:von )?\p{Lu}[\p{L}.’'-]*(?: (?:(?:von|van|de|der|zu|und) )*\p{Lu}[\p{L}.’'-]*){1,4}$/u;
+/** With these a title or a dedication begins. */
+const noName = 'Für|Meine[mr]?|Unsere[mr]?|De[rmn]|Die|Das|Eine?|[AI][mn]|Auf|Aus|Bei|Vom|Zu[mr]|Mit|Nach|Über|Unter|Vor';
+const personsName = new RegExp(
+  String.raw`^(?!(?:${noName}) )(?:[Vv]on )?\p{Lu}[\p{L}.’'-]*(?: (?:(?:von|van|de|der|zu|und) )*\p{Lu}[\p{L}.’'-]*){1,4}$`,
+  'u',
+);
 
-/** What a text is below a heading: a person's name, as on a title page, or any other. */
-export const kindOfText = (text: string | null): Kind => (personsName.test(text?.trim() ?? '') ? 'name' : 'text');
+/** A text as it may stand on a title page: a person's name, another line, or none of these. */
+export function kindOfText(content: string | null): Kind {
+  const text = content?.trim() ?? '';
+  if (!/^.{0,59}[^.,;:!?…]$/.test(text)) return 'text';
+  return personsName.test(text) ? 'name' : 'line';
+}
 
 /**
  * The headings that are the second line of the one right above them: a chapter's name below its number, and the subtitle of a book or
- * part. Empty lines between the two don't matter. A title below its author's name is one, too. `kindOf` is only asked for the blocks right
- * below a heading, and for the first ones of the book.
+ * part. Empty lines between the two don't matter. On a title page with the author's name they go on with her name as well. `kindOf` is only
+ * asked for the book's first blocks and those right below a heading.
  */
 export function secondLines<Block>(
   blocks: readonly Block[],
@@ -27,35 +35,57 @@ export function secondLines<Block>(
     const heading = headingOf(block);
     return heading ? [{ block, index, level: heading.level, text: bareText(heading.text) }] : [];
   });
-  /** Empty lines aside, up to the first text. */
-  const kindsBetween = (from: number, to = blocks.length) => {
-    const kinds: Kind[] = [];
-    for (let index = from; index < to && kinds.at(-1) !== 'text'; index++) {
-      const kind = kindOf(blocks[index]!);
-      if (kind !== 'blank') kinds.push(kind === 'name' && kinds.length ? 'text' : kind);
-    }
-    return kinds;
-  };
   const headings = found.map((heading, turn) => {
-    const kinds = kindsBetween(heading.index + 1, found[turn + 1]?.index);
-    const below: Line['below'] = kinds.some(kind => kind !== 'break') ? 'text' : kinds.length ? 'break' : 'heading';
-    return { ...heading, below, isSigned: kinds[0] === 'name' && kinds[1] !== 'text' };
+    let below: Line['below'] = 'heading';
+    let isSigned = false;
+    for (let index = heading.index + 1; below !== 'text' && index < (found[turn + 1]?.index ?? blocks.length); index++) {
+      const kind = kindOf(blocks[index]!);
+      isSigned ||= kind === 'name';
+      if (kind !== 'blank') below = kind === 'break' ? kind : 'text';
+    }
+    return { ...heading, below, isSigned };
   });
   const isSecond = whichAreSecond(headings);
-  if (isTitlePage(headings, isSecond)) isSecond[0] = kindsBetween(0, headings[0]!.index).join() === 'name';
-  return new Set(headings.filter((_, turn) => isSecond[turn]).map(({ block }) => block));
+  const onTitlePage = headingsWithAuthor(blocks, headings, kindOf);
+  return new Set(headings.filter((heading, turn) => isSecond[turn] || onTitlePage.includes(heading)).map(({ block }) => block));
 }
 
-/** Whether the first heading, with the lines that go on with it, is a title without a text. */
-function isTitlePage(headings: readonly Line[], isSecond: readonly boolean[]): boolean {
-  const next = isSecond.indexOf(false, 1);
-  return next > 0 && headings[next - 1]!.below !== 'text' && !isNumbered(headings[0]!.text);
+const ownPage = /^(?:widmung|motto|impressum|inhalt|personen|figuren)/i;
+
+/**
+ * The headings behind the first line of a title page: of one that has the author's name above or below them, and only other short lines
+ * behind it. Where more names follow they are the persons of a play, and where other headings have one below them, each story has its author.
+ */
+function headingsWithAuthor<Block, Found extends Line & { index: number }>(
+  blocks: readonly Block[],
+  headings: readonly Found[],
+  kindOf: (block: Block) => Kind,
+): Found[] {
+  const texts: Kind[] = [];
+  let count = 0;
+  let first = 1;
+  for (const [index, block] of blocks.entries()) {
+    const heading = headings[count];
+    if (heading?.index === index) {
+      if (isNumbered(heading.text) || ownPage.test(heading.text) || (count && heading.level <= headings[count - 1]!.level)) break;
+      count++;
+      continue;
+    }
+    const kind = kindOf(block);
+    if (kind === 'break') break;
+    if (kind === 'text' || texts.length > 8) return [];
+    if (kind === 'blank') continue;
+    texts.push(kind);
+    if (!count) first = 0;
+  }
+  const isAuthor = texts.indexOf('name') === 0 && texts.lastIndexOf('name') === 0;
+  return isAuthor && !headings.slice(count).some(({ isSigned }) => isSigned) ? headings.slice(first, count) : [];
 }
 
 interface Line extends Heading {
   /** What follows it, empty lines aside. */
   readonly below: 'heading' | 'break' | 'text';
-  /** Whether a name alone follows it on its page. */
+  /** Whether a person's name stands right below it. */
   readonly isSigned: boolean;
 }
 
@@ -81,9 +111,6 @@ const isNumbered = (text: string) => ownPlace.test(text) || (leadingNumber.test(
 function whichAreSecond(headings: readonly Line[]): boolean[] {
   const isSecond = headings.map(() => false);
   const parts = levelsOfParts(headings);
-  // Where several are, each story has its author.
-  const signed = headings.filter(({ isSigned }) => isSigned);
-  const endsTitlePage = (place: number) => place < 3 && signed.length === 1 && headings[place]!.isSigned;
   const isChapterNumber = ({ text, level }: Line) => chapterNumber.test(text) || (isNumber(text) && !parts.has(level));
   // From the end on, since a subtitle may have a second line itself.
   for (let place = headings.length - 1; place > 0; place--) {
@@ -94,15 +121,14 @@ function whichAreSecond(headings: readonly Line[]): boolean[] {
     let last = place;
     while (isSecond[last + 1]) last++;
     const next = headings[last + 1];
-    const isOnTitlePage = endsTitlePage(last);
-    const isWritten = headings[last]!.below === 'text' && !isOnTitlePage;
+    const isWritten = headings[last]!.below === 'text';
     if (isChapterNumber(above)) {
       isSecond[place] = isWritten || !next || (next.level <= heading.level && isNumbered(next.text));
     } else if (!isWritten && heading.level > above.level && next && next.level <= heading.level) {
       // In an outline it is a chapter that has yet to be written, as others are. The last one may be just begun.
       const isUnwritten = (each: Line, at: number) =>
         at > last && !isSecond[at] && each.level === heading.level && each.below !== 'text' && !isNumbered(each.text);
-      isSecond[place] = isOnTitlePage || isNumbered(next.text) || (next.below === 'text' && !headings.slice(0, -1).some(isUnwritten));
+      isSecond[place] = isNumbered(next.text) || (next.below === 'text' && !headings.slice(0, -1).some(isUnwritten));
     }
   }
   // Where chapters have a name below their number, so have the prologue and the epilogue.
