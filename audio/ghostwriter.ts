@@ -1,7 +1,7 @@
 /** Proposes the next sentence or two. They join the last paragraph only on the author's click. */
 import { AnswerBox, endOfText, insertAnswer, manuscriptEnd, quoted, readNewText, withoutEmphasis } from '../ai/published';
-import { asUndoStep, type EditorFacade, liveEditor, type SheetNode, titleReached } from '../core/editor/published';
-import { saveChange } from '../frame/published';
+import { asUndoStep, type EditorFacade, inBookQuotes, liveEditor, type SheetNode, titleReached } from '../core/editor/published';
+import { endOfSheet, saveChange } from '../frame/published';
 import { markDone } from '../lib/ui/busy';
 import { byId, el } from '../lib/ui/dom';
 import { isAnythingOpen, openLayer } from '../lib/ui/layers';
@@ -70,10 +70,13 @@ let isForCaret = false;
 function caretAmidText({ state }: EditorFacade): number | null {
   const { doc, selection } = state;
   const hasText = (from: number, to: number) => /\p{L}/u.test(doc.textBetween(from, to));
-  const { parent, pos } = selection.$head;
+  const { $head } = selection;
+  const { parent, pos } = $head;
   // She was only led to the opening of a written chapter.
   if (parent.content.size && titleReached(state) !== null) return null;
-  return parent.type.name === 'paragraph' && hasText(0, pos) && hasText(pos, doc.content.size) ? pos : null;
+  // Behind her last words may stand an empty line or a page break, where the sentence doesn't go on.
+  const isAmid = hasText(pos, doc.content.size) || (parent.content.size > 0 && $head.after(1) < doc.content.size);
+  return parent.type.name === 'paragraph' && hasText(0, pos) && isAmid ? pos : null;
 }
 
 /** Another question on the same sheet ends the place of the one before, too. */
@@ -108,24 +111,24 @@ function lastParagraph(node: SheetNode, end: number): { paragraph: SheetNode; en
   return null;
 }
 
-function appendToLastParagraph({ state, view, commands }: EditorFacade, text: string) {
-  const { doc, schema, tr } = state;
-  const last = lastParagraph(doc, doc.content.size);
-  if (last) tr.insertText(/[^ \u00a0]$/.test(last.paragraph.textContent) ? ` ${text}` : text, last.end);
-  else tr.insert(doc.content.size, schema.nodes.paragraph!.create(null, schema.text(text)));
-  view.dispatch(tr);
-  commands.focus('end');
-  view.dom.lastElementChild?.scrollIntoView({ behavior: 'smooth', block: 'center' });
+function appendToLastParagraph(editor: EditorFacade, text: string) {
+  const { doc, schema, tr } = editor.state;
+  const end = endOfSheet(editor.state);
+  const last = lastParagraph(doc.cut(0, end), end);
+  if (!last) editor.view.dispatch(tr.insert(end, schema.nodes.paragraph!.create()));
+  writeAt(editor, last?.end ?? end + 1, text);
 }
 
-/** With the blanks that it needs beside its neighbours, and the caret behind it. */
-function insertAtCaret({ state, view }: EditorFacade, at: number, text: string) {
+/** As if it were typed there, with the blanks that it needs beside its neighbours, and the caret behind it. */
+function writeAt({ state, view }: EditorFacade, at: number, text: string) {
   const { doc, tr } = state;
   const before = /[^ \u00a0]$/.test(doc.textBetween(at - 1, at)) ? ' ' : '';
   const after = /^[\p{L}\d„»]/u.test(doc.textBetween(at, Math.min(at + 1, doc.content.size))) ? ' ' : '';
-  tr.insertText(before + text + after, at);
-  const caret = at + before.length + text.length;
-  view.dispatch(tr.setSelection(window.EditorKit!.TextSelection.create(tr.doc, caret)).scrollIntoView());
+  const { TextSelection } = window.EditorKit!;
+  view.dispatch(tr.setSelection(TextSelection.create(doc, at)));
+  const words = inBookQuotes(before + text, doc.resolve(at));
+  const written = view.state.tr.insertText(words + after);
+  view.dispatch(written.setSelection(TextSelection.create(written.doc, at + words.length)).scrollIntoView());
   view.focus();
 }
 
@@ -137,7 +140,7 @@ function insertGhostwriterText(proposal: string): boolean {
   if (!window.TintenkateSession?.mayCapture()) return false;
   const place = isForCaret ? editor.heldPlace('proposal') : null;
   window.TintenkateLargeBookStage2?.suspend();
-  asUndoStep(() => (place ? insertAtCaret(editor, place.from, text) : appendToLastParagraph(editor, text)));
+  asUndoStep(() => (place ? writeAt(editor, place.from, text) : appendToLastParagraph(editor, text)));
   void saveChange();
   return true;
 }

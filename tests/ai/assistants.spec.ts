@@ -167,6 +167,21 @@ test('coach and ghostwriter insert only answers, never their own messages', asyn
   expect((await savedBlocks(studio))[1]).toBe('Sie sagte viel.');
 });
 
+test('at a chapter’s end a proposal joins the last sentence, not the empty line behind the page break', async ({ studio, models }) => {
+  const pageBreak = '<div data-manual-page-break="1"><br></div><p></p>';
+  await openWork(studio, 'siel', `<h2>Eins</h2><p>Sie sah auf.</p>${pageBreak}<h2>Zwei</h2><p>»Ja.«</p>`);
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(0));
+  for (const goThere of ['p', 'h2']) {
+    models.answer('"Nein."');
+    await studio.locator(`#pagesStack .page-editor ${goThere}`).first().click();
+    await studio.keyboard.press('End');
+    await studio.keyboard.press('Control+Space');
+    await expect(studio.locator('#ghostwriterResultText')).toHaveText('"Nein."');
+    await studio.click('#ghostwriterInsertBtn');
+  }
+  expect((await savedBlocks(studio))[1]).toBe('Sie sah auf. »Nein.« »Nein.«');
+});
+
 test('a proposal goes on where the caret stands, and is gone with its section', async ({ studio, models }) => {
   await openWork(studio, 'flut', novel({ 1: '<p>Sie sah auf. Er schwieg.</p>' }));
   const opening = studio.locator('#pagesStack .page-editor p').first();

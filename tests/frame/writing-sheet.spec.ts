@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { openWork } from '../support/library';
 import { longBook } from '../support/long-book';
+import { sheetHtml } from '../support/ribbon';
 import { expect, letTimePass, openStudio, test } from '../support/studio';
 
 const sheet = (page: Page) => page.locator('#pagesStack .page-editor');
@@ -181,4 +182,17 @@ test('who writes at once after the start keeps the caret where it is', async ({ 
   await studio.keyboard.press('End');
   await studio.keyboard.type(' Ein ganzer Satz, ohne dass jemand den Platz verrückt.', { delay: 15 });
   await expect(sheet(studio)).toContainText('Anfang. Ein ganzer Satz, ohne dass jemand den Platz verrückt.');
+});
+
+test('what an assistant writes at a chapter’s end stands before the page break there, in the look and the quotation marks of the book', async ({
+  studio,
+}) => {
+  const set = (text: string) =>
+    `<p style="text-align: justify"><span style="font-family: Georgia"><span style="font-size: 11pt">${text}</span></span></p>`;
+  const pageBreak = '<div data-manual-page-break="1"><br></div>';
+  const chapters = ['Eins', 'Zwei'].map(title => `<h2>${title}</h2>${set('»Ja«, sagte sie.')}${pageBreak}<p></p>`);
+  await openWork(studio, 'a', `${chapters.join('')}<h2>Drei</h2>${set('Ende.')}`);
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(0));
+  await studio.evaluate(() => window.insertTextIntoManuscript!('"Nein", sagte er.'));
+  expect(await sheetHtml(studio)).toBe(`<h2>Eins</h2>${set('»Ja«, sagte sie.')}${set('»Nein«, sagte er.')}┼¶`);
 });
