@@ -84,6 +84,17 @@ test('what is chosen at a bare caret holds for the words typed next', async ({ s
   );
 });
 
+test('ordinary text begins where a quotation ends, and one undo brings the quotation back', async ({ studio: page }) => {
+  const quotation = '<blockquote><p>Der Nebel kam.</p><p>Sie tat es oft.</p></blockquote>';
+  await openTab(page, 'start', quotation);
+  await select(page, 'Sie');
+  await choose('#blockStyle', 'p')(page);
+  await expect(page.locator('#blockStyle')).toHaveValue('p');
+  expect(await sheetHtml(page)).toBe('<blockquote><p>Der Nebel kam.</p></blockquote><p>Sie tat es oft.</p>');
+  await undo(page);
+  expect(await sheetHtml(page)).toBe(quotation);
+});
+
 test('the lists show the format at the caret, so that the next paragraph can get the same one', async ({ studio: page }) => {
   await openTab(page, 'start', text);
   const shown = (id: string) => page.locator(id);

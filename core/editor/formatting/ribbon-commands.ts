@@ -72,9 +72,15 @@ export function ribbonCommand(command: string, value?: unknown): boolean {
   return !!editor && !!actions.get(command)?.(editor, value);
 }
 
-function formatBlock({ commands }: EditorFacade, tag: string): boolean {
+function formatBlock({ commands, view }: EditorFacade, tag: string): boolean {
   const name = tag.replace(/[<>]/g, '').toLowerCase();
-  if (name === 'p' || name === 'div') return commands.setParagraph();
+  if (name === 'p' || name === 'div') {
+    // A heading or a list in a quotation becomes text of it, its text becomes that of the book.
+    const { $from } = view.state.selection;
+    const isQuotedText = $from.parent.type.name === 'paragraph' && $from.node(-1).type.name === 'blockquote';
+    const isSet = commands.setParagraph();
+    return (isQuotedText && commands.toggleBlockquote()) || isSet;
+  }
   if (name === 'blockquote') return commands.toggleBlockquote();
   return /^h[1-6]$/.test(name) && commands.setHeading({ level: Number(name[1]) });
 }
