@@ -42,7 +42,8 @@ export function docxEntries(
         [...types].map(name => `<Default Extension="${pictureExtensions[name]}" ContentType="image/${name}"/>`).join('') +
         `<Override PartName="/word/document.xml" ContentType="${type}.document.main+xml"/>` +
         `<Override PartName="/word/styles.xml" ContentType="${type}.styles+xml"/>` +
-        `<Override PartName="/word/numbering.xml" ContentType="${type}.numbering+xml"/></Types>`,
+        `<Override PartName="/word/numbering.xml" ContentType="${type}.numbering+xml"/>` +
+        `<Override PartName="/word/settings.xml" ContentType="${type}.settings+xml"/></Types>`,
     ),
     part('_rels/.rels', relationships([relationship('rId1', 'officeDocument', 'word/document.xml')])),
     part(
@@ -50,11 +51,14 @@ export function docxEntries(
       relationships([
         relationship('rIdStyles', 'styles', 'styles.xml'),
         relationship('rIdNumbering', 'numbering', 'numbering.xml'),
+        relationship('rIdSettings', 'settings', 'settings.xml'),
         ...media.map(({ number, file }) => relationship(`rIdImg${number}`, 'image', file)),
       ]),
     ),
     part('word/styles.xml', styles()),
     part('word/numbering.xml', numbering(lists)),
+    // Else Word stretches each line of a justified letter that ends with a line break.
+    part('word/settings.xml', `<w:settings xmlns:w="${word}"><w:compat><w:doNotExpandShiftReturn/></w:compat></w:settings>`),
     part('word/document.xml', `<w:document xmlns:w="${word}"><w:body>${body || '<w:p/>'}${section(page)}</w:body></w:document>`),
   ];
 }

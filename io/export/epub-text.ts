@@ -17,10 +17,24 @@ export function chapterToXhtml(
   divideWords: DivideWords,
 ): string {
   const writer = new XhtmlWriter(pictureFile, divideWords, isTitlePage && !isRunningText(elements), elements.some(beginsSetIn));
-  const text = elements.map(element => writer.block(element)).join('');
+  // Without headings the author's page breaks part one poem or scene from the next. In chapters they fit the printed page alone.
+  const isParted = !isTitlePage && !elements.some(({ tagName }) => /^H[1-3]$/.test(tagName));
+  let text = '';
+  let beginsPage = false;
+  for (const element of elements) {
+    beginsPage ||= isParted && !!text && element.matches('[data-manual-page-break],[data-tk-page-break-before="1"]');
+    const block = writer.block(element);
+    if (!beginsPage) text += block;
+    else if (block && block !== emptyLine) {
+      text += `<div class="new-page">${block}</div>\n`;
+      beginsPage = false;
+    }
+  }
   // The empty line above the next title would make an empty screen behind a full one.
   return text.replace(/<p><br\/><\/p>\n$/, '');
 }
+
+const emptyLine = '<p><br/></p>\n';
 
 /** A short prologue or a letter before the first chapter looks as the chapters do. */
 const isRunningText = (elements: readonly Element[]) =>
@@ -58,7 +72,7 @@ class XhtmlWriter {
       if (tagName === 'P' && !element.textContent?.trim()) {
         this.#room = room + (gapOf(element) || emptyLineMm);
         // Of empty lines in a row only the first stays.
-        return room || this.isTitlePage ? '' : '<p><br/></p>\n';
+        return room || this.isTitlePage ? '' : emptyLine;
       }
       const tag = tagName.toLowerCase();
       if (tagName === 'PRE') return `<pre${alignOf(element)}>${inline(element)}</pre>\n`;
@@ -125,11 +139,16 @@ function indentOf(element: HTMLElement, isVerse: boolean): string {
   return isVerse || hasInitial ? 'text-indent:0;' : '';
 }
 
-/** The blanks with which lines begin, of a kind that readers don't drop. A single one is a slip. */
+/**
+ * Blanks of a kind that readers don't drop, where they set a line in or stand between its words, as in a family tree. A single one at the
+ * start is a slip, and with very many a page number was brought to the right edge of the printed page.
+ */
 const withBlanks = (text: string) =>
-  text.replace(/(^|<br\/>)((?:<\w[^>]*>)*)( {2,}|[ \t]*\t[ \t]*)/g, (_, start: string, tags: string, blanks: string) => {
-    return start + tags + blanks.replaceAll(' ', '\u00a0').replaceAll('\t', '\u2003\u2003');
-  });
+  text
+    .replace(/(^|<br\/>)((?:<\w[^>]*>)*)( {2,}|[ \t]*\t[ \t]*)/g, (_, start: string, tags: string, blanks: string) => {
+      return start + tags + blanks.replaceAll(' ', '\u00a0').replaceAll('\t', '\u2003\u2003');
+    })
+    .replace(/(?<! ) {3,24}(?! )/g, blanks => `${'\u00a0'.repeat(blanks.length - 1)} `);
 
 /** Of a line that the form for title pages has written. */
 const gapOf = (element: HTMLElement) => Number(element.dataset.tkFrontmatterGapMm) || 0;

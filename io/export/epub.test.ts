@@ -62,6 +62,25 @@ test('a poem keeps its shape, whether a verse ends with Shift+Enter or with Ente
   expect(files['style.css']).toContain('p{margin:0 0 .45em;text-indent:0em;}');
 });
 
+test('poems without headings begin a page each, as they do in print', async () => {
+  const poem = (title: string) => `<p><strong>${title}</strong></p><p></p>${verses}`;
+  const files = await filesOf(`${poem('Ebbe')}${pageBreak}<p></p>${poem('Flut')}<p data-tk-page-break-before="1">Priel</p>${verses}`);
+  const begun = files['chapter_1.xhtml']!.match(/(?<=<div class="new-page">).*/g);
+  expect(begun).toEqual(['<p><strong>Flut</strong></p>', '<p>Priel</p>']);
+  const novel = await filesOf(`<h2>Eins</h2>${long}${pageBreak}${long}`);
+  expect(novel['chapter_1.xhtml']).not.toContain('new-page');
+});
+
+test('a family tree that was made of blanks keeps its shape', async () => {
+  const files = await filesOf(
+    `<h2>Eins</h2><p>Ernst       Martha</p><p>1899        1902<br>Kiel        Husum</p><p>Seite${' '.repeat(40)}7</p>`,
+  );
+  const chapter = files['chapter_1.xhtml']!.replaceAll('\u00a0', '~');
+  expect(chapter).toContain('<p>Ernst~~~~~~ Martha</p>');
+  expect(chapter).toContain('1899~~~~~~~ 1902<br/>Kiel~~~~~~~ Husum</p>');
+  expect(chapter).not.toContain('Seite~');
+});
+
 test('a prologue of half a page looks as the chapters do, and a motto in verse keeps its shape', async () => {
   const prologue = `<p><span style="font-size:11pt">${'Der Wind kam von der See. '.repeat(10)}</span></p><p>»Komm«, sagte er.<br></p>`;
   const files = await filesOf(`<p>Ist Ruh,<br>  Spürest du</p>${pageBreak}${prologue}${pageBreak}<h2>Eins</h2><p>    Der Nebel steigt</p>
@@ -137,6 +156,8 @@ test.each([
   // Without chapters.
   [page('Die Brandung') + page('Für Paul') + long, 'FF Die Brandung'],
   [page('Die Brandung', image) + page('Für Paul') + page(image).repeat(3), 'FF Die Brandung'],
+  [page('Die Brandung') + page(verses) + page(verses) + long, 'F Die Brandung'],
+  [page('Die Brandung') + page('© 2026 Ilse Harmsen', verses) + long, 'FF Die Brandung'],
   [long, '+ Die Brandung'],
   ['<p data-tk-frontmatter-gap-mm="40">Die Brandung</p>', 'F Die Brandung'],
 ])('title pages that the author has typed stay apart, and the contents name the text alone: %#', async (html, plan) => {

@@ -138,6 +138,11 @@ const lettersInLine = 50;
 const linesOnPage = 30;
 const linesBelowTitle = 8;
 const mostTitlePages = 8;
+const linesOfMotto = 6;
+const imprint = /©|\bISBN\b|\bImpressum\b|\bCopyright\b|\bAlle Rechte\b/;
+/** As lines of title pages are, and those of poems seldom. */
+const isSetApart = (element: Element) =>
+  /text-align:\s*(center|right)/.test(element.getAttribute('style') ?? '') || imprint.test(element.textContent!);
 
 /** The pages that the author herself has put before the first chapter: short ones, each with a page break behind it. */
 function typedTitlePages(elements: readonly Element[], bookTitle: string): Element[][] {
@@ -146,6 +151,7 @@ function typedTitlePages(elements: readonly Element[], bookTitle: string): Eleme
     pages.at(-1)!.push(element);
     if (frontElement(element) === 'break' || startsPage(elements[index + 1])) pages.push([]);
   }
+  const hasChapters = elements.some(isHeading);
   const isText = (page: Element[], index: number) => {
     const heading = page.find(isHeading);
     if (heading && !saysTitle([heading], bookTitle)) return true;
@@ -153,6 +159,8 @@ function typedTitlePages(elements: readonly Element[], bookTitle: string): Eleme
     // A poem or a story may be called like the book.
     if (heading && page.some(element => !isHeading(element) && linesOf(element).some(line => /[,;.]\s*$/.test(line)))) return true;
     if (lines > (heading ? linesBelowTitle : linesOnPage)) return true;
+    // The first of many poems.
+    if (!hasChapters && lines > linesOfMotto && !page.some(isSetApart)) return true;
     // A picture book has no chapters.
     const isPicture = page.some(element => frontElement(element) === 'picture') && !saysTitle(page, bookTitle);
     return isPicture && !pages.slice(index).flat().some(isHeading);

@@ -51,6 +51,8 @@ test('only a paragraph that goes on is justified down to its last line here', ()
   expect(lastLine('<ul><li><p>eins</p></li><li><p>zwei</p></li></ul>', 'zwei')).toEqual([]);
   expect(lastLine('<p>eins <em>und </em>zwei</p>', 'zwei')).toEqual(['P']);
   expect(lastLine('<p>eins<br>zwei</p>', 'zwei')).toEqual([]);
+  // Not the line above the break.
+  expect(lastLine('<p>Liebe Mutter,<br>wir sitzen hier</p>', 'hier')).toEqual(['SPAN']);
 });
 
 test('the blank line of a poem takes no room at the end of a page', () => {

@@ -38,9 +38,9 @@ export function cutBlock(block: HTMLElement, text: Text, offset: number, isJusti
   }
   const endsLine = hideLastBlankLines(ended) || halves.rest !== paragraphOf(text);
   if (isJustified && !endsLine) {
-    halves.ended.style.textAlignLast = 'justify';
     letLastSpaceHang(halves.ended);
     if (first.textContent?.endsWith(softHyphen)) showHyphen(ended);
+    behindLastBreak(halves.ended).style.textAlignLast = 'justify';
   }
   if (block.dataset.tk2UnitStart) {
     block.dataset.tk2UnitStart = String(Number(block.dataset.tk2UnitStart) + countUnits(first));
@@ -77,6 +77,21 @@ function markHalves(ended: HTMLElement, rest: HTMLElement, through: readonly Ele
     const isInsideItem = through.some(element => element.parentElement === rest);
     rest.start += ended.children.length - (isInsideItem ? 1 : 0);
   }
+}
+
+/** What follows the last line break of a piece, in a box of its own: the lines that the author has ended are not to be stretched. */
+function behindLastBreak(piece: HTMLElement): HTMLElement {
+  const lineBreak = [...piece.querySelectorAll('br')].at(-1);
+  if (!lineBreak) return piece;
+  const box = document.createElement('span');
+  box.style.display = 'block';
+  box.style.textIndent = '0';
+  const range = measuringRange();
+  range.setStartAfter(lineBreak);
+  range.setEndAfter(piece.lastChild!);
+  box.append(range.extractContents());
+  piece.append(box);
+  return box;
 }
 
 /** At the end of a paragraph a space would take room, and its justified last line would stop short of the margin. */
