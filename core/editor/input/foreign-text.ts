@@ -17,14 +17,21 @@ function withoutSeparators<Line>(lines: readonly Line[], isEmpty: (line: Line) =
   return text.filter((line, index) => isText(line) || (!isText(text[index - 1]) && isText(text[index - 2])));
 }
 
+/** Word processors have signs of their own for a line that ends within a paragraph. */
+const lineEnd = /\r\n?|[\n\v\u2028\u2029]/;
+
 /** The lines of plain text. */
-export const linesOf = (text: string) => withoutSeparators(text.replace(/^[^\S\r\n]+$/gm, '').split(/\r\n?|\n/), line => !line);
+export const linesOf = (text: string) =>
+  withoutSeparators(
+    text.split(lineEnd).map(line => (line.trim() ? line : '')),
+    line => !line,
+  );
 
 /** Plain text as paragraphs, one for each of its lines. A line that has ended doesn't join the words at the place. */
 export function pastedLines(text: string, $place: ResolvedPos): Slice {
   const { doc, parent, parentOffset } = $place;
   const { schema } = doc.type;
-  const lines = /\S/.test(text) ? linesOf(text) : text.split(/\r\n?|\n/);
+  const lines = /\S/.test(text) ? linesOf(text) : text.split(lineEnd);
   if (parentOffset && /^\s*[\r\n]\s*\S/.test(text)) lines.unshift('');
   if (parentOffset < parent.content.size && /\S\s*[\r\n]\s*$/.test(text)) lines.push('');
   const paragraphs = lines.map(line => schema.nodes.paragraph!.create(null, line ? schema.text(line, $place.marks()) : null));
@@ -73,7 +80,10 @@ function inQuotes(content: Fragment, $place: ResolvedPos): Fragment {
     });
     return node.copy(Fragment.from(texts));
   };
-  return Fragment.from(content.content.map((node, index) => read(node, index ? '' : textBefore($place))));
+  const before = textBefore($place);
+  // Speech opens also right behind a word or full stop, but geht's has an apostrophe.
+  const isApart = (/\p{L}$/u.test(before) ? /^"\p{L}/u : /^["']\p{L}/u).test(text);
+  return Fragment.from(content.content.map((node, index) => read(node, index ? '' : isApart ? `${before} ` : before)));
 }
 
 /** The blanks at the edges of copied words, of which only the plain text tells: they part words, and stand before no full stop. */

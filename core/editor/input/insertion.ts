@@ -100,7 +100,25 @@ function leaveNextLine(tr: Transaction, slice: Slice): Slice {
   if (content.childCount < 2 || openEnd !== 1 || !next.isTextblock || next.content.size) return slice;
   const rest = content.cut(0, content.size - next.nodeSize);
   if (isMarked) return new Slice(rest, openStart, rest.lastChild!.isTextblock ? 1 : 0);
-  return next.type.name === 'heading' ? new Slice(rest.addToEnd(next.type.schema.nodes.paragraph!.create()), openStart, openEnd) : slice;
+  // What stands behind the caret goes on in this line.
+  const isInTitle = $to.parent.type.name === 'heading' && $to.parentOffset < $to.parent.content.size;
+  if (!isInTitle && next.type.name !== 'heading') return slice;
+  const line = isInTitle ? $to.parent.copy() : next.type.schema.nodes.paragraph!.create();
+  return new Slice(rest.addToEnd(line), openStart, openEnd);
+}
+
+/** Whole lines that come to the start of another stand above it, as they are. So do paragraphs before a title, which would go into the last one. */
+function putAbove(tr: Transaction, { content, openStart, openEnd }: Slice): boolean {
+  const { empty, $from } = tr.selection;
+  const { parent, parentOffset, depth } = $from;
+  const last = content.lastChild!;
+  if (!empty || depth !== 1 || parentOffset || !parent.content.size || content.childCount < 2 || openStart > 1) return false;
+  const isTitle = parent.type.name === 'heading';
+  const isEnded = openEnd === 1 && last.isTextblock && !last.content.size;
+  if (!isEnded && !isTitle) return false;
+  tr.insert($from.before(), isEnded ? content.cut(0, content.size - last.nodeSize) : content);
+  if (isTitle) tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map($from.before())), -1));
+  return true;
 }
 
 /** The first pasted line takes its alignment along into an empty line. A few words of a centred line don't centre another. */
@@ -128,6 +146,15 @@ function goToEnd(tr: Transaction, { content, openEnd }: Slice) {
   if (isBehind) tr.setSelection(Selection.near(tr.doc.resolve($head.before()), -1));
 }
 
+/** What comes into a text box stands in it with all its paragraphs. */
+function inBox(slice: Slice, { $from }: Selection): Slice {
+  if (!$from.parent.attrs.textbox) return slice;
+  const blocks = slice.content.content.map(block =>
+    block.type.name === 'paragraph' ? block.type.create({ ...block.attrs, textbox: true }, block.content, block.marks) : block,
+  );
+  return new Slice(Fragment.from(blocks), slice.openStart, slice.openEnd);
+}
+
 /** Pastes text of other programs as text of the book that looks like its place, and what was copied from a writing sheet as it is. */
 export function pasteBlocks(view: EditorView, { clipboardData }: ClipboardEvent, pasted: Slice): boolean {
   beginParagraph(view.state, view.dispatch);
@@ -139,8 +166,8 @@ export function pasteBlocks(view: EditorView, { clipboardData }: ClipboardEvent,
   const { selection } = tr;
   const text = isFromSheet ? copied : foreignText(copied, clipboardData?.getData('text/plain') ?? '', selection);
   alignLikeFirst(tr, text);
-  const slice = isFromSheet ? text : setLikePlace(view.state, tr, text);
-  tr.replaceSelection(slice);
+  const slice = inBox(isFromSheet ? text : setLikePlace(view.state, tr, text), selection);
+  if (!putAbove(tr, slice)) tr.replaceSelection(slice);
   const last = slice.content.lastChild!;
   if (last.isBlock && last.isLeaf) writeBehind(tr, slice, selection.$from);
   else goToEnd(tr, slice);

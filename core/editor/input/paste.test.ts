@@ -49,6 +49,11 @@ test.each([
     ['Er ging.', 'Sie blieb.', '', 'Am Morgen kam er.', 'Sie ging.|'],
   ],
   [
+    'verses of a word processor',
+    'Still liegt der Steg,\vdie Möwen schlafen.\u2028Ich gehe.',
+    ['Still liegt der Steg,', 'die Möwen schlafen.', 'Ich gehe.|'],
+  ],
+  [
     'a mail with an empty line below each paragraph, and two between scenes',
     'Er ging.\n\nSie blieb.\n\nEr kam.\n\n\n\nSie ging.',
     ['Er ging.', 'Sie blieb.', 'Er kam.', '', 'Sie ging.|'],
@@ -72,6 +77,11 @@ test.each([
     'another one',
     `<p class=MsoNormal align=center style='text-align:center'>***<o:p></o:p></p><p class=MsoNormal><o:p>&nbsp;</o:p></p><p class=MsoNormal>Er ging.<o:p></o:p></p>`,
     '<p style="text-align: center">***</p><p><br></p><p>Er ging.|</p>',
+  ],
+  [
+    'one with pages and an editor’s comments',
+    `<p class=MsoNormal>Ein Boot<span class=MsoCommentReference><a class=msocomanchor href="#_msocom_1">[L1]</a>&nbsp;</span>.</p><span style='font-size:12pt'><br clear=all style='page-break-before:always'></span><p>Er ging.</p><div><p class=MsoCommentText>Welches?</p></div>`,
+    paragraphs('Ein Boot.', '', 'Er ging.|'),
   ],
   [
     'one in the browser',
@@ -138,8 +148,17 @@ test.each([
   ['<h2>Neu</h2><p>Er kam.</p><h2></h2>', '<h2>|Alt</h2><p>Er ging.</p><h2>|Drei</h2>', '<h2>Neu</h2><p>Er kam.|</p><h2>Drei</h2>'],
   ['<p>Er kam.</p><h2></h2>', '<p>|Er ging.</p>', '<p>Er kam.</p><p>|Er ging.</p>'],
   ['<p>Er kam.</p><p></p>', '<p>|Er ging.</p><p>|Sie blieb.</p>', '<p>Er kam.|</p><p>Sie blieb.</p>'],
+  ['<h2>Neu</h2><p>Er kam.</p><h2></h2>', '<h2>|Drei</h2>', '<h2>Neu</h2><p>Er kam.|</p><h2>Drei</h2>'],
+  ['<p style="text-align: center">***</p><p></p>', '<p>|Er ging.</p>', '<p style="text-align: center">***</p><p>|Er ging.</p>'],
+  ['<p>Er kam.</p><p></p>', '<h2>Drei| Tage</h2>', '<h2>DreiEr kam.</h2><h2>| Tage</h2>'],
 ])('lines marked up to the start of the next one take nothing of it along: %s over %s', (copied, book, sheet) => {
   expect(pasted(copied.replace('>', ' data-pm-slice="1 1 []">'), '', book)).toBe(sheet);
+});
+
+test('paragraphs pasted before a title stand above it, and those pasted into a text box in it', () => {
+  expect(pasted('<p>Er kam.</p><p>Sie ging.</p>', '', '<h2>|Drei</h2>')).toBe('<p>Er kam.</p><p>Sie ging.|</p><h2>Drei</h2>');
+  const inBox = pasted('<p>Er kam.</p><p>Sie ging.</p>', '', '<p data-tk-textbox="1">|</p>');
+  expect(inBox.match(/data-tk-textbox/g)).toHaveLength(2);
 });
 
 test('pasted text takes the book’s quotation marks, but program code and text from another sheet keep theirs', () => {
@@ -149,4 +168,5 @@ test('pasted text takes the book’s quotation marks, but program code and text 
   expect(pasted(`<p data-pm-slice="1 1 []">${text}</p>`, '', book)).toContain('<p>"<em>Nein</em>", sagte er.');
   expect(pasted('', '"Nein"', '<p>"Ja?"</p><p>|</p>')).toContain('<p>"Nein"|</p>');
   expect(pasted('', '»Ja?« "Nein"')).toBe('<p>»Ja?« »Nein«|</p>');
+  expect(pasted('', '"Nein"', '<p>»Ja?« Sie ging.|</p>')).toBe('<p>»Ja?« Sie ging.»Nein«|</p>');
 });

@@ -95,6 +95,8 @@ function paragraphsIn(block: HTMLPreElement): HTMLParagraphElement[] {
 }
 
 function simplify(container: HTMLElement) {
+  // An editor's comments come along from Word, with their signs in the text.
+  for (const comment of container.querySelectorAll('[class^="msocom" i]')) comment.remove();
   listsFromWord(container);
   for (const row of container.querySelectorAll('tr')) rowToParagraph(row);
   for (const element of container.querySelectorAll<HTMLElement>('*')) {
@@ -107,7 +109,7 @@ function simplify(container: HTMLElement) {
     for (const { name } of [...element.attributes]) if (!/^(href|src|alt|title|start)$/.test(name)) element.removeAttribute(name);
     if (style.length) element.setAttribute('style', style.join('; '));
   }
-  for (const element of container.querySelectorAll('font, mark')) element.replaceWith(...element.childNodes);
+  for (const element of container.querySelectorAll('font, mark, span:not([style])')) element.replaceWith(...element.childNodes);
   readEmptyLines(container);
 }
 

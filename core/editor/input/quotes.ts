@@ -34,11 +34,12 @@ export function quoteFor(typed: string, before: string, after: string, quotes: Q
 
 /** A word that has lost its first letters, with the sign behind it: ’s ist gut, ’ne Sache, gib’s ’nem andern. */
 export const clippedWord = '(?:(?:[sS]|st|n|ne[mnrs]?)\\s|s[.,!?])';
-const beginsClipped = new RegExp(`^${clippedWord}`);
+/** Those, Rock 'n' Roll and the years '68 and '90. */
+const beginsClipped = new RegExp(`^(?:${clippedWord}|n'|[3-9]\\d(?:er)?[\\s.,;:!?)])`);
 /** The rest of a text in which an inner quotation ends. */
 const endsInside = /\S'(?!\p{L})/u;
 
-/** A straight mark that is no quotation mark: one of a measure (27", 5'11") stays, and '68 has an apostrophe. */
+/** A straight mark that is no quotation mark: one of a measure (27", 5'11") stays, and a clipped word has an apostrophe. */
 function otherSign(mark: string, before: string, after: string, [opening, closing]: Quotes): string | null {
   if (/\d$/.test(before) && before.lastIndexOf(opening) <= before.lastIndexOf(closing)) return mark;
   const begins = /(?:^|[\s([{<„»«“])$/.test(before);
