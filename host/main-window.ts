@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import path from 'node:path';
 import { buildSettings } from './build-settings';
 import { makeCloseGuard } from './close-guard';
@@ -7,6 +8,7 @@ import { germanMessage } from './german-errors';
 import { hostBridge } from './host-bridge';
 import { thisMachine } from './local-model/machine';
 import { localModel } from './local-model/requests';
+import { listStores, partMergedStores } from './merged-stores';
 import { makePathGuard } from './path-guard';
 import { answerRequest, hostRequests } from './requests';
 import { openChromiumWindow } from './runtime/chromium-window';
@@ -59,11 +61,15 @@ export async function createMainWindow(programFolder: string, dataFolder: string
   });
   const updater = makeUpdater({ releases: releasesFor(programFolder, build), window: () => window, closing });
 
+  const profileFolder = path.join(dataFolder, 'browser');
+  const notTidied = (error: unknown) => console.warn('[Tintenkate] Datenbanken des Fensters nicht geprüft:', error);
+  await partMergedStores(profileFolder, existsSync(path.join(dataFolder, 'zweite-kopie'))).catch(notTidied);
+
   // The page may speak before the window has been handed over to us; it is heard right after.
   const opening = openChromiumWindow({
     title: 'Die Tintenkate',
     programFolder,
-    profileFolder: path.join(dataFolder, 'browser'),
+    profileFolder,
     size: { width: 1600, height: 1050 },
     bridge: hostBridge,
     bridgeData: { requests: Object.fromEntries(Object.entries(requests).map(([name, members]) => [name, Object.keys(members)])), events },
@@ -91,7 +97,7 @@ export async function createMainWindow(programFolder: string, dataFolder: string
     guard.revoke(id);
   });
   return {
-    gone: gone.then(() => Promise.all([drafts.discardAll(), ollama.leave()])),
+    gone: gone.then(() => Promise.all([drafts.discardAll(), ollama.leave(), listStores(profileFolder).catch(notTidied)])),
     show: () => theWindow().focus(),
     requestClose: () => void closing.closeRequested(),
   };

@@ -106,6 +106,8 @@ export function copyKeeper(folder: string): { [Member in keyof CopyKeeper]: (...
     const incomplete = Object.keys(wanted.entries).filter(name => piecesOf(wanted.entries[name]).some(piece => !present.has(piece)));
     const catalogue = changed(earlier, change, incomplete);
     await writeCatalogue(oldest.slot, catalogue);
+    // From the beginning there are both: a folder that is copied over another one must leave none of that one's.
+    if (!earlier) await writeCatalogue(newest.slot, catalogue);
     held = [{ slot: oldest.slot, catalogue }, newest];
     await removeUnused(allPieces(oldest.catalogue)).catch(tidyingFailed);
     return incomplete;

@@ -168,6 +168,48 @@ test('a profile begun while the copy could not be read, or put back from an earl
   await studio.close();
 });
 
+/** Copies a folder over another one, as a file manager does that is told to join them. */
+const copyOver = (from: string, to: string) =>
+  cpSync(from, to, { recursive: true, verbatimSymlinks: true, filter: file => !file.endsWith('.sock') });
+
+test('a data folder copied over a later or an earlier one is there as it was, and nobody hears of a damage', async () => {
+  const stick = path.join(desktop.folder, 'stick');
+  const books = (page: Page) =>
+    page.evaluate(async () => {
+      const texts = window.loadAllWorks!().map(async ({ id }) => [
+        id,
+        JSON.stringify(await window.dbGet!(`tintenkate.manuscriptModel.${id}`)),
+      ]);
+      return Object.fromEntries(await Promise.all(texts));
+    });
+  let studio = await start();
+  await openWork(studio.page, 'work_siel', '<p>Der Nebel kam.</p>');
+  await studio.close();
+  copyOver(desktop.data, stick);
+
+  studio = await start();
+  await typeAtEnd(studio.page, ' Und ging.');
+  await openWork(studio.page, 'work_watt', `<p>${'Das Watt ist weit. '.repeat(5000)}</p>`);
+  const later = await books(studio.page);
+  await studio.close();
+  const computer = path.join(desktop.folder, 'rechner');
+  copyOver(desktop.data, computer);
+
+  copyOver(stick, desktop.data);
+  studio = await start();
+  const { work_siel, ...others } = await books(studio.page);
+  expect(work_siel).toContain('"Der Nebel kam."');
+  expect(others).not.toHaveProperty('work_watt');
+  await expect(studio.page.locator('#uAlertMessage')).toBeHidden();
+  await studio.close();
+
+  copyOver(computer, desktop.data);
+  studio = await start();
+  expect(await books(studio.page)).toEqual(later);
+  await expect(studio.page.locator('#uAlertMessage')).toBeHidden();
+  await studio.close();
+});
+
 test('flipped bits and a storage that breaks down in mid-run change no word and no title', async () => {
   let studio = await start();
   // So varied that the browser can't make it short enough to store it with a checksum.

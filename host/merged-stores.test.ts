@@ -1,0 +1,46 @@
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { listStores, partMergedStores } from './merged-stores';
+
+let profile: string;
+const file = (name: string) => path.join(profile, 'Default/Local Storage/leveldb', name);
+const write = (files: Record<string, string>) => {
+  for (const [name, text] of Object.entries(files)) writeFileSync(file(name), text);
+};
+const isThere = (...names: string[]) => names.map(name => existsSync(file(name)));
+
+beforeEach(() => {
+  profile = mkdtempSync(path.join(tmpdir(), 'profil-'));
+  mkdirSync(file(''), { recursive: true });
+  write({ CURRENT: 'MANIFEST-000004\n', LOG: '10:00', 'MANIFEST-000004': 'a', '000006.log': 'Nebel' });
+});
+afterEach(() => rmSync(profile, { recursive: true }));
+
+test('of two data folders that were copied together, the copied one keeps its files and no other’s are read', async () => {
+  await listStores(profile);
+  write({ 'MANIFEST-000010': 'b', '000012.log': 'Watt' });
+  await partMergedStores(profile, true);
+  expect(isThere('000006.log', 'MANIFEST-000010', '000012.log')).toEqual([true, false, false]);
+  expect(readFileSync(path.join(profile, 'ersetzt/Default/Local Storage/leveldb/000012.log'), 'utf8')).toBe('Watt');
+});
+
+test.each<[string, () => unknown]>([
+  ['has crashed', () => partMergedStores(profile, true).then(() => write({ '000009.log': 'Ebbe' }))],
+  ['was cut short at its start', () => write({ LOG: '11:00', 'MANIFEST-000007': 'a', '000009.log': '' })],
+  ['was one of an earlier version', () => write({ LOG: '11:00', 'MANIFEST-000004': 'ab', '000009.log': 'Ebbe' })],
+])('what the last run has written stays when it %s', async (_, run) => {
+  await listStores(profile);
+  await run();
+  await partMergedStores(profile, true);
+  expect(isThere('000006.log', '000009.log')).toEqual([true, true]);
+});
+
+test('where nobody knows which files belong together, mixed databases give way to the second copy, if there is one', async () => {
+  write({ 'MANIFEST-000010': 'b', '000012.log': 'Watt' });
+  await partMergedStores(profile, false);
+  expect(isThere('000006.log', '000012.log')).toEqual([true, true]);
+  await partMergedStores(profile, true);
+  expect(isThere('000006.log', '000012.log')).toEqual([false, false]);
+});
