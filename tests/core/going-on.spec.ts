@@ -122,11 +122,21 @@ test('what is pasted or framed in a novel with a look of its own looks like the 
   await studio.keyboard.press('End');
   await studio.keyboard.type(' ');
   await paste('<span style="font: 12pt Arial">Sagte er.</span>');
+  // A word from the window of another program.
+  await sheet(studio)
+    .getByText('Niemand sprach')
+    .evaluate(line => {
+      const dataTransfer = new DataTransfer();
+      dataTransfer.setData('text/html', '<span style="font: 12pt Arial">Husum.</span>');
+      const { left, top } = line.getBoundingClientRect();
+      line.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer, clientX: left + 1, clientY: top + 9 }));
+    });
+  await studio.keyboard.type(' ');
   expect(await printedLooks(studio)).toEqual([['Georgia 14.6667px justify 24px', 'Der Regen ka']]);
   await expect(sheet(studio).locator('p')).toHaveText([
     'Der Regen kam früher als sonst. Sagte er.',
     'Am Deich stand Karl.',
-    'Niemand sprach. Er ging.',
+    'Husum. Niemand sprach. Er ging.',
     'Merke!',
     'Hinter dem Kasten.',
     '',

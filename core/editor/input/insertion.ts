@@ -156,7 +156,7 @@ function inBox(slice: Slice, { $from }: Selection): Slice {
 }
 
 /** Pastes text of other programs as text of the book that looks like its place, and what was copied from a writing sheet as it is. */
-export function pasteBlocks(view: EditorView, { clipboardData }: ClipboardEvent, pasted: Slice): boolean {
+export function pasteBlocks(view: EditorView, { clipboardData }: Pick<ClipboardEvent, 'clipboardData'>, pasted: Slice): boolean {
   beginParagraph(view.state, view.dispatch);
   const { tr } = view.state;
   // A picture may come as a file.
@@ -181,6 +181,15 @@ function setLikePlace(state: EditorState, tr: Transaction, { content, openStart,
   // The first line joins this one.
   if (isEmptyLine($from.parent)) layOut(tr, $from, lookAtCaret(state));
   return new Slice(setInLook(state, content), openStart, openEnd);
+}
+
+/** Pastes what is dragged here from another program, at the pointer. What comes from this sheet the framework moves. */
+export function dropBlocks(view: EditorView, { clientX, clientY, dataTransfer }: DragEvent, dropped: Slice): boolean {
+  const place = view.dragging || !dropped.size ? null : view.posAtCoords({ left: clientX, top: clientY });
+  if (!place) return false;
+  view.dispatch(view.state.tr.setSelection(Selection.near(view.state.doc.resolve(place.pos))));
+  view.focus();
+  return pasteBlocks(view, { clipboardData: dataTransfer }, dropped);
 }
 
 /** Puts a divider or break in place of the selection. The author goes on writing behind it, if need be in a new paragraph. */

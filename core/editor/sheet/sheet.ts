@@ -27,7 +27,7 @@ import { automaticInitialsPlugin } from '../initials/initials';
 import { firstOfMonthPlugin } from '../input/first-of-month';
 import { pastedLines } from '../input/foreign-text';
 import { sheetInputRules } from '../input/input-rules';
-import { pasteBlocks } from '../input/insertion';
+import { dropBlocks, pasteBlocks } from '../input/insertion';
 import { baseKeys, sheetKeys } from '../input/keys';
 import { cleanPasted } from '../input/paste';
 import type { EditorChain, EditorCommands, EditorFacade, SheetOptions } from '../published';
@@ -92,6 +92,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
       transformPastedHTML: cleanPasted,
       clipboardTextParser: pastedLines,
       handlePaste: pasteBlocks,
+      handleDrop: dropBlocks,
       handleDOMEvents: {
         // The framework would claim this key and do nothing with it; here it closes menus, views and the ribbon.
         keydown: (_, event) => event.key === 'Escape',
