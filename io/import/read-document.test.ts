@@ -321,6 +321,25 @@ test('a scanned book, whose every page is a section, runs on', async () => {
   expect(rtfToHtml(`{\\rtf1 ${pages.join('\\sect ').replace(/[–ü]/g, '')}}`)).not.toContain('page-break');
 });
 
+test('a section begins a page only with text of its own', async () => {
+  const section = '<w:sectPr w:x="1"/>';
+  const styles = ['toc 1', 'heading 1'].map(name => `<w:style w:type="paragraph" w:styleId="${name}"><w:name w:val="${name}"/></w:style>`);
+  const line = (text: string, properties = '', more = '') => `<w:p w:x="1"><w:pPr>${properties}</w:pPr>${run(text)}${more}</w:p>`;
+  const box = `<w:r><w:pict xmlns:v="urn:schemas-microsoft-com:vml"><v:textbox><w:txbxContent>${line('Kasten')}</w:txbxContent></v:textbox></w:pict></w:r>`;
+  const poem = Array(6).fill('und niemand kam').join('</w:t><w:br/><w:t>');
+  const pages = async (...lines: string[]) =>
+    (await docxToHtml(wordFile(lines.join(''), styles.join('')))).html
+      .replace(/<img class="tk-[^>]*>/g, '/')
+      .replace(/(<br \/>)|<\/(?:p|h1)>(?!$)/g, (_, br) => (br ? '' : ','))
+      .replace(/<[^>]*>/g, '');
+  expect(await pages(line('a', section), line('Inhalt', '<w:pStyle w:val="toc 1"/>'), line('', section), line('b'))).toBe('a,,/b');
+  expect(await pages(line('a', section), line(''), line('b', '<w:pStyle w:val="heading 1"/>'), line('c'))).toBe('a,,b,c');
+  expect(await pages(line('a', '', '<w:r><w:br w:type="page"/></w:r>'), line('', section), line('b'))).toBe('a/,,b');
+  expect(await pages(line('a', section, box), line('b'))).toBe('a,Kasten,/b');
+  expect(await pages(line('a'), line('b', `<w:rPr><w:del w:id="1"/></w:rPr>${section}`), line('c'))).toBe('a,bc');
+  expect((await pages(line(poem, section), line(poem, section), line(poem))).match(/,\/u/g)).toHaveLength(2);
+});
+
 test('a paragraph that was moved away or deleted leaves no empty line, which would end a scene', async () => {
   const moved = (sign: string, text: string) =>
     `<w:p><w:pPr><w:rPr><w:${sign} w:id="1"/></w:rPr></w:pPr><w:${sign} w:id="2">${run(text)}</w:${sign}></w:p>`;

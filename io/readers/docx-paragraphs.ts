@@ -1,5 +1,5 @@
 import { chapterStyle, type DocxStyles, isOn, plainInitial, quotationStyle, valueIn } from './docx-styles';
-import { arePrintedPages, opensScene } from './looks';
+import { opensScene, sectionPages } from './looks';
 import { Counter, type NumberLevel } from './numbering';
 
 // What the properties of a Word paragraph say and the converter passes over is written into the paragraph's text.
@@ -156,16 +156,44 @@ function spacesAbove(parts: readonly string[], styles: DocxStyles): (number | nu
   });
 }
 
-/** The paragraphs that begin a page because a section ends above them. Each section says itself how it begins. */
-function sectionStarts(parts: readonly string[]): Set<number> {
-  const sections = parts.flatMap((part, index) =>
-    Array.from(part.matchAll(/<w:sectPr(?=[\s>])[\s\S]*?<\/w:sectPr>/g), ([text]) => ({ end: index, start: valueIn(text, 'type') ?? '' })),
-  );
-  const starts = sections.flatMap(({ start }, turn) =>
-    turn && !/^(continuous|nextColumn)$/.test(start) ? sections[turn - 1]!.end + 1 : [],
-  );
-  const textOf = (index: number) => Array.from((parts[index] ?? '').matchAll(/<w:t(?:\s[^>]*)?>([^<]*)/g), ([, text]) => text).join('');
-  return new Set(arePrintedPages(starts, textOf) ? [] : starts);
+const beginsPageIn = (styles: DocxStyles, style: string | undefined, own: string) =>
+  isOn(valueIn(own, 'pageBreakBefore') ?? styles.value(style, 'pageBreakBefore'));
+
+/** A paragraph as `sectionPages` reads it. */
+function signsOf(part: string, styles: DocxStyles): string {
+  const own = propertiesOf(part) ?? '';
+  const style = valueIn(own, 'pStyle');
+  if (styles.isContents(style)) return '';
+  const found = part.matchAll(/<w:t(?:\s[^>]*)?>([^<]*)|<w:br\b[^>]*"page"|<w:(?:br|drawing|pict)\b/g);
+  const signs = Array.from(found, ([sign, text]) => text ?? (sign === '<w:br' ? '\n' : sign.endsWith('"page"') ? '\f' : '\ufffc'));
+  return (styles.isHeading(style) || beginsPageIn(styles, style, own) ? '\f' : '') + signs.join('');
+}
+
+/** The index behind a paragraph with all that its text boxes hold. */
+function endOf(parts: readonly string[], index: number): number {
+  let end = index;
+  let open = 0;
+  do {
+    const part = parts[end++]!;
+    open += Number(paragraphHead.test(part)) - (part.split('</w:p>').length - 1);
+  } while (open > 0 && end < parts.length);
+  return end;
+}
+
+/** The paragraphs that begin a page because a section ends above them. */
+function sectionStarts(parts: readonly string[], styles: DocxStyles): Set<number> {
+  const sections = parts.flatMap((part, index) => {
+    // Without its last paragraph's end a section goes on in the next one.
+    if (!part.includes('<w:sectPr') || valueIn(propertiesOf(part) ?? '', 'del')) return [];
+    const found = part.matchAll(/<w:sectPr\b[^>]*(?:\/>|>[\s\S]*?<\/w:sectPr>)/g);
+    return Array.from(found, ([text]) => ({ end: endOf(parts, index), type: valueIn(text, 'type') ?? '' }));
+  });
+  // Each section says itself how it begins.
+  const isNewPage = (turn: number) => !/^(continuous|nextColumn)$/.test(sections[turn]?.type ?? '');
+  const starts = sections.flatMap(({ end }, turn) => (end < parts.length && isNewPage(turn + 1) ? end : []));
+  if (!starts.length) return new Set();
+  const texts = parts.map(part => signsOf(part, styles));
+  return new Set(sectionPages(starts, texts));
 }
 
 /**
@@ -195,7 +223,7 @@ export function spellOutParagraphs(xml: string, styles: DocxStyles, numbering: s
     .flatMap(restorePageEnd)
     .map(part => styleInitial(styleQuotation(styleChapter(part, styles), styles), styles));
   const isOpening = opensScene(spacesAbove(parts, styles));
-  const beginsSection = sectionStarts(parts);
+  const beginsSection = sectionStarts(parts, styles);
   const spellOut = (part: string, index: number): string => {
     const [head, own = ''] = paragraphHead.exec(part) ?? [];
     if (!head) return beginsSection.has(index) ? part.replace(/^<w:p\b([^>]*)\/>/, `<w:p$1>${breakBefore}</w:p>`) : part;
@@ -206,7 +234,7 @@ export function spellOutParagraphs(xml: string, styles: DocxStyles, numbering: s
     const isLineShown = line !== undefined && line !== footLine(parts[index + 1]);
     const rest = isLineShown ? part.slice(head.length).replace('</w:p>', `</w:p>${sceneParagraph}`) : part.slice(head.length);
     const room = styles.isFrontMatter(style) ? frontLine(styles.spaceAbove(style, own), rest) : '';
-    const isNewPage = beginsSection.has(index) || isOn(valueIn(own, 'pageBreakBefore') ?? styles.value(style, 'pageBreakBefore'));
+    const isNewPage = beginsSection.has(index) || beginsPageIn(styles, style, own);
     const opening = room + initial + (isNewPage ? breakBefore : '');
     const [, letters, between] = (/\sw:dropCap="(drop|margin)"/.test(own) && beforeNeighbour.exec(rest)) || [];
     if (letters !== undefined && paragraphHead.test(parts[index + 1] ?? '')) {

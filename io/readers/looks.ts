@@ -40,29 +40,51 @@ export function markScenes(html: string): string {
   return html.replace(paragraph, tag => (isOpening[index++] ? '<p></p>' : '') + tag.replace(/ data-space="\d+"/, ''));
 }
 
-/**
- * Whether the sections that begin with these paragraphs are pages of a printed book that a program has read: they part sentences, which
- * no author does.
- */
-export function arePrintedPages(starts: readonly number[], textOf: (paragraph: number) => string): boolean {
+/** Whether the sections are pages of a printed book that a program has read: they part sentences, which no author does. */
+function arePrintedPages(starts: readonly number[], texts: readonly string[]): boolean {
   const partsSentence = (start: number) => {
-    let above = start - 1;
-    while (above > 0 && !textOf(above).trim()) above--;
-    return /^\s*\p{Ll}/u.test(textOf(start)) && /[^\n]{80}[\p{Ll},-]\s*$/u.test(textOf(above));
+    const above = texts.slice(0, start).findLast(text => text.trim());
+    return /^\s*\p{Ll}/u.test(texts[start]!) && /[^\n]{80}[\p{Ll},-]\s*$/u.test(above ?? '');
   };
   return starts.filter(partsSentence).length > starts.length / 5;
+}
+
+/**
+ * Which of the sections that begin with these paragraphs begin a page in the book, too. One without text doesn't: it held the table of
+ * contents, or ends right behind a page break. The texts have "\f" where a page begins, also by a heading, and some sign for a picture.
+ */
+export function sectionPages(starts: readonly number[], texts: readonly string[]): number[] {
+  if (arePrintedPages(starts, texts)) return [];
+  return starts.filter((start, turn) => {
+    const pagesAbove = texts
+      .slice(starts[turn - 1] ?? 0, start)
+      .join('')
+      .split('\f');
+    const isOnNewPage = pagesAbove.length > 1 && !pagesAbove.at(-1)!.trim();
+    const text = texts[start]!.replace(/^\f/, '') + texts.slice(start + 1, starts[turn + 1]).join('');
+    return !isOnNewPage && !!text.split('\f')[0]!.trim();
+  });
 }
 
 /** The attribute by which a reader tells `beginSections` where a section begins a page. */
 export const sectionAttribute = ' data-section="1"';
 
-/** Begins a page with each of these sections, unless they are printed pages. */
+/** Begins a page with each of these sections that does so in the book. */
 export function beginSections(html: string): string {
   if (!html.includes(sectionAttribute)) return html;
   const paragraphs = html.split(/(?=<(?:p|h\d)\b)/);
+  const texts = paragraphs.map(paragraph =>
+    paragraph
+      .replace(/^<(?=h\d|[^>]* data-tk-page-break)|<(?=span data-manual-page-break)/g, '\f<')
+      .replace(/<(?=img\b)/g, '\ufffc<')
+      .replace(/<br>/g, '\n')
+      .replace(/<[^>]*>/g, ''),
+  );
   const starts = paragraphs.flatMap((paragraph, index) => (/^<[^>]* data-section=/.test(paragraph) ? index : []));
-  const isPrint = arePrintedPages(starts, index => paragraphs[index]!.replace(/<[^>]*>/g, ''));
-  return html.replaceAll(sectionAttribute, isPrint ? '' : ' data-tk-page-break-before="1"');
+  const pages = new Set(sectionPages(starts, texts));
+  return paragraphs
+    .map((paragraph, index) => paragraph.replace(sectionAttribute, pages.has(index) ? ' data-tk-page-break-before="1"' : ''))
+    .join('');
 }
 
 /** How wide a picture stands in the text, in per cent and within what a book can say; null when one of the lengths isn't known. */
