@@ -84,6 +84,7 @@ export interface PreviewPageData extends DOMStringMap {
   bookPart?: string;
   /** The first page of the main text. */
   mainTextStart?: '1';
+  titlePage?: '1';
   intentionalBlank?: '1';
   tkBookSide?: 'left' | 'right';
 }

@@ -25,6 +25,9 @@ const withFront = [front, front, { ...front, intentionalBlank: true }, front, pa
 
 test('the main text counts from one, and front matter and blank pages carry no number', () => {
   expect(pageHeads(withFront, settings()).map(heads => heads.number)).toEqual([null, null, null, null, '1', '2']);
+  // Numbers that the author has typed into her own contents stay right.
+  const withMotto = [page({ mainTextStart: true, isTitlePage: true }), page()];
+  expect(pageHeads(withMotto, settings()).map(heads => heads.number)).toEqual([null, '2']);
   const counted = settings({ heads: { pageNumFormat: 'von' }, matter: { hideFrontMatterPageNumbers: false } });
   expect(pageHeads(withFront, counted).map(heads => heads.number)).toEqual(['1 von 2', '2 von 2', null, '4 von 2', '1 von 2', '2 von 2']);
   const restarted = settings({ layout: { numberRestartAtMain: true, numberStart: 5 }, matter: { hideFrontMatterPageNumbers: false } });

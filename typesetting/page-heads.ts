@@ -9,6 +9,8 @@ export interface PageFacts {
   /** The chapter that the page belongs to; empty before the first one. */
   chapterTitle: string;
   mainTextStart: boolean;
+  /** One that the author has set by hand. It is counted as the text is: she may have named numbers elsewhere. */
+  isTitlePage?: boolean;
   intentionalBlank: boolean;
 }
 
@@ -48,7 +50,7 @@ export function pageHeads(pages: readonly PageFacts[], settings: HeadSettings): 
     const number = inStyle(layout.numberStart + position, style);
     const fill = (text: string) =>
       fillPlaceholders(text, { titel: title, autor: author, kapitel: page.chapterTitle, seite: number, gesamt: last });
-    const front = page.matter === 'front';
+    const front = page.matter === 'front' || !!page.isTitlePage;
 
     let header: string | null = null;
     let footer: string | null = null;

@@ -9,7 +9,7 @@ export type { EditorView } from 'prosemirror-view';
 export type { ImageLayout } from '../model/published';
 export { hasPushed } from './document/block-layout';
 export { chapterLevel, type Look, lookAt, marksAhead, setInLook } from './formatting/look';
-export { frontNode } from './formatting/main-text';
+export { endsLikeText, type FrontLine, frontNode, isSetApart, longestFront, mainTextStart } from './formatting/main-text';
 export { runningTextSize } from './formatting/text-size';
 export { drawInitials, sizeAroundInitial } from './initials/initial-size';
 export { initialLetters } from './initials/initials';

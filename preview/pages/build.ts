@@ -10,6 +10,7 @@ import { drawHeads, fillPage, previewPages } from './pages';
 import { type MadePage, type PageOrigin, type PagesSoFar, paginate } from './paginate';
 import { markAround } from './pictures';
 import { BlockSupply, buildSource, joinFonts, markSecondLines, readSource } from './source';
+import { endOfTitlePages } from './title-pages';
 import { Typesetter } from './typesetter';
 
 export interface BuildResult {
@@ -92,7 +93,7 @@ export async function layOutBook(): Promise<BuildResult> {
   }
 
   window.TintenkatePageNavigation?.beforeBuild();
-  const { supply, ...book } = await readBook(typography);
+  const { supply, titlePagesEnd, ...book } = await readBook(typography);
   if (!isCurrent()) return { pages: 0, complete: false };
   const layout = layoutKey(stack, typography, book.families);
   const isSameLayout = built?.layout === layout && built.otherParts === book.otherParts;
@@ -116,7 +117,7 @@ export async function layOutBook(): Promise<BuildResult> {
     };
     let sliceEnd = performance.now() + slice();
     let batchEnd = performance.now() + longestBatch;
-    for (const made of paginate(typesetter, rules, typography, soFar(kept, supply.breaksBefore))) {
+    for (const made of paginate(typesetter, rules, typography, { ...soFar(kept, supply.breaksBefore), titlePagesEnd })) {
       measured.push(made);
       origins.push(made.origin);
       const late = performance.now() - sliceEnd;
@@ -151,7 +152,9 @@ export async function layOutBook(): Promise<BuildResult> {
 async function readBook(typography: string) {
   const source = readSource();
   const { box, blocks } = await buildSource(source);
-  const otherParts = [...box.querySelectorAll(':scope > [data-v48-kind]')].map(part => part.outerHTML).join('') + mainTextStart(box);
+  const titlePagesEnd = endOfTitlePages(blocks);
+  const sections = [...box.querySelectorAll(':scope > [data-v48-kind]')].map(part => part.outerHTML);
+  const otherParts = [...sections, mainTextStart(box), titlePagesEnd].join();
   const families = familiesIn(box).add(/font-family: ([^;]+)/.exec(typography)?.[1] ?? 'serif');
   const topSpace = Math.max(0, Number(window.TintenkateBookset?.settings.chapterTopSpaceMm) || 0);
   const hyphenate = areWordsDivided() ? await loadHyphenation() : null;
@@ -176,7 +179,7 @@ async function readBook(typography: string) {
     markAround(block);
     hyphenate?.(block);
   });
-  return { supply, families, otherParts, joined, sheetBlocks: source.sheetBlocks };
+  return { supply, titlePagesEnd, families, otherParts, joined, sheetBlocks: source.sheetBlocks };
 }
 
 const mainTextStart = (box: Element) => box.querySelector(':scope > [data-v48-matter=main]')?.getAttribute('data-tk2-doc-index');
@@ -230,7 +233,7 @@ function reusable(origins: readonly (PageOrigin | null)[], firstChange: number):
   return page > 0 ? origins.slice(0, page + 1) : [];
 }
 
-function soFar(kept: readonly PreviewPage[], breaks: readonly HTMLElement[]): PagesSoFar {
+function soFar(kept: readonly PreviewPage[], breaks: readonly HTMLElement[]): Omit<PagesSoFar, 'titlePagesEnd'> {
   const last = kept.at(-1)?.dataset;
   return {
     count: kept.length,

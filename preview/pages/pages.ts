@@ -28,6 +28,7 @@ export function pageMaker(typography: string): (number: number, facts: PageFacts
     if (facts.chapterTitle) page.setAttribute('data-chapter-title', facts.chapterTitle);
     if (facts.chapterStart) page.dataset.chapterStart = '1';
     if (facts.mainTextStart) page.dataset.mainTextStart = '1';
+    if (facts.isTitlePage) page.dataset.titlePage = '1';
     if (facts.intentionalBlank) page.dataset.intentionalBlank = '1';
     return page;
   };
@@ -46,6 +47,7 @@ const factsOf = ({ dataset }: PreviewPage): PageFacts => ({
   chapterStart: dataset.chapterStart === '1',
   chapterTitle: dataset.chapterTitle ?? '',
   mainTextStart: dataset.mainTextStart === '1',
+  isTitlePage: dataset.titlePage === '1',
   intentionalBlank: dataset.intentionalBlank === '1',
 });
 

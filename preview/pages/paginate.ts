@@ -16,6 +16,8 @@ export interface PagesSoFar {
   matter: PageFacts['matter'];
   chapterTitle: string;
   mainTextStarted: boolean;
+  /** The place of the first block behind the title pages that she has set by hand. */
+  titlePagesEnd: number;
   /** The author's page breaks and blank pages right before the next page. */
   breaks: readonly HTMLElement[];
 }
@@ -32,7 +34,7 @@ export function* paginate(
   typesetter: Typesetter,
   rules: PageRules,
   typography: string,
-  { count, matter, chapterTitle, mainTextStarted, breaks }: PagesSoFar,
+  { count, matter, chapterTitle, mainTextStarted, titlePagesEnd, breaks }: PagesSoFar,
 ): Generator<MadePage> {
   let lastSeen: HTMLElement | undefined;
   const makePage = pageMaker(typography);
@@ -78,7 +80,8 @@ export function* paginate(
     // The last chapter must not be named over the acknowledgements.
     if (matter === 'back') chapterTitle = '';
     mainTextStarted ||= mainTextStart;
-    const made = page({ chapterStart: !!chapter, mainTextStart });
+    const isTitlePage = !chapter && matter === 'main' && Number(block?.dataset.tk2DocIndex) < titlePagesEnd;
+    const made = page({ chapterStart: !!chapter, mainTextStart, isTitlePage });
     const part = block?.dataset.v48Kind;
     if (part) made.dataset.bookPart = part;
     if (chapter && isSecondLine(chapter)) {

@@ -1,0 +1,25 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import { endOfTitlePages } from './title-pages';
+
+const long = `<p>${'Die Flut kam in jenem Herbst früher als sonst. '.repeat(8)}</p>`;
+const centred = (line: string) => `<p style="text-align: center">${line}</p>`;
+const title = centred('Nebel') + centred('Roman');
+const motto = '<p><em>Wer die Flut zählt, dem zählt die Flut die Tage.</em></p><p><em>Sprichwort</em></p>';
+const poem = centred('Nebel liegt auf der Marsch,') + centred('und die Kuh schaut zu.');
+const chapter = `<h2>Eins</h2>${long}`;
+
+test.each([
+  ['title, motto and map', [title, motto, '<img>', chapter], 3],
+  ['a prologue behind a motto is text', [motto, long, chapter], 1],
+  ['also in italics', [long.replace('<p>', '<p><em>').replace('</p>', '</em></p>'), chapter], 0],
+  ['poems are the book', [poem, poem, poem, `<h2>Nachwort</h2>${long}`], 0],
+  ['and so are pictures without chapters', ['<img>', '<img>', title], 0],
+])('pages that the author has set by hand before the first chapter: %s', (_, pages, count) => {
+  const book = document.createElement('div');
+  book.innerHTML = pages.join('<div data-manual-page-break="1"></div>');
+  const blocks = [...book.children] as HTMLElement[];
+  for (const [index, block] of blocks.entries()) block.dataset.tk2DocIndex = String(index);
+  const breaks = blocks.flatMap((block, index) => (block.dataset.manualPageBreak ? index : []));
+  expect(endOfTitlePages(blocks)).toBe(count && breaks[count - 1]! + 1);
+});

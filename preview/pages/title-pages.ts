@@ -1,0 +1,43 @@
+import { endsLikeText, type FrontLine, isSetApart, longestFront, mainTextStart } from '../../core/editor/published';
+import { frontElement } from '../../core/model/published';
+import { parseInert } from '../../lib/clean-html';
+import { isChapter, matterOf } from './page-start';
+import type { SourceBlock } from './source';
+
+/** Letters of a paragraph in a motto. A prologue may be in italics, too, but has longer ones. */
+const longestMotto = 250;
+/** More pages that end with a sentence are poems. */
+const mostMottos = 2;
+
+const elementOf = (block: SourceBlock) => ('html' in block ? (parseInert(block.html()).firstElementChild as HTMLElement) : block);
+const placeOf = (block: SourceBlock) => Number('html' in block ? block.index : block.dataset.tk2DocIndex);
+const lettersOf = (block: SourceBlock) => elementOf(block).textContent!.trim().length;
+
+/** How many of these pages end with a sentence. Names and years end without a sign. */
+function countSentences(lines: readonly FrontLine[]): number {
+  const filled = lines.filter(({ kind }) => kind !== 'blank');
+  return filled.filter(({ text }, index) => endsLikeText(text) && filled[index + 1]?.kind === 'break').length;
+}
+
+/**
+ * Where the title pages, mottos and maps end that the author has set by hand in front of the first chapter: the place of the next block in
+ * the manuscript. 0 without any, and where poems follow or no chapter, since they may be pages of the book itself.
+ */
+export function endOfTitlePages(blocks: readonly SourceBlock[]): number {
+  const from = blocks.findIndex(block => matterOf(elementOf(block)) === 'main');
+  const front = blocks.slice(from, from + longestFront);
+  const chapter = front.findIndex(block => block instanceof HTMLElement && isChapter(block));
+  if (from < 0 || chapter < 0) return 0;
+  const lines: FrontLine[] = [];
+  const end = mainTextStart(front, block => {
+    const element = elementOf(block);
+    const text = element.textContent!;
+    const italic = [...element.querySelectorAll('em')].map(({ textContent }) => textContent).join('');
+    const isApart = text.length <= longestMotto && (text === italic || isSetApart(element.style.textAlign));
+    lines.push({ kind: frontElement(element), text, isApart });
+    return lines.at(-1)!;
+  });
+  if (!end || countSentences(lines.slice(0, end)) > mostMottos) return 0;
+  const hasTextBelow = end === chapter || front.slice(end, chapter).some(block => lettersOf(block) > longestMotto);
+  return hasTextBelow ? placeOf(front[end]!) : 0;
+}
