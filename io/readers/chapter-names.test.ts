@@ -32,6 +32,10 @@ test.each([
     'typed ones between a preface and thanks',
     '#Vorwort | x | #Figuren | x | Kapitel 1 | … | Kapitel 2 | … | #Dank | x | #Karte | x | #Quellen | x',
   ],
+  [
+    'typed ones before others that have headings',
+    `Kapitel 1 | … | … | … | ${['#Ebbe', '#Flut', '#Sturm'].map(name => `${name} ${'| … '.repeat(5)}`).join('|')}`,
+  ],
   ['a second book below one that has headings', '#Kapitel 1 | … | #Kapitel 2 | … | Kapitel 1 | … | Kapitel 2 | …'],
   ['Roman numerals', 'I | … | II. | … | III | … | IV | …'],
   ['numbers of which one is missing, and one is there twice', '1 | … | 2 | … | 4 | … | 4 | … | 5 | …'],

@@ -130,7 +130,8 @@ function namedChapters(lines: readonly Line[]): Name[] {
  */
 function namesOfOverview(lines: readonly Line[], names: readonly Name[]): (name: string) => boolean {
   const own = names.reduce((sum, { length }) => sum + length, 0);
-  if (own > lengthOf(lines) / 4) return () => false;
+  const long = names.filter(({ length }) => length > pageLength / 2);
+  if (own > lengthOf(lines) / 4 || long.length > names.length / 2) return () => false;
   const headings = lines.flatMap(({ block, text }, index) => (isChapterHeading(block) ? { name: nameIn(text), index } : []));
   const isNumbered = ({ name = '' }: { name?: string }) => name.includes('kapitel');
   const end = names.findLast(isNumbered)?.index ?? 0;
