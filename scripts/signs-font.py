@@ -35,8 +35,9 @@ AS_TEXT = set(map(ord, "✓●○"))
 # Their colour is their meaning. Without one a circle takes the text's.
 CIRCLES = {"🔴": "D0503F", "🟠": "E0853D", "🟡": "D9B13B", "🟢": "6F9652", "🔵": "4A88C7", "🟣": "A06AB4", "🟤": "8D6748",
            "⚫": None, "⚪": None}
-# A flag is two of these letters, and both must come from one face. Only the German one is drawn as a flag.
+# A flag is two of these letters, and both must come from one face. The German one has its colours.
 FLAG_LETTERS = set(range(0x1F1E6, 0x1F200))
+GERMAN = [0x1F1E9, 0x1F1EA]
 STRIPES = {"black": "1F1B17", "red": CIRCLES["🔴"], "gold": "E6BC3A"}
 
 fonts = []
@@ -45,16 +46,37 @@ for pattern, size, shift in SOURCES:
         font = TTFont(path)
         fonts.append((font.getGlyphSet(), font.getBestCmap(), size * 1000 / font["head"].unitsPerEm, shift, path))
 
+def outline(glyphs, name, k, shift):
+    pen, shape = TTGlyphPen(None), DecomposingRecordingPen(glyphs)
+    glyphs[name].draw(shape)
+    shape.replay(TransformPen(pen, (k, 0, 0, k, 0, shift)))
+    return pen.glyph(), (round(glyphs[name].width * k), 0)
+
 def draw(code):
     for glyphs, cmap, k, shift, path in fonts:
         if code in cmap and (code not in AS_TEXT or "source-code-pro" in path) and (code not in BARE or "noto-emoji" not in path):
             if code in LARGER:
                 k, shift = k * 1.22, shift - 75
-            pen, shape = TTGlyphPen(None), DecomposingRecordingPen(glyphs)
-            glyphs[cmap[code]].draw(shape)
-            shape.replay(TransformPen(pen, (k, 0, 0, k, 0, shift)))
-            return pen.glyph(), (round(glyphs[cmap[code]].width * k), 0)
+            return outline(glyphs, cmap[code], k, shift)
     sys.exit(f"no source draws U+{code:X}")
+
+def sequences():
+    """The signs that several characters make together, as professions, families and flags do, with the name of the drawing. One with a skin
+    tone is drawn as without. Keycaps are left out: their digits belong to the font of the text."""
+    glyphs, cmap, *_, path = fonts[0]
+    codes = {name: code for code, name in cmap.items()}
+    for table in TTFont(path)["GSUB"].table.LookupList.Lookup[0].SubTable:
+        for first, ligatures in getattr(table, "ExtSubTable", table).ligatures.items():
+            for ligature in ligatures if codes[first] > 0x203B else ():
+                yield [codes[name] for name in (first, *ligature.Component)], ligature.LigGlyph
+
+def join(sequences, codes):
+    """Their drawings, where none of these characters has the same, and the feature that puts them in place."""
+    glyphs, cmap, k, shift, _ = fonts[0]
+    names = {cmap[code]: f"u{code:04X}" for code in codes if code in cmap}
+    rules = [f"sub {' '.join(f'u{code:04X}' for code in parts)} by {names.get(name, name)};" for parts, name in sequences]
+    drawn = {name: outline(glyphs, name, k, shift) for _, name in sequences if name not in names}
+    return drawn, f"feature ccmp {{ {' '.join(rules)} }} ccmp;"
 
 def circle(*radii):
     """A disc, or with a second radius a ring."""
@@ -94,14 +116,21 @@ def build(signs, parts={}):
 
 codes = {c for _, cmap, *_ in fonts for c in cmap if 0x203B < c < 0x20A0 or 0x2113 < c < 0x2C00 or 0x1F000 < c < 0x1FB00}
 codes = codes - set(map(ord, CIRCLES)) - FLAG_LETTERS | set(map(ord, [*INSTEAD, "𝄞"]))
-build({code: draw(ord(INSTEAD.get(chr(code), chr(code)))) for code in codes}).save(f"{folder}/tintenkate-zeichen.woff2")
+flags = [(parts, name) for parts, name in sequences() if parts[0] in FLAG_LETTERS and parts != GERMAN]
+people = [(parts, name) for parts, name in sequences() if parts[0] not in FLAG_LETTERS]
+codes.update(code for parts, _ in people for code in parts)
+drawn, feature = join(people, codes)
+first = build({code: draw(ord(INSTEAD.get(chr(code), chr(code)))) for code in codes}, drawn)
+first.addOpenTypeFeatures(feature)
+first.save(f"{folder}/tintenkate-zeichen.woff2")
 
 discs = {ord(sign): circle(355, 265) if sign == "⚪" else circle(355) for sign in CIRCLES}
 stripes = {name: band(645 - 220 * index, -15) for index, name in enumerate(STRIPES)}
-second = build({**discs, **{code: draw(code) for code in FLAG_LETTERS}}, {"disc": circle(355), "german": band(645, -15), **stripes})
+drawn, feature = join(flags, FLAG_LETTERS)
+second = build({**discs, **{code: draw(code) for code in FLAG_LETTERS}}, {"disc": circle(355), "german": band(645, -15), **stripes, **drawn})
 layers = {f"u{ord(sign):04X}": [("disc", colour)] for sign, colour in CIRCLES.items() if colour} | {"german": list(STRIPES.items())}
 palette = sorted({colour for parts in layers.values() for _, colour in parts})
-second.addOpenTypeFeatures("feature ccmp { sub u1F1E9 u1F1EA by german; } ccmp;")
+second.addOpenTypeFeatures(feature.replace("{", "{ sub u1F1E9 u1F1EA by german;", 1))
 second.setupCOLR({name: [(part, palette.index(colour)) for part, colour in parts] for name, parts in layers.items()})
 second.setupCPAL([[(*(part / 255 for part in bytes.fromhex(colour)), 1) for colour in palette]])
 second.save(f"{folder}/tintenkate-kreise.woff2")

@@ -636,7 +636,7 @@ test('without a live sheet the text in its place still answers, and a sheet that
 });
 
 test('an emoji of several parts is one sign, not a hand beside a box', async ({ studio }) => {
-  await write(studio, '<p>👍</p><p>👍🏽</p><p>🤷‍♀️|</p>');
+  await write(studio, '<p>👍</p><p>👍🏽</p><p>🤷‍♀️</p><p>👨‍👩‍👧</p><p>🇫🇷|</p>');
   const widths = await studio.locator('.page-editor p').evaluateAll(async lines => {
     await document.fonts.ready;
     return lines.map(line => {
