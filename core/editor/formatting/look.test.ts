@@ -56,9 +56,14 @@ test.each([
     '',
   ],
   [
-    'the second page of a picture book looks like the first',
-    `${paragraph('Georgia 32 center', 'Fridolin')}${page}${paragraph('Georgia 18 center', 'Der Bär schläft.')}${page}<p style="text-align: center">|</p>`,
+    'the next page of a picture book looks like the others',
+    `${paragraph('Georgia 32 center', 'Fridolin')}${`${page}${paragraph('Georgia 18 center', 'Der Bär schläft.')}`.repeat(3)}${page}<p>|</p>`,
     'Georgia 18pt center',
+  ],
+  [
+    'a large title that ends like a sentence is no picture book',
+    `${paragraph('Georgia 32 center', 'Wer bist du?')}${page}<p style="text-align: center">|</p>`,
+    '',
   ],
   [
     'also a long one above a first short sentence',

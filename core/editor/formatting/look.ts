@@ -35,7 +35,7 @@ export function lookAt(state: EditorState, position: number, kind: LineKind = 't
   const below = linesBelow(doc, $place.depth ? index + 1 : index);
   const found = isTitle
     ? (titleLook(above, kind, schema) ?? titleLook(below, kind, schema, true))
-    : (textLook(above, kind, schema) ?? firstVerses(state, index, kind) ?? textLook(below, kind, schema));
+    : (textLook(above, kind, schema) ?? pictureBookLook(state, index, kind) ?? textLook(below, kind, schema));
   if (found) return found;
   return isTitle ? inFontOf(lookAt(state, position)) : lookBeforeText(state, index);
 }
@@ -86,11 +86,15 @@ function textLook(lines: Iterable<Line | null>, kind: LineKind, schema: Schema):
   return text.length ? lookOf(text, schema) : null;
 }
 
-/** The first pages of a picture book can't be told from title pages with a motto. One more centred line looks like the sentences there. */
-function firstVerses({ doc, schema }: EditorState, index: number, kind: LineKind): Look | null {
-  if (kind !== 'verse') return null;
+/**
+ * The first pages of a picture book can't be told from title pages with a motto, but they have more sentences. One more centred line looks like
+ * those, and any line where they are too large for a motto.
+ */
+function pictureBookLook({ doc, schema }: EditorState, index: number, kind: LineKind): Look | null {
   const sentences = nearest(linesAbove(doc, index, true), near).filter(line => line.kind === 'verse' && endsLikeText(line.words));
-  return sentences.length ? lookOf(sentences, schema) : null;
+  if (sentences.length < 3) return null;
+  const look = lookOf(sentences, schema);
+  return kind === 'verse' || sizeIn(look.marks) > largestText ? look : null;
 }
 
 const levelOf = (kind: LineKind) => Number(kind.slice(1));
