@@ -2,7 +2,7 @@ import type { Transaction } from '../../core/editor/published';
 import { asUndoStep, holdSheet, liveEditor, setInLook, titleReached } from '../../core/editor/published';
 import { el } from '../../lib/ui/dom';
 import { saveChange } from '../input/save-change';
-import { plainSheetAt, restoreSelection, runPlainCommand } from '../plain-sheet/tools';
+import { plainSheetAt, rememberSelection, restoreSelection, runPlainCommand } from '../plain-sheet/tools';
 import { makeChapterHeading } from './chapter-heading';
 import { boxSelection, breakSection, insertBlocks, joinSections, linkAddress, linkAt, removeLinks, setLink } from './insert-blocks';
 import { liftManualBreaks } from './lift-breaks';
@@ -86,6 +86,9 @@ const clicks: Record<string, () => void> = {
       if (boxed) return dispatch(boxed);
       // A selected title or list stays, and the box stands behind it.
       editor.view.dispatch(editor.state.tr.setSelection(window.EditorKit!.Selection.near(editor.state.selection.$to, -1)));
+    } else if (!editor) {
+      restoreSelection()?.range.collapse(false);
+      rememberSelection();
     }
     // Browsers join the first paragraph that they insert with the one at the caret, and so does the test mode.
     const before = editor && !window.TintenkateEditor2?.isEnabled() ? [] : [emptyParagraph()];

@@ -43,6 +43,15 @@ test('a text box frames the selected paragraph, stands behind a selected title, 
   await page.click('#insertTextBox');
   await page.keyboard.type('Merke!');
   expect(await sheetHtml(page)).toBe(`<h1>Eins</h1>${box('Merke!')}¶${text}`);
+
+  // On a sheet without its editor it stands behind the selection, too.
+  await page.evaluate(() => {
+    window.EditorBridge!.destroy();
+    document.getElementById('pagesStack')!.innerHTML = '<div class="page-editor" contenteditable="true"><p>Der Nebel kam.</p></div>';
+  });
+  await page.locator('#pagesStack p').click({ clickCount: 3 });
+  await page.click('#insertTextBox');
+  await expect(page.locator('#pagesStack p').filter({ hasText: /./ })).toHaveText(['Der Nebel kam.', 'Textfeld']);
 });
 
 test('Backspace behind a section break joins the two paragraphs again', async ({ studio: page }) => {
