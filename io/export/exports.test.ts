@@ -272,6 +272,7 @@ test.each([
   ['nobody has changed anything', /$^/, '', '[„R]egen fiel.'],
   ['an editor has chosen one look for all', /(<w:rStyle [^>]*>).*?(?=<\/w:rPr>)/, '$1', '[„R]egen fiel.'],
   ['an editor writes another word before it', /„R(.*?)egen/, '„Der R$1egen', '[„D]er Regen fiel.'],
+  ['an editor joins it to the text above', /(?=<w:r>)/, '<w:r><w:t>Ende. </w:t></w:r>', 'Ende. „Regen fiel.'],
   ['it was written when initials had no style', /<w:rStyle [^>]*>|<w:style w:type="character".*?<\/w:style>/, '', '[„R]egen fiel.'],
 ])('a chapter’s initial comes back from the Word document, and a bold letter as a bold letter: %s', async (_, part, instead, expected) => {
   const chapter = parseInert('<p><span class="drop-cap">„R</span>egen fiel.</p><p><b>S</b>ie ging.</p>');

@@ -316,8 +316,12 @@ test('each section of a document begins the page that it began there, and the wh
 
 test('a scanned book, whose every page is a section, runs on', async () => {
   const pages = [`${sentence(1)} Dann kam der alte`, `Wirt. ${sentence(2)} Er`, `rief nach ihr, und ${sentence(3)}`, sentence(4)];
-  const docx = pages.map(text => `<w:p><w:pPr><w:sectPr></w:sectPr></w:pPr>${run(text)}</w:p>`).join('');
-  expect((await docxToHtml(wordFile(docx))).html).not.toContain('tk-break-before');
+  const lines = breakAt(65, pages.join(' ').repeat(3)).split('\n');
+  const printed = Array.from({ length: lines.length / 3 }, (_, page) => lines.slice(page * 3, page * 3 + 3).join('</w:t><w:br/><w:t>'));
+  for (const texts of [pages, printed]) {
+    const docx = texts.map(text => `<w:p><w:pPr><w:sectPr></w:sectPr></w:pPr>${run(text)}</w:p>`).join('');
+    expect((await docxToHtml(wordFile(docx))).html).not.toContain('tk-break-before');
+  }
   expect(rtfToHtml(`{\\rtf1 ${pages.join('\\sect ').replace(/[–ü]/g, '')}}`)).not.toContain('page-break');
 });
 
@@ -344,7 +348,10 @@ test('a paragraph that was moved away or deleted leaves no empty line, which wou
   const moved = (sign: string, text: string) =>
     `<w:p><w:pPr><w:rPr><w:${sign} w:id="1"/></w:rPr></w:pPr><w:${sign} w:id="2">${run(text)}</w:${sign}></w:p>`;
   const docx = [`<w:p>${run('a')}</w:p>`, moved('moveFrom', 'b'), '<w:p/>', `<w:p>${run('c')}</w:p>`, moved('moveTo', 'b')].join('');
-  expect((await docxToHtml(wordFile(docx))).html).toBe('<p>a</p><p></p><p>c</p><p>b</p>');
+  // As Word writes it, and as LibreOffice does.
+  for (const file of [docx, docx.replace(/<(w:\w+) w:id="1"\/>/g, '<$1 w:id="1"></$1>')]) {
+    expect((await docxToHtml(wordFile(file))).html).toBe('<p>a</p><p></p><p>c</p><p>b</p>');
+  }
   // As LibreOffice writes it, and as Word does.
   expect(rtfToHtml(String.raw`{\rtf1 a\par\pard{\deleted b{\footnote\pard n}}\par\pard\par c\par{\mvf b\par}d{\deleted\par}e\par}`)).toBe(
     '<p>a</p><p></p><p>c</p><p>de</p>',

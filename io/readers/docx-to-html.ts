@@ -78,7 +78,7 @@ const passedOver: [pattern: RegExp, instead: string | ((found: string) => string
   // Ornaments in the text itself.
   [/<w:r(?=[\s>])(?:(?!<\/w:r>)[\s\S])*?[\uf020-\uf0ff](?:(?!<\/w:r>)[\s\S])*<\/w:r>/g, ornaments],
   // A paragraph that was moved away has lost its end, like a deleted one.
-  [/<w:moveFrom(?=\s[^>]*\/>)/g, '<w:del'],
+  [/<w:moveFrom(\s[^>]*)(?:\/>|><\/w:moveFrom>)/g, '<w:del$1/>'],
   // How something was formatted before a change.
   [/<w:((?:[rp]|sect)PrChange)\b[\s\S]*?<\/w:\1>/g, ''],
   [/<m:den>/g, '<m:r><m:t>/</m:t></m:r>'],

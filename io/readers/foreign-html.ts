@@ -39,11 +39,16 @@ export async function readForeignHtml(document: Document, options: ForeignHtmlOp
   return blocks.length ? uniqueIds(blocks) : [];
 }
 
-/** An initial is what its paragraph begins with, also where an editor has gone on writing in it or before it. It is bold by itself. */
+/**
+ * An initial is what its paragraph begins with, also where an editor has gone on writing in it or before it. Behind text that
+ * an editor has joined to it, it is none. It is bold by itself.
+ */
 function placeInitial(block: ManuscriptBlock): ManuscriptBlock {
   const { runs = [] } = block;
-  if (!runs.some(({ marks }) => marks.dropCap)) return block;
-  const [found = '', blanks = ''] = initialLetters.exec(runsText(runs)) ?? [];
+  const first = runs.findIndex(({ marks }) => marks.dropCap);
+  if (first < 0) return block;
+  const isBelowText = /\p{L}/u.test(runsText(runs.slice(0, first)));
+  const [found = '', blanks = ''] = (!isBelowText && initialLetters.exec(runsText(runs))) || [];
   let position = 0;
   const pieces = runs.flatMap(({ text, marks }) => {
     const [from, to] = [blanks.length, found.length].map(end => Math.max(0, end - position));

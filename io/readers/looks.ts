@@ -40,11 +40,11 @@ export function markScenes(html: string): string {
   return html.replace(paragraph, tag => (isOpening[index++] ? '<p></p>' : '') + tag.replace(/ data-space="\d+"/, ''));
 }
 
-/** Whether the sections are pages of a printed book that a program has read: they part sentences, which no author does. */
+/** Whether the sections are pages of a printed book that a program has read: they part sentences in full lines, which no author does. */
 function arePrintedPages(starts: readonly number[], texts: readonly string[]): boolean {
   const partsSentence = (start: number) => {
     const above = texts.slice(0, start).findLast(text => text.trim());
-    return /^\s*\p{Ll}/u.test(texts[start]!) && /[^\n]{80}[\p{Ll},-]\s*$/u.test(above ?? '');
+    return /^\s*\p{Ll}/u.test(texts[start]!) && /[^\n]{50}[\p{Ll},-]\s*$/u.test(above ?? '');
   };
   return starts.filter(partsSentence).length > starts.length / 5;
 }
