@@ -37,6 +37,8 @@ function sumOf(profile: string, files: readonly string[]): string {
 export async function listStores(profile: string) {
   // Of a browser that had to be killed, the process that writes them ends a moment later.
   await sleep(200);
+  // Some browsers keep their profile elsewhere.
+  if (!existsSync(profile)) return;
   const files = filesOf(profile);
   writeFileSync(path.join(profile, listName), JSON.stringify({ files, sum: sumOf(profile, files) } satisfies FileList));
 }
