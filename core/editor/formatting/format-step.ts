@@ -17,7 +17,7 @@ export class FormatStep extends ReplaceStep {
   /** Null when something was written between the blocks meanwhile: putting the old ones back would take it away. */
   override map(mapping: Mappable): FormatStep | null {
     const moved = super.map(mapping);
-    return moved && moved.to - moved.from === this.slice.size ? new FormatStep(moved.from, moved.to, this.slice) : null;
+    return moved && moved.to - moved.from === this.to - this.from ? new FormatStep(moved.from, moved.to, this.slice) : null;
   }
 
   override merge(): null {

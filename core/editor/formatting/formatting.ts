@@ -1,13 +1,13 @@
 import { lift, toggleMark, wrapIn } from 'prosemirror-commands';
 import { Fragment, type Mark, type MarkType, type Node, Slice } from 'prosemirror-model';
 import { liftListItem } from 'prosemirror-schema-list';
-import { AllSelection, type Command, type EditorState, type Selection, TextSelection } from 'prosemirror-state';
+import { AllSelection, type Command, type EditorState, type Selection } from 'prosemirror-state';
 import { Transform } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import type { BlockLayout } from '../published';
 import { keepingPlace } from '../sheet/in-view';
 import { FormatStep } from './format-step';
-import { partLines, typeChange } from './heading-type';
+import { changeLines, typeChange } from './heading-type';
 import { titlesBeside } from './text-size';
 
 /** Runs a command on the sheet, which takes the focus when it applied. */
@@ -116,20 +116,6 @@ function withoutOuterBlanks({ from, to, $from, $to }: Selection): Range {
   return start < end ? { from: start, to: end } : { from, to };
 }
 
-/** Changes the marked lines of a paragraph alone, in one step: so an undo leaves nothing of what has followed from it, like an initial. */
-function changeLines(view: EditorView, change: Change): boolean {
-  const { doc, selection, tr } = view.state;
-  const { $from, from, to } = selection;
-  const parted = new Transform(doc);
-  const lines = partLines(parted, from, to);
-  if (!lines) return false;
-  change(parted, lines.from, lines.to);
-  const grown = parted.doc.content.size - doc.content.size;
-  tr.step(new FormatStep($from.before(), $from.after(), parted.doc.slice($from.before(), $from.after() + grown)));
-  view.dispatch(tr.setSelection(TextSelection.create(tr.doc, lines.from, lines.to)));
-  return true;
-}
-
 /** A typed "1. " has made a list of the title "1. Kapitel". A heading stands in no list, but has its number. */
 function takeFromList({ state, dispatch }: EditorView, change: Change): boolean {
   const { $from, $to } = state.selection;
@@ -146,7 +132,9 @@ function takeFromList({ state, dispatch }: EditorView, change: Change): boolean 
 export function setBlock(view: EditorView, name: 'paragraph' | 'heading', attributes?: { level: number }): boolean {
   const { selection, schema } = view.state;
   const change = typeChange(view.state, schema.nodes[name]!, attributes);
-  const isLine = name === 'heading' && (takeFromList(view, change) || changeLines(view, change));
+  const lines = view.state.tr;
+  const isLine = name === 'heading' && (takeFromList(view, change) || changeLines(lines, selection, change));
+  if (lines.docChanged) view.dispatch(lines);
   const isChanged = isLine || formatBlocks(view, selection, change);
   if (isChanged) view.focus();
   return isChanged;

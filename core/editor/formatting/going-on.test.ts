@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
-import { afterAll, beforeEach, expect, test } from 'vitest';
+import { undoNoScroll } from 'prosemirror-history';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { BlockReader } from '../../model/published';
 import { bridge, installBridge } from '../bridge';
 import { installKit } from '../sheet/kit';
@@ -136,7 +137,8 @@ test.each([
   ['<p>|Der Frosch<br>und die Prinzessin|</p>', '<h2>Der Frosch<br>und die Prinzessin</h2>'],
   ['<p>Der |Frosch|<br>und die Prinzessin</p>', '<h2>Der Frosch<br>und die Prinzessin</h2>'],
   ['<p>Der Fr||osch<br>und die Prinzessin</p>', '<h2>Der Frosch<br>und die Prinzessin</h2>'],
-])('of %s a heading takes the lines that are meant', (marked, html) => {
+])('of %s a heading takes the lines that are meant, and an undo gives them back', (marked, html) => {
+  vi.stubGlobal('TintenkateKapitelinitialen', { automaticEnabled: () => true });
   const text = marked.replaceAll('|', '');
   open(text);
   const { view, commands, state } = bridge.getEditor()!;
@@ -144,6 +146,9 @@ test.each([
   view.dispatch(state.tr.setSelection(window.EditorKit!.TextSelection.create(state.doc, from!, to)));
   commands.setHeading({ level: 2 });
   expect(bridge.getHTML().replace(/<span class="drop-cap">(.)<\/span>/g, '$1')).toBe(html);
+  undoNoScroll(view.state, view.dispatch);
+  expect(bridge.getHTML()).toBe(text);
+  vi.unstubAllGlobals();
 });
 
 const picture = '<img src="data:image/gif;base64,AA==">';

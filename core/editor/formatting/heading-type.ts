@@ -1,6 +1,7 @@
 import type { Attrs, Mark, NodeType } from 'prosemirror-model';
-import type { EditorState } from 'prosemirror-state';
-import type { Transform } from 'prosemirror-transform';
+import { type EditorState, TextSelection, type Transaction } from 'prosemirror-state';
+import { Transform } from 'prosemirror-transform';
+import { FormatStep } from './format-step';
 import { largestText } from './lines-near';
 import { addMissing, lookAt, sizeIn } from './look';
 import { points } from './text-size';
@@ -49,7 +50,7 @@ const longestTitle = 200;
  * Makes a paragraph of the lines that are marked, or hold the caret, where a text has line breaks instead of paragraphs: a heading would take in
  * the whole story. Answers where they stand then, and null where a heading takes the whole paragraph.
  */
-export function partLines(tr: Transform, from: number, to: number): { from: number; to: number } | null {
+function partLines(tr: Transform, from: number, to: number): { from: number; to: number } | null {
   const $from = tr.doc.resolve(from);
   const { parent, depth } = $from;
   if (depth !== 1 || parent.type.name !== 'paragraph' || !$from.sameParent(tr.doc.resolve(to))) return null;
@@ -78,4 +79,24 @@ function partAt(tr: Transform, place: number) {
   const { parent, parentOffset } = tr.doc.resolve(first);
   const attrs = { ...parent.attrs, pageBreakBefore: false, frontMatterGapMm: null };
   if (parentOffset && parentOffset < parent.content.size) tr.split(first, 1, [{ type: parent.type, attrs }]);
+}
+
+/**
+ * Changes only these lines of a paragraph and selects them, in one step: so an undo leaves nothing of what has followed from it, like an
+ * initial. False, with nothing changed, where all of the paragraph is meant.
+ */
+export function changeLines(
+  tr: Transaction,
+  { from, to }: { from: number; to: number },
+  change: (tr: Transform, from: number, to: number) => void,
+): boolean {
+  const parted = new Transform(tr.doc);
+  const lines = partLines(parted, from, to);
+  if (!lines) return false;
+  change(parted, lines.from, lines.to);
+  const $from = tr.doc.resolve(from);
+  const grown = parted.doc.content.size - tr.doc.content.size;
+  tr.step(new FormatStep($from.before(), $from.after(), parted.doc.slice($from.before(), $from.after() + grown)));
+  tr.setSelection(TextSelection.create(tr.doc, lines.from, lines.to));
+  return true;
 }

@@ -55,6 +55,11 @@ test.each([
   expect(typed(keys)).toBe(`<p>${text}</p>`);
 });
 
+test('a heading typed before a story with line breaks is its first line', () => {
+  const story = 'Er ging. '.repeat(30);
+  expect(typed('## ', `<p>|Der Frosch<br>${story}</p>`)).toBe(`<h2>Der Frosch</h2><p>${story}</p>`);
+});
+
 test('a quote takes its form from the whole paragraph and from the letter behind it', () => {
   const long = 'und so fort '.repeat(60);
   expect(typed("'", `<p>‚${long}Ende|</p>`)).toBe(`<p>‚${long}Ende‘</p>`);

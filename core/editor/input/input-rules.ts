@@ -2,7 +2,7 @@ import { ellipsis, InputRule, inputRules, wrappingInputRule } from 'prosemirror-
 import type { NodeType, Schema } from 'prosemirror-model';
 import { liftListItem } from 'prosemirror-schema-list';
 import type { Transaction } from 'prosemirror-state';
-import { typeChange } from '../formatting/heading-type';
+import { changeLines, typeChange } from '../formatting/heading-type';
 import { clippedWord, findAround, german, quoteFor, quotesIn } from './quotes';
 
 /** What the sheet makes of signs while they are typed: quotes, dashes, dots, lists, quotations and headings. */
@@ -60,7 +60,8 @@ function typedHeading(heading: NodeType) {
     const $start = state.doc.resolve(start);
     if (!$start.node(-1).canReplaceWith($start.index(-1), $start.indexAfter(-1), heading)) return null;
     const tr = state.tr.delete(start, end);
-    typeChange(state, heading, { level: signs!.length })(tr, start, start);
+    const change = typeChange(state, heading, { level: signs!.length });
+    if (!changeLines(tr, tr.selection, change)) change(tr, start, start);
     return tr;
   });
 }
