@@ -338,7 +338,8 @@ test('a section begins a page only with text of its own', async () => {
       .replace(/<[^>]*>/g, '');
   expect(await pages(line('a', section), line('Inhalt', '<w:pStyle w:val="toc 1"/>'), line('', section), line('b'))).toBe('a,,/b');
   expect(await pages(line('a', section), line(''), line('b', '<w:pStyle w:val="heading 1"/>'), line('c'))).toBe('a,,b,c');
-  expect(await pages(line('a', '', '<w:r><w:br w:type="page"/></w:r>'), line('', section), line('b'))).toBe('a/,,b');
+  const pageBreak = '<w:r><w:br w:type="page"/></w:r>';
+  expect(await pages(line('', section), line('a', section, pageBreak), line('', section), line('b'))).toBe(',a/,,b');
   expect(await pages(line('a', section, box), line('b'))).toBe('a,Kasten,/b');
   expect(await pages(line('a'), line('b', `<w:rPr><w:del w:id="1"/></w:rPr>${section}`), line('c'))).toBe('a,bc');
   expect((await pages(line(poem, section), line(poem, section), line(poem))).match(/,\/u/g)).toHaveLength(2);

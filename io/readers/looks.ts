@@ -56,11 +56,8 @@ function arePrintedPages(starts: readonly number[], texts: readonly string[]): b
 export function sectionPages(starts: readonly number[], texts: readonly string[]): number[] {
   if (arePrintedPages(starts, texts)) return [];
   return starts.filter((start, turn) => {
-    const pagesAbove = texts
-      .slice(starts[turn - 1] ?? 0, start)
-      .join('')
-      .split('\f');
-    const isOnNewPage = pagesAbove.length > 1 && !pagesAbove.at(-1)!.trim();
+    const above = texts.slice(0, start).findLastIndex(text => text.trim());
+    const isOnNewPage = above < 0 || /\f\s*$/.test(texts.slice(above, start).join(''));
     const text = texts[start]!.replace(/^\f/, '') + texts.slice(start + 1, starts[turn + 1]).join('');
     return !isOnNewPage && !!text.split('\f')[0]!.trim();
   });
