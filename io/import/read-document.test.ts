@@ -354,9 +354,11 @@ test('a paragraph that was moved away or deleted leaves no empty line, which wou
     expect((await docxToHtml(wordFile(file))).html).toBe('<p>a</p><p></p><p>c</p><p>b</p>');
   }
   // As LibreOffice writes it, and as Word does.
-  expect(rtfToHtml(String.raw`{\rtf1 a\par\pard{\deleted b{\footnote\pard n}}\par\pard\par c\par{\mvf b\par}d{\deleted\par}e\par}`)).toBe(
-    '<p>a</p><p></p><p>c</p><p>de</p>',
-  );
+  expect(
+    rtfToHtml(
+      String.raw`{\rtf1 a\par\pard{\deleted b{\footnote\pard n}}\par\pard\par c\par{\mvf b\par}d{\deleted\par}e\par{\deleted ***}\par f\par}`,
+    ),
+  ).toBe('<p>a</p><p></p><p>c</p><p>de</p><p></p><p>f</p>');
 });
 
 test('the studio’s initials come back from other formats, too', async () => {

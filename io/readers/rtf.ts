@@ -149,7 +149,7 @@ class RtfReader {
   #paragraph = plainParagraph;
   /** Whether the paragraph before has a line at its foot, and nothing around it. */
   #hasLine = false;
-  /** Whether something of the present paragraph was deleted. */
+  /** Whether words of the present paragraph were deleted. Where it was a scene's sign, the line goes on parting the scenes. */
   #hasDeleted = false;
   /** Whether the present section begins a page, and whether its first paragraph still has to say so. */
   #section = { beginsPage: true, isNew: false };
@@ -354,7 +354,7 @@ class RtfReader {
     const { target, tags } = this.#state;
     if (target === 'list sign') this.#listSign += text;
     if (target !== 'text') return;
-    this.#hasDeleted ||= tags.has('deleted');
+    this.#hasDeleted ||= tags.has('deleted') && /\p{L}/u.test(text);
     if (isLeftOut(this.#state)) return;
     const signs = readableSigns(text, this.#state.font?.name);
     this.#line += [...tags].reduce((inner, tag) => (tag === 'initial' ? asInitial(inner) : `<${tag}>${inner}</${tag}>`), escapeXml(signs));
