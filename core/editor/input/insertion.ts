@@ -107,17 +107,21 @@ function leaveNextLine(tr: Transaction, slice: Slice): Slice {
   return new Slice(rest.addToEnd(line), openStart, openEnd);
 }
 
-/** Whole lines that come to the start of another stand above it, as they are. So do paragraphs before a title, which would go into the last one. */
+/**
+ * Whole lines that come to the start of another stand above it, as they are. So do paragraphs and pictures before a title, which would go into
+ * the last one or leave an empty one above.
+ */
 function putAbove(tr: Transaction, { content, openStart, openEnd }: Slice): boolean {
   const { empty, $from } = tr.selection;
   const { parent, parentOffset, depth } = $from;
+  if (!empty || depth !== 1 || parentOffset || !parent.content.size || openStart > 1) return false;
   const last = content.lastChild!;
-  if (!empty || depth !== 1 || parentOffset || !parent.content.size || content.childCount < 2 || openStart > 1) return false;
+  const isSingle = content.childCount === 1;
+  const isEnded = !isSingle && openEnd === 1 && last.isTextblock && !last.content.size;
   const isTitle = parent.type.name === 'heading';
-  const isEnded = openEnd === 1 && last.isTextblock && !last.content.size;
-  if (!isEnded && !isTitle) return false;
+  if (!isEnded && (!isTitle || (isSingle && !last.isAtom))) return false;
   tr.insert($from.before(), isEnded ? content.cut(0, content.size - last.nodeSize) : content);
-  if (isTitle) tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map($from.before())), -1));
+  if (isTitle && !isSingle) tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map($from.before())), -1));
   return true;
 }
 

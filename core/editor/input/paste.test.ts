@@ -155,8 +155,10 @@ test.each([
   expect(pasted(copied.replace('>', ' data-pm-slice="1 1 []">'), '', book)).toBe(sheet);
 });
 
-test('paragraphs pasted before a title stand above it, and those pasted into a text box in it', () => {
+test('paragraphs and pictures pasted before a title stand above it, and those pasted into a text box in it', () => {
   expect(pasted('<p>Er kam.</p><p>Sie ging.</p>', '', '<h2>|Drei</h2>')).toBe('<p>Er kam.</p><p>Sie ging.|</p><h2>Drei</h2>');
+  const picture = '<img src="data:image/png;base64,AA==">';
+  expect(pasted(picture, '', '<p>Er ging.</p><h2>|Drei</h2>')).toMatch(/^<p>Er ging.<\/p><img [^>]*><h2>\|Drei<\/h2>$/);
   const inBox = pasted('<p>Er kam.</p><p>Sie ging.</p>', '', '<p data-tk-textbox="1">|</p>');
   expect(inBox.match(/data-tk-textbox/g)).toHaveLength(2);
 });
