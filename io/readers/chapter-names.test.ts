@@ -140,5 +140,9 @@ test('names atop pages are those of chapters, the short ones too, and none where
   expect(
     named(exercises.flatMap(block => (block.pageBreakBefore ? [{ ...name!, pageBreakBefore: undefined }, ...below, block] : block))),
   ).toBe(0);
+  // A novel that does not begin pages, with an appendix that does.
+  expect(
+    named([...Array<ManuscriptBlock[]>(9).fill(below).flat(), ...pages(['Dank', 'Glossar', 'Nachweise'], Array(6).fill(text.repeat(3)))]),
+  ).toBe(0);
   expect(named([{ ...name!, type: 'h1' }, ...below, ...exercises, { ...name!, type: 'h1' }])).toBe(2);
 });

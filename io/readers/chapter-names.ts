@@ -182,6 +182,8 @@ function arePageNumbers(lines: readonly Line[], numbers: readonly Name[]): boole
 const verseIn = ({ text }: Line) =>
   text.split('\n').reduce((sum, line) => sum + (line.length > 80 || endsSentence(line) ? 0 : line.length), 0);
 
+const arePoems = (lines: readonly Line[]) => lines.reduce((sum, line) => sum + verseIn(line), 0) > lengthOf(lines) / 3;
+
 /**
  * Whether the numbers fill the book, and not only one of its chapters or stories; between them there are only the headings of a few parts.
  * Those above poems, and above the short sections of a single story, count no chapters.
@@ -197,7 +199,7 @@ function areChapters(lines: readonly Line[], numbers: readonly Name[]): boolean 
   const own = lengthOf(ownLines);
   const isShort = own < pageLength * Math.min(20, 2 * numbers.length);
   const isStory = isShort && !headings.length && lines.slice(0, first).some(({ block, text }) => isChapterHeading(block) && !isFrame(text));
-  if (isStory || ownLines.reduce((sum, line) => sum + verseIn(line), 0) > own / 3) return false;
+  if (isStory || arePoems(ownLines)) return false;
   return own >= lengthOf(lines) / 2 && between.length <= numbers.length / 3 && !between.some(index => nameIn(lines[index]!.text));
 }
 
@@ -218,7 +220,8 @@ function titledChapters(lines: readonly Line[]): Name[] {
   if (chapters.length < 3 || chapters.length < (2 / 3) * titles.length) return [];
   const others = pages.filter(page => isLong(page) && !standOut[page.index] && !isChapterHeading(lines[page.index]!.block));
   if (others.length > chapters.length / 5) return [];
-  if (arePageNumbers(lines, chapters) || !areChapters(lines, chapters)) return [];
+  const own = chapters.reduce((sum, { length }) => sum + length, 0);
+  if (own < lengthOf(lines) / 2 || arePoems(lines) || arePageNumbers(lines, chapters)) return [];
   const [first, last] = [chapters[0]!.index, chapters.at(-1)!.index];
   return titled.filter(({ index, length }) => length >= shortestChapter || (index > first && index < last));
 }
