@@ -153,6 +153,7 @@ test.each([
   [page('Die Brandung'), '+ Die Brandung'],
   [page('<h2>Die Brandung</h2>', verses) + page('<h2>Ebbe</h2>', verses), '+ Die Brandung | Ebbe'],
   [page('Die Brandung') + page('<h2>Die Brandung</h2>', 'Sie kommt,<br>sie geht') + page('<h2>Ebbe</h2>'), 'F Die Brandung | Ebbe'],
+  [page('Lena Voss', '<h1>Sommer am Fluss</h1>', '<h2>Roman</h2>') + chapters, '+ Sommer am Fluss: Roman | Ankunft | Abfahrt'],
   // Without chapters.
   [page('Die Brandung') + page('Für Paul') + long, 'FF Die Brandung'],
   [page('Die Brandung', image) + page('Für Paul') + page(image).repeat(3), 'FF Die Brandung'],
