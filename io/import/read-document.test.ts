@@ -510,7 +510,9 @@ test('a file is known by what it holds, and a work by its file', () => {
   expect(kindOfFile('Brief.doc', bytes('<html><body>a'))).toBe('html');
   expect(kindOfFile('a.docx', file('odt'))).toBe('odt');
   expect(
-    ['LIESMICH', 'Bild 28.12.2026', 'Archiv.zip'].map((name, turn) => kindOfFile(name, bytes(['a', '', 'PK\x03\x04'][turn]!))),
+    ['LIESMICH', 'Bild 28.12.2026', 'Archiv.zip'].map((name, turn) =>
+      kindOfFile(name, bytes(['a', '', 'PK\x03\x04 Roman.docx word/document.xml'][turn]!)),
+    ),
   ).toEqual([null, null, null]);
   // As earlier versions have named them.
   const project = bytes(JSON.stringify({ app: 'Die Tintenkate' }, null, 2));

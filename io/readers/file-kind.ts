@@ -32,7 +32,10 @@ export function kindOfFile(name: string, bytes: Uint8Array): FileKind | null {
   if (kind && !bytes.length) throw new Error('Die Datei ist leer.');
   const text = binaryText(bytes.subarray(0, 4096));
   if (ownProject.test(text)) return 'project';
-  if (text.startsWith('PK\x03\x04')) return kindOfArchive(kind, bytes);
+  if (text.startsWith('PK\x03\x04')) {
+    // The author is told to unpack it, whatever lies in it.
+    return extensionOf(name) === 'zip' ? null : kindOfArchive(kind, bytes);
+  }
   if (/^\s*\{\\rtf/.test(text)) return 'rtf';
   if (!kind) return text.startsWith('%PDF-') ? 'pdf' : null;
   if (text.startsWith('\xd0\xcf\x11\xe0')) {
