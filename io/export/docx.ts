@@ -3,7 +3,7 @@ import { sizes } from '../../frame/published';
 import { Pace } from '../../lib/async/pause';
 import { byId } from '../../lib/ui/dom';
 import { downloadFile } from '../../lib/ui/download';
-import { markCaptions, printBlack } from '../../typesetting/published';
+import { printBlack } from '../../typesetting/published';
 import { openTitle } from '../../works/published';
 import { packArchive } from '../archive';
 import { bookPictures } from '../pictures';
@@ -17,7 +17,6 @@ export async function writeDocx() {
   const book = await takeManuscript();
   const blocks = [...book.children];
   for (const block of blocks.slice(0, frontPages(blocks, frontElement).at(-1)?.to ?? 0)) printBlack(block);
-  markCaptions(blocks as HTMLElement[]);
   const page = pageOnScreen();
   const body = new DocxBody(await bookPictures(book), textArea(page));
   const pace = new Pace();

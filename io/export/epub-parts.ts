@@ -129,6 +129,7 @@ em,i{font-style:italic;}
 strong,b{font-weight:bold;}
 sup,sub{line-height:0;}
 img{display:block;max-width:100%;max-height:90vh;height:auto;margin:1em auto;object-fit:contain;}
+.captioned{max-height:75vh;page-break-after:avoid;break-after:avoid;}
 pre{white-space:pre-wrap;}
 .new-page{margin-top:3em;page-break-before:always;break-before:page;}
 .long-word{display:inline-block;max-width:100%;}

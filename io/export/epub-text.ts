@@ -109,7 +109,8 @@ class XhtmlWriter {
   #picture(element: Element): string {
     const alt = xml(element.getAttribute('alt')?.replace(fileNameOfPicture, ''));
     const file = this.pictureFile(element.getAttribute('src') ?? '');
-    if (file) return `<img src="${file}" alt="${alt}"${widthOf(element)}/>\n`;
+    const look = element.hasAttribute('data-captioned') ? ' class="captioned"' : '';
+    if (file) return `<img${look} src="${file}" alt="${alt}"${widthOf(element)}/>\n`;
     return alt && `<p class="no-indent">[Bild: ${alt}]</p>\n`;
   }
 }

@@ -133,6 +133,17 @@ test('another reader finds the whole book in the Word document', async () => {
   expect(found.querySelector('.scene-divider')?.textContent).toBe('§');
 });
 
+test('a photo that fills a page of the Word document leaves room for its caption and stays with it', () => {
+  const tall = { ...pictures.get(picture)!, width: 400, height: 900 };
+  const write = (caption: string) => {
+    const image = parseInert(`<img src="${picture}" data-captioned="${caption}">`).firstElementChild!;
+    const written = new DocxBody(new Map([[picture, tall]]), { width: 400, height: 600 }).block(image);
+    return { isKept: written.includes('<w:keepNext/>'), height: Number(/cy="(\d+)"/.exec(written)![1]) / 9525 };
+  };
+  expect(write('')).toEqual({ isKept: false, height: 600 });
+  expect(write('90')).toEqual({ isKept: true, height: 552 });
+});
+
 test('an initial is larger than its text, whatever size that has, and a letter like the others in a centred line', () => {
   const set = (size: number, text: string) => `<span style="font-size:${size}pt">${text}</span>`;
   const begin = (initial: string, rest: string, align = 'justify') =>

@@ -2,6 +2,7 @@ import { frontElement, frontPages, joinLists, kindOfText, secondLines } from '..
 import { parseInert } from '../../lib/clean-html';
 import { activeWorkId } from '../../lib/store/key-value';
 import { headingText, plainTitle } from '../../lib/text';
+import { markCaptions } from '../../typesetting/published';
 
 /** What belongs to the window and not to the book. */
 const marks = '.rep-inline-mark,.spell-inline-mark,.manuscript-comment-mark';
@@ -12,11 +13,12 @@ const breaks = '[data-manual-page-break],[data-intentional-blank],[data-book-sec
 
 /**
  * The whole manuscript of the active work, after it was saved: one element for each paragraph, picture and break, lists and quotations
- * whole. Rejects with a sentence for the author.
+ * whole, and pictures with a caption marked. Rejects with a sentence for the author.
  */
 export async function takeManuscript(): Promise<HTMLElement> {
   const book = bookIn(await wholeHtml());
   joinLists(book);
+  markCaptions([...book.children] as HTMLElement[]);
   return book;
 }
 
