@@ -1,5 +1,6 @@
 import { publish } from '../lib/publish';
 import { byId, el, hide, setText, show } from '../lib/ui/dom';
+import { writesText } from '../lib/ui/keys';
 import { closeModal, openModal } from '../lib/ui/modal';
 import { writingPause } from '../lib/ui/writing-pause';
 
@@ -58,11 +59,12 @@ function pdfOverlay(): HTMLElement {
       'aria-modal': 'true',
       'aria-labelledby': 'tkPdfExportTitle',
       'aria-live': 'polite',
+      tabindex: -1,
       hidden: true,
     },
     el(
       'div',
-      { class: 'char-modal-card tk-progress', tabindex: -1 },
+      { class: 'char-modal-card tk-progress' },
       el(
         'button',
         { type: 'button', id: 'tkPdfExportCloseBtn', class: 'tk-icon', title: 'Schließen', 'aria-label': 'Schließen', onclick: close },
@@ -87,8 +89,12 @@ const pdfText = (part: string, text: string) => {
 /** Takes the keys, which would change the text behind it. On its button a blank would close it in mid-sentence. */
 function coverWindow(overlay: HTMLElement) {
   if (!overlay.hidden) return;
-  const onKey = (event: KeyboardEvent) => event.key === 'Escape' && hidePdfExportProgress();
-  openModal(overlay, { focus: overlay.querySelector<HTMLElement>('.tk-progress'), insists: true, onKey });
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') hidePdfExportProgress();
+    // Or the blank would page the text.
+    else if (event.target === overlay && writesText(event)) event.preventDefault();
+  };
+  openModal(overlay, { focus: overlay, insists: true, onKey });
 }
 
 function showPdfExportProgress(title = 'PDF-Export läuft', detail?: string) {

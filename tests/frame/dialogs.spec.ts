@@ -116,8 +116,8 @@ test('a question can be answered while a modal dialog is open, and Escape closes
 
 test('what is typed while a PDF is made changes no text behind it, and afterwards she writes on', async ({ studio }) => {
   const sheet = studio.locator('#pagesStack .page-editor');
-  await studio.evaluate(() => window.EditorBridge!.setContent('<p>Text.</p>'));
-  await sheet.press('Control+End');
+  await studio.evaluate(() => window.EditorBridge!.setContent(`<p>Text.</p>${'<p></p>'.repeat(99)}`));
+  await sheet.press('Control+Home');
   await studio.click('#saveBtn');
   for (const ends of [() => studio.evaluate(() => window.hidePdfExportProgress!()), () => studio.keyboard.press('Escape')]) {
     await studio.evaluate(() => window.showPdfExportProgress!());
@@ -125,6 +125,7 @@ test('what is typed while a PDF is made changes no text behind it, and afterward
     await studio.keyboard.press('Enter');
     await expect(studio.locator('#tkPdfExportProgress')).toBeVisible();
     await expect(sheet).toHaveText('Text.');
+    expect(await studio.evaluate(() => scrollY), 'the blank pages nothing').toBe(0);
     await ends();
     await expect(studio.locator('#tkPdfExportProgress')).toBeHidden();
     await expect(sheet).toBeFocused();
