@@ -61,8 +61,8 @@ function moveOn(event: KeyboardEvent, list: HTMLSelectElement) {
   setTimeout(() => (list.disabled = false));
 }
 
-/** What writes a letter itself, or chooses by it. Any other control that has the focus takes the blank and Enter, but no letters. */
-const takesLetters = ':read-write,select';
+/** They take the blank and Enter, but no letters, however the author has come to them. */
+const buttons = 'button,summary';
 
 /** Whether an open drawer lies over the caret, as in a narrow window: nobody would see what is written there. */
 function isUnderDrawer(view: EditorView): boolean {
@@ -84,7 +84,7 @@ function takeKeyHome(event: KeyboardEvent) {
     focusHome();
     return event.preventDefault();
   }
-  if (focused !== document.body && !list && (isEnter || isBlank || focused?.matches(takesLetters))) return;
+  if (focused !== document.body && !list && (isEnter || isBlank || !focused?.matches(buttons))) return;
   const view = liveEditor()?.view;
   if (!view?.editable || (isEnter && !view.state.selection.empty)) return;
   if (!isSeen(view.dom) || (!list && (document.querySelector(toolOverSheet) || isUnderDrawer(view)))) return;
