@@ -1,8 +1,8 @@
 const mark = 'tickedByText';
 
 /**
- * Ticks the box of a text as soon as the author begins to write it. Whoever then ticks it herself means the same; only the next click takes
- * the tick away. A text that was there before is switched off on purpose.
+ * Ticks the box of a text as soon as the author begins to write it, until she has taken all words back. Whoever then ticks it herself means
+ * the same; only the next click takes the tick away. A text that was there before is switched off on purpose.
  */
 export function tickWhenWritten(field: HTMLElement & { value: string }, box: HTMLInputElement) {
   let before = '';
@@ -10,6 +10,7 @@ export function tickWhenWritten(field: HTMLElement & { value: string }, box: HTM
     before = field.value;
   });
   field.addEventListener('input', () => {
+    if (mark in box.dataset && !field.value.trim()) return setTick(box, false);
     if (before.trim() || !field.value.trim() || box.checked || box.disabled) return;
     box.checked = true;
     box.dataset[mark] = '';
