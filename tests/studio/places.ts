@@ -17,8 +17,6 @@ export interface Place {
   within?: string;
   /** The button that closes it where Escape doesn't. */
   closer?: string;
-  /** What has the focus afterwards, where that is not the text. */
-  leaves?: string;
 }
 
 const keys = (chord: string) => (page: Page) => page.keyboard.press(chord);
@@ -79,12 +77,11 @@ export const popovers = [
   at('#textColorPopup', [ribbon('start'), '#textColorTrigger'], inRibbon('start')),
   at('#highlightColorPopup', [ribbon('start'), '#highlightColorTrigger'], inRibbon('start')),
   at('#marginMenu', [ribbon('layout'), '#layoutMarginsBtn'], inRibbon('layout')),
-  at('#ktProofRepetitionPanel', ['#ktProofRepetitionTrigger'], { leaves: '#ktProofRepetitionTrigger' }),
-  at('#ktProofSpellingPanel', ['#ktProofSpellingTrigger'], { leaves: '#ktProofSpellingTrigger' }),
+  at('#ktProofRepetitionPanel', ['#ktProofRepetitionTrigger']),
+  at('#ktProofSpellingPanel', ['#ktProofSpellingTrigger']),
   at('.rep-synonym-popover', [page => typeAtEnd(page, ' Ein Boot, noch ein Boot.'), '.rep-inline-mark >> nth=0']),
   at('.rep-synonym-popover', ['#ktProofSpellingTrigger', '.spell-error-badge b >> nth=0'], {
     within: '#ktProofSpellingPanel',
-    leaves: '#ktProofSpellingTrigger',
   }),
   at('.word-suggest-popup', [page => typeAtEnd(page, ' ???')]),
   at('#tkImageEditToolbar', [ribbon('insert'), choosesPicture('#insertImageBtn'), '#pagesStack img >> nth=0'], inRibbon('insert')),

@@ -49,7 +49,7 @@ async function tour(page: Page, places: Place[], meanwhile?: (place: Place) => P
       await lookAround(page, place);
       await meanwhile?.(place);
       await leave(page, place);
-      await expect(place.leaves ? page.locator(place.leaves) : sheet(page)).toBeFocused();
+      await expect(sheet(page)).toBeFocused();
     });
   }
 }
