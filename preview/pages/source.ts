@@ -66,11 +66,14 @@ const marks = '.rep-inline-mark, .spell-inline-mark, .search-highlight, [data-di
 export function joinFonts(block: HTMLElement) {
   for (const sized of block.querySelectorAll('[style^="font-family"] > [style^="font-size"]')) {
     const around = sized.parentElement!;
-    const rest = around.cloneNode() as Element;
-    while (sized.nextSibling) rest.append(sized.nextSibling);
     sized.setAttribute('style', `${around.getAttribute('style')}; ${sized.getAttribute('style')}`);
-    around.after(sized, rest);
-    for (const part of [around, rest]) if (!part.firstChild) part.remove();
+    if (sized.nextSibling) {
+      const rest = around.cloneNode() as Element;
+      while (sized.nextSibling) rest.append(sized.nextSibling);
+      around.after(rest);
+    }
+    if (sized.previousSibling) around.after(sized);
+    else around.replaceWith(sized);
   }
 }
 
