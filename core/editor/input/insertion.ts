@@ -86,6 +86,16 @@ function writeBehind(tr: Transaction, { content }: Slice, place: ResolvedPos): T
 const isReplaced = ({ $from, $to }: Selection) =>
   $from.parent.isTextblock && !$from.parentOffset && $to.parentOffset === $to.parent.content.size;
 
+/** Who marks the text below a title from the end of that title on has copied nothing of it. Without words it would begin a chapter. */
+function leaveTitle(slice: Slice, { $from }: Selection): Slice {
+  const { content, openStart, openEnd } = slice;
+  const { type, content: words, nodeSize } = content.firstChild!;
+  const isAtStart = $from.parent.type.name === 'paragraph' && !$from.parentOffset;
+  if (!isAtStart || content.childCount < 2 || openStart !== 1 || type.name !== 'heading' || words.size) return slice;
+  const rest = content.cut(nodeSize);
+  return new Slice(rest, rest.firstChild!.isTextblock ? 1 : 0, openEnd);
+}
+
 /**
  * Who marks whole lines gets to the start of the next one, which is none of them, where she copies and where she pastes. A title there stays,
  * and no chapter without a name begins.
@@ -107,14 +117,17 @@ function leaveNextLine(tr: Transaction, slice: Slice): Slice {
   return new Slice(rest.addToEnd(line), openStart, openEnd);
 }
 
+/** A list may have been copied from an inner one on, and lacks its first words then. */
+const isWhole = ({ type, content, firstChild }: Node): boolean => type.validContent(content) && (!firstChild || isWhole(firstChild));
+
 /**
  * Whole lines that come to the start of another stand above it, as they are. So do paragraphs and pictures before a title, which would go into
  * the last one or leave an empty one above.
  */
-function putAbove(tr: Transaction, { content, openStart, openEnd }: Slice): boolean {
+function putAbove(tr: Transaction, { content, openEnd }: Slice): boolean {
   const { empty, $from } = tr.selection;
   const { parent, parentOffset, depth } = $from;
-  if (!empty || depth !== 1 || parentOffset || !parent.content.size || openStart > 1) return false;
+  if (!empty || depth !== 1 || parentOffset || !parent.content.size || !isWhole(content.firstChild!)) return false;
   const last = content.lastChild!;
   const isSingle = content.childCount === 1;
   const isEnded = !isSingle && openEnd === 1 && last.isTextblock && !last.content.size;
@@ -166,7 +179,7 @@ export function pasteBlocks(view: EditorView, { clipboardData }: Pick<ClipboardE
   // A picture may come as a file.
   if (!pasted.size || tr.selection.$from.parent.type.spec.code) return false;
   const isFromSheet = !!clipboardData?.getData('text/html').includes('data-pm-slice');
-  const copied = leaveNextLine(tr, pasted);
+  const copied = leaveNextLine(tr, leaveTitle(pasted, tr.selection));
   const { selection } = tr;
   const text = isFromSheet ? copied : foreignText(copied, clipboardData?.getData('text/plain') ?? '', selection);
   alignLikeFirst(tr, text);

@@ -150,6 +150,7 @@ test.each([
   ['<p>Er kam.</p><p></p>', '<p>|Er ging.</p><p>|Sie blieb.</p>', '<p>Er kam.|</p><p>Sie blieb.</p>'],
   ['<h2>Neu</h2><p>Er kam.</p><h2></h2>', '<h2>|Drei</h2>', '<h2>Neu</h2><p>Er kam.|</p><h2>Drei</h2>'],
   ['<p style="text-align: center">***</p><p></p>', '<p>|Er ging.</p>', '<p style="text-align: center">***</p><p>|Er ging.</p>'],
+  ['<h2></h2><p>Er kam.</p>', '<p>|</p>', '<p>Er kam.|</p>'],
   ['<p>Er kam.</p><p></p>', '<h2>Drei| Tage</h2>', '<h2>DreiEr kam.</h2><h2>| Tage</h2>'],
 ])('lines marked up to the start of the next one take nothing of it along: %s over %s', (copied, book, sheet) => {
   expect(pasted(copied.replace('>', ' data-pm-slice="1 1 []">'), '', book)).toBe(sheet);
