@@ -24,10 +24,10 @@ export function areSideBySide(one: HTMLElement, other: HTMLElement): boolean {
 export const isCaptionOf = (block: HTMLElement, picture: HTMLElement) =>
   !!picture.dataset.captioned && block.getBoundingClientRect().bottom > picture.getBoundingClientRect().bottom;
 
-/** Makes pictures that have a page to themselves smaller, so that their caption fits below. Declines when not much would be left of them. */
-export function makeRoom(pictures: readonly HTMLElement[], missing: number): boolean {
+/** Makes a row of pictures smaller, so that their caption fits below. Declines when they would lose more than this share of their height. */
+export function makeRoom(pictures: readonly HTMLElement[], missing: number, share: number): boolean {
   const height = Math.max(...pictures.map(picture => picture.getBoundingClientRect().height));
-  if (missing > height / 2) return false;
+  if (missing > height * share) return false;
   for (const picture of pictures) picture.style.maxHeight = `${height - missing}px`;
   return true;
 }

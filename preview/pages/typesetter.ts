@@ -165,13 +165,16 @@ export class Typesetter {
     }
     const above = this.#coming[whole - 1];
     const isTorn = staying < lines.length && !!above && isCaptionOf(block, above);
+    const makesRoom = (share: number) => {
+      const row = this.#coming.slice(0, whole).filter(picture => picture === above || areSideBySide(picture, above!));
+      return makeRoom(row, bottomOf(block) - limit, share);
+    };
+    // A little smaller, a picture stays on its page. Otherwise it goes on with its caption, unless it has the page to itself.
+    if (isTorn && makesRoom(1 / 6)) return null;
     if (isTorn) follow[whole - 1] = lines.length;
     const kept = stayingBlocks(follow, staying, Math.max(1, lines.length));
     if (kept < whole) return this.#take(kept);
-    if (isTorn) {
-      const row = this.#coming.slice(0, whole).filter(picture => picture === above || areSideBySide(picture, above));
-      if (makeRoom(row, bottomOf(block) - limit)) return null;
-    }
+    if (isTorn && makesRoom(1 / 2)) return null;
 
     // At the top of a page there is no better place to go to.
     if (!whole) staying ||= fitting;
