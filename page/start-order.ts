@@ -12,6 +12,8 @@ export const startOrder = [
   'editor bridge',
   'chapter initials',
   'quality core',
+  // Before anything else hears of a click.
+  'second click guard',
   // The frame around the sheet: dialogs first, so that everything after them can ask the author.
   'dialogs',
   'second copy notices',

@@ -18,6 +18,7 @@ import { installWordStatistics } from './statistics/word-statistics';
 import { installWritingTime } from './statistics/writing-time';
 
 export const starts: Starts = {
+  'second click guard': installSecondClickGuard,
   'word statistics': installWordStatistics,
   'writing statistics': installStatisticsDialog,
   'quick navigator': installQuickNavigator,
@@ -28,7 +29,6 @@ export const starts: Starts = {
     window.getProjectTitle = openTitle;
     installMenuBar();
     installWritingFocus();
-    installSecondClickGuard();
   },
   'menu actions': installMenuActions,
   'view comforts': () => {

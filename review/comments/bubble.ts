@@ -51,13 +51,16 @@ export function installBubble(onComment: () => void) {
   // For the keyboard it follows the text, wherever it stands in the page.
   const first = byId('btnFloatingAddComment')!;
   document.addEventListener('keydown', event => {
-    if (event.defaultPrevented || bubble.hidden) return;
-    const isBack = event.key === 'Escape' || (event.key === 'Tab' && event.shiftKey);
-    const { activeElement } = document;
-    if (isBack && activeElement === first) focusHome();
-    else if (event.key === 'Tab' && !isBack && activeElement?.matches('.page-editor')) first.focus();
-    else return;
+    const isNext = event.key === 'Tab' && !event.shiftKey && !event.defaultPrevented;
+    if (!isNext || bubble.hidden || !document.activeElement?.matches('.page-editor')) return;
     event.preventDefault();
+    first.focus();
+  });
+  bubble.addEventListener('keydown', event => {
+    const isBack = event.key === 'Escape' || (event.key === 'Tab' && event.shiftKey && event.target === first);
+    if (!isBack) return;
+    event.preventDefault();
+    focusHome();
   });
 
   bubble.addEventListener('mousedown', event => event.preventDefault());
