@@ -86,19 +86,21 @@ function inQuotes(content: Fragment, $place: ResolvedPos): Fragment {
   return Fragment.from(content.content.map((node, index) => read(node, index ? '' : isApart ? `${before} ` : before)));
 }
 
-/** The blanks at the edges of copied words, of which only the plain text tells: they part words, and stand before no full stop. */
+/** The blanks at the edges of copied words, of which only the plain text tells: they part words, and stand before no full stop or beside another. */
 function withEdges(block: SheetNode, plain: string, { $from, $to }: Selection): SheetNode {
   const { schema } = block.type;
   const text = block.textContent;
   if (!text.trim()) return block;
+  const before = textBefore($from);
   const after = $to.parent.textBetween($to.parentOffset, $to.parent.content.size, '\n', '\n');
   const needsNone = /^[\s.,;:!?…“«‘)]/.test(after);
   const blank = (isThere: boolean) => (isThere ? [schema.text(' ')] : []);
+  const start = /^ [^ ]/.test(text) && /\s$/.test(before) ? 1 : 0;
   const end = /[^ ] $/.test(text) && needsNone ? block.content.size - 1 : block.content.size;
   return block.copy(
     Fragment.from([
-      ...blank(/^[ \u00a0]/.test(plain) && !/^\s/.test(text) && /\S$/.test(textBefore($from))),
-      ...block.content.cut(0, end).content,
+      ...blank(/^[ \u00a0]/.test(plain) && !/^\s/.test(text) && /\S$/.test(before)),
+      ...block.content.cut(start, end).content,
       ...blank(/[ \u00a0]$/.test(plain) && !/\s$/.test(text) && !!after && !needsNone),
     ]),
   );

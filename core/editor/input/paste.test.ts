@@ -131,8 +131,9 @@ test.each([
   expect(pasted('<b>Steg<span> </span></b>', 'Steg ', `<p>${place}</p>`).replaceAll('strong', 'b')).toBe(`<p>${text}</p>`);
 });
 
-test('a few words of a centred line centre no other, and a paragraph copied with its end joins none', () => {
+test('a few words of a centred line centre no other, two blanks become one, and a paragraph copied with its end joins none', () => {
   expect(pasted('<p align="center">Ende</p>')).toBe('<p>Ende|</p>');
+  expect(pasted('', ' Steg', '<p>Der |</p>')).toBe('<p>Der Steg|</p>');
   expect(pasted('', 'Er ging.\n', '<p>|Sie blieb.</p>')).toBe('<p>Er ging.</p><p>|Sie blieb.</p>');
 });
 
