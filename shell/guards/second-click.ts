@@ -25,7 +25,7 @@ function onPress(event: MouseEvent) {
     event.preventDefault();
     event.stopImmediatePropagation();
   } else if (event.type === 'mousedown') {
-    const button = (event.target as Element).closest('button,[role=button]');
+    const button = (event.target as Element).closest('button,summary,[role=button]');
     actsOnce = event.detail < 2 && !!button && !button.matches(steppers);
   }
 }

@@ -378,6 +378,13 @@ test('whoever indents by the Tab key or has chosen from a menu by keys writes on
   await expect(paragraph).toHaveText(text);
   await studio.keyboard.press('ArrowRight');
   await write(' Ende.');
+
+  // In so narrow a window the drawer lies over the caret.
+  await studio.setViewportSize({ width: 683, height: 384 });
+  await studio.evaluate(() => document.getElementById('rechercheToggleBtn')!.click());
+  await studio.click('.recherche-filter-pill >> nth=1');
+  await studio.keyboard.type('Unsichtbar');
+  await expect(paragraph).toHaveText(text);
 });
 
 test('a double click on a button acts once, while quick clicks on what steps all count', async ({ studio }) => {
