@@ -118,7 +118,7 @@ function leaveNextLine(tr: Transaction, slice: Slice): Slice {
 }
 
 /** A list may have been copied from an inner one on, and lacks its first words then. */
-const isWhole = ({ type, content, firstChild }: Node): boolean => type.validContent(content) && (!firstChild || isWhole(firstChild));
+const isComplete = ({ type, content, firstChild }: Node): boolean => type.validContent(content) && (!firstChild || isComplete(firstChild));
 
 /**
  * Whole lines that come to the start of another stand above it, as they are. So do paragraphs and pictures before a title, which would go into
@@ -127,7 +127,7 @@ const isWhole = ({ type, content, firstChild }: Node): boolean => type.validCont
 function putAbove(tr: Transaction, { content, openEnd }: Slice): boolean {
   const { empty, $from } = tr.selection;
   const { parent, parentOffset, depth } = $from;
-  if (!empty || depth !== 1 || parentOffset || !parent.content.size || !isWhole(content.firstChild!)) return false;
+  if (!empty || depth !== 1 || parentOffset || !parent.content.size || !isComplete(content.firstChild!)) return false;
   const last = content.lastChild!;
   const isSingle = content.childCount === 1;
   const isEnded = !isSingle && openEnd === 1 && last.isTextblock && !last.content.size;
@@ -163,13 +163,13 @@ function goToEnd(tr: Transaction, { content, openEnd }: Slice) {
   if (isBehind) tr.setSelection(Selection.near(tr.doc.resolve($head.before()), -1));
 }
 
-/** What comes into a text box stands in it with all its paragraphs. */
+/** A text box is one paragraph: what is pasted into it becomes its lines, or only the first would stand there. */
 function inBox(slice: Slice, { $from }: Selection): Slice {
-  if (!$from.parent.attrs.textbox) return slice;
-  const blocks = slice.content.content.map(block =>
-    block.type.name === 'paragraph' ? block.type.create({ ...block.attrs, textbox: true }, block.content, block.marks) : block,
-  );
-  return new Slice(Fragment.from(blocks), slice.openStart, slice.openEnd);
+  const blocks = slice.content.content;
+  if (!$from.parent.attrs.textbox || !blocks.every(({ type }) => type.name === 'paragraph')) return slice;
+  const { paragraph, hard_break } = $from.doc.type.schema.nodes;
+  const lines = blocks.flatMap(({ children }, index) => (index ? [hard_break!.create(), ...children] : children));
+  return new Slice(Fragment.from(paragraph!.create(null, lines)), 1, 1);
 }
 
 /** Pastes text of other programs as text of the book that looks like its place, and what was copied from a writing sheet as it is. */

@@ -161,8 +161,9 @@ test('paragraphs and pictures pasted before a title stand above it, and those pa
   expect(pasted('<p>Er kam.</p><p>Sie ging.</p>', '', '<h2>|Drei</h2>')).toBe('<p>Er kam.</p><p>Sie ging.|</p><h2>Drei</h2>');
   const picture = '<img src="data:image/png;base64,AA==">';
   expect(pasted(picture, '', '<p>Er ging.</p><h2>|Drei</h2>')).toMatch(/^<p>Er ging.<\/p><img [^>]*><h2>\|Drei<\/h2>$/);
-  const inBox = pasted('<p>Er kam.</p><p>Sie ging.</p>', '', '<p data-tk-textbox="1">|</p>');
-  expect(inBox.match(/data-tk-textbox/g)).toHaveLength(2);
+  expect(pasted('<p>Er kam.</p><p>Sie ging.</p>', '', '<p data-tk-textbox="1">|</p>')).toMatch(
+    /^<p data-tk-textbox[^>]*>Er kam.<br>Sie ging.\|<\/p>$/,
+  );
 });
 
 test('pasted text takes the book’s quotation marks, but program code and text from another sheet keep theirs', () => {
