@@ -5,20 +5,16 @@ interface Heading {
 }
 
 /** What stands between headings. A `line` is a short text that ends no sentence. */
-type Kind = 'blank' | 'break' | 'name' | 'line' | 'text';
+type Kind = 'blank' | 'break' | 'name' | 'genre' | 'line' | 'text';
 
-/** With these a title or a dedication begins. */
-const noName = 'Für|Meine[mr]?|Unsere[mr]?|De[rmn]|Die|Das|Eine?|[AI][mn]|Auf|Aus|Bei|Vom|Zu[mr]|Mit|Nach|Über|Unter|Vor';
-const personsName = new RegExp(
-  String.raw`^(?!(?:${noName}) )(?:[Vv]on )?\p{Lu}[\p{L}.’'-]*(?: (?:(?:von|van|de|der|zu|und) )*\p{Lu}[\p{L}.’'-]*){1,4}$`,
-  'u',
-);
+const personsName = /^(?:[Vv]on )?\p{Lu}[\p{L}.’'-]*(?: (?:(?:von|van|de|der|zu|und) )*\p{Lu}[\p{L}.’'-]*){1,4}$/u;
+const genre = /(?:roman|krimi|thriller|novellen?|erzählung(?:en)?|geschichten?|märchen|gedichte|lyrik|biogra(?:f|ph)ie)(?!\p{L})/iu;
 
-/** A text as it may stand on a title page: a person's name, another line, or none of these. */
+/** What a text may be on a title page: the author's name, the kind of book ("Ein Küstenroman"), another line, or none of these. */
 export function kindOfText(content: string | null): Kind {
   const text = content?.trim() ?? '';
   if (!/^.{0,59}[^.,;:!?…]$/.test(text)) return 'text';
-  return personsName.test(text) ? 'name' : 'line';
+  return genre.test(text) ? 'genre' : personsName.test(text) ? 'name' : 'line';
 }
 
 /**
@@ -37,56 +33,46 @@ export function secondLines<Block>(
   });
   const headings = found.map((heading, turn) => {
     let below: Line['below'] = 'heading';
-    let isSigned = false;
     for (let index = heading.index + 1; below !== 'text' && index < (found[turn + 1]?.index ?? blocks.length); index++) {
       const kind = kindOf(blocks[index]!);
-      isSigned ||= kind === 'name';
       if (kind !== 'blank') below = kind === 'break' ? kind : 'text';
     }
-    return { ...heading, below, isSigned };
+    return { ...heading, below };
   });
   const isSecond = whichAreSecond(headings);
-  const onTitlePage = headingsWithAuthor(blocks, headings, kindOf);
-  return new Set(headings.filter((heading, turn) => isSecond[turn] || onTitlePage.includes(heading)).map(({ block }) => block));
+  const onTitlePage = belowFirstLine(blocks, headings, kindOf);
+  return new Set(headings.flatMap(({ block }, turn) => (isSecond[turn] || onTitlePage.includes(block) ? block : [])));
 }
 
-const ownPage = /^(?:widmung|motto|impressum|inhalt|personen|figuren)/i;
-
 /**
- * The headings behind the first line of a title page: of one that has the author's name above or below them, and only other short lines
- * behind it. Where more names follow they are the persons of a play, and where other headings have one below them, each story has its author.
+ * The headings below the first line of a title page, which has the author's name and, below the title, the kind of book. A name alone stands
+ * above poems, below dedications and beside recipes, too.
  */
-function headingsWithAuthor<Block, Found extends Line & { index: number }>(
+function belowFirstLine<Block>(
   blocks: readonly Block[],
-  headings: readonly Found[],
+  headings: readonly (Heading & { block: Block })[],
   kindOf: (block: Block) => Kind,
-): Found[] {
-  const texts: Kind[] = [];
-  let count = 0;
-  let first = 1;
-  for (const [index, block] of blocks.entries()) {
-    const heading = headings[count];
-    if (heading?.index === index) {
-      if (isNumbered(heading.text) || ownPage.test(heading.text) || (count && heading.level <= headings[count - 1]!.level)) break;
-      count++;
-      continue;
-    }
-    const kind = kindOf(block);
-    if (kind === 'break') break;
-    if (kind === 'text' || texts.length > 8) return [];
-    if (kind === 'blank') continue;
-    texts.push(kind);
-    if (!count) first = 0;
+): Block[] {
+  const below: Block[] = [];
+  const kinds: Kind[] = [];
+  const isWhole = () => kinds.includes('name') && kinds.includes('genre');
+  // The title itself may be "Deichgeschichten".
+  const kindOfHeading = (turn: number) => (turn && kindOfText(headings[turn]!.text) === 'genre' ? 'genre' : 'line');
+  let turn = 0;
+  for (const block of blocks) {
+    const isHeading = block === headings[turn]?.block;
+    const kind = isHeading ? kindOfHeading(turn++) : kindOf(block);
+    if (kind === 'break' || (isHeading && isWhole())) break;
+    if (kind === 'text' || kinds.length > 12) return [];
+    if (isHeading && kinds.length) below.push(block);
+    if (kind !== 'blank') kinds.push(kind);
   }
-  const isAuthor = texts.indexOf('name') === 0 && texts.lastIndexOf('name') === 0;
-  return isAuthor && !headings.slice(count).some(({ isSigned }) => isSigned) ? headings.slice(first, count) : [];
+  return isWhole() ? below : [];
 }
 
 interface Line extends Heading {
   /** What follows it, empty lines aside. */
   readonly below: 'heading' | 'break' | 'text';
-  /** Whether a person's name stands right below it. */
-  readonly isSigned: boolean;
 }
 
 /** Without what frames a title: "3." and "– 3 –" are numbers. */
