@@ -208,11 +208,13 @@ function areChapters(lines: readonly Line[], numbers: readonly Name[]): boolean 
  * poems, recipes or the days of a diary; where other lines look the same, they are no chapters' either.
  */
 function titledChapters(lines: readonly Line[]): Name[] {
-  const starts = lines.flatMap(({ startsPage }, index) => (startsPage ? index : []));
+  // A part's name may stand above that of its first chapter.
+  const isPart = (index: number) => !!partIn(lines[index]!.text) && !!lines[index + 1] && !lines[index + 1]!.startsPage;
+  const starts = lines.flatMap(({ startsPage }, index) => (startsPage ? (isPart(index) ? index + 1 : index) : []));
   // Headings on the title page don't count.
   if (lines.slice(starts[1]).some(({ block, text }) => isChapterHeading(block) && !isFrame(text))) return [];
   const pages = starts.map((index, turn): Name => ({ name: '', index, length: lengthOf(lines.slice(index + 1, starts[turn + 1])) }));
-  const standOut = lines.map((_, index) => standsOut(lines, index));
+  const standOut = standingOut(lines);
   const titles = standOut.filter((isTitle, index) => isTitle && !standOut[index - 1]);
   const isLong = ({ length }: Name) => length > pageLength / 2;
   const titled = pages.filter(({ index }) => standOut[index]);
@@ -228,16 +230,18 @@ function titledChapters(lines: readonly Line[]): Name[] {
 
 const noTitle = /[.,;:]$|^\P{L}*$|^(?:impressum|inhalt)/iu;
 
-/** Whether a short line is set in bold or in the middle, and the text below it is not. */
-function standsOut(lines: readonly Line[], index: number): boolean {
-  const { block, text } = lines[index]!;
-  const [isCentred, isStrong] = [block.align === 'center', isBold(block)];
-  if (text.length > 60 || !(isCentred || isStrong) || block.type !== 'paragraph' || block.within) return false;
-  if (noTitle.test(text) || partIn(text)) return false;
-  const below = lines.slice(index + 1, index + 9).find(line => line.text.length > 80)?.block;
-  return !!below && ((isCentred && below.align !== 'center') || (isStrong && !isBold(below)));
+/** Whether each line is a short one in bold or in the middle, as most of the text is not. */
+function standingOut(lines: readonly Line[]): boolean[] {
+  const text = lines.filter(line => line.text.length > 80);
+  const isUnusual = (isSo: (block: ManuscriptBlock) => boolean) => text.filter(({ block }) => isSo(block)).length < text.length / 2;
+  const looks = [isBold, isCentred].filter(isUnusual);
+  return lines.map(({ block, text }) => {
+    if (text.length > 60 || block.type !== 'paragraph' || block.within || noTitle.test(text) || partIn(text)) return false;
+    return looks.some(isSo => isSo(block));
+  });
 }
 
+const isCentred = ({ align }: ManuscriptBlock) => align === 'center';
 const isBold = ({ runs = [] }: ManuscriptBlock) => runs.every(({ text, marks }) => marks.bold || !text.trim());
 
 /** Headings are bold anyway. */
