@@ -77,13 +77,13 @@ test.each([
   ['a table', 'Kapitel 1 | … | 1 | Anna | 2 | Karl | 3 | Käthe | … | Kapitel 2 | …', ['Kapitel 1', 'Kapitel 2']],
   [
     'an overview in the introduction',
-    '#Einleitung | … | Kapitel 1: Ebbe | ~ | Kapitel 2: Flut | ~ | #Kapitel 1: Ebbe | …… | … | … | #Kapitel 2: Flut | … | … | … | …',
+    `#Einleitung | … | Kapitel 1: Ebbe | ~ | Kapitel 2: Flut | ~ | #Kapitel 1: Ebbe ${'| … '.repeat(9)} | #Kapitel 2: Flut ${'| … '.repeat(9)}`,
     ['Einleitung', 'Kapitel 1: Ebbe', 'Kapitel 2: Flut'],
   ],
   [
-    'one above chapters without numbers',
-    '#Einleitung | Kapitel 1 | ~ | Kapitel 2 | ~ | #Ebbe | … | … | … | #Flut | … | … | … | #Sturm | … | … | …',
-    ['Einleitung', 'Ebbe', 'Flut', 'Sturm'],
+    'notes on chapters without numbers',
+    `#Ebbe ${'| … '.repeat(9)} | #Flut ${'| … '.repeat(9)} | #Anmerkungen | Kapitel 1 | ~ | Kapitel 2 | ~`,
+    ['Ebbe', 'Flut', 'Anmerkungen'],
   ],
   ['a volume of a series', 'Nebel | Band 1 | Kapitel 1 | … | Kapitel 2 | … | Band 1: Nebel | Band 2: Flut', ['Kapitel 1', 'Kapitel 2']],
   [
@@ -133,6 +133,10 @@ test('names atop pages are those of chapters, the short ones too, and none where
   const chapter = text.repeat(5);
   const named = (blocks: ManuscriptBlock[]) => nameChapters(blocks).filter(({ type }) => type === 'h1').length;
   expect(named(pages(['Anna', 'Karl'], [chapter, chapter, 'Es regnete.', chapter]))).toBe(4);
+  expect(named(pages(['1938', '1945', '1953'], [chapter, `Ja.|${'Nein.|'.repeat(9)}${chapter}`, chapter]))).toBe(3);
+  const [part] = pages(['Zweiter Teil'], ['']);
+  const chapters = pages(['Ebbe', 'Flut'], Array(4).fill(chapter));
+  expect(named(chapters.flatMap(block => (block.id === '2' ? [part!, { ...block, pageBreakBefore: undefined }] : block)))).toBe(5);
   expect(named(pages(['Ebbe', 'Flut'], Array(4).fill('Der Mond ist aufgegangen|die Sternlein prangen|'.repeat(40))))).toBe(0);
   expect(named(pages(['Gulasch', 'Suppe'], [chapter, text, chapter, text, text, chapter]))).toBe(0);
   const [name, ...below] = pages(['Ebbe'], [chapter]);

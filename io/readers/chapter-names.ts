@@ -107,7 +107,7 @@ function namedChapters(lines: readonly Line[]): Name[] {
   const rows = rowsOfNames(lines, nameIn);
   const names = rows.flat();
   if (names.length > 2 && names.every(({ index }) => index && isChapterHeading(lines[index - 1]!.block))) return [];
-  const isOverview = namesOfOverview(lines, names);
+  if (areOverview(lines, names)) return [];
   const places = lines.map(({ text }, index) => [nameIn(text), index] as const);
   const lastOf = new Map(places);
   const firstOf = new Map(places.reverse());
@@ -120,23 +120,18 @@ function namedChapters(lines: readonly Line[]): Name[] {
     const isInPlace = length < shortestChapter ? row === rows.at(-1) && lastHeading < end : isAmongOthers() || isOutline();
     return isInPlace && row.every(({ name, index }) => firstOf.get(name) === index && lastOf.get(name) === index);
   };
-  const isChapter = ({ name, index, length }: Name) => (length >= shortestChapter || lastOf.get(name) === index) && !isOverview(name);
+  const isChapter = ({ name, index, length }: Name) => length >= shortestChapter || lastOf.get(name) === index;
   return rows.flatMap(row => (row.length < 3 || isPlan(row) ? row.filter(isChapter) : []));
 }
 
 /**
- * An introduction may tell in a few sentences each what the chapters hold, which have headings themselves. A name that these leave out is
- * that of a chapter whose heading was forgotten.
+ * Whether the names stand above a few sentences each, as in an introduction that tells what the chapters hold or among notes, and the chapters
+ * have headings themselves. A single name is that of a chapter whose heading was forgotten.
  */
-function namesOfOverview(lines: readonly Line[], names: readonly Name[]): (name: string) => boolean {
+function areOverview(lines: readonly Line[], names: readonly Name[]): boolean {
+  const headings = lines.filter(({ block }) => isChapterHeading(block)).length;
   const own = names.reduce((sum, { length }) => sum + length, 0);
-  const long = names.filter(({ length }) => length > pageLength / 2);
-  if (own > lengthOf(lines) / 4 || long.length > names.length / 2) return () => false;
-  const headings = lines.flatMap(({ block, text }, index) => (isChapterHeading(block) ? { name: nameIn(text), index } : []));
-  const isNumbered = ({ name = '' }: { name?: string }) => name.includes('kapitel');
-  const end = names.findLast(isNumbered)?.index ?? 0;
-  const haveNames = !headings.some(isNumbered) && headings.filter(({ index }) => index > end).length > 2;
-  return name => headings.some(heading => heading.name === name) || (haveNames && isNumbered({ name }));
+  return names.length > 1 && headings >= names.length && own / names.length < (lengthOf(lines) - own) / headings / 4;
 }
 
 /** The numbers that count the chapters from 1, of which one may be missing or there twice; none when they count anything else. */
@@ -223,12 +218,12 @@ function titledChapters(lines: readonly Line[]): Name[] {
   const others = pages.filter(page => isLong(page) && !standOut[page.index] && !isChapterHeading(lines[page.index]!.block));
   if (others.length > chapters.length / 5) return [];
   const own = chapters.reduce((sum, { length }) => sum + length, 0);
-  if (own < lengthOf(lines) / 2 || arePoems(lines) || arePageNumbers(lines, chapters)) return [];
+  if (own < lengthOf(lines) / 2 || arePageNumbers(lines, chapters)) return [];
   const [first, last] = [chapters[0]!.index, chapters.at(-1)!.index];
   return titled.filter(({ index, length }) => length >= shortestChapter || (index > first && index < last));
 }
 
-const noTitle = /[.,;:]$|^\P{L}*$|^(?:impressum|inhalt)/iu;
+const noTitle = /[.,;:]$|^[^\p{L}\d]*$|^(?:impressum|inhalt)/iu;
 
 /** Whether each line is a short one in bold or in the middle, as most of the text is not. */
 function standingOut(lines: readonly Line[]): boolean[] {
