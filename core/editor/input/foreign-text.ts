@@ -13,7 +13,12 @@ function withoutSeparators<Line>(lines: readonly Line[], isEmpty: (line: Line) =
   const text = lines.slice(lines.findIndex(isText), lines.findLastIndex(isText) + 1);
   const later = text.slice(1).filter(isText);
   const close = text.filter((line, index) => isText(line) && isText(text[index - 1]));
-  if (2 * close.length >= later.length) return text;
+  // Plain text from a writing sheet has an empty line above and below each empty one.
+  const isAroundEmpty = (index: number) => {
+    const isMiddle = (at: number) => [-2, -1, 0, 1, 2].every(step => isText(text[at + step]) === (Math.abs(step) === 2));
+    return isMiddle(index - 1) || isMiddle(index + 1);
+  };
+  if (2 * close.length >= later.length) return text.filter((_, index) => !isAroundEmpty(index));
   return text.filter((line, index) => isText(line) || (!isText(text[index - 1]) && isText(text[index - 2])));
 }
 

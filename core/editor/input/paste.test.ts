@@ -44,6 +44,11 @@ test.each([
     ['Abend', '', 'Still liegt der Steg,', 'die Möwen schlafen.', '', 'Ich gehe', 'ohne Lampe.|'],
   ],
   [
+    'stanzas of a writing sheet',
+    'Still liegt der Steg,\ndie Möwen schlafen.\n\n\n\nIch gehe\nohne Lampe.',
+    ['Still liegt der Steg,', 'die Möwen schlafen.', '', 'Ich gehe', 'ohne Lampe.|'],
+  ],
+  [
     'scenes',
     'Er ging.\r\nSie blieb.\r\n \r\nAm Morgen kam er.\r\nSie ging.\r\n',
     ['Er ging.', 'Sie blieb.', '', 'Am Morgen kam er.', 'Sie ging.|'],
