@@ -128,6 +128,12 @@ test('what a tool puts into an empty line keeps its own font', () => {
   expect(bridge.getHTML()).toBe(`${story}<p>${note}${font(' an alle')}</p>`);
 });
 
+test('what a tool puts before a title leaves it one', () => {
+  open('<h2>Zwei</h2>');
+  bridge.insertHtmlAtSelection('<p>»Ja.«</p><p>»Nein.«</p>', { focus: false });
+  expect(bridge.getHTML()).toBe('<p>»Ja.«</p><p>»Nein.«</p><h2>Zwei</h2>');
+});
+
 test.each([
   ['<p>|Der Frosch|<br><br>Er ging.<br>Sie blieb.</p>', '<h2>Der Frosch</h2><p>Er ging.<br>Sie blieb.</p>'],
   ['<p>|Der Frosch<br>|Er ging.</p>', '<h2>Der Frosch</h2><p>Er ging.</p>'],

@@ -84,6 +84,7 @@ test.each([
   ],
   ['the title of the book is no chapter', `${title(1, 30, 'Nebel')}${title(2, 16, 'Eins')}${story}<h1>|</h1>`, ''],
   ['a preface written last has a title like the chapters', `<h2>|</h2>${title(2, 16, 'Eins')}${story}`, '16pt'],
+  ['the first chapter of a part, too', `${title(1, 30, 'Erster Teil')}<h2>|</h2>${title(2, 16, 'Zwei')}${story}`, '16pt'],
   ['the first title has the font of the text', `${story}<h2>|</h2>`, 'Georgia'],
 ])('%s', (_, book, expected) => expect(inWords(lookAtCaret(stateOf(book)))).toBe(expected));
 
@@ -149,6 +150,7 @@ test.each([
   ['non-fiction has sections in its chapters', '<h1>Deiche</h1><p>Sie halten.</p><h2>Aus Lehm</h2><p>Er ist alt.</p><p>|</p>', 1],
   ['a diary may have small titles alone', '<h3>3. Mai</h3><p>Der Nebel kam.</p><p>|</p>', 3],
   ['a few words below the title of the book are no text', '<h1>Omas Küche</h1><p>99 Rezepte</p><h2>Kuchen</h2><p>Backen.</p><p>|</p>', 2],
+  ['the title of a part is no chapter where chapters follow', '<h1>Erster Teil</h1><p>|</p><h2>Eins</h2><p>Der Nebel kam.</p>', 2],
   ['a book without chapters has none to look like', '<p>Der Nebel kam.</p><p>|</p>', 1],
 ])('%s', (_, book, level) => {
   const state = stateOf(book);

@@ -34,7 +34,7 @@ export function lookAt(state: EditorState, position: number, kind: LineKind = 't
   const above = linesAbove(doc, index);
   const below = linesBelow(doc, $place.depth ? index + 1 : index);
   const found = isTitle
-    ? (titleLook(above, kind, schema) ?? titleLook(below, kind, schema, true))
+    ? titleLook(above, below, kind, schema)
     : (textLook(above, kind, schema) ?? pictureBookLook(state, index, kind) ?? textLook(below, kind, schema));
   if (found) return found;
   return isTitle ? inFontOf(lookAt(state, position)) : lookBeforeText(state, index);
@@ -120,18 +120,15 @@ function* titlesIn(lines: Iterable<Line | null>, level = 2): Generator<{ title: 
   }
 }
 
-/** The look of the nearest chapter title of this level, or at least the font of another one. */
-function titleLook(lines: Iterable<Line | null>, kind: LineKind, schema: Schema, isBelow = false): Look | null {
-  let other: Line | undefined;
-  let bare: Line | undefined;
-  for (const { title, hasText } of titlesIn(lines, levelOf(kind))) {
-    const isChapter = hasText || isBelow;
-    if (isChapter && title.kind === kind) return lookOf([title], schema);
-    if (isChapter) other ??= title;
-    else bare ??= title;
-  }
-  const beside = other ?? bare;
-  return beside ? inFontOf(lookOf([beside], schema)) : null;
+/** The look of the nearest chapter title of this level, above or else below, or at least the font of another one. */
+function titleLook(above: Iterable<Line | null>, below: Iterable<Line | null>, kind: LineKind, schema: Schema): Look | null {
+  const titles = [...titlesIn(above, levelOf(kind))];
+  const chapters = titles.filter(({ hasText }) => hasText);
+  if (!chapters.some(({ title }) => title.kind === kind)) chapters.push(...titlesIn(below, levelOf(kind)));
+  const same = chapters.find(({ title }) => title.kind === kind);
+  if (same) return lookOf([same.title], schema);
+  const [other] = chapters.length ? chapters : titles;
+  return other ? inFontOf(lookOf([other.title], schema)) : null;
 }
 
 const inFontOf = ({ marks }: Look): Look => ({ ...plainLook, marks: marks.filter(({ type }) => type.name === 'fontFamily') });
@@ -169,13 +166,15 @@ function lookBeforeText(state: EditorState, index: number): Look {
 /** Whether the caret stands in a paragraph or heading that waits for its first words. */
 export const isAtFirstWords = ({ parent }: ResolvedPos) => isEmptyLine(parent) || (parent.type.name === 'heading' && !parent.content.size);
 
-/** The level of a new chapter at this place: `usual`, unless those above have another. */
+/** The level of a new chapter at this place: `usual`, unless those above have another, or else the next one below. */
 export function chapterLevel({ doc }: EditorState, position: number, usual: 1 | 2): 1 | 2 | 3 {
   const index = doc.resolve(position).index(0);
   const titles = [...titlesIn(linesAbove(doc, index))];
   // Diaries and poems may have small titles alone.
   if (!titles.length) titles.push(...titlesIn(linesAbove(doc, index), 3));
   const chapters = titles.filter(({ hasText }) => hasText);
+  const [next] = chapters.length ? [] : titlesIn(linesBelow(doc, index));
+  if (next) chapters.push(next);
   const levels = (chapters.length ? chapters : titles).map(({ title }) => levelOf(title.kind));
   return levels.includes(usual) || !levels.length ? usual : (Math.min(...levels) as 1 | 2 | 3);
 }

@@ -25,7 +25,8 @@ export function insertHtmlAtSelection(html: string, options: InsertOptions = {})
     const place = Number.isInteger(options.position) ? tr.selection.from : undefined;
     const set = new Slice(setInLook(view.state, slice.content, place), slice.openStart, slice.openEnd);
     const { $from } = tr.selection;
-    return writeBehind(tr.replaceSelection(set), set, $from);
+    if (!putAbove(tr, set)) tr.replaceSelection(set);
+    return writeBehind(tr, set, $from);
   };
   return slice.size > 0 && insert(view, options, put);
 }
