@@ -57,13 +57,10 @@ function nearCorner(least: number, spread: number) {
   return freePlace({ x: scatter(), y: scatter() }, [...chars, ...worldEntities], width);
 }
 
-/** Most new cards lie below a board's edge. They are drawn in the next frame. */
+/** Most new cards lie below a board's edge, and in a small window that lies below the panel's. They are drawn in the next frame. */
 function showOnBoards(id: string) {
   requestAnimationFrame(() => {
-    for (const board of [part('denkbrettBoard'), part('pinnedDenkbrettBoard')]) {
-      const card = byId(`node_${board.id}_${id}`);
-      if (card) board.scrollTo({ left: card.offsetLeft - board.clientWidth / 2, top: card.offsetTop - board.clientHeight / 2 });
-    }
+    for (const board of ['denkbrettBoard', 'pinnedDenkbrettBoard']) byId(`node_${board}_${id}`)?.scrollIntoView({ block: 'nearest' });
   });
 }
 

@@ -50,6 +50,7 @@ async function addEntry() {
   if (!(await createNewWorldEntity())) return;
   emptyFields('worldSearchInput');
   categoryFilter.choose('all');
+  part('worldEntitiesList').lastElementChild?.scrollIntoView({ block: 'nearest' });
 }
 
 export function installWorldList() {

@@ -72,7 +72,12 @@ function cardOf(card: ShownCard): HTMLElement {
   const pov = storedText(card.pov);
   const button = (action: string, sign: string, name: string, onclick: () => unknown, disabled = false) =>
     signButton(sign, name, { 'data-action': action, 'data-id': id, onclick, disabled });
-  const move = (direction: -1 | 1) => () => storycards.change(cards => moveStorycard(cards, id, direction, passesFilter(subplots.read())));
+  const move = (direction: -1 | 1) => () => {
+    storycards.change(cards => moveStorycard(cards, id, direction, passesFilter(subplots.read())));
+    renderStorycards();
+    // By keys it is moved on and on.
+    document.activeElement?.closest('.storycard-item')?.scrollIntoView({ block: 'nearest' });
+  };
   const item = el(
     'article',
     { class: 'storycard-item', 'data-card-id': id, draggable: 'true' },
@@ -120,7 +125,7 @@ function showLastCard() {
   if (strand !== strands.find(({ id }) => id === chosenFilter)) chosenFilter = 'all';
   renderStorycardFilters();
   renderStorycards();
-  part('storycardsList').lastElementChild?.scrollIntoView({ block: 'nearest' });
+  for (const list of ['storycardsList', 'pinnedStorycardsContainer']) part(list).lastElementChild?.scrollIntoView({ block: 'nearest' });
 }
 
 export function installStorycards() {

@@ -200,6 +200,29 @@ test('on a full board a new event comes into sight, and each tells its year', as
   expect((await page.locator('#timelineEventsContainer').boundingBox())!.height).toBeLessThan(800);
 });
 
+test('on a full board a card that is moved by keys stays in sight, and a new one is seen in the dock, too', async ({ studio: page }) => {
+  await openWork(page, 'a', '<p>Der Nebel kam.</p>');
+  const cards = Array.from({ length: 30 }, (_, index) => ({
+    id: `sc_${index}`,
+    title: `Szene ${index}`,
+    subplotId: index % 2 ? 'sp_b' : 'sp_main',
+  }));
+  await store(page, 'storycards.a', cards);
+  await page.click('#dramaNavBtn');
+  await page.click('#pinStorycardsDockBtn');
+  await page.click('[data-filter=sp_b]');
+  for (const list of ['#storycardsList', '#pinnedStorycardsContainer']) {
+    const down = page.locator(`${list} [data-card-id=sc_1] [data-action=down]`);
+    await down.focus();
+    for (let times = 0; times < 6; times++) await page.keyboard.press('Enter');
+    await expect(down).toBeFocused();
+    await expect(down).toBeInViewport({ ratio: 1 });
+  }
+  await page.click('#addStorycardBtn');
+  await page.press('#scInputTitle', 'Enter');
+  await expect(page.locator('#pinnedStorycardsContainer .storycard-item').last()).toBeInViewport({ ratio: 0.9 });
+});
+
 test('a plot tool sends the sheet once, never the page view, and only a finished answer gets into the book', async ({ studio: page }) => {
   await openWork(page, 'a', '<p>Der Nebel kam.</p><p>Er blieb.</p>');
   const reply = await standInModel(page);
