@@ -18,6 +18,9 @@ test.each([
   ['Lena Sommer', 'Im Sommer kam Lena.', 1],
   ['Frau Fischer', 'Die Frau des Fischers grüßte Frau Fischer.', 1],
   ['Jan Petersen', 'Jan kam, dann Jan Hinrichs, dann Jan Petersen.', 1],
+  ['Dr. Hanna Brandt', 'Dr. Hanna Brandt schwieg. Hanna schwieg.', 2],
+  ['Kommissarin Ilse „Illa“ Vogt', 'Die Kommissarin rief Illa. Illa kam, Ilse kaum.', 2],
+  ['Anna Vogt', 'Anna-Lena rief Anna.', 1],
 ])('of „%s“ the first name counts where only she has it', (name, text, count) => {
   expect(countName(text, name, ['Jan Hinrichs'])).toBe(count);
 });
