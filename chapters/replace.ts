@@ -3,7 +3,7 @@ import { counted, reasonOf } from '../lib/text';
 import { byId, isShown } from '../lib/ui/dom';
 import { replacePlainHits } from './plain-hits';
 import { replacePlaces } from './replace-places';
-import { currentSearch, goOnFrom, hitToReplace, isTerm, runSearch, searchTerm, sheetView, showHitAhead } from './search';
+import { currentSearch, goOnFrom, hitToReplace, isTerm, named, runSearch, searchTerm, sheetView, showHitAhead } from './search';
 
 let isReplacing = false;
 
@@ -89,7 +89,7 @@ async function replaceAll() {
   if (!count) return notice('🔎', `„${term}“ wurde im ${found.plans?.length ? 'Manuskript' : 'Werk'} nicht gefunden.`);
   const question = window.customConfirm?.(
     'Projektweit ersetzen',
-    `Wirklich ${counted(count, 'Fundstelle', 'Fundstellen')} von „${term}“ durch „${replacement}“ ersetzen?`,
+    `Wirklich ${counted(count, 'Fundstelle', 'Fundstellen')} von ${named(term)} durch ${named(replacement)} ersetzen?`,
     'Alle ersetzen',
     'Abbrechen',
     true,

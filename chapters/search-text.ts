@@ -26,8 +26,8 @@ const CONTEXT_AFTER = 72;
 export function searchPattern(term: string, { caseSensitive, wholeWord }: SearchOptions): RegExp | null {
   if (!term) return null;
   const literal = inAnyTyping(term);
-  // `\b` would take "ü" for the end of a word.
-  const pattern = wholeWord ? `(?<![\\p{L}\\p{N}_])${literal}(?![\\p{L}\\p{N}_])` : literal;
+  // `\b` would take "ü" for the end of a word. Blanks stand between words and are none.
+  const pattern = wholeWord && term.trim() ? `(?<![\\p{L}\\p{N}_])${literal}(?![\\p{L}\\p{N}_])` : literal;
   return new RegExp(pattern, caseSensitive ? 'gu' : 'giu');
 }
 

@@ -43,6 +43,8 @@ const field = (id: string) => byId<HTMLInputElement>(id);
 export const searchTerm = () => field('findInput')?.value ?? '';
 /** Two blanks in a row are looked for like a word, to be made one; a single blank isn't. */
 export const isTerm = (term: string) => term.length > 1 || !!term.trim();
+/** The term or its replacement in a sentence. */
+export const named = (text: string) => (text && !text.trim() ? `${text.length} Leerzeichen` : `„${text}“`);
 export const sheetView = (): EditorView | null => window.EditorBridge?.getEditor()?.view ?? null;
 
 const searchesManuscript = () => scope === 'all' || scope === 'manuscript';
@@ -218,7 +220,7 @@ function drawResults(found: Search, term: string, isRepeated: boolean) {
       ? '0 Treffer im Manuskript'
       : `${total} Treffer in ${counted(chapters, 'Kapitel', 'Kapiteln')}`;
   const count = searchesManuscript() ? inManuscript : countOf(plans ?? []);
-  if (!places.length && plans?.length === 0) return show(count, `Keine Treffer für „${term}“ gefunden.`);
+  if (!places.length && plans?.length === 0) return show(count, `Keine Treffer für ${named(term)} gefunden.`);
   setText('findCountLabel', count);
   const rows = [...manuscriptItems(found), ...planItems(plans)].filter(row => row !== false);
   if (isRepeated) replaceChanged(byId('searchResultsList')!, rows);

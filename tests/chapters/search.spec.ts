@@ -50,9 +50,11 @@ test('two blanks in a row are found and made one, a single one is no term', asyn
   await search(studio, ' ');
   await expect(studio.locator(count)).toHaveText('0 Treffer');
   await search(studio, '  ');
+  await studio.check('#searchWholeWord');
   await expect(studio.locator(count)).toHaveText('2 Treffer in 1 Kapitel');
   await studio.fill('#replaceInput', ' ');
   await studio.click('#btnReplaceAll');
+  await expect(studio.locator('#universalConfirmModal')).toContainText('2 Fundstellen von 2 Leerzeichen durch 1 Leerzeichen ersetzen?');
   await studio.click('#uConfirmBtn');
   await expect.poll(() => text(studio)).toBe('Der Nebel kam. Er blieb.');
 });
