@@ -23,6 +23,7 @@ function chaptersIn(manuscript: string): string[] {
 test.each([
   ['names', 'Prolog | … | Kapitel 1 | … | ZWEITES KAPITEL | … | 3. Kapitel: Wer ist Dr. Raabe? | … | Kapitel 4 Die Flut | …'],
   ['numbers', '1 | … | 2. | … | 3 | …'],
+  ['numbers below a title page', '#Nebel | ##Roman | /1 | … | 2 | … | 3 | …'],
   ['numbers above short lines', [1, 2, 3].map(number => `${number} | ${'Da kam der Bär. | '.repeat(12)}`).join('')],
   ['numbers in words', 'Eins | … | Zwei | … | DREI. | …'],
   ['numbers above a long appendix', `${[1, 2, 3, 4, 5, 6].map(number => `${number} | …`).join('|')} | … | … | … | …`],
@@ -47,7 +48,7 @@ test.each([
   ['chapters that wait before one that is written', 'Kapitel 1 | … | Kapitel 2 | Kapitel 3 | Kapitel 4 | … | Kapitel 5'],
   ['an outline', 'Kapitel 1 | Anna kommt mit der letzten Fähre auf die Insel. | Kapitel 2 | Sie findet den Brief. | Kapitel 3 | …'],
 ])('a typed manuscript has its chapters: %s', (_, manuscript) => {
-  const names = manuscript.split('|').map(part => part.trim().replace(/^[/#]/, ''));
+  const names = manuscript.split('|').map(part => part.trim().replace(/^[/#]+/, ''));
   expect(chaptersIn(manuscript)).toEqual(names.filter(name => name && !/…|^x$|\p{Ll}\.$/u.test(name)));
 });
 

@@ -45,6 +45,8 @@ interface Line {
   block: ManuscriptBlock;
   text: string;
   startsPage: boolean;
+  /** Whether it was typed, and has become a heading here. */
+  isTyped?: boolean;
 }
 
 function linesOf(blocks: readonly ManuscriptBlock[]): Line[] {
@@ -193,7 +195,9 @@ function areChapters(lines: readonly Line[], numbers: readonly Name[]): boolean 
   const ownLines = lines.slice(first, headings[between.length]);
   const own = lengthOf(ownLines);
   const isShort = own < pageLength * Math.min(20, 2 * numbers.length);
-  const isStory = isShort && !headings.length && lines.slice(0, first).some(({ block, text }) => isChapterHeading(block) && !isFrame(text));
+  const page = lines.findLastIndex(({ startsPage }, index) => startsPage && index <= first);
+  const isStory =
+    isShort && !headings.length && lines.slice(page, first).some(({ block, text }) => isChapterHeading(block) && !isFrame(text));
   if (isStory || arePoems(ownLines)) return false;
   return own >= lengthOf(lines) / 2 && between.length <= numbers.length / 3 && !between.some(index => nameIn(lines[index]!.text));
 }
@@ -252,7 +256,7 @@ function asHeading(block: ManuscriptBlock): ManuscriptBlock {
  * The names of parts right above a typed chapter, perhaps with a title between them: else they would stand below the end of the chapter
  * before. What stands only above the first one, as "Band 1" does, is the whole book's.
  */
-function partsAbove(lines: readonly Line[], isTyped: (line?: Line) => boolean): Pick<Name, 'index'>[] {
+function partsAbove(lines: readonly Line[]): Pick<Name, 'index'>[] {
   const isText = (line?: Line) => line?.block.type === 'paragraph' && !line.block.within;
   const parts = lines.flatMap((line, index) => {
     const kind = isText(line) ? partIn(line.text) : undefined;
@@ -260,9 +264,9 @@ function partsAbove(lines: readonly Line[], isTyped: (line?: Line) => boolean): 
     const [below, next] = [lines[index + 1], lines[index + 2]];
     const isTitled = isText(below) && below!.text.length <= 60 && !endsSentence(below!.text);
     const chapter = isTitled ? next : below;
-    return isTyped(chapter) && (line.startsPage || !chapter!.startsPage) ? { index, kind } : [];
+    return chapter?.isTyped && (line.startsPage || !chapter.startsPage) ? { index, kind } : [];
   });
-  const first = lines.findIndex(isTyped);
+  const first = lines.findIndex(({ isTyped }) => isTyped);
   return parts.filter(({ kind }) => parts.some(other => other.kind === kind && other.index > first));
 }
 
@@ -270,10 +274,10 @@ function partsAbove(lines: readonly Line[], isTyped: (line?: Line) => boolean): 
 const longestPrologue = 10_000;
 
 /** Whether a typed prologue or epilogue would be the only chapter. */
-function hasOnlyFrame(lines: readonly Line[], isTyped: (line?: Line) => boolean): boolean {
-  const below = lines.slice(1 + lines.findIndex(line => isTyped(line) && nameIn(line.text) === 'prolog'));
+function hasOnlyFrame(lines: readonly Line[]): boolean {
+  const below = lines.slice(1 + lines.findIndex(({ isTyped, text }) => isTyped && nameIn(text) === 'prolog'));
   const isOther = ({ block, text }: Line) => isChapterHeading(block) && !isFrame(text);
-  return lengthOf(below) > longestPrologue && !below.some(isOther) && !lines.some(line => isTyped(line) && isOther(line));
+  return lengthOf(below) > longestPrologue && !below.some(isOther) && !lines.some(line => line.isTyped && isOther(line));
 }
 
 /**
@@ -283,21 +287,18 @@ function hasOnlyFrame(lines: readonly Line[], isTyped: (line?: Line) => boolean)
 export function nameChapters(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
   const lines = linesOf(blocks);
   const headings = new Map<ManuscriptBlock, ManuscriptBlock>();
-  const typed = new Set<ManuscriptBlock>();
-  const isTyped = (line?: Line) => !!line && typed.has(line.block);
   const makeHeadings = (names: readonly Pick<Name, 'index'>[]) => {
     for (const { index } of names) {
       const line = lines[index]!;
       const heading = asHeading(line.block);
       headings.set(line.block, heading);
-      typed.add(heading);
-      line.block = heading;
+      Object.assign(line, { block: heading, isTyped: true });
     }
   };
   makeHeadings(namedChapters(lines));
   makeHeadings([digitsIn, numeralIn, wordIn].flatMap(numberIn => numberedChapters(lines, numberIn)));
   makeHeadings(titledChapters(lines));
-  if (!headings.size || hasOnlyFrame(lines, isTyped)) return blocks;
-  makeHeadings(partsAbove(lines, isTyped));
+  if (!headings.size || hasOnlyFrame(lines)) return blocks;
+  makeHeadings(partsAbove(lines));
   return blocks.map(block => headings.get(block) ?? block);
 }
