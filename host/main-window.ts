@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import path from 'node:path';
 import { buildSettings } from './build-settings';
 import { makeCloseGuard } from './close-guard';
@@ -63,7 +62,7 @@ export async function createMainWindow(programFolder: string, dataFolder: string
 
   const profileFolder = path.join(dataFolder, 'browser');
   const notTidied = (error: unknown) => console.warn('[Tintenkate] Datenbanken des Fensters nicht geprüft:', error);
-  await partMergedStores(profileFolder, existsSync(path.join(dataFolder, 'zweite-kopie'))).catch(notTidied);
+  await partMergedStores(profileFolder).catch(notTidied);
 
   // The page may speak before the window has been handed over to us; it is heard right after.
   const opening = openChromiumWindow({

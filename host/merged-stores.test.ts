@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -21,26 +21,24 @@ afterEach(() => rmSync(profile, { recursive: true }));
 test('of two data folders that were copied together, the copied one keeps its files and no other’s are read', async () => {
   await listStores(profile);
   write({ 'MANIFEST-000010': 'b', '000012.log': 'Watt' });
-  await partMergedStores(profile, true);
+  await partMergedStores(profile);
   expect(isThere('000006.log', 'MANIFEST-000010', '000012.log')).toEqual([true, false, false]);
-  expect(readFileSync(path.join(profile, 'ersetzt/Default/Local Storage/leveldb/000012.log'), 'utf8')).toBe('Watt');
+  const aside = readdirSync(path.join(profile, 'ersetzt'), { recursive: true }).map(name => path.basename(String(name)));
+  expect(aside).toEqual(expect.arrayContaining(['MANIFEST-000010', '000012.log']));
 });
 
 test.each<[string, () => unknown]>([
-  ['has crashed', () => partMergedStores(profile, true).then(() => write({ '000009.log': 'Ebbe' }))],
-  ['was cut short at its start', () => write({ LOG: '11:00', 'MANIFEST-000007': 'a', '000009.log': '' })],
-  ['was one of an earlier version', () => write({ LOG: '11:00', 'MANIFEST-000004': 'ab', '000009.log': 'Ebbe' })],
+  ['has crashed', () => partMergedStores(profile).then(() => write({ '000013.log': 'Ebbe' }))],
+  ['was cut short at its start', () => write({ LOG: '11:00', 'MANIFEST-000007': 'a', '000013.log': '' })],
+  ['was one of an earlier version', () => write({ LOG: '11:00', 'MANIFEST-000004': 'ab', '000013.log': 'Ebbe' })],
+  ['has filled one log and begun the next', () => write({ '000006.log': 'Nebel und Ebbe', '000013.log': 'Flut' })],
+  [
+    'came after a mixture that an earlier version had gone on with',
+    () => write({ LOG: '11:00', CURRENT: 'MANIFEST-000007\n', 'MANIFEST-000007': 'c', 'MANIFEST-000010': 'b', '000013.log': 'Ebbe' }),
+  ],
 ])('what the last run has written stays when it %s', async (_, run) => {
   await listStores(profile);
   await run();
-  await partMergedStores(profile, true);
-  expect(isThere('000006.log', '000009.log')).toEqual([true, true]);
-});
-
-test('where nobody knows which files belong together, mixed databases give way to the second copy, if there is one', async () => {
-  write({ 'MANIFEST-000010': 'b', '000012.log': 'Watt' });
-  await partMergedStores(profile, false);
-  expect(isThere('000006.log', '000012.log')).toEqual([true, true]);
-  await partMergedStores(profile, true);
-  expect(isThere('000006.log', '000012.log')).toEqual([false, false]);
+  await partMergedStores(profile);
+  expect(isThere('000006.log', '000013.log')).toEqual([true, true]);
 });

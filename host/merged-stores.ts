@@ -6,94 +6,71 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { move } from '../lib/node/move';
 
 // Authors copy the data folder of one computer, or of an earlier day, over another one. What only the replaced folder had stays then, and
-// the browser's databases (LevelDB) would replay its logs over the copied state.
+// the browser's databases (LevelDB) would replay its logs over the copied state. So each run leaves a list of their files, which a copy
+// takes along. Only where all of them are there as they were it is certain that the others are foreign. After a crash, or a run of an
+// earlier version, nobody can tell them from the author's latest words, and nothing is touched.
 
 const stores = ['Default/Local Storage', 'Default/IndexedDB'];
+const isOfDatabase = /[\\/]([^\\/]+\.)?(leveldb|blob)[\\/]/;
+/** The browser writes these anew at each start. */
+const isAnew = /[\\/](CURRENT|LOG|MANIFEST-\d+)$/;
 const listName = 'bestand.json';
 const asideName = 'ersetzt';
 const keptAside = 30 * 24 * 3600_000;
 
-interface FileList {
-  files: string[];
-  /** The sum of those files that the browser writes anew at each start. */
-  sum: string;
+/** The files by their paths in the profile, with what changes when the browser works with them. */
+type FileList = Record<string, string | number>;
+
+function listFiles(profile: string): FileList {
+  const entries = stores
+    .map(store => path.join(profile, store))
+    .filter(existsSync)
+    .flatMap(store => readdirSync(store, { recursive: true, withFileTypes: true }));
+  const files = entries.filter(entry => entry.isFile()).map(({ parentPath, name }) => path.join(parentPath, name));
+  const stateOf = (file: string) =>
+    isAnew.test(file)
+      ? createHash('sha256').update(readFileSync(file)).digest('hex')
+      : (statSync(file, { throwIfNoEntry: false })?.size ?? 0);
+  return Object.fromEntries(files.filter(file => isOfDatabase.test(file)).map(file => [path.relative(profile, file), stateOf(file)]));
 }
 
-const storesOf = (profile: string) => stores.filter(store => existsSync(path.join(profile, store)));
-
-function filesOf(profile: string): string[] {
-  const entries = storesOf(profile).flatMap(store => readdirSync(path.join(profile, store), { recursive: true, withFileTypes: true }));
-  return entries.filter(entry => entry.isFile()).map(({ parentPath, name }) => path.relative(profile, path.join(parentPath, name)));
-}
-
-function sumOf(profile: string, files: readonly string[]): string {
-  const sum = createHash('sha256');
-  for (const file of files.filter(each => /^(CURRENT|LOG|MANIFEST-\d+)$/.test(path.basename(each))).sort())
-    sum.update(readFileSync(path.join(profile, file)));
-  return sum.digest('hex');
-}
-
-/** Lists the files of the browser's databases. To be called when the browser has ended, and only then. */
+/** Lists the files of the browser's databases. To be called when the browser has ended. */
 export async function listStores(profile: string) {
-  // Of a browser that had to be killed, the process that writes them ends a moment later.
-  await sleep(200);
   // Some browsers keep their profile elsewhere.
   if (!existsSync(profile)) return;
-  const files = filesOf(profile);
-  writeFileSync(path.join(profile, listName), JSON.stringify({ files, sum: sumOf(profile, files) } satisfies FileList));
-}
-
-/**
- * Puts aside what another data folder has left in this one's databases. To be called before the browser starts. Where the copied state has
- * no list, as after a crash, the databases go as a whole if they are mixed, and the second copy fills new ones.
- */
-export async function partMergedStores(profile: string, hasSecondCopy: boolean) {
-  if (!existsSync(profile)) return;
-  const aside = path.join(profile, asideName);
-  if (Date.now() - (statSync(aside, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()) > keptAside) await rm(aside, { recursive: true });
-  const files = new Set(filesOf(profile));
-  const listed = readList(profile);
-  // While the browser works with the files, the list says nothing, here and in every copy.
-  writeFileSync(path.join(profile, listName), '');
-  const own = new Set(listed?.files);
-  const isOwnState = own.size > 0 && [...own].every(file => files.has(file)) && sumOf(profile, [...own]) === listed!.sum;
-  const foreign = [...files].filter(file => !own.has(file));
-  if (isOwnState) await putAside(profile, foreign);
-  else if (hasSecondCopy && isMixed(profile, [...files])) await putAside(profile, storesOf(profile));
-}
-
-function readList(profile: string): FileList | null {
-  try {
-    return JSON.parse(readFileSync(path.join(profile, listName), 'utf8'));
-  } catch {
-    return null;
+  // The process that writes them may end later than the browser.
+  for (let list = '', looks = 0; looks < 25; looks++) {
+    const present = JSON.stringify(listFiles(profile));
+    if (present === list) return writeFileSync(path.join(profile, listName), list);
+    list = present;
+    await sleep(200);
   }
 }
 
-/**
- * Whether one of the databases would replay entries that are none of its own: behind a later manifest than the one that it names as the
- * current. A start that was cut short leaves an empty log there.
- */
-function isMixed(profile: string, files: readonly string[]): boolean {
-  const numberIn = (name: string) => Number(/\d+/.exec(name)?.[0]);
-  return files
-    .filter(file => path.basename(file) === 'CURRENT')
-    .some(file => {
-      const folder = path.join(profile, path.dirname(file));
-      const current = numberIn(readFileSync(path.join(profile, file), 'utf8'));
-      const names = readdirSync(folder);
-      const later = names.filter(name => name.startsWith('MANIFEST-') && numberIn(name) > current).map(numberIn);
-      const logs = names.filter(name => name.endsWith('.log') && numberIn(name) > Math.min(...later));
-      return logs.some(name => statSync(path.join(folder, name)).size > 0);
-    });
+/** Puts aside what another data folder has left in this one's databases. To be called before the browser starts. */
+export async function partMergedStores(profile: string) {
+  if (!existsSync(profile)) return;
+  const aside = path.join(profile, asideName);
+  if (existsSync(aside) && Date.now() - statSync(aside).mtimeMs > keptAside) await rm(aside, { recursive: true });
+
+  const listed = Object.entries(readList(profile));
+  const present = listFiles(profile);
+  if (listed.length && listed.every(([file, state]) => present[file] === state)) {
+    for (const [file] of listed) delete present[file];
+    const place = path.join(aside, String(Date.now()));
+    for (const file of Object.keys(present)) {
+      await mkdir(path.dirname(path.join(place, file)), { recursive: true });
+      await move(path.join(profile, file), path.join(place, file));
+    }
+  }
+  // While the browser works with the files, the list says nothing, here and in every copy.
+  writeFileSync(path.join(profile, listName), '', { flush: true });
 }
 
-async function putAside(profile: string, names: readonly string[]) {
-  if (!names.length) return;
-  const aside = path.join(profile, asideName);
-  await rm(aside, { recursive: true, force: true });
-  for (const name of names) {
-    await mkdir(path.dirname(path.join(aside, name)), { recursive: true });
-    await move(path.join(profile, name), path.join(aside, name));
+function readList(profile: string): FileList {
+  try {
+    return JSON.parse(readFileSync(path.join(profile, listName), 'utf8'));
+  } catch {
+    return {};
   }
 }
