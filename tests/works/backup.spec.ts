@@ -251,7 +251,9 @@ test('a project put over a book has its own cover, and costs neither versions no
   expect(await versions()).toEqual(['Fassung 1']);
 
   // Who looks for the right text in the vault must not lose the latest one over it, nor over the copies of the next days.
+  await studio.evaluate(() => window.saveAllWorks!(window.loadAllWorks!().map(work => ({ ...work, title: 'Mondblut' }))));
   for (let time = 0; time < 5; time++) await restoreOver(studio, early);
+  expect(await coverOf(studio)).toBe(red);
   await studio.evaluate(() => window.openBackupSyncDirect!('vault'));
   for (let copy = 1; copy <= 9; copy++) {
     const before = said.length;

@@ -9,7 +9,7 @@ import { reasonOf } from '../../lib/text';
 import { alertAndReload, nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
 import type { ResearchFile, ResearchItem } from '../../planning/published';
 import { entriesForVersions, readWholeVersions, type SnapshotRecord } from '../../review/published';
-import { hasCover, isCoverKey, newCoverKey, timeOfCover } from '../covers/covers';
+import { isCoverKey, newCoverKey, timeOfCover } from '../covers/covers';
 import { findWork, nameOfCopy, storedWorks, titleInBook } from '../library/library';
 import { legacyPagesKey, lengthOf, smallBook } from '../page-copies';
 import type { PackedFile, PackedItem, ProjectBundle, SessionLock, WorkDataRecord, WorkRecord } from '../published';
@@ -96,7 +96,8 @@ async function restore({ work, data, exportedAt }: ProjectBundle, isForNewWork: 
   const cover = coverFor(earlier, work, exportedAt);
   if (cover !== undefined) {
     if (isCoverKey(entry.coverImage)) further.bulky.set(entry.coverImage, null);
-    entry.coverImage = cover && newCoverKey(id, now);
+    // It is as old as its file: a later text of the work that stood here brings its own back.
+    entry.coverImage = cover && newCoverKey(id, Math.min(now, Date.parse(exportedAt) || now));
     if (entry.coverImage) further.bulky.set(entry.coverImage, cover);
   }
   const isSameBook = hasSameTitle || earlier?.id === work.id;
@@ -131,13 +132,12 @@ async function restore({ work, data, exportedAt }: ProjectBundle, isForNewWork: 
 
 /** The picture that the library shows of a restored work, null for none; undefined leaves the one that is there. */
 function coverFor(earlier: WorkRecord | undefined, { id, title, coverImage }: ProjectBundle['work'], exportedAt: string) {
-  if (!earlier) return coverImage ?? null;
-  if (titleInBook(earlier) === title) {
-    const isOlder = !hasCover(earlier) || timeOfCover(earlier.coverImage) < Date.parse(exportedAt);
-    return (isOlder && coverImage) || undefined;
-  }
-  // Another book never stands under this one's. Only an earlier version's file says nothing where there was none.
-  return coverImage === undefined && id === earlier.id ? undefined : (coverImage ?? null);
+  const hasSameTitle = titleInBook(earlier) === title;
+  // Another book never stands under this one's.
+  if (!earlier || !(hasSameTitle || id === earlier.id)) return coverImage ?? null;
+  // One that was chosen since stays, also where the book had another title before.
+  if (isCoverKey(earlier.coverImage) && !(timeOfCover(earlier.coverImage) < Date.parse(exportedAt))) return undefined;
+  return hasSameTitle ? (coverImage ?? undefined) : coverImage;
 }
 
 /** What is replaced can be had back from the vault. False when it does not fit in there, and a new work shall stand beside it. */
