@@ -1,4 +1,6 @@
 // @vitest-environment jsdom
+
+import { selectAll } from 'prosemirror-commands';
 import { undoNoScroll } from 'prosemirror-history';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { BlockReader } from '../../model/published';
@@ -126,6 +128,16 @@ test('what a tool puts into an empty line keeps its own font', () => {
   const note = `<span style="font-family: Courier">${sized(9, 'Funkspruch')}</span>`;
   bridge.insertHtmlAtSelection(`<p>${note} an alle</p>`, { focus: false });
   expect(bridge.getHTML()).toBe(`${story}<p>${note}${font(' an alle')}</p>`);
+});
+
+test('a size for a few poems without headings changes all of them, but not the title of the book', () => {
+  const poem = `<p>${sized(14, 'Ebbe')}</p><p>${sized(12, 'Das weite Meer')}</p>`;
+  open([title, poem, poem, poem, poem].join(page));
+  const { view, state, commands } = bridge.getEditor()!;
+  selectAll(state, view.dispatch);
+  commands.setFontSize('11');
+  expect(bridge.getHTML()).not.toMatch(/font-size: 1[24]pt/);
+  expect(bridge.getHTML()).toContain(title);
 });
 
 test('what a tool puts before a title leaves it one', () => {

@@ -56,6 +56,11 @@ test.each([
     '',
   ],
   [
+    'also where the first sentence below it is short',
+    `<h1>Eins</h1>${paragraph('Georgia 14 center', 'Das Meer ist alles, und alles ist das Meer.')}<p>Es regnet.</p><p>|</p>`,
+    '',
+  ],
+  [
     'the next page of a picture book looks like the others',
     `${paragraph('Georgia 32 center', 'Fridolin')}${`${page}${paragraph('Georgia 18 center', 'Der Bär schläft.')}`.repeat(3)}${page}<p>|</p>`,
     'Georgia 18pt center',

@@ -79,8 +79,8 @@ function textLook(lines: Iterable<Line | null>, kind: LineKind, schema: Schema):
   if (length(verses) >= 2 * length(text) && verses.length) {
     const look = lookOf(verses, schema);
     if (kind === 'verse') return look;
-    // Between centred poems the short lines in smaller letters are notes. But a motto above the first sentences is no poem.
-    const areNotes = text.length > 0 && text.every(({ words }) => words.length <= longestNote);
+    // Between centred poems the short lines in small letters of their own are notes. But a motto above the first sentences is no poem.
+    const areNotes = text.length > 0 && text.every(({ words, runs }) => words.length <= longestNote && runs.some(({ size }) => size));
     if (areNotes && sizeIn(lookOf(text, schema).marks) < sizeIn(look.marks)) return { ...look, textAlign: null };
   }
   return text.length ? lookOf(text, schema) : null;

@@ -36,8 +36,8 @@ export const isSetApart = (align: string | null | undefined) => /^(center|right|
 
 /** The index of the block with which the main text begins: behind the title pages, the inserted ones and those set by hand. */
 export function mainTextStart(book: readonly Node[]): number;
-export function mainTextStart<Block>(book: readonly Block[], read: (block: Block) => FrontLine): number;
-export function mainTextStart(book: readonly Node[], read = frontLine): number {
+export function mainTextStart<Block>(book: readonly Block[], read: (block: Block) => FrontLine, mostPages?: number): number;
+export function mainTextStart(book: readonly Node[], read = frontLine, mostPages = mostTitlePages): number {
   const lines: FrontLine[] = [];
   for (const block of book.slice(0, longestFront)) {
     lines.push(read(block));
@@ -56,10 +56,18 @@ export function mainTextStart(book: readonly Node[], read = frontLine): number {
     if (page.some(isImprint)) [front, pages] = [start, 0];
     else if (page.some(hasWords)) {
       front ||= start;
-      if (++pages > mostTitlePages) return front;
+      if (++pages > mostPages) return front;
     }
   }
   return start;
+}
+
+/** The same for a book that is selected as a whole: title pages stand before a text, and where none comes, a few of them are poems already. */
+export function wholeTextStart(book: readonly Node[]): number {
+  const start = mainTextStart(book);
+  const rest = book.slice(start, start + longestFront).map(frontLine);
+  const hasText = rest.some(({ kind }) => kind === 'heading') || !isTitlePage(rest);
+  return hasText ? start : mainTextStart(book, frontLine, 3);
 }
 
 const imprint = /©|\bISBN\b|\bImpressum\b|\bCopyright\b|\bAlle Rechte\b/;
