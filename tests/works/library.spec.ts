@@ -230,8 +230,11 @@ test('the cover is exactly what the stage showed, also with a larger interface, 
   await expect(nebel.locator('.library-cover i')).toHaveText('N');
   await addWork(studio, { id: 'work_c', title: 'Der lange Weg nach Hause über das Gebirge' });
   await expect(card(studio, 'Der lange Weg nach Hause über das Gebirge').locator('.library-cover b')).toHaveText(
-    'Der lange Weg nach Hause über das …',
+    'Der lange Weg nach Hause über …',
   );
+  await addWork(studio, { id: 'work_d', title: 'EINE KURZE GESCHICHTE' });
+  const capitals = card(studio, 'EINE KURZE GESCHICHTE').locator('.library-cover b');
+  expect(await capitals.evaluate(title => title.scrollWidth - title.clientWidth)).toBe(0);
 });
 
 test('two hundred works with covers are all listed, and the search finds one among them', async ({ studio }) => {

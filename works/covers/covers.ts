@@ -51,8 +51,9 @@ export const hasCover = ({ coverImage }: Pick<WorkRecord, 'coverImage'>) =>
 
 /** As many whole words of the title as a drawn cover has room for, in a size in which the longest one fits. */
 function titleOnCover(title: string): HTMLElement {
-  const text = title.length > 38 ? `${title.slice(0, 36).replace(/\s+\S*$/, '')} …` : title;
-  const longest = Math.max(...text.split(/[\s-]+/).map(({ length }) => length));
+  const text = title.length > 32 ? `${title.slice(0, 30).replace(/\s+\S*$/, '')} …` : title;
+  // Capitals and a few other letters are wide.
+  const longest = Math.max(...text.split(/[\s-]+/).map(word => word.length + word.replace(/[^\p{Lu}mw]/gu, '').length / 2));
   return el('b', { style: `--longest: ${longest}` }, text);
 }
 
