@@ -179,8 +179,6 @@ function arePageNumbers(lines: readonly Line[], numbers: readonly Name[]): boole
 const verseIn = ({ text }: Line) =>
   text.split('\n').reduce((sum, line) => sum + (line.length > 80 || endsSentence(line) ? 0 : line.length), 0);
 
-const arePoems = (lines: readonly Line[]) => lines.reduce((sum, line) => sum + verseIn(line), 0) > lengthOf(lines) / 3;
-
 /**
  * Whether the numbers fill the book, and not only one of its chapters or stories; between them there are only the headings of a few parts.
  * Those above poems, and above the short sections of a single story, count no chapters.
@@ -198,32 +196,30 @@ function areChapters(lines: readonly Line[], numbers: readonly Name[]): boolean 
   const page = lines.findLastIndex(({ startsPage }, index) => startsPage && index <= first);
   const isStory =
     isShort && !headings.length && lines.slice(page, first).some(({ block, text }) => isChapterHeading(block) && !isFrame(text));
-  if (isStory || arePoems(ownLines)) return false;
+  if (isStory || ownLines.reduce((sum, line) => sum + verseIn(line), 0) > own / 3) return false;
   return own >= lengthOf(lines) / 2 && between.length <= numbers.length / 3 && !between.some(index => nameIn(lines[index]!.text));
 }
 
 /**
- * The names that only their looks tell, each atop a page with a chapter's text below. Where most pages that begin so are short, they hold
- * poems, recipes or the days of a diary; where other lines look the same, they are no chapters' either.
+ * The names that only their looks tell, each atop a page, where such pages make up the book. Where most of them are short, they hold poems,
+ * recipes or the days of a diary; where other lines look the same, they are no chapters' either.
  */
 function titledChapters(lines: readonly Line[]): Name[] {
   // A part's name may stand above that of its first chapter.
-  const isPart = (index: number) => !!partIn(lines[index]!.text) && !!lines[index + 1] && !lines[index + 1]!.startsPage;
-  const starts = lines.flatMap(({ startsPage }, index) => (startsPage ? (isPart(index) ? index + 1 : index) : []));
+  const isAbove = (index: number) => !!partIn(lines[index]!.text) && lines[index + 1]?.startsPage === false;
+  const starts = lines.flatMap(({ startsPage }, index) => (startsPage ? index + Number(isAbove(index)) : []));
   // Headings on the title page don't count.
   if (lines.slice(starts[1]).some(({ block, text }) => isChapterHeading(block) && !isFrame(text))) return [];
   const pages = starts.map((index, turn): Name => ({ name: '', index, length: lengthOf(lines.slice(index + 1, starts[turn + 1])) }));
   const standOut = standingOut(lines);
-  const titles = standOut.filter((isTitle, index) => isTitle && !standOut[index - 1]);
-  const isLong = ({ length }: Name) => length > pageLength / 2;
   const titled = pages.filter(({ index }) => standOut[index]);
-  const chapters = titled.filter(isLong);
-  if (chapters.length < 3 || chapters.length < (2 / 3) * titles.length) return [];
-  const others = pages.filter(page => isLong(page) && !standOut[page.index] && !isChapterHeading(lines[page.index]!.block));
-  if (others.length > chapters.length / 5) return [];
-  const own = chapters.reduce((sum, { length }) => sum + length, 0);
-  if (own < lengthOf(lines) / 2 || arePageNumbers(lines, chapters)) return [];
+  const chapters = titled.filter(({ length }) => length > pageLength / 2);
+  const alike = standOut.filter((isTitle, index) => isTitle && !standOut[index - 1]);
+  if (chapters.length < 3 || chapters.length < (2 / 3) * alike.length || arePageNumbers(lines, chapters)) return [];
+  const own = pages.filter(({ index }) => standOut[index] || isChapterHeading(lines[index]!.block));
+  if (own.reduce((sum, { length }) => sum + length, 0) < 0.8 * lengthOf(lines)) return [];
   const [first, last] = [chapters[0]!.index, chapters.at(-1)!.index];
+  // Short ones at the ends are the title page, a dedication, "Ende".
   return titled.filter(({ index, length }) => length >= shortestChapter || (index > first && index < last));
 }
 
