@@ -38,8 +38,8 @@ function listFiles(profile: string): FileList {
 export async function listStores(profile: string) {
   // Some browsers keep their profile elsewhere.
   if (!existsSync(profile)) return;
-  // The process that writes them may end later than the browser.
-  for (let list = '', looks = 0; looks < 25; looks++) {
+  // The process that writes them may end later than the browser. The next start waits for this, but not for long.
+  for (let list = '', looks = 0; looks < 10; looks++) {
     const present = JSON.stringify(listFiles(profile));
     if (present === list) return writeFileSync(path.join(profile, listName), list);
     list = present;
