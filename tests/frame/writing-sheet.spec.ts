@@ -45,6 +45,10 @@ test('who goes to the end of a text and types there never replaces the picture o
   await studio.evaluate(() => window.EditorBridge!.focus('end'));
   await studio.keyboard.type('!');
   await expect(sheet(studio).locator('p').first()).toHaveText('Text.!');
+  await sheet(studio).locator('h2').click();
+  await studio.keyboard.press('Control+End');
+  await studio.keyboard.type('?');
+  await expect(sheet(studio).locator('p').first()).toHaveText('Text.!?');
   await expect(sheet(studio).locator('.scene-divider')).toHaveCount(1);
 });
 

@@ -56,6 +56,7 @@ export function sheetKeys(schema: Schema) {
     ArrowRight: fromInitial('character', false),
     'Shift-ArrowRight': fromInitial('character', true),
     'Ctrl-Home': toStart,
+    'Ctrl-End': toEnd,
     // A hand that indents by habit must not write on into a button. After a pause the key leaves the sheet.
     Tab: isWriting,
     'Mod-[': liftListItem(list_item!),
@@ -137,6 +138,12 @@ function endOfInitial({ children }: Node): number {
  */
 const toStart: Command = ({ doc, tr }, dispatch) => {
   dispatch?.(tr.setSelection(Selection.findFrom(doc.resolve(0), 1, true) ?? Selection.atStart(doc)).scrollIntoView());
+  return true;
+};
+
+/** The browser stays where it is when a page break ends the text, as in chapter mode it does in most books. */
+const toEnd: Command = ({ doc, tr }, dispatch) => {
+  dispatch?.(tr.setSelection(Selection.findFrom(doc.resolve(doc.content.size), -1, true) ?? Selection.atEnd(doc)).scrollIntoView());
   return true;
 };
 
