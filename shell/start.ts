@@ -1,4 +1,5 @@
 import type { Starts } from '../lib/starts';
+import { installSecondClickGuard } from '../lib/ui/second-click';
 import { openTitle } from '../works/published';
 import { installQuickNavigator } from './comforts/quick-navigator';
 import { installCleanPaper, installTestMode } from './comforts/test-mode';
@@ -6,7 +7,6 @@ import { installThemes } from './comforts/themes';
 import { installTypewriter } from './comforts/typewriter';
 import { installDropGuard } from './guards/drop-guard';
 import { installRibbonGuard } from './guards/ribbon-guard';
-import { installSecondClickGuard } from './guards/second-click';
 import { installWritingFocus } from './guards/writing-focus';
 import { installLayoutControls } from './layout/controls';
 import { installMenuActions } from './menu/actions';

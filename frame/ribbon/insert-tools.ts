@@ -1,6 +1,7 @@
 import type { Transaction } from '../../core/editor/published';
 import { asUndoStep, holdSheet, liveEditor, setInLook, titleReached } from '../../core/editor/published';
 import { el } from '../../lib/ui/dom';
+import { endClick } from '../../lib/ui/second-click';
 import { saveChange } from '../input/save-change';
 import { plainSheetAt, rememberSelection, restoreSelection, runPlainCommand } from '../plain-sheet/tools';
 import { makeChapterHeading } from './chapter-heading';
@@ -118,8 +119,10 @@ export function installInsertTools() {
     const button = (event.target as Element).closest('button');
     if (!button) return;
     const { symbol } = button.dataset;
-    if (symbol) insertText(symbol);
-    else if (button.matches('.insert-divider')) insert(sceneDivider(button.dataset.divider?.trim() || '* * *'), emptyParagraph());
+    // Of signs several may be wanted.
+    if (symbol) return insertText(symbol);
+    endClick();
+    if (button.matches('.insert-divider')) insert(sceneDivider(button.dataset.divider?.trim() || '* * *'), emptyParagraph());
     else clicks[button.id]?.();
   });
   document.addEventListener('keydown', joinOnBackspace, true);

@@ -8,6 +8,7 @@ import {
   showEndOf,
 } from '../../core/editor/published';
 import { cleanHtml } from '../../lib/clean-html';
+import { endClick } from '../../lib/ui/second-click';
 import { isWriting } from '../../lib/ui/writing-pause';
 import { saveChange } from '../input/save-change';
 import { setCaretEnd } from './caret';
@@ -28,6 +29,7 @@ export function insertText(text: string, asHtml = false, isLate = false, chapter
   const isFollowed = !isWriting() && (!isLate || (chapter === undefined && restsAtEnd()));
   const last = at === undefined ? appendToPlainSheet(html, isFollowed) : insertIntoEditor(html, isFollowed, at);
   if (!last) return false;
+  endClick();
   void saveChange();
   window.scanChapters?.();
   if (isFollowed) showEndOf(last);

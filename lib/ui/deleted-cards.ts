@@ -60,7 +60,9 @@ export class DeletedCards<T extends { id: string }> {
   }
 
   #line(list: List<T>, entry: T) {
-    const undo = () => {
+    const undo = (event: MouseEvent) => {
+      // The second half of a double click on what deletes.
+      if (event.detail > 1) return;
       const deleted = this.#deleted.find(each => each.entry === entry);
       if (deleted && this.#changeRow(entry.id, () => this.change(list, stored => putBack(stored, deleted)))) this.#drop(deleted);
     };

@@ -1,5 +1,6 @@
 import { focusHome, isFocusIdle } from './focus';
 import { isAnythingOpen } from './layers';
+import { endClick } from './second-click';
 
 interface DrawerOptions {
   /** Class that the body carries while the drawer is open. The sheet makes room for those that `page/styles/desk.css` names. */
@@ -65,6 +66,7 @@ export class Drawer {
   static #change(next: Drawer | null) {
     const last = Drawer.#open;
     Drawer.#open = next;
+    endClick();
     Drawer.makeRoom(() => {
       if (last) last.#mark(false);
       if (next) next.#mark(true);

@@ -1,4 +1,5 @@
 import { el, isShown } from './dom';
+import { endClick } from './second-click';
 import { isForText } from './writing-pause';
 
 /** Something that lies over the page and takes the keys while nothing newer lies over it. */
@@ -28,9 +29,12 @@ export function openLayer(layer: Layer): () => void {
   }
   if (layer.takeFocus) raise(layer);
   layers.push(layer);
+  endClick();
   return () => {
     const index = layers.indexOf(layer);
-    if (index >= 0) layers.splice(index, 1);
+    if (index < 0) return;
+    layers.splice(index, 1);
+    endClick();
   };
 }
 

@@ -4,6 +4,7 @@ import { el, fill } from '../../lib/ui/dom';
 import { nameDraft, settleDraft } from '../../lib/ui/drafts';
 import { leaveForm } from '../../lib/ui/focus';
 import { drawRows } from '../../lib/ui/rows';
+import { endClick } from '../../lib/ui/second-click';
 import {
   coloured,
   confirmDeletion,
@@ -82,6 +83,7 @@ async function deleteSubplot(id: string, title: string) {
 }
 
 function showForm(isShown: boolean) {
+  endClick();
   if (!isShown) leaveForm(part('addSubplotBtn'));
   part('subplotInputWrap').hidden = !isShown;
   if (isShown) part('subplotTitleInput').focus();

@@ -2,6 +2,7 @@ import { el, fill } from '../../lib/ui/dom';
 import { isHalfWritten, nameDraft, settleDraft } from '../../lib/ui/drafts';
 import { leaveForm } from '../../lib/ui/focus';
 import { drawRows } from '../../lib/ui/rows';
+import { endClick } from '../../lib/ui/second-click';
 import { filterPills } from '../../lib/ui/tabs';
 import { codex } from '../codex/codex-data';
 import { appendToBook, confirmDeletion, enterPresses, field, keepDraftWithWork, onClick, part, signButton, tell, typed } from '../controls';
@@ -108,6 +109,7 @@ function turnTo(event: EventTexts) {
 const newEvent = () => ({ type: typed(fields.type) });
 
 function showForm() {
+  endClick();
   part('timelineEventInputWrap').hidden = false;
   part('timelineEventInputWrap').scrollIntoView({ block: 'nearest' });
   field(fields.title).focus();

@@ -6,6 +6,7 @@ import { keepDraftWithWork, nameDraft, settleDraft } from '../../lib/ui/drafts';
 import { Drawer } from '../../lib/ui/drawer';
 import { leaveForm } from '../../lib/ui/focus';
 import { nativeAlert } from '../../lib/ui/native-box';
+import { endClick } from '../../lib/ui/second-click';
 import type { FeedbackRecord } from '../published';
 import { changeNotes, noteStore } from '../work-notes';
 
@@ -56,6 +57,7 @@ function renderFeedbackList() {
 }
 
 function showForm(isShown: boolean) {
+  endClick();
   const form = byId('testleserInputWrap')!;
   const button = byId('addTestleserFeedbackBtn')!;
   if (!isShown && form.contains(document.activeElement)) leaveForm(button);

@@ -6,6 +6,13 @@ const bars = '.topbar,.ribbon,.document-strip,.side-nav,.kt-sidebar-tab,.kt-pane
 
 const panels = '.right-panel,.tk-drawer,.pinned-denkbrett-dock,.pinned-storycards-dock,.tk-popover,.tk-menu,.tintenkate-chapter-menu';
 
+const buttons = 'button,summary';
+
+/**
+ * The button that the mouse has pressed last, or that a Tab has reached from the text, which was to indent. It may have the focus, but
+ * takes no key except the blank and Enter. Whoever has come to a button from a field writes no letter into the text unseen.
+ */
+let passed: Element | null = null;
 /** The list in the bars that the mouse has opened last, unless keys work in it by now. */
 let list: HTMLSelectElement | null = null;
 /** What was pressed last in a panel or drawer, and all around it up to that. Nothing after a press elsewhere. */
@@ -17,6 +24,7 @@ let pagedAt = Number.NEGATIVE_INFINITY;
 export function installWritingFocus() {
   document.addEventListener('mousedown', event => {
     const target = event.target as Element;
+    passed = target.closest(buttons);
     list = target.closest<HTMLSelectElement>(`:is(${bars}) select`);
     const panel = target.closest(bars) ? null : target.closest(panels);
     const around = event.composedPath() as Element[];
@@ -26,6 +34,11 @@ export function installWritingFocus() {
     const view = liveEditor()?.view;
     if (view && !view.dom.contains(target)) takeCaret(view);
     if (target.closest(bars) && !target.closest('select,input,textarea')) event.preventDefault();
+  });
+  document.addEventListener('focusin', ({ target, relatedTarget }) => {
+    const last = relatedTarget as Element | null;
+    const isFromText = last && (last === passed || last.matches('.page-editor'));
+    if (isFromText && (target as Element).matches(buttons)) passed = target as Element;
   });
   document.addEventListener('keydown', takeKeyHome, true);
   // Or the next letters would choose again. Over a selected passage the list keeps the keyboard until a key writes, which replaces nothing.
@@ -61,9 +74,6 @@ function moveOn(event: KeyboardEvent, list: HTMLSelectElement) {
   setTimeout(() => (list.disabled = false));
 }
 
-/** They take the blank and Enter, but no letters, however the author has come to them. */
-const buttons = 'button,summary';
-
 /** Whether an open drawer lies over the caret, as in a narrow window: nobody would see what is written there. */
 function isUnderDrawer(view: EditorView): boolean {
   const drawer = document.querySelector('.tk-drawer.active')?.getBoundingClientRect();
@@ -84,10 +94,10 @@ function takeKeyHome(event: KeyboardEvent) {
     focusHome();
     return event.preventDefault();
   }
-  if (focused !== document.body && !list && (isEnter || isBlank || !focused?.matches(buttons))) return;
+  if (focused !== document.body && !list && (focused !== passed || isEnter || isBlank)) return;
   const view = liveEditor()?.view;
   if (!view?.editable || (isEnter && !view.state.selection.empty)) return;
-  if (!isSeen(view.dom) || (!list && (document.querySelector(toolOverSheet) || isUnderDrawer(view)))) return;
+  if (!isSeen(view.dom) || (!list && (document.querySelector(toolOverSheet) || (inPanel.length && isUnderDrawer(view))))) return;
   // In a panel that is still open Enter means what she has clicked on, and the blank pages what doesn't fit.
   const boxes = inPanel.filter(isSeen);
   if (isEnter && boxes.length) return;

@@ -1,6 +1,7 @@
 import { interfaceZoom, isShown } from '../../lib/ui/dom';
 import { focusHome } from '../../lib/ui/focus';
 import { placeBeside } from '../../lib/ui/popover';
+import { endClick } from '../../lib/ui/second-click';
 
 const panels = () => document.querySelectorAll<HTMLElement>('.menu-dropdown-panel');
 const isOpen = (panel: HTMLElement) => !panel.hidden && panel.classList.contains('show-menu');
@@ -99,6 +100,7 @@ function open(trigger: HTMLElement, panel: HTMLElement) {
   panel.style.display = '';
   panel.classList.add('show-menu');
   panel.scrollTop = 0;
+  endClick();
   trigger.setAttribute('aria-expanded', 'true');
   trigger.closest('.menu-dropdown-wrapper')?.classList.add('active');
 }

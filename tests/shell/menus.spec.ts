@@ -379,6 +379,13 @@ test('whoever indents by the Tab key or has chosen from a menu by keys writes on
   await studio.keyboard.press('ArrowRight');
   await write(' Ende.');
 
+  // Who has left a field by the Tab key writes nothing into the book unseen.
+  await studio.click('#rechercheToggleBtn');
+  await studio.press('#rechercheSearchInput', 'Tab');
+  await studio.keyboard.type('Ebbe');
+  await expect(paragraph).toHaveText(text);
+  await studio.keyboard.press('Escape');
+
   // In so narrow a window the drawer lies over the caret.
   await studio.setViewportSize({ width: 683, height: 384 });
   await studio.evaluate(() => document.getElementById('rechercheToggleBtn')!.click());
@@ -387,7 +394,7 @@ test('whoever indents by the Tab key or has chosen from a menu by keys writes on
   await expect(paragraph).toHaveText(text);
 });
 
-test('a double click on a button acts once, while quick clicks on what steps all count', async ({ studio }) => {
+test('a double click opens and inserts once, while all other quick clicks on a button count', async ({ studio }) => {
   const sheet = studio.locator('#pagesStack .page-editor');
   await studio.evaluate(() => window.addResearchNote!({ type: 'note', title: 'Ebbe', text: 'Das Meer geht.' }));
   await studio.evaluate(() => window.EditorBridge!.setContent('<p>Der Nebel kam.</p>'));
@@ -408,4 +415,19 @@ test('a double click on a button acts once, while quick clicks on what steps all
   await studio.click('[data-ribbon-tab=insert]');
   await studio.locator('[data-symbol="…"]').dblclick();
   await expect(sheet).toHaveText(/geht\.……$/);
+
+  await studio.evaluate(() => {
+    for (const word of ['achtern', 'binnen', 'Luv']) window.TintenkateIgnoredWords!.ignore('spelling', word, 'global');
+  });
+  await studio.click('#extrasMenuBtn');
+  await studio.locator('#menuPersonalDictionaryV54').dblclick();
+  await studio.locator('#v54Dict button >> nth=0').dblclick();
+  await expect(studio.locator('#v54Dict .v54-word')).toHaveText(['luv']);
+  await studio.keyboard.press('Escape');
+
+  // The second half selects no word behind what the first one has closed.
+  await studio.evaluate(() => window.EditorBridge!.setContent(`<p>${'Der Nebel kam. '.repeat(400)}</p>`));
+  await studio.click('.projectname');
+  await studio.locator('#cancelNewWorkBtn').dblclick();
+  expect(await studio.evaluate(() => String(getSelection()))).toBe('');
 });

@@ -1,0 +1,34 @@
+const buttons = 'button,summary,[role=button]';
+
+/** What the first click of several quick ones was on. */
+let first: 'text' | 'button' | 'other' = 'other';
+let isDone = false;
+
+/**
+ * To be called by what inserts text, or opens or closes something over the page. If a click has asked for it, the second half of a double
+ * click does nothing, whether it finds the same button or what is in its place. A double click in the text goes on selecting a word.
+ */
+export function endClick() {
+  isDone = first !== 'text';
+}
+
+/**
+ * Many authors double-click on everything. All quick clicks on a button count, unless `endClick` was called. One that finds no button
+ * any more, but the text behind it, does nothing.
+ */
+export function installSecondClickGuard() {
+  for (const type of ['mousedown', 'click', 'dblclick'] as const) addEventListener(type, onPress, true);
+}
+
+function onPress(event: MouseEvent) {
+  const target = event.target as Element;
+  const isButton = !!target.closest(buttons);
+  if (event.detail > 1) {
+    if (!isDone && (first !== 'button' || isButton)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  } else if (event.type === 'mousedown') {
+    first = isButton ? 'button' : target.closest('.page-editor') ? 'text' : 'other';
+    isDone = false;
+  }
+}
