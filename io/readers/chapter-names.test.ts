@@ -107,6 +107,11 @@ test.each([
     '#Nebel | … | #Flut | 1 | … | 2 | … | 3 | … | #Ebbe | … | #Sturm | … | #Regen | …',
     ['Nebel', 'Flut', 'Ebbe', 'Sturm', 'Regen'],
   ],
+  [
+    'sections of the longest of three stories',
+    `#Nebel ${'| … '.repeat(3)} | #Flut | 1 | … | … | 2 | … | … | 3 | … | … | #Ebbe | …`,
+    ['Nebel', 'Flut', 'Ebbe'],
+  ],
   ['sections of a short story', '#Nebel | 1 | … | 2 | … | 3 | …', ['Nebel']],
   ['poems', [1, 2, 3].map(number => `${number} | ${'Der Mond ist aufgegangen, | die Sternlein prangen. | '.repeat(4)}`).join(''), []],
   ['page numbers in a picture book', 'Der Bär | … | 1 | … | 2 | … | 3 | … | 4 | Ende', []],

@@ -180,24 +180,26 @@ const verseIn = ({ text }: Line) =>
   text.split('\n').reduce((sum, line) => sum + (line.length > 80 || endsSentence(line) ? 0 : line.length), 0);
 
 /**
- * Whether the numbers fill the book, and not only one of its chapters or stories; between them there are only the headings of a few parts.
- * Those above poems, and above the short sections of a single story, count no chapters.
+ * Whether the numbers fill the book, with its prologue and epilogue, and not only one of its chapters or stories; between them there are only
+ * the headings of a few parts. Those above poems, and above the short sections of a single story, count no chapters.
  */
 function areChapters(lines: readonly Line[], numbers: readonly Name[]): boolean {
   const first = numbers[0]!.index;
   const last = numbers.at(-1)!.index;
   // A heading right below a number is its title.
   const titles = new Set(numbers.map(({ index }) => index + 1));
-  const headings = [...lines.keys()].filter(index => index > first && isChapterHeading(lines[index]!.block) && !titles.has(index));
-  const between = headings.filter(index => index < last);
-  const ownLines = lines.slice(first, headings[between.length]);
+  const headings = [...lines.keys()].filter(index => isChapterHeading(lines[index]!.block) && !titles.has(index));
+  const others = headings.filter(index => !isFrame(lines[index]!.text));
+  const between = others.filter(index => index > first && index < last);
+  const end = others.find(index => index > last);
+  const prologue = headings.find(index => index < first && !others.includes(index));
+  const ownLines = lines.slice(prologue ?? first, end);
   const own = lengthOf(ownLines);
-  const isShort = own < pageLength * Math.min(20, 2 * numbers.length);
   const page = lines.findLastIndex(({ startsPage }, index) => startsPage && index <= first);
-  const isStory =
-    isShort && !headings.length && lines.slice(page, first).some(({ block, text }) => isChapterHeading(block) && !isFrame(text));
+  const isBelowTitle = others.some(index => index >= page && index < first);
+  const isStory = isBelowTitle && !between.length && !end && own < pageLength * Math.min(20, 2 * numbers.length);
   if (isStory || ownLines.reduce((sum, line) => sum + verseIn(line), 0) > own / 3) return false;
-  return own >= lengthOf(lines) / 2 && between.length <= numbers.length / 3 && !between.some(index => nameIn(lines[index]!.text));
+  return own >= 0.75 * lengthOf(lines) && between.length <= numbers.length / 3 && !between.some(index => nameIn(lines[index]!.text));
 }
 
 /**
