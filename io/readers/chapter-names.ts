@@ -27,7 +27,7 @@ const numerals = new Map(Array.from({ length: 99 }, (_, index) => [roman(index +
 const numeralIn = (text: string) => numerals.get(text.replace(/\.$/, ''));
 
 const units = ['', 'ein', 'zwei', 'drei', 'vier', 'fünf', 'sechs', 'sieben', 'acht', 'neun', 'zehn', 'elf', 'zwölf'];
-const tens = ['', 'zehn', 'zwanzig', 'dreißig', 'vierzig', 'fünfzig', 'sechzig', 'siebzig', 'achtzig', 'neunzig'];
+const tens = ['', 'zehn', 'zwanzig', 'dreissig', 'vierzig', 'fünfzig', 'sechzig', 'siebzig', 'achtzig', 'neunzig'];
 
 function inWords(number: number): string {
   if (number === 1) return 'eins';
@@ -38,7 +38,8 @@ function inWords(number: number): string {
 }
 
 const words = new Map(Array.from({ length: 99 }, (_, index) => [inWords(index + 1), String(index + 1)]));
-const wordIn = (text: string) => (text.length < 20 ? words.get(text.toLowerCase().replace(/\.$/, '')) : undefined);
+/** "DREISSIG" has no ß. */
+const wordIn = (text: string) => (text.length < 20 ? words.get(text.toLowerCase().replace('ß', 'ss').replace(/\.$/, '')) : undefined);
 
 /** A paragraph that is not empty. */
 interface Line {
