@@ -85,8 +85,11 @@ const clicks: Record<string, () => void> = {
     if (editor && !editor.state.selection.empty) {
       const boxed = boxSelection(editor.state);
       if (boxed) return dispatch(boxed);
-      // A selected title or list stays, and the box stands behind it.
-      editor.view.dispatch(editor.state.tr.setSelection(window.EditorKit!.Selection.near(editor.state.selection.$to, -1)));
+      // A title or list stays whole, whatever of it is selected, and the box stands behind it.
+      const { doc, selection, tr } = editor.state;
+      const { parent, parentOffset, pos } = selection.$to;
+      const end = parent.isTextblock && parentOffset ? selection.$to.end() : pos;
+      editor.view.dispatch(tr.setSelection(window.EditorKit!.Selection.near(doc.resolve(end), -1)));
     } else if (!editor) {
       restoreSelection()?.range.collapse(false);
       rememberSelection();

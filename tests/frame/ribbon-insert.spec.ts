@@ -39,7 +39,7 @@ test('a text box frames the selected paragraph, stands behind a selected title, 
   await page.keyboard.press('Control+z');
   await page.keyboard.press('Control+z');
   expect(await sheetHtml(page)).toBe(book);
-  await select(page, 'Eins', 'Eins');
+  await select(page, 'Ei', 'Ei');
   await page.click('#insertTextBox');
   await page.keyboard.type('Merke!');
   expect(await sheetHtml(page)).toBe(`<h1>Eins</h1>${box('Merke!')}¶${text}`);
