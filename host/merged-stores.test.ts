@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -12,11 +12,11 @@ const write = (files: Record<string, string>) => {
 const isThere = (...names: string[]) => names.map(name => existsSync(file(name)));
 
 beforeEach(() => {
-  profile = mkdtempSync(path.join(tmpdir(), 'profil-'));
+  profile = path.join(mkdtempSync(path.join(tmpdir(), 'daten-')), 'browser');
   mkdirSync(file(''), { recursive: true });
   write({ CURRENT: 'MANIFEST-000004\n', LOG: '10:00', 'MANIFEST-000004': 'a', '000006.log': 'Nebel' });
 });
-afterEach(() => rmSync(profile, { recursive: true }));
+afterEach(() => rmSync(path.dirname(profile), { recursive: true }));
 
 test('of two data folders that were copied together, the copied one keeps its files and no other’s are read', async () => {
   await listStores(profile);
@@ -35,6 +35,15 @@ test.each<[string, () => unknown]>([
   [
     'came after a mixture that an earlier version had gone on with',
     () => write({ LOG: '11:00', CURRENT: 'MANIFEST-000007\n', 'MANIFEST-000007': 'c', 'MANIFEST-000010': 'b', '000013.log': 'Ebbe' }),
+  ],
+  [
+    'was followed by an earlier profile from a backup',
+    async () => {
+      cpSync(profile, `${profile}-gestern`, { recursive: true });
+      await partMergedStores(profile);
+      write({ LOG: '11:00', '000013.log': 'Ebbe' });
+      cpSync(`${profile}-gestern`, profile, { recursive: true });
+    },
   ],
 ])('what the last run has written stays when it %s', async (_, run) => {
   await listStores(profile);

@@ -14,7 +14,8 @@ const stores = ['Default/Local Storage', 'Default/IndexedDB'];
 const isOfDatabase = /[\\/]([^\\/]+\.)?(leveldb|blob)[\\/]/;
 /** The browser writes these anew at each start. */
 const isAnew = /[\\/](CURRENT|LOG|MANIFEST-\d+)$/;
-const listName = 'bestand.json';
+/** Beside the profile: one that comes back alone from a backup brings no list along, so the latest words of the present one stay. */
+const listOf = (profile: string) => `${profile}-bestand.json`;
 const asideName = 'ersetzt';
 const keptAside = 30 * 24 * 3600_000;
 
@@ -41,7 +42,7 @@ export async function listStores(profile: string) {
   // The process that writes them may end later than the browser. The next start waits for this, but not for long.
   for (let list = '', looks = 0; looks < 10; looks++) {
     const present = JSON.stringify(listFiles(profile));
-    if (present === list) return writeFileSync(path.join(profile, listName), list);
+    if (present === list) return writeFileSync(listOf(profile), list);
     list = present;
     await sleep(200);
   }
@@ -64,12 +65,12 @@ export async function partMergedStores(profile: string) {
     }
   }
   // While the browser works with the files, the list says nothing, here and in every copy.
-  writeFileSync(path.join(profile, listName), '', { flush: true });
+  writeFileSync(listOf(profile), '', { flush: true });
 }
 
 function readList(profile: string): FileList {
   try {
-    return JSON.parse(readFileSync(path.join(profile, listName), 'utf8'));
+    return JSON.parse(readFileSync(listOf(profile), 'utf8'));
   } catch {
     return {};
   }
