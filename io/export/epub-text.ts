@@ -1,7 +1,7 @@
 import { declarations, frontElement } from '../../core/model/published';
 import { indentInEms } from './epub-parts';
 import type { DivideWords } from './long-words';
-import type { ExportChapter } from './source';
+import { type ExportChapter, isPoetry } from './source';
 import { isShort, isVerses, longestVerse } from './verses';
 import { xml } from './xml';
 
@@ -17,8 +17,8 @@ export function chapterToXhtml(
   divideWords: DivideWords,
 ): string {
   const writer = new XhtmlWriter(pictureFile, divideWords, isTitlePage && !isRunningText(elements), elements.some(beginsSetIn));
-  // Without headings the author's page breaks part one poem or scene from the next. In chapters they fit the printed page alone.
-  const isParted = !isTitlePage && !elements.some(({ tagName }) => /^H[1-3]$/.test(tagName));
+  // The author's page breaks part one poem from the next, and scenes without headings. In other chapters they fit the printed page alone.
+  const isParted = !isTitlePage && (!elements.some(({ tagName }) => /^H[1-3]$/.test(tagName)) || isPoetry(elements));
   let text = '';
   let beginsPage = false;
   for (const element of elements) {

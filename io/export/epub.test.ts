@@ -62,13 +62,15 @@ test('a poem keeps its shape, whether a verse ends with Shift+Enter or with Ente
   expect(files['style.css']).toContain('p{margin:0 0 .45em;text-indent:0em;}');
 });
 
-test('poems without headings begin a page each, as they do in print', async () => {
+test('poems begin a page each, as they do in print, without headings and below a common one', async () => {
   const poem = (title: string) => `<p><strong>${title}</strong></p><p></p>${verses}`;
   const files = await filesOf(`${poem('Ebbe')}${pageBreak}<p></p>${poem('Flut')}<p data-tk-page-break-before="1">Priel</p>${verses}`);
   const begun = files['chapter_1.xhtml']!.match(/(?<=<div class="new-page">).*/g);
   expect(begun).toEqual(['<p><strong>Flut</strong></p>', '<p>Priel</p>']);
-  const novel = await filesOf(`<h2>Eins</h2>${long}${pageBreak}${long}`);
-  expect(novel['chapter_1.xhtml']).not.toContain('new-page');
+  const below = async (chapter: string) => (await filesOf(`<h2>Eins</h2>${chapter}`))['chapter_1.xhtml']!.split('new-page').length - 1;
+  expect(await below(`${poem('Ebbe')}${pageBreak}${poem('Flut')}${pageBreak}${poem('Priel')}`)).toBe(2);
+  expect(await below(`${long}${pageBreak}${long}`)).toBe(0);
+  expect(await below(`<p>Mehl</p><p>Zucker</p>${pageBreak}${long}`)).toBe(0);
 });
 
 test('a family tree that was made of blanks keeps its shape', async () => {
@@ -124,6 +126,8 @@ const page = (...lines: string[]) => lines.map(line => (line.startsWith('<') ? l
 const long = `<p>${'Der Wind kam von der See, und niemand sprach. '.repeat(40)}</p>`;
 const chapters = `<h1>Ankunft</h1>${long}<h1>Abfahrt</h1>${long}`;
 const verses = `<p>${'Der Nebel steigt<br>'.repeat(12)}</p>`;
+const haiku = '<p>Ebbe im Hafen,<br>die Möwen zählen leise<br>die Boote im Schlick.</p>';
+const centred = `<p style="text-align:center">${'Der Nebel steigt,<br>'.repeat(12)}</p>`;
 const image = '<img src="wal.png">';
 
 /** Which pages come before the text, "+" being one that the e-book adds, and what the contents lead to. */
@@ -159,6 +163,8 @@ test.each([
   [page('Die Brandung', image) + page('Für Paul') + page(image).repeat(3), 'FF Die Brandung'],
   [page('Die Brandung') + page(verses) + page(verses) + long, 'F Die Brandung'],
   [page('Die Brandung') + page('© 2026 Ilse Harmsen', verses) + long, 'FF Die Brandung'],
+  [page('Die Brandung') + page('Für Paul') + page(haiku) + page(centred) + page(verses.repeat(3)), 'FF Die Brandung'],
+  [page('Die Brandung') + page(haiku) + long, 'FF Die Brandung'],
   [long, '+ Die Brandung'],
   ['<p data-tk-frontmatter-gap-mm="40">Die Brandung</p>', 'F Die Brandung'],
 ])('title pages that the author has typed stay apart, and the contents name the text alone: %#', async (html, plan) => {

@@ -3,6 +3,7 @@ import { parseInert } from '../../lib/clean-html';
 import { activeWorkId } from '../../lib/store/key-value';
 import { headingText, plainTitle } from '../../lib/text';
 import { markCaptions } from '../../typesetting/published';
+import { isShort } from './verses';
 
 /** What belongs to the window and not to the book. */
 const marks = '.rep-inline-mark,.spell-inline-mark,.manuscript-comment-mark';
@@ -167,12 +168,32 @@ function typedTitlePages(elements: readonly Element[], bookTitle: string): Eleme
     const isPicture = page.some(element => frontElement(element) === 'picture') && !saysTitle(page, bookTitle);
     return isPicture && !pages.slice(index).flat().some(isHeading);
   };
-  const text = pages.findIndex(isText);
+  let text = pages.findIndex(isText);
+  // Before the first long poem there may be short or centred ones.
+  if (!hasChapters && text > 0 && isPoetry(pages[text]!)) while (text && isPoem(pages[text - 1]!, bookTitle)) text--;
   const titlePages = pages.slice(0, text);
   if (text >= 0 && titlePages.filter(page => page.some(hasContent)).length <= mostTitlePages) return titlePages;
   // Poems may have a page each. Only the title stands before them.
   const poems = pages.findIndex(page => page.some(hasContent) && !saysTitle(page, bookTitle));
   return pages.slice(0, Math.max(0, poems));
+}
+
+/** Whether nearly all of a text stands in short lines. */
+export function isPoetry(elements: readonly Element[]): boolean {
+  const letters = (lines: readonly string[]) => lines.join('').length;
+  const lines = elements.flatMap(linesOf);
+  return 4 * letters(lines.filter(line => !isShort(line))) < letters(lines);
+}
+
+/** Unlike the lines of a title page, verses have commas and full stops. */
+function isPoem(page: readonly Element[], bookTitle: string): boolean {
+  const lines = page.flatMap(linesOf);
+  return (
+    lines.length > 2 &&
+    lines.some(line => /[,;.!?…]\s*$/.test(line)) &&
+    !lines.some(line => imprint.test(line)) &&
+    !saysTitle(page, bookTitle)
+  );
 }
 
 const linesOf = (element: Element) => {
