@@ -186,8 +186,14 @@ export class Typesetter {
       const fromEnd = line.text.length - offset;
       const content: Piece[] = this.#take(whole);
       content.push(() => cutBlock(block, line.text, line.text.length - fromEnd, isJustified));
-      this.#restTop = line.top;
-      this.#mustClear ||= isMoved || !!initial;
+      // Letters don't tell where their line begins when others around them have another font or size. Equally high lines can be counted;
+      // what is left of others is measured when it stands alone.
+      const { top, bottom } = block.getBoundingClientRect();
+      const start = taken ?? top;
+      const height = line.center - lines[staying - 1]!.center;
+      const areEven = Math.abs(start + lines.length * height - bottom) < 0.05;
+      this.#restTop = start + staying * height;
+      this.#mustClear ||= isMoved || !!initial || !areEven;
       return content;
     }
     if (whole) return this.#take(whole);

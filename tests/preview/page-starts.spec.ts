@@ -137,3 +137,25 @@ test('a book in a font and sizes of its own has the same pages as a whole and by
   expect(await studio.evaluate(() => window.TintenkateChapterMode!.enter())).toBe(true);
   expect(await readTexts()).toEqual(whole);
 });
+
+test('a book in several sizes has the same pages on a slow computer', async ({ studio }) => {
+  const words = 'Der Nebel kam in jenem Herbst früher als sonst über die Marsch. '.repeat(6);
+  const paragraphs = Array.from({ length: 60 }, (_, index) => `<p><span style="font-size: ${8 + (index % 9)}pt">${words}</span></p>`);
+  await openWork(studio, 'buch', `<h2>Eins</h2>${paragraphs.join('')}`);
+  /** The more time has passed at each look at the clock, the sooner finished pages are put where they belong, and the text below is measured anew. */
+  const pagesWith = (milliseconds: number) =>
+    studio.evaluate(async step => {
+      const now = performance.now;
+      let time = performance.now();
+      performance.now = () => (time += step);
+      window.lastPreviewCacheKey = '';
+      await window.showTintenkatePagePreview!();
+      performance.now = now;
+      const letters = [...document.querySelectorAll('#pagePreviewStack .preview-page-editor')].map(
+        ({ textContent }) => textContent!.length,
+      );
+      window.showTintenkateWritingView!();
+      return letters;
+    }, milliseconds);
+  expect(await pagesWith(300)).toEqual(await pagesWith(0));
+});
