@@ -168,7 +168,8 @@ async function countScreenTime() {
   });
   fill(part('matrixResultBox'), ...rows);
   part('matrixResultBox').hidden = false;
-  part('matrixResultBox').scrollIntoView({ block: 'nearest' });
+  // Of many figures the first ones are seen.
+  for (const id of ['matrixResultBox', 'calcMatrixBtn']) part(id).scrollIntoView({ block: 'nearest' });
 }
 
 /** World builder, profile, atmosphere, interview and name counts. */

@@ -109,6 +109,14 @@ for (const zoom of [1, 1.5]) {
   });
 }
 
+test('in a small window with large controls the buttons of the dock stay within reach', async ({ studio: page }) => {
+  await page.setViewportSize({ width: 1366, height: 768 });
+  await page.evaluate(() => window.TintenkateLayout!.setZoom(1.8));
+  await page.click('#codexNavBtn');
+  await page.click('#pinDenkbrettBtn');
+  await expect(page.locator('#pinnedAddCharBtn')).toBeInViewport({ ratio: 1 });
+});
+
 test('connecting a related pair renames its one relation, and an emptied line is deleted', async ({ studio: page }) => {
   await openWork(page, 'a', '<p>Text</p>');
   await page.click('#codexNavBtn');
