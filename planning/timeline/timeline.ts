@@ -3,7 +3,7 @@ import { isHalfWritten, nameDraft, settleDraft } from '../../lib/ui/drafts';
 import { leaveForm } from '../../lib/ui/focus';
 import { drawRows } from '../../lib/ui/rows';
 import { endClick } from '../../lib/ui/second-click';
-import { filterPills } from '../../lib/ui/tabs';
+import { type Choice, filterPills } from '../../lib/ui/tabs';
 import { codex } from '../codex/codex-data';
 import { appendToBook, confirmDeletion, enterPresses, field, keepDraftWithWork, onClick, part, signButton, tell, typed } from '../controls';
 import { freshId, removeFrom } from '../plan';
@@ -15,7 +15,7 @@ import { eventTypes, soundEvents, timeline } from './timeline-data';
 type ShownEvent = TimelineEvent & { people: { name: string; age: string }[] };
 type Gap = { id: string; gap: string };
 
-let view: TimelineView = 'chrono';
+let view: Choice<TimelineView>;
 
 /** Draws the events of the chosen view, each with the ages of its characters. */
 export function renderTimeline() {
@@ -23,9 +23,9 @@ export function renderTimeline() {
   const events = timeline.read();
   const { chars } = codex.read();
   const present = presentYear(events);
-  const rows = eventsInView(events, view).flatMap((event, index, shown): (ShownEvent | Gap)[] => {
+  const rows = eventsInView(events, view.value).flatMap((event, index, shown): (ShownEvent | Gap)[] => {
     const people = namesIn(event).map(name => ({ name, age: calculateCharacterAgeAtYear(name, event.year, chars, present) }));
-    const before = view === 'chrono' && shown[index - 1];
+    const before = view.value === 'chrono' && shown[index - 1];
     return [...(before ? [{ id: `vor ${event.id}`, gap: gapText(before.year, event.year) }] : []), { ...event, people }];
   });
   if (rows.length) return drawRows(container, rows, row => ('people' in row ? cardOf(row) : el('div', { class: 'timeline-gap' }, row.gap)));
@@ -36,7 +36,7 @@ export function renderTimeline() {
 function cardOf(event: ShownEvent): HTMLElement {
   const { id, title, type, date, year, chapter, desc, people } = event;
   const time = date || (year ? `Jahr ${year}` : 'Zeitpunkt');
-  const isWithoutYear = !!date && !!year && !date.includes(String(year));
+  const isWithoutYear = !!date && !!year && !date.includes(String(Math.abs(year)));
   const names = people.map(({ name, age }) => el('span', {}, '👤 ', el('b', {}, name), !!age && el('small', {}, ` ${age}`)));
   return el(
     'article',
@@ -151,7 +151,8 @@ function saveEvent() {
   });
   if (!isStored) return;
   closeForm();
-  // Its year may have put it far down the list.
+  // The view may hide it, and its year may have put it far down the list.
+  if (!eventsInView(timeline.read(), view.value).some(each => each.id === id)) view.choose('chrono');
   part('timelineEventsContainer')
     .querySelector(`[data-tl-id="${CSS.escape(id)}"]`)
     ?.scrollIntoView({ block: 'nearest' });
@@ -173,12 +174,6 @@ export function installTimeline() {
   enterPresses('saveTimelineEventBtn', form);
   keepDraftWithWork(form);
   nameDraft(form, 'Angefangenes Ereignis der Zeitleiste', workId => !!putAside.get(workId)?.size);
-  filterPills<TimelineView>(part('timelineViewRow'), {
-    attribute: 'data-tlview',
-    onChoose(chosen) {
-      view = chosen;
-      renderTimeline();
-    },
-  });
+  view = filterPills(part('timelineViewRow'), { attribute: 'data-tlview', onChoose: renderTimeline });
   timeline.onChange(renderTimeline);
 }

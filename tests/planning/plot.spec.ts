@@ -189,6 +189,7 @@ test('on a full board a new event comes into sight, and each tells its year', as
   );
   await page.click('#dramaNavBtn');
   await expect(page.locator('.timeline-date').first()).toHaveText('📅 12. März · 1880');
+  await page.click('[data-tlview=flashback]');
   await page.click('#addTimelineEventBtn');
   await page.fill('#tlEventTitleInput', 'Abschied');
   await page.fill('#tlEventDateInput', 'Mai 1950');
