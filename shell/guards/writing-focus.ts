@@ -6,13 +6,11 @@ const bars = '.topbar,.ribbon,.document-strip,.side-nav,.kt-sidebar-tab,.kt-pane
 
 const panels = '.right-panel,.tk-drawer,.pinned-denkbrett-dock,.pinned-storycards-dock,.tk-popover,.tk-menu,.tintenkate-chapter-menu';
 
+/** They may have the focus, but take no key except the blank and Enter. */
 const buttons = 'button,summary';
 
-/**
- * The button that the mouse has pressed last, or that a Tab has reached from the text, which was to indent. It may have the focus, but
- * takes no key except the blank and Enter. Whoever has come to a button from a field writes no letter into the text unseen.
- */
-let passed: Element | null = null;
+/** How the author has left the text. Nothing once she works by keys beside it: then no letter is meant for the text. */
+let left: 'by mouse' | 'by Tab' | null = null;
 /** The list in the bars that the mouse has opened last, unless keys work in it by now. */
 let list: HTMLSelectElement | null = null;
 /** What was pressed last in a panel or drawer, and all around it up to that. Nothing after a press elsewhere. */
@@ -24,7 +22,7 @@ let pagedAt = Number.NEGATIVE_INFINITY;
 export function installWritingFocus() {
   document.addEventListener('mousedown', event => {
     const target = event.target as Element;
-    passed = target.closest(buttons);
+    left = target.closest('.page-editor') ? null : 'by mouse';
     list = target.closest<HTMLSelectElement>(`:is(${bars}) select`);
     const panel = target.closest(bars) ? null : target.closest(panels);
     const around = event.composedPath() as Element[];
@@ -35,16 +33,21 @@ export function installWritingFocus() {
     if (view && !view.dom.contains(target)) takeCaret(view);
     if (target.closest(bars) && !target.closest('select,input,textarea')) event.preventDefault();
   });
-  document.addEventListener('focusin', ({ target, relatedTarget }) => {
-    const last = relatedTarget as Element | null;
-    const isFromText = last && (last === passed || last.matches('.page-editor'));
-    if (isFromText && (target as Element).matches(buttons)) passed = target as Element;
-  });
+  // Before a popover or dialog takes the key.
+  window.addEventListener('keydown', noteKey, true);
   document.addEventListener('keydown', takeKeyHome, true);
   // Or the next letters would choose again. Over a selected passage the list keeps the keyboard until a key writes, which replaces nothing.
   document.addEventListener('change', ({ target }) => {
     if (target === list && !isUnderTool() && liveEditor()?.view.state.selection.empty) focusHome();
   });
+}
+
+/** Whoever has used the mouse works on by keys with the next Tab, whoever has come by Tabs with the first Enter or blank. */
+function noteKey({ key }: KeyboardEvent) {
+  const focused = document.activeElement;
+  if (!focused || focused === document.body) return;
+  if (focused.matches('.page-editor')) left = key === 'Tab' ? 'by Tab' : null;
+  else if (!focused.matches(buttons) || (left === 'by mouse' ? key === 'Tab' : /^(Enter| )$/.test(key))) left = null;
 }
 
 const toolOverSheet = '.mobile-tools-open';
@@ -94,7 +97,7 @@ function takeKeyHome(event: KeyboardEvent) {
     focusHome();
     return event.preventDefault();
   }
-  if (focused !== document.body && !list && (focused !== passed || isEnter || isBlank)) return;
+  if (focused !== document.body && !list && (isEnter || isBlank || !left || !focused?.matches(buttons))) return;
   const view = liveEditor()?.view;
   if (!view?.editable || (isEnter && !view.state.selection.empty)) return;
   if (!isSeen(view.dom) || (!list && (document.querySelector(toolOverSheet) || (inPanel.length && isUnderDrawer(view))))) return;

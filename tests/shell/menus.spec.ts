@@ -379,12 +379,16 @@ test('whoever indents by the Tab key or has chosen from a menu by keys writes on
   await studio.keyboard.press('ArrowRight');
   await write(' Ende.');
 
-  // Who has left a field by the Tab key writes nothing into the book unseen.
+  // Who works by keys in a form or popover writes nothing into the book unseen.
   await studio.click('#rechercheToggleBtn');
   await studio.press('#rechercheSearchInput', 'Tab');
   await studio.keyboard.type('Ebbe');
-  await expect(paragraph).toHaveText(text);
   await studio.keyboard.press('Escape');
+  await studio.press('#tintenkateChapterRibbonButton', 'Enter');
+  await studio.keyboard.press('Tab');
+  await studio.keyboard.type('Ebbe');
+  await studio.keyboard.press('Escape');
+  await expect(paragraph).toHaveText(text);
 
   // In so narrow a window the drawer lies over the caret.
   await studio.setViewportSize({ width: 683, height: 384 });
