@@ -77,7 +77,7 @@ export function installMenuBar() {
 
 /**
  * Whoever has chosen an entry by keys writes on in the text, also after what it opens has closed. Only Escape leads back to the menu's
- * button. A second Enter belongs to the first one and writes nothing.
+ * button. A second Enter right behind the first one belongs to it and writes nothing.
  */
 function writeOnAfter({ target }: Event) {
   if (!isChoice(target as Element) || !document.activeElement?.closest('.menu-dropdown-panel')) return;
@@ -92,6 +92,7 @@ function writeOnAfter({ target }: Event) {
     event.stopImmediatePropagation();
   };
   for (const type of ['keydown', 'pointerdown']) addEventListener(type, onNext, { capture: true, signal: next.signal });
+  setTimeout(() => next.abort(), 1500);
 }
 
 function open(trigger: HTMLElement, panel: HTMLElement) {

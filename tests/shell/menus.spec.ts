@@ -378,6 +378,11 @@ test('whoever indents by the Tab key or has chosen from a menu by keys writes on
   await expect(paragraph).toHaveText(text);
   await studio.keyboard.press('ArrowRight');
   await write(' Ende.');
+  await chooseTypewriter();
+  await letTimePass(studio, 1600);
+  await studio.keyboard.press('Enter');
+  await expect(paragraph).toHaveCount(2);
+  await studio.keyboard.press('Backspace');
 
   // Who works by keys in a form or popover writes nothing into the book unseen.
   await studio.click('#rechercheToggleBtn');
