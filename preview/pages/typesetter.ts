@@ -28,6 +28,8 @@ export class Typesetter {
   readonly #coming: HTMLElement[] = [];
   /** The upper edge of the first line that no page has taken, when the lines above it in its block are taken. */
   #restTop: number | null = null;
+  /** How far that edge lies above the middle of the line's letters. */
+  #restRise = 0;
   #mustClear = false;
   #ahead = laidOutAhead.first;
   #lastTaken = 0;
@@ -75,10 +77,16 @@ export class Typesetter {
 
   /** To be told when everything that was taken has left the bench. */
   cleared() {
-    // A book that has the bench cleared every few pages is better off with little on it.
-    if (this.#mustClear) this.#ahead = Math.max(laidOutAhead.first, this.#ahead / 2);
+    if (this.#mustClear) {
+      // A book that has the bench cleared every few pages is better off with little on it.
+      this.#ahead = Math.max(laidOutAhead.first, this.#ahead / 2);
+      this.#restTop = null;
+    } else if (this.#restTop !== null) {
+      // Its own edge may lie a little higher or lower, when the letters around have another font or size. Then the pages would depend on
+      // when the bench is cleared, and so on the speed of the computer.
+      this.#restTop = linesOf(this.first!)[0]!.center - this.#restRise;
+    }
     this.#mustClear = false;
-    this.#restTop = null;
   }
 
   skip() {
@@ -186,14 +194,9 @@ export class Typesetter {
       const fromEnd = line.text.length - offset;
       const content: Piece[] = this.#take(whole);
       content.push(() => cutBlock(block, line.text, line.text.length - fromEnd, isJustified));
-      // Letters don't tell where their line begins when others around them have another font or size. Equally high lines can be counted;
-      // what is left of others is measured when it stands alone.
-      const { top, bottom } = block.getBoundingClientRect();
-      const start = taken ?? top;
-      const height = line.center - lines[staying - 1]!.center;
-      const areEven = Math.abs(start + lines.length * height - bottom) < 0.05;
-      this.#restTop = start + staying * height;
-      this.#mustClear ||= isMoved || !!initial || !areEven;
+      this.#restTop = line.top;
+      this.#restRise = line.center - line.top;
+      this.#mustClear ||= isMoved || !!initial;
       return content;
     }
     if (whole) return this.#take(whole);
