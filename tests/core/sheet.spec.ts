@@ -505,7 +505,7 @@ test('whatever size the text has, its initial is as many times larger, at once; 
 
 test('two lines stand beside an initial, however close they are', async ({ studio }) => {
   const words = 'er Regen kam in jenem Herbst früher als sonst über die Marsch. ';
-  const looks = ['color: #111111', 'font-size: 9pt', 'font-family: Dancing Script', 'font-size: 16pt'];
+  const looks = ['color: #111111', 'font-size: 9pt', 'font-family: Dancing Script', 'font-family: Tintenkate', 'font-size: 16pt'];
   const heights = ['1', '1.15', '1.25', '1.5'];
   const book = heights.flatMap(height =>
     looks.map(look =>
