@@ -6,16 +6,25 @@ const photo = '<img>';
 const words = 'Im Sommer fuhren wir alle an die See. '.repeat(8);
 const text = `<p>${words}</p>`;
 const centred = '<p style="text-align: center">Ernst, 1921</p>';
+const plain = (line: string) => `<p>${line}</p>`;
+const names = ['Ernst', 'Oma Frieda', 'Der Hof'].map(name => photo + plain(name));
 const italic = '<p><em>Ernst, 1921</em></p>';
 const sized = (size: number, line = 'Ernst, 1921') => `<p><span style="font-size: ${size}pt">${line}</span></p>`;
 
 test.each([
   ['centred, in italics or smaller', text + photo + centred + text + photo + italic + photo + sized(9) + text, [11, 11, 11]],
-  ['not as plain text, nor behind an empty line', `${text}${photo}<p>Ernst, 1921</p>${photo}<p><br></p>${centred}${text}`, []],
-  ['not where all text is small', sized(9, words) + photo + sized(9) + sized(9, words), []],
+  ['not behind an empty line', `${text}${photo}<p><br></p>${centred}${text}`, []],
+  ['not the first line of a poem or letter', (text + photo + centred + centred + photo + italic + italic).repeat(2), []],
+  ['not a heading in bold letters', `${text}${photo}<p style="text-align: center"><strong>Abreise</strong></p>${text}`, []],
+  ['typed like the text', text + names.join(text) + text, [5, 10, 7]],
+  ['not where such lines are headings elsewhere, too', text + names.join(text + plain('Abreise') + text) + text, []],
+  ['not a line that comes below each picture', (photo + plain('Zubereitung') + text).repeat(3), []],
+  ['not the sentences of a picture book', (photo + plain('Da kam der Bär.')).repeat(3) + names[0], []],
+  ['not where all text is small', sized(9, words) + photo + sized(9, 'Ja, so war es.') + sized(9, words), []],
   ['not the heading of a recipe', `${text}${photo}<p data-tk-keep-next="1" style="text-align: center">Zubereitung</p>${text}`, []],
   ['not the title of the next picture', text + centred + photo + centred + photo + centred + photo + text, []],
   ['in an album without other text', `<h2>Album</h2>${(photo + italic).repeat(3)}`, [11, 11, 11]],
+  ['in one with a title of its own', centred + (photo + italic).repeat(3), [11, 11, 11]],
   ['not the centred text of a picture book', `${(photo + centred).repeat(6)}<h2>Nachwort</h2>${text}`, []],
   ['nor its large one', text.repeat(3) + (photo + sized(20).replace('<p>', '<p style="text-align: center">')).repeat(3), []],
 ])('a picture keeps its caption: %s', (_, html, letters) => {

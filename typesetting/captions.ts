@@ -1,8 +1,10 @@
+import { endsLikeText } from '../core/editor/published';
+
 /** A block of the book, or a paragraph that has yet to be written. */
 type Block = HTMLElement | { html: () => string };
 
 interface Look {
-  length: number;
+  text: string;
   /** In points. */
   size: number;
   isCentred: boolean;
@@ -10,37 +12,49 @@ interface Look {
 }
 
 const longestCaption = 240;
+/** Letters of a caption that looks like the running text. */
+const longestName = 80;
 /** Letters of a paragraph that is surely running text. */
 const longText = 200;
 /** So many times larger than the running text is the text of a picture book. */
 const largestCaption = 1.25;
 const usualSize = 12;
 /** Where there are nothing but pictures and lines, a centred line is the text, and so is one of a usual size. */
-const pictureBook: Look = { length: 0, size: 11, isCentred: true, isItalic: false };
+const pictureBook = { size: 11, isCentred: true, isItalic: false };
 
 /**
- * Finds the pictures whose caption follows, and notes on each how many letters that has. A caption is one short paragraph right below, set
- * apart from the running text by its place, its slant or its smaller letters. Where each picture has its title above, the line below is
- * that of the next one.
+ * Finds the pictures whose caption follows, and notes on each how many letters that has. A caption is a single short paragraph right below,
+ * set apart from the running text by its place, its slant or its smaller letters, or a plain name where the book has such lines only below
+ * its pictures. Where each picture has its title above, the line below is that of the next one.
  */
 export function markCaptions(blocks: readonly Block[]): HTMLElement[] {
   const pictures = blocks.flatMap((block, index) => (isPicture(block) ? { block, index } : []));
   if (!pictures.length) return [];
   const usual = runningText(blocks, pictures.length);
-  const lettersOfCaption = (block: Block | undefined) => {
-    const html = paragraph(block);
-    if (!html || html.includes('data-tk-keep-next="1"')) return 0;
-    const { length, size, isCentred, isItalic } = lookOf(html);
-    const isSetApart = size < usual.size || (isCentred && !usual.isCentred) || (isItalic && !usual.isItalic);
-    return isSetApart && length <= longestCaption && size <= usual.size * largestCaption ? length : 0;
+  const lineAt = (index: number) => {
+    const line = lineOf(blocks[index]);
+    return line && line.size <= usual.size * largestCaption ? line : null;
   };
-  let lastCaption = 0;
+  const isSetApart = ({ size, isCentred, isItalic }: Look) =>
+    size < usual.size || (isCentred && !usual.isCentred) || (isItalic && !usual.isItalic);
+  const below = pictures.flatMap(({ index }) => lineAt(index + 1) ?? []).filter(line => !isSetApart(line));
+  const hasNames = areNames(below, blocks);
+  const mayBeCaption = (index: number) => {
+    const line = lineAt(index);
+    return !!line && (isSetApart(line) || (hasNames && isName(line.text)));
+  };
+
+  // Pictures and lines in turn; `lastOfAlbum` is the place of their last picture.
+  let lastOfAlbum = -1;
+  let areTitled = false;
   return pictures.flatMap(({ block, index }) => {
-    const letters = lettersOfCaption(blocks[index + 1]);
-    const isTitled = lastCaption !== index - 1 && lettersOfCaption(blocks[index - 1]) > 0;
-    if (!letters || (isTitled && isPicture(blocks[index + 2]))) return [];
-    block.dataset.captioned = String(letters);
-    lastCaption = index + 1;
+    if (index > lastOfAlbum) {
+      for (lastOfAlbum = index; mayBeCaption(lastOfAlbum + 1) && isPicture(blocks[lastOfAlbum + 2]); ) lastOfAlbum += 2;
+      areTitled = mayBeCaption(index - 1) && !mayBeCaption(lastOfAlbum + 1);
+    }
+    // Several such lines are a poem or a letter.
+    if (areTitled || !mayBeCaption(index + 1) || mayBeCaption(index + 2)) return [];
+    block.dataset.captioned = String(lineAt(index + 1)!.text.length);
     return block;
   });
 }
@@ -53,18 +67,41 @@ function paragraph(block: Block | undefined): string {
   return block.tagName === 'P' ? block.outerHTML : '';
 }
 
+/** A short paragraph of words that is no heading of the text below. */
+function lineOf(block: Block | undefined): Look | null {
+  const html = paragraph(block);
+  if (!html || html.includes('data-tk-keep-next="1"')) return null;
+  const look = lookOf(html);
+  const isHeading = !textOutside('strong|b', html);
+  return look.text.length <= longestCaption && /\p{L}/u.test(look.text) && !isHeading ? look : null;
+}
+
+const isName = (text: string) => text.length <= longestName && !endsLikeText(text);
+
+/** Whether plain lines below pictures say what these show. Where they come again, or stand above text elsewhere, they are headings. */
+function areNames(lines: readonly Look[], blocks: readonly Block[]): boolean {
+  const names = new Set(lines.map(({ text }) => text).filter(isName)).size;
+  if (!names) return false;
+  const textAt = (index: number) => textOf(paragraph(blocks[index]));
+  let others = lines.length - names;
+  for (let index = 0; index < blocks.length && 2 * others < names; index++) {
+    const mayBeHeading = !isPicture(blocks[index - 1]) && isName(textAt(index)) && endsLikeText(textAt(index + 1));
+    if (mayBeHeading && lineOf(blocks[index])) others++;
+  }
+  return 2 * others < names;
+}
+
 /** How most of the running text looks, judged by the first long paragraphs. */
-function runningText(blocks: readonly Block[], pictures: number): Look {
+function runningText(blocks: readonly Block[], pictures: number): Omit<Look, 'text'> {
   const looks: Look[] = [];
   for (let index = 0; index < blocks.length && looks.length < Math.max(9, pictures / 2); index++) {
     const html = paragraph(blocks[index]);
     const look = html.length > longText && lookOf(html);
-    if (look && look.length > longText) looks.push(look);
+    if (look && look.text.length > longText) looks.push(look);
   }
   if (looks.length < pictures / 2) return pictureBook;
   const isMost = (is: (look: Look) => boolean) => looks.filter(is).length > looks.length / 2;
   return {
-    length: longText,
     size: looks.map(({ size }) => size).toSorted((a, b) => a - b)[looks.length >> 1]!,
     isCentred: isMost(({ isCentred }) => isCentred),
     isItalic: isMost(({ isItalic }) => isItalic),
@@ -72,14 +109,15 @@ function runningText(blocks: readonly Block[], pictures: number): Look {
 }
 
 const textOf = (html: string) => html.replace(/<[^>]*>/g, '').trim();
+const textOutside = (tags: string, html: string) => textOf(html.replace(new RegExp(`<(${tags})>.*?</\\1>`, 'gs'), ''));
 
 function lookOf(html: string): Look {
   const [start] = /^(?:<[^>]*>)+/.exec(html)!;
   const [, size, unit] = /font-size:\s*([\d.]+)(pt|px)/.exec(start) ?? [];
   return {
-    length: textOf(html).length,
+    text: textOf(html),
     size: size ? Number(size) * (unit === 'px' ? 0.75 : 1) : usualSize,
     isCentred: /^<p[^>]*text-align:\s*(center|right|end)/.test(start),
-    isItalic: !textOf(html.replace(/<(em|i)>.*?<\/\1>/gs, '')),
+    isItalic: !textOutside('em|i', html),
   };
 }
