@@ -53,6 +53,9 @@ async function thenSearchOn<T>(box: Promise<T> | undefined): Promise<T | undefin
 
 const notice = (icon: string, message: string) => thenSearchOn(window.customAlert?.('Suchen & Ersetzen', message, icon, 'SUCHE'));
 
+/** Searches the text as it is now. The search that follows a pause in typing may have taken over. */
+const searchAnew = async () => (await runSearch()) ?? (isShown(byId('findInput')) ? currentSearch() : null);
+
 /** Replaces the shown hit and goes on to the one behind it, so that the author sees what the next press will replace. */
 async function replaceCurrent() {
   const view = sheetView();
@@ -68,8 +71,7 @@ async function replaceCurrent() {
   await replacePlaces(view, [hit], replacement);
   goOnFrom(hit.from + replacement.length);
   void saveChange();
-  // The search that follows a pause in typing may have taken over.
-  const after = (await runSearch()) ?? (isShown(byId('findInput')) ? await currentSearch() : null);
+  const after = await searchAnew();
   if (after?.visited.length) showHitAhead(after);
 }
 
@@ -77,7 +79,7 @@ async function replaceAll() {
   const term = searchTerm();
   const replacement = replacementText();
   if (!isTerm(term)) return notice('ℹ️', 'Bitte gib einen Suchbegriff ein.');
-  const found = await runSearch();
+  const found = await searchAnew();
   if (!found || searchTerm() !== term) return;
   if (found.truncated) {
     return notice(
