@@ -20,15 +20,15 @@ export function installSecondClickGuard() {
   for (const type of ['mousedown', 'click', 'dblclick'] as const) addEventListener(type, onPress, true);
 }
 
+const isIn = ({ target }: Event, selector: string) => !!(target as Element).closest(selector);
+
 function onPress(event: MouseEvent) {
-  const target = event.target as Element;
-  const isButton = !!target.closest(buttons);
   if (event.detail > 1) {
-    if (!isDone && (first !== 'button' || isButton)) return;
+    if (!isDone && (first !== 'button' || isIn(event, buttons))) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   } else if (event.type === 'mousedown') {
-    first = isButton ? 'button' : target.closest('.page-editor') ? 'text' : 'other';
+    first = isIn(event, buttons) ? 'button' : isIn(event, '.page-editor') ? 'text' : 'other';
     isDone = false;
   }
 }
