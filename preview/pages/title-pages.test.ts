@@ -13,6 +13,8 @@ test.each([
   ['title, motto and map', [title, motto, '<img>', chapter], 3],
   ['a prologue behind a motto is text', [motto, long, chapter], 1],
   ['also in italics', [long.replace('<p>', '<p><em>').replace('</p>', '</em></p>'), chapter], 0],
+  ['and in short paragraphs', [title, '<p><em>»Hörst du das?« fragte sie, und er nickte.</em></p>'.repeat(12), chapter], 1],
+  ['a title above a list of persons', [title, '<p>Malwine von Palikow, Generalin</p>'.repeat(8), chapter], 1],
   ['poems are the book', [poem, poem, poem, `<h2>Nachwort</h2>${long}`], 0],
   ['and so are pictures without chapters', ['<img>', '<img>', title], 0],
 ])('pages that the author has set by hand before the first chapter: %s', (_, pages, count) => {

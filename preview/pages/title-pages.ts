@@ -4,8 +4,9 @@ import { parseInert } from '../../lib/clean-html';
 import { isChapter, matterOf } from './page-start';
 import type { SourceBlock } from './source';
 
-/** Letters of a paragraph in a motto. A prologue may be in italics, too, but has longer ones. */
-const longestMotto = 250;
+/** Letters of a paragraph that is surely text, and of a page with mottos. A prologue may be in italics, too, but has more. */
+const longText = 250;
+const longestMotto = 500;
 /** More pages that end with a sentence are poems. */
 const mostMottos = 2;
 
@@ -29,15 +30,23 @@ export function endOfTitlePages(blocks: readonly SourceBlock[]): number {
   const chapter = front.findIndex(block => block instanceof HTMLElement && isChapter(block));
   if (from < 0 || chapter < 0) return 0;
   const lines: FrontLine[] = [];
+  let letters = 0;
   const end = mainTextStart(front, block => {
     const element = elementOf(block);
     const text = element.textContent!;
+    const kind = frontElement(element);
+    letters = kind === 'break' ? 0 : letters + text.length;
     const italic = [...element.querySelectorAll('em')].map(({ textContent }) => textContent).join('');
-    const isApart = text.length <= longestMotto && (text === italic || isSetApart(element.style.textAlign));
-    lines.push({ kind: frontElement(element), text, isApart });
+    const isShort = text.length <= longText && letters <= longestMotto;
+    const isApart = isShort && (text === italic || isSetApart(element.style.textAlign));
+    lines.push({ kind, text, isApart });
     return lines.at(-1)!;
   });
   if (!end || countSentences(lines.slice(0, end)) > mostMottos) return 0;
-  const hasTextBelow = end === chapter || front.slice(end, chapter).some(block => lettersOf(block) > longestMotto);
-  return hasTextBelow ? placeOf(front[end]!) : 0;
+  const hasTextBelow = end === chapter || front.slice(end, chapter).some(block => lettersOf(block) > longText);
+  if (hasTextBelow) return placeOf(front[end]!);
+  // Short pages may be poems as well as persons and abbreviations. Above them only the title itself is sure.
+  const titleEnd = lines.findIndex(({ kind }) => kind === 'break') + 1;
+  const title = lines.slice(0, titleEnd);
+  return title.some(({ text }) => text.trim()) && !title.some(({ text }) => endsLikeText(text)) ? placeOf(front[titleEnd]!) : 0;
 }
