@@ -32,6 +32,15 @@ export function docxEntries(
   const relationships = (list: string[]) => `<Relationships xmlns="${package_}/relationships">${list.join('')}</Relationships>`;
   const relationship = (id: string, kind: string, target: string) =>
     `<Relationship Id="${id}" Type="${office}/${kind}" Target="${target}"/>`;
+  const parts: [name: string, content: string][] = [
+    ['styles', styles()],
+    ['numbering', numbering(lists)],
+  ];
+  // Else Word stretches the lines of a justified letter that end with a line break. Other books do without: beside settings of whatever
+  // kind LibreOffice leaves less room above headings.
+  if (body.split('</w:p>').some(paragraph => paragraph.includes('<w:jc w:val="both"/>') && paragraph.includes('<w:br/>'))) {
+    parts.push(['settings', `<w:settings xmlns:w="${word}"><w:compat><w:doNotExpandShiftReturn/></w:compat></w:settings>`]);
+  }
   return [
     ...media.map(({ file, bytes }) => ({ name: `word/${file}`, content: bytes, stored: true })),
     part(
@@ -41,24 +50,18 @@ export function docxEntries(
         '<Default Extension="xml" ContentType="application/xml"/>' +
         [...types].map(name => `<Default Extension="${pictureExtensions[name]}" ContentType="image/${name}"/>`).join('') +
         `<Override PartName="/word/document.xml" ContentType="${type}.document.main+xml"/>` +
-        `<Override PartName="/word/styles.xml" ContentType="${type}.styles+xml"/>` +
-        `<Override PartName="/word/numbering.xml" ContentType="${type}.numbering+xml"/>` +
-        `<Override PartName="/word/settings.xml" ContentType="${type}.settings+xml"/></Types>`,
+        parts.map(([name]) => `<Override PartName="/word/${name}.xml" ContentType="${type}.${name}+xml"/>`).join('') +
+        '</Types>',
     ),
     part('_rels/.rels', relationships([relationship('rId1', 'officeDocument', 'word/document.xml')])),
     part(
       'word/_rels/document.xml.rels',
       relationships([
-        relationship('rIdStyles', 'styles', 'styles.xml'),
-        relationship('rIdNumbering', 'numbering', 'numbering.xml'),
-        relationship('rIdSettings', 'settings', 'settings.xml'),
+        ...parts.map(([name]) => relationship(`rId-${name}`, name, `${name}.xml`)),
         ...media.map(({ number, file }) => relationship(`rIdImg${number}`, 'image', file)),
       ]),
     ),
-    part('word/styles.xml', styles()),
-    part('word/numbering.xml', numbering(lists)),
-    // Else Word stretches each line of a justified letter that ends with a line break.
-    part('word/settings.xml', `<w:settings xmlns:w="${word}"><w:compat><w:doNotExpandShiftReturn/></w:compat></w:settings>`),
+    ...parts.map(([name, content]) => part(`word/${name}.xml`, content)),
     part('word/document.xml', `<w:document xmlns:w="${word}"><w:body>${body || '<w:p/>'}${section(page)}</w:body></w:document>`),
   ];
 }

@@ -171,9 +171,14 @@ test('justified verses keep their shape in the Word document, which would stretc
   const prose = 'Der Regen kam früher als sonst, und niemand im Dorf hatte die Boote an Land gezogen.';
   expect(['Am Deich,<br>da steht ein Baum.', `Eins<br>${prose}`, 'Eins'].map(aligned)).toEqual(['left', 'both', 'both']);
   // A letter is justified, but not the lines that its writer has ended.
-  const entries = openNow(writeDocx());
-  expect(strFromU8(entries['word/settings.xml']!)).toContain('<w:doNotExpandShiftReturn/>');
-  expect(strFromU8(entries['word/_rels/document.xml.rels']!)).toContain('Target="settings.xml"');
+  const filesWith = (text: string) => {
+    const written = body.block(parseInert(`<p style="text-align: justify">${text}</p>`).firstChild!);
+    return openNow(packNow(docxEntries(written, page, [], [])));
+  };
+  const letter = filesWith(`Liebe Mutter,<br>${prose}`);
+  expect(strFromU8(letter['word/settings.xml']!)).toContain('<w:doNotExpandShiftReturn/>');
+  for (const name of ['[Content_Types].xml', 'word/_rels/document.xml.rels']) expect(strFromU8(letter[name]!)).toContain('settings.xml"');
+  expect(Object.keys(filesWith(prose))).not.toContain('word/settings.xml');
 });
 
 test('pages end in the Word document without a line that a full page has no room for, and come back as they were', async () => {
