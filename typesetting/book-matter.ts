@@ -4,7 +4,7 @@ import { workKeys } from '../lib/store/stored-keys';
 import { headingText } from '../lib/text';
 import { el } from '../lib/ui/dom';
 import { getWorkTitleAndAuthor } from '../works/published';
-import { readTitlePages, sheetTones, unnamedAuthor } from './dialogs/front-matter-pages';
+import { ownPublisher, readTitlePages, sheetTones, unnamedAuthor } from './dialogs/front-matter-pages';
 import type { BookMatterSettings } from './published';
 import { loadBookMatter } from './records';
 
@@ -22,10 +22,19 @@ export function titleAndAuthor(): { title: string; author: string } {
 }
 
 function authorInText(): string {
-  const model = window.ManuscriptCore?.getState();
-  if (model?.workId !== activeWorkId()) return '';
-  const author = readTitlePages(model.blocks)?.author ?? '';
+  const author = titlePagesInText()?.author ?? '';
   return author === unnamedAuthor ? '' : author;
+}
+
+function titlePagesInText() {
+  const model = window.ManuscriptCore?.getState();
+  return model?.workId === activeWorkId() ? readTitlePages(model.blocks) : null;
+}
+
+/** Empty for an author who has named none. */
+export function publisherOfBook(): string {
+  const publisher = loadBookMatter().publisher.trim() || titlePagesInText()?.publisher || '';
+  return publisher === ownPublisher ? '' : publisher;
 }
 
 /**

@@ -1,6 +1,6 @@
 import type { HeaderFooterSettings, Orientation, PageFormat, PageMargins } from '../frame/published';
 
-export { printBlack, titleAndAuthor } from './book-matter';
+export { printBlack, publisherOfBook, titleAndAuthor } from './book-matter';
 export { markCaptions } from './captions';
 export { layOutWithGutter } from './gutter';
 export { pageSize } from './page-geometry';

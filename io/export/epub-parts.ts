@@ -9,6 +9,7 @@ export interface EpubBook {
   title: string;
   subtitle: string;
   author: string;
+  publisher: string;
   modified: Date;
   /** The first-line indent of its paragraphs in millimetres. */
   indentMm: number;
@@ -96,7 +97,7 @@ export function packageDocument(book: EpubBook, items: readonly ManifestItem[], 
     book.subtitle && '<meta refines="#BookTitle" property="title-type">main</meta>',
     `<dc:creator>${xml(book.author)}</dc:creator>`,
     '<dc:language>de</dc:language>',
-    '<dc:publisher>Die Tintenkate</dc:publisher>',
+    `<dc:publisher>${xml(book.publisher)}</dc:publisher>`,
     ...accessibility,
     hasCover && '<meta name="cover" content="cover-image"/>',
     `<meta property="dcterms:modified">${book.modified.toISOString().replace(/\.\d+Z$/, 'Z')}</meta>`,

@@ -149,6 +149,7 @@ const withBlanks = (text: string) =>
     .replace(/(^|<br\/>)((?:<\w[^>]*>)*)( {2,}|[ \t]*\t[ \t]*)/g, (_, start: string, tags: string, blanks: string) => {
       return start + tags + blanks.replaceAll(' ', '\u00a0').replaceAll('\t', '\u2003\u2003');
     })
+    .replace(/[ \t]*\t[ \t]*/g, '\u2003 ')
     .replace(/(?<! ) {3,24}(?! )/g, blanks => `${'\u00a0'.repeat(blanks.length - 1)} `);
 
 /** Of a line that the form for title pages has written. */

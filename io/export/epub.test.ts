@@ -5,7 +5,15 @@ import type { Picture } from '../pictures';
 import { epubEntries } from './epub-book';
 import { chaptersOf } from './source';
 
-const about = { id: 'urn:uuid:1', title: 'Die Brandung', subtitle: '', author: 'Ilse Harmsen', modified: new Date(0), indentMm: 5 };
+const about = {
+  id: 'urn:uuid:1',
+  title: 'Die Brandung',
+  subtitle: '',
+  author: 'Ilse Harmsen',
+  publisher: 'Sielverlag',
+  modified: new Date(0),
+  indentMm: 5,
+};
 const picture: Picture = { type: 'png', width: 900, height: 600, bytes: new Uint8Array(1) };
 const pageBreak = '<div data-manual-page-break="1"><br></div>';
 
@@ -75,11 +83,12 @@ test('poems begin a page each, as they do in print, without headings and below a
 
 test('a family tree that was made of blanks keeps its shape', async () => {
   const files = await filesOf(
-    `<h2>Eins</h2><p>Ernst       Martha</p><p>1899        1902<br>Kiel        Husum</p><p>Seite${' '.repeat(40)}7</p>`,
+    `<h2>Eins</h2><p>Ernst       Martha</p><p>1899        1902<br>Kiel        Husum</p><p>Bork\tMagd</p><p>Seite${' '.repeat(40)}7</p>`,
   );
   const chapter = files['chapter_1.xhtml']!.replaceAll('\u00a0', '~');
   expect(chapter).toContain('<p>Ernst~~~~~~ Martha</p>');
   expect(chapter).toContain('1899~~~~~~~ 1902<br/>Kiel~~~~~~~ Husum</p>');
+  expect(chapter, 'a name and who that is stay apart').toContain('<p>Bork\u2003 Magd</p>');
   expect(chapter).not.toContain('Seite~');
 });
 

@@ -2,7 +2,7 @@ import { dbGet } from '../../lib/store/indexed-store';
 import { activeWorkId, jsonOr, readText, writeText } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
 import { downloadFile } from '../../lib/ui/download';
-import { titleAndAuthor } from '../../typesetting/published';
+import { publisherOfBook, titleAndAuthor } from '../../typesetting/published';
 import { openTitle } from '../../works/published';
 import { packArchive } from '../archive';
 import { bookPictures, type Picture, pictureOf } from '../pictures';
@@ -16,6 +16,7 @@ export async function writeEpub() {
   const workId = activeWorkId();
   const manuscript = await takeManuscript();
   const authorInBook = titleAndAuthor().author;
+  const publisher = publisherOfBook() || 'Die Tintenkate';
   // The e-book has contents of its own, which lead to their places.
   for (const line of manuscript.querySelectorAll('[data-tk-toc-role]')) line.remove();
   const chapters = chaptersOf(manuscript, title);
@@ -28,6 +29,7 @@ export async function writeEpub() {
     title,
     subtitle: subtitle?.trim() ?? '',
     author: author?.trim() || authorInBook || 'Unbekannte Autorin / Unbekannter Autor',
+    publisher,
     modified: new Date(),
     indentMm: Number.parseFloat(document.documentElement.style.getPropertyValue('--book-indent')) || 0,
   };

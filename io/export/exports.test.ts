@@ -64,6 +64,7 @@ const about = {
   subtitle: 'Roman',
   author: 'A. „B“',
   modified: new Date(0),
+  publisher: 'Sielverlag',
   indentMm: 5,
 };
 
