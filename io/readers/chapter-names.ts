@@ -1,6 +1,6 @@
 import { isChapterHeading, type ManuscriptBlock, runsText } from '../../core/model/published';
+import { endsSentence } from '../../lib/line-ends';
 import { roman } from '../../lib/roman';
-import { endsSentence } from './line-ends';
 
 /** A chapter's name alone, perhaps with its title; "Kapitel 7 hatte sie nie gelesen." is none. */
 const chapterName =

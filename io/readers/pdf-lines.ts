@@ -1,5 +1,5 @@
+import { endsSentence, runOn } from '../../lib/line-ends';
 import { escapeXml } from '../../lib/text';
-import { endsSentence, runOn } from './line-ends';
 
 /** A stretch of text as it stands on a PDF page: `transform` holds its font size and place, y upwards. */
 export interface PdfTextItem {

@@ -1,8 +1,8 @@
 import { type ManuscriptBlock, plainMarks, uid } from '../../core/model/published';
+import { endsSentence, joinBrokenLines } from '../../lib/line-ends';
 import { binaryText } from '../bytes';
 import { fromNormseiten, lineWidth } from '../export/normseiten';
 import { nameChapters } from './chapter-names';
-import { endsSentence, joinBrokenLines } from './line-ends';
 
 /** The text of a file: by its byte order mark, as UTF-8 when it is nothing else, else as older Windows programs wrote it. */
 export function decodeText(bytes: Uint8Array, charset?: string): string {

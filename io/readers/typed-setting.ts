@@ -1,5 +1,5 @@
 import { isChapterHeading, type ManuscriptBlock, plainMarks, runsText, type TextRun, uid } from '../../core/model/published';
-import { endsSentence } from './line-ends';
+import { endsSentence } from '../../lib/line-ends';
 
 // What authors type where the book sets its text by itself.
 

@@ -1,5 +1,6 @@
 import { Fragment, type ResolvedPos, type Node as SheetNode, Slice } from 'prosemirror-model';
 import type { Selection } from 'prosemirror-state';
+import { joinBrokenLines } from '../../../lib/line-ends';
 import { quotesAt, textBefore, withQuotes } from './quotes';
 
 // Text of other programs, once its markup is clean. Each kind has its own way to tell where a paragraph, a stanza or a scene ends.
@@ -25,10 +26,17 @@ function withoutSeparators<Line>(lines: readonly Line[], isEmpty: (line: Line) =
 /** Word processors have signs of their own for a line that ends within a paragraph. */
 const lineEnd = /\r\n?|[\n\v\u2028\u2029]/;
 
-/** The lines of plain text. */
+/** The lines of plain text. Those that a program has broken at a fixed width, as in old text files and mails, are whole paragraphs again. */
 export const linesOf = (text: string) =>
   withoutSeparators(
-    text.split(lineEnd).map(line => (line.trim() ? line : '')),
+    joinBrokenLines(
+      text
+        .replace(/\r\n?/g, '\n')
+        .replace(/^[^\S\n]+$/gm, '')
+        .replace(/^\n+|\n+$/g, ''),
+    )
+      .split(lineEnd)
+      .map(line => (line.trim() ? line : '')),
     line => !line,
   );
 

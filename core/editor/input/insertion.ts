@@ -1,5 +1,6 @@
 import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
 import { type EditorState, NodeSelection, Selection, TextSelection, type Transaction } from 'prosemirror-state';
+import { liftTarget } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../../lib/clean-html';
 import { readSlice } from '../document/read-html';
@@ -173,12 +174,24 @@ function inBox(slice: Slice, { $from }: Selection): Slice {
   return new Slice(Fragment.from(paragraph!.create(null, lines)), 1, 1);
 }
 
+/** A list ends with an empty item where whole chapters are pasted: as its last point they would be neither chapters nor begin a page. */
+function leaveList(tr: Transaction, { content }: Slice) {
+  if (!content.content.some(({ type }) => type.name === 'heading')) return;
+  for (let { $from, empty } = tr.selection; empty && !$from.parent.content.size && $from.node(-1)?.type.name === 'list_item'; ) {
+    const range = $from.blockRange()!;
+    const target = liftTarget(range);
+    if (target === null) return;
+    $from = tr.lift(range, target).selection.$from;
+  }
+}
+
 /** Pastes text of other programs as text of the book that looks like its place, and what was copied from a writing sheet as it is. */
 export function pasteBlocks(view: EditorView, { clipboardData }: Pick<ClipboardEvent, 'clipboardData'>, pasted: Slice): boolean {
   beginParagraph(view.state, view.dispatch);
   const { tr } = view.state;
   // A picture may come as a file.
   if (!pasted.size || tr.selection.$from.parent.type.spec.code) return false;
+  leaveList(tr, pasted);
   const isFromSheet = !!clipboardData?.getData('text/html').includes('data-pm-slice');
   const copied = leaveNextLine(tr, leaveTitle(pasted, tr.selection));
   const { selection } = tr;

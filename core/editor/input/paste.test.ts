@@ -69,6 +69,12 @@ test.each([
   expect(pasted(`<pre style="overflow-wrap: break-word; white-space: pre-wrap;">${text}</pre>`, text)).toBe(paragraphs(...lines));
 });
 
+test('plain text whose lines a program has broken at a fixed width comes as whole paragraphs', () => {
+  const lines = ['Heute früh um sechs stand ich im Garten, und alles war weiß, die Beete,', 'die Bank und die Tomaten.'];
+  const text = `Hagel!\r\n8. Mai 2011\r\n\r\n${`${lines.join('\r\n')}\r\n\r\n`.repeat(12)}`;
+  expect(pasted('', text)).toBe(paragraphs('Hagel!', '8. Mai 2011', ...Array(12).fill(lines.join(' '))).replace(/(?=<.p>$)/, '|'));
+});
+
 const line = (text: string) => `<div style="white-space: normal">${text || '<br>'}</div>`;
 const long = 'Eines Tages ging sie in den Wald, wo es dunkel und kühl war, und setzte sich an den alten Brunnen.';
 
@@ -109,6 +115,11 @@ test.each([
     'a post',
     '<div style="white-space: pre-wrap;"><span>Still liegt der Steg,\ndie Möwen schlafen.</span></div>',
     paragraphs('Still liegt der Steg,<br>die Möwen schlafen.|'),
+  ],
+  [
+    'a blog',
+    '<h2><a href="https://x.invalid/1">Hagel!</a></h2><p>Alle <a href="https://x.invalid/2">Tomaten</a> hin.</p>',
+    '<h2>Hagel!</h2><p>Alle <a href="https://x.invalid/2">Tomaten</a> hin.|</p>',
   ],
   ['program code', '<pre style="white-space: pre-wrap"><code>a\n\nb</code></pre>', '<pre><code>a<br><br>b|</code></pre>'],
   [
@@ -169,6 +180,13 @@ test('paragraphs and pictures pasted before a title stand above it, and those pa
   expect(pasted('<p>Er kam.</p><p>Sie ging.</p>', '', '<p data-tk-textbox="1">|</p>')).toMatch(
     /^<p data-tk-textbox[^>]*>Er kam.<br>Sie ging.\|<\/p>$/,
   );
+});
+
+test('a chapter pasted into the empty item behind a list stands below the list, and paragraphs become that item', () => {
+  const list = (last: string) => `<ul><li><p>Zucker</p></li>${last}</ul>`;
+  const book = list('<li><p>|</p></li>');
+  expect(pasted('<h2>Neu</h2><p>Er kam.</p>', '', book)).toBe(`${list('')}<h2>Neu</h2><p>Er kam.|</p>`);
+  expect(pasted('<p>Mehl</p><p>Eier</p>', '', book)).toBe(list('<li><p>Mehl</p><p>Eier|</p></li>'));
 });
 
 test('pasted text takes the book’s quotation marks, but program code and text from another sheet keep theirs', () => {

@@ -97,6 +97,8 @@ function paragraphsIn(block: HTMLPreElement): HTMLParagraphElement[] {
 function simplify(container: HTMLElement) {
   // An editor's comments come along from Word, with their signs in the text.
   for (const comment of container.querySelectorAll('[class^="msocom" i]')) comment.remove();
+  // On web pages the title of a post leads to the post. In the book it would be underlined.
+  for (const link of container.querySelectorAll(':is(h1, h2, h3, h4, h5, h6) a')) link.replaceWith(...link.childNodes);
   listsFromWord(container);
   for (const row of container.querySelectorAll('tr')) rowToParagraph(row);
   for (const element of container.querySelectorAll<HTMLElement>('*')) {
