@@ -16,6 +16,8 @@ test.each([
   ['and in short paragraphs', [title, '<p><em>»Hörst du das?« fragte sie, und er nickte.</em></p>'.repeat(12), chapter], 1],
   ['a title above a list of persons', [title, '<p>Malwine von Palikow, Generalin</p>'.repeat(8), chapter], 1],
   ['poems are the book', [poem, poem, poem, `<h2>Nachwort</h2>${long}`], 0],
+  ['also centred ones without signs', [title, ...Array(6).fill(centred('Nebel') + centred('und du')), chapter], 1],
+  ['and plain ones', ['<p>Nebel auf der Marsch</p><p>kein Wind</p>', '<p>und du</p>'.repeat(8), chapter], 0],
   ['and so are pictures without chapters', ['<img>', '<img>', title], 0],
 ])('pages that the author has set by hand before the first chapter: %s', (_, pages, count) => {
   const book = document.createElement('div');

@@ -7,7 +7,8 @@ import type { SourceBlock } from './source';
 /** Letters of a paragraph that is surely text, and of a page with mottos. A prologue may be in italics, too, but has more. */
 const longText = 250;
 const longestMotto = 500;
-/** More pages that end with a sentence are poems. */
+/** More pages with words, or ones that end with a sentence, are poems. */
+const mostTitlePages = 5;
 const mostMottos = 2;
 
 const elementOf = (block: SourceBlock) => ('html' in block ? (parseInert(block.html()).firstElementChild as HTMLElement) : block);
@@ -31,7 +32,7 @@ export function endOfTitlePages(blocks: readonly SourceBlock[]): number {
   if (from < 0 || chapter < 0) return 0;
   const lines: FrontLine[] = [];
   let letters = 0;
-  const end = mainTextStart(front, block => {
+  const read = (block: SourceBlock) => {
     const element = elementOf(block);
     const text = element.textContent!;
     const kind = frontElement(element);
@@ -41,12 +42,14 @@ export function endOfTitlePages(blocks: readonly SourceBlock[]): number {
     const isApart = isShort && (text === italic || isSetApart(element.style.textAlign));
     lines.push({ kind, text, isApart });
     return lines.at(-1)!;
-  });
+  };
+  const end = mainTextStart(front, read, mostTitlePages);
   if (!end || countSentences(lines.slice(0, end)) > mostMottos) return 0;
   const hasTextBelow = end === chapter || front.slice(end, chapter).some(block => lettersOf(block) > longText);
   if (hasTextBelow) return placeOf(front[end]!);
-  // Short pages may be poems as well as persons and abbreviations. Above them only the title itself is sure.
+  // Short pages may be poems as well as persons and abbreviations. Above them only a centred title without sentences is sure.
   const titleEnd = lines.findIndex(({ kind }) => kind === 'break') + 1;
-  const title = lines.slice(0, titleEnd);
-  return title.some(({ text }) => text.trim()) && !title.some(({ text }) => endsLikeText(text)) ? placeOf(front[titleEnd]!) : 0;
+  const title = lines.slice(0, titleEnd).filter(({ text }) => text.trim());
+  const isTitle = !from && title.some(({ isApart }) => isApart) && !title.some(({ text }) => endsLikeText(text));
+  return isTitle ? placeOf(front[titleEnd]!) : 0;
 }
