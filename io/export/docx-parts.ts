@@ -33,7 +33,7 @@ export function docxEntries(
   const relationship = (id: string, kind: string, target: string) =>
     `<Relationship Id="${id}" Type="${office}/${kind}" Target="${target}"/>`;
   const parts: [name: string, content: string][] = [
-    ['styles', styles()],
+    ['styles', styles(usualSize(body))],
     ['numbering', numbering(lists)],
   ];
   // Else Word stretches the lines of a justified letter that end with a line break. Other books do without: beside settings of whatever
@@ -76,13 +76,25 @@ function section({ width, height, isLandscape, margins }: DocxPage): string {
   );
 }
 
-function styles(): string {
+/** That of most letters, in half points. */
+function usualSize(body: string): number {
+  const letters = new Map<number, number>();
+  for (const [run] of body.matchAll(/<w:r>.*?<\/w:r>/g)) {
+    const size = Number(/<w:sz w:val="(\d+)"/.exec(run)?.[1] ?? 24);
+    letters.set(size, (letters.get(size) ?? 0) + run.replace(/<[^>]*>/g, '').length);
+  }
+  return [...letters].reduce((most, next) => (next[1] > most[1] ? next : most), [24, 0])[0];
+}
+
+function styles(textSize: number): string {
+  // Titles grow with text in large print, or they would be smaller than it.
+  const growth = Math.max(1, textSize / 24);
   const heading = [34, 30, 28, 26, 24, 24].map(
     (size, index) =>
       `<w:style w:type="paragraph" w:styleId="Heading${index + 1}"><w:name w:val="heading ${index + 1}"/>` +
       '<w:basedOn w:val="Normal"/><w:next w:val="Normal"/><w:qFormat/>' +
       `<w:pPr><w:keepNext/><w:spacing w:before="360" w:after="180"/><w:outlineLvl w:val="${index}"/></w:pPr>` +
-      `<w:rPr><w:b/><w:sz w:val="${size}"/></w:rPr></w:style>`,
+      `<w:rPr><w:b/><w:sz w:val="${Math.round(size * growth)}"/></w:rPr></w:style>`,
   );
   return (
     `<w:styles xmlns:w="${word}"><w:docDefaults>` +

@@ -242,6 +242,17 @@ test('no heading stands alone at the foot of a page of the Word document, also w
   ]);
 });
 
+test('titles of a book in large print are larger than its text in the Word document', () => {
+  const titleSize = (points: number) => {
+    const body = new DocxBody(new Map(), { width: 400, height: 600 });
+    const book = parseInert(`<h2>Eins</h2><p><span style="font-size:${points}pt">Der Ball ist rot.</span></p>`);
+    const entries = docxEntries([...book.children].map(node => body.block(node)).join(''), page, [], []);
+    const styles = String(entries.find(({ name }) => name === 'word/styles.xml')!.content);
+    return Number(/"heading 2".*?<w:sz w:val="(\d+)"/.exec(styles)![1]) / 2;
+  };
+  expect([titleSize(11), titleSize(12), titleSize(18)]).toEqual([15, 15, 22.5]);
+});
+
 test('title pages come back from the Word document as title pages, and the text behind them as text', async () => {
   const line = (gap: number, size: number, text: string) =>
     `<p data-tk-frontmatter-gap-mm="${gap}" style="text-align:center"><span style="font-size:${size}pt">${text}</span></p>`;

@@ -14,7 +14,7 @@ import { readPdf } from '../readers/pdf';
 import { remarksOn } from '../readers/remarks';
 import { rtfToHtml } from '../readers/rtf';
 import { decodeHtml, decodeText, paragraphsOf } from '../readers/text';
-import { dropEmptyHeadings, dropTypedIndents, keepSceneSigns } from '../readers/typed-setting';
+import { drawGaps, dropEmptyHeadings, dropTypedIndents, keepSceneSigns } from '../readers/typed-setting';
 import { formattedText, PageCutter, plainText } from './start-pages';
 
 export interface ReadText {
@@ -57,7 +57,7 @@ export async function readDocument(
 }
 
 /** What authors type in a word processor becomes what the book has for it. */
-const fromTyped = (blocks: ManuscriptBlock[]) => nameChapters(dropTypedIndents(dropEmptyHeadings(blocks)));
+const fromTyped = (blocks: ManuscriptBlock[]) => drawGaps(nameChapters(dropTypedIndents(dropEmptyHeadings(blocks))));
 
 type Reader = (bytes: Uint8Array<ArrayBuffer>, progress: Progress) => Promise<{ blocks: ManuscriptBlock[]; remarks?: string[] }>;
 

@@ -42,6 +42,8 @@ interface DocumentElement {
   alignment?: string | null;
   styleName?: string | null;
   numbering?: unknown;
+  checked?: boolean;
+  value?: string;
   children?: DocumentElement[];
 }
 
@@ -50,6 +52,8 @@ interface DocumentElement {
  * names, and plain paragraphs keep their alignment by a style of their own.
  */
 function nameStyles(element: DocumentElement, styles: DocxStyles) {
+  // On paper a box of a form is a sign of the text.
+  if (element.type === 'checkbox') Object.assign(element, { type: 'text', value: element.checked ? '☒' : '☐' });
   if (element.type === 'paragraph') {
     const { styleId, numbering, alignment } = element;
     const level = styles.headingLevel(styleId);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type ManuscriptBlock, plainMarks, runsText } from '../../core/model/published';
-import { dropEmptyHeadings, dropTypedIndents, keepSceneSigns } from './typed-setting';
+import { drawGaps, dropEmptyHeadings, dropTypedIndents, keepSceneSigns } from './typed-setting';
 
 const block = (text: string, its: Partial<ManuscriptBlock> = {}): ManuscriptBlock => ({
   id: text,
@@ -121,4 +121,11 @@ test('an empty line in the style of a title is a chapter only when it has a text
   expect(read('# # #Ebbe # Text # #Flut Text # / #Sturm Text #')).toBe('_ _ #Ebbe _ Text _ #Flut Text _ / #Sturm Text _');
   const untitled = '# Text # Text #Ebbe Text / # Text';
   expect(read(untitled)).toBe(untitled);
+});
+
+test('gaps to fill in that were made of underlined tabs have a line', () => {
+  const text = (text: string, underline = false) => ({ text, marks: { ...plainMarks, ...(underline && { underline }) } });
+  const read = (...runs: ReturnType<typeof text>[]) => runsText(drawGaps([{ id: '', type: 'paragraph', runs }])[0]!.runs);
+  expect(read(text('Der '), text('\t', true), text(' ist blau.'))).toBe('Der ______ ist blau.');
+  expect(read(text('Ei\tegg '), text('sehr\tgut', true))).toBe('Ei\tegg sehr\tgut');
 });

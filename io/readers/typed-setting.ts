@@ -131,6 +131,18 @@ export function dropTypedIndents(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
   });
 }
 
+const isGap = ({ text, marks }: TextRun) => !!marks.underline && text.includes('\t') && !text.trim();
+
+function drawGap(run: TextRun): TextRun {
+  if (!isGap(run)) return run;
+  const { underline: _, ...marks } = run.marks;
+  return { text: run.text.replaceAll('\t', '______').replaceAll(' ', '_'), marks };
+}
+
+/** Makes gaps to fill in of underlined tabs: browsers draw no line below these, and an e-book has none. */
+export const drawGaps = (blocks: ManuscriptBlock[]) =>
+  blocks.map(block => (block.runs?.some(isGap) ? { ...block, runs: block.runs.map(drawGap) } : block));
+
 /**
  * Makes paragraphs of the empty lines above and below a title that have the title's style, and of those at the foot of a page. A chapter
  * without a title has text above and below it, or begins a page.

@@ -1,4 +1,4 @@
-import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
+import { Fragment, type Mark, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
 import { type EditorState, NodeSelection, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { liftTarget } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
@@ -82,6 +82,23 @@ function writeBehind(tr: Transaction, { content }: Slice, place: ResolvedPos): T
   } else if (place.parent.type.name === 'heading' || !endsChapter(doc, behind)) return tr;
   tr.insert(behind, doc.type.schema.nodes.paragraph!.create());
   return tr.setSelection(TextSelection.create(tr.doc, behind + 1));
+}
+
+/** A comment belongs to the passage for which it was written, and not to its copy, as long as that passage is there. */
+export function leaveComments(slice: Slice, view: EditorView): Slice {
+  const { doc, selection, schema } = view.state;
+  const present = new Set<string>();
+  const note = ({ marks }: Node) => {
+    for (const { type, attrs } of marks) if (type === schema.marks.commentLink) present.add(attrs.id);
+  };
+  doc.nodesBetween(0, selection.from, note);
+  doc.nodesBetween(selection.to, doc.content.size, note);
+  // What is dragged within the sheet is no copy.
+  if (!present.size || view.dragging) return slice;
+  const isFree = ({ type, attrs }: Mark) => type !== schema.marks.commentLink || !present.has(attrs.id);
+  const copied = ({ content }: Fragment): Fragment =>
+    Fragment.from(content.map(node => (node.isText ? node.mark(node.marks.filter(isFree)) : node.copy(copied(node.content)))));
+  return new Slice(copied(slice.content), slice.openStart, slice.openEnd);
 }
 
 /** Whether nothing of the text block at the selection will stay. */

@@ -189,6 +189,13 @@ test('a chapter pasted into the empty item behind a list stands below the list, 
   expect(pasted('<p>Mehl</p><p>Eier</p>', '', book)).toBe(list('<li><p>Mehl</p><p>Eier|</p></li>'));
 });
 
+test('a comment stays with its passage and not with the copy, but goes along when the passage is moved', () => {
+  const passage = '<mark data-comment-id="c1">Lücken</mark>';
+  const comments = (book: string) => pasted(`<p data-pm-slice="1 1 []">${passage}</p>`, '', book).match(/data-comment-id/g)?.length;
+  expect(comments(`<p>${passage}</p><p>|</p>`)).toBe(1);
+  expect(comments('<p>|</p>')).toBe(1);
+});
+
 test('pasted text takes the book’s quotation marks, but program code and text from another sheet keep theirs', () => {
   const book = '<p>»Ja?« Sie ging.</p><p>|</p>';
   const text = `"<i>Nein</i>", sagte er. <code>"a"</code>`;

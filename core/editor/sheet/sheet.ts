@@ -27,7 +27,7 @@ import { automaticInitialsPlugin } from '../initials/initials';
 import { firstOfMonthPlugin } from '../input/first-of-month';
 import { pastedLines } from '../input/foreign-text';
 import { sheetInputRules } from '../input/input-rules';
-import { dropBlocks, pasteBlocks } from '../input/insertion';
+import { dropBlocks, leaveComments, pasteBlocks } from '../input/insertion';
 import { baseKeys, sheetKeys } from '../input/keys';
 import { cleanPasted } from '../input/paste';
 import type { EditorChain, EditorCommands, EditorFacade, SheetOptions } from '../published';
@@ -90,6 +90,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
       scrollThreshold: caretRoom,
       scrollMargin: caretRoom,
       transformPastedHTML: cleanPasted,
+      transformPasted: leaveComments,
       clipboardTextParser: pastedLines,
       handlePaste: pasteBlocks,
       handleDrop: dropBlocks,
