@@ -11,7 +11,9 @@ export function markAround(block: HTMLElement) {
   const above = block.previousElementSibling;
   if (!above) return;
   if (block.tagName === 'IMG') {
-    if (isBesideText(block)) above.classList.add(`above-${block.dataset.imageLayout}`);
+    if (!isBesideText(block)) return;
+    above.classList.add(`above-${block.dataset.imageLayout}`);
+    above.classList.toggle('above-usual', block.style.width === '45%');
   } else if (above.tagName === 'IMG' && isBesideText(above) && !isEmptyLine(block)) block.classList.add('below-picture');
 }
 

@@ -62,3 +62,14 @@ test('text stands beside its own photo, below a row that leaves it no room, and 
     await studio.evaluate(() => window.showTintenkatePagePreview!());
   }
 });
+
+test('photos that change sides leave no strip of single letters between them', async ({ studio }) => {
+  await write(studio, `${text(9)}${left(45)}<p>Ernst</p>${left(45).replace('left', 'right')}<p>Martha und Karl</p>${text(9)}`);
+  for (const sheet of ['.ProseMirror', '#pagePreviewStack']) {
+    const [, end, start] = await studio.locator(`${sheet} img`).evaluateAll(photos => {
+      return photos.map(photo => photo.getBoundingClientRect()).flatMap(({ top, bottom }) => [top, bottom]);
+    });
+    expect(start).toBeGreaterThanOrEqual(end!);
+    await studio.evaluate(() => window.showTintenkatePagePreview!());
+  }
+});
