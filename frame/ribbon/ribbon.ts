@@ -2,6 +2,7 @@ import { keepingPlace } from '../../core/editor/published';
 import { publish } from '../../lib/publish';
 import { byId, el, interfaceZoom, isShown, setRootProperties } from '../../lib/ui/dom';
 import { isAnythingOpen } from '../../lib/ui/layers';
+import { endClick } from '../../lib/ui/second-click';
 
 const one = (selector: string) => document.querySelector<HTMLElement>(selector);
 const heightOf = (selector: string, fallback: number) => one(selector)?.offsetHeight || fallback;
@@ -41,6 +42,7 @@ const isOpen = () => !!one('.ribbon')?.classList.contains('ribbon-open');
 export function setRibbonOpen(open: boolean) {
   const ribbon = one('.ribbon');
   if (!ribbon) return;
+  endClick();
   ribbon.classList.toggle('ribbon-open', open);
   updateRibbonFoldButton();
   // Once at once, once when the fold animation has ended.

@@ -1,3 +1,4 @@
+import { endsLikeText } from '../../core/editor/published';
 import { declarations, frontElement } from '../../core/model/published';
 import { indentInEms } from './epub-parts';
 import type { DivideWords } from './long-words';
@@ -17,16 +18,17 @@ export function chapterToXhtml(
   divideWords: DivideWords,
 ): string {
   const writer = new XhtmlWriter(pictureFile, divideWords, isTitlePage && !isRunningText(elements), elements.some(beginsSetIn));
-  // The author's page breaks part one poem from the next, and scenes without headings. In other chapters they fit the printed page alone.
+  // The author's page breaks part one poem from the next, and scenes without headings. In other chapters they fit the printed page alone,
+  // unless a title that is set in bold or large letters stands behind them.
   const isParted = !isTitlePage && (!elements.some(({ tagName }) => /^H[1-3]$/.test(tagName)) || isPoetry(elements));
   let text = '';
   let beginsPage = false;
   for (const element of elements) {
-    beginsPage ||= isParted && !!text && element.matches('[data-manual-page-break],[data-tk-page-break-before="1"]');
+    beginsPage ||= !!text && element.matches('[data-manual-page-break],[data-tk-page-break-before="1"]');
     const block = writer.block(element);
     if (!beginsPage) text += block;
     else if (block && block !== emptyLine) {
-      text += `<div class="new-page">${block}</div>\n`;
+      text += isParted || isTypedTitle(element) ? `<div class="new-page">${block}</div>\n` : block;
       beginsPage = false;
     }
   }
@@ -169,6 +171,16 @@ const textPoints = 12;
 const largestPoints = 30;
 const inEms = (points: number, around = textPoints) => `${(points / around).toFixed(2)}em`;
 const pointsOf = (element: Element) => Number(/font-size:\s*([\d.]+)pt/.exec(element.getAttribute('style') ?? '')?.[1] ?? 0);
+
+/** A title that is no heading: a short line, all of it bold or larger than text. */
+function isTypedTitle(line: Element): boolean {
+  const text = line.textContent!.trim();
+  if (line.tagName !== 'P' || !text || text.length > longestTypedTitle || endsLikeText(text)) return false;
+  const bold = [...line.querySelectorAll('strong,b')].map(({ textContent }) => textContent).join('');
+  return bold.trim() === text || sizeOf(line) > largestText;
+}
+const longestTypedTitle = 100;
+const largestText = 14;
 
 /** The size of a line's letters in points; where only some have one of their own, that of the others. */
 function sizeOf(line: Element): number {

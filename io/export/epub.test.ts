@@ -79,6 +79,10 @@ test('poems begin a page each, as they do in print, without headings and below a
   expect(await below(`${poem('Ebbe')}${pageBreak}${poem('Flut')}${pageBreak}${poem('Priel')}`)).toBe(2);
   expect(await below(`${long}${pageBreak}${long}`)).toBe(0);
   expect(await below(`<p>Mehl</p><p>Zucker</p>${pageBreak}${long}`)).toBe(0);
+  expect(await below(`${long}${pageBreak}<p></p><p><strong>2. Der Winter 1947</strong></p>${long}`)).toBe(1);
+  expect(await below(`${long}<p data-tk-page-break-before="1"><span style="font-size: 24pt;">Die letzte Schicht</span></p>${long}`)).toBe(
+    1,
+  );
 });
 
 test('a family tree that was made of blanks keeps its shape', async () => {
@@ -132,6 +136,7 @@ test('a long word of a title may end on the next line, with a hyphen where Germa
 });
 
 const page = (...lines: string[]) => lines.map(line => (line.startsWith('<') ? line : `<p>${line}</p>`)).join('') + pageBreak;
+const titleLine = (text: string) => `<p style="text-align: center;"><strong>${text}</strong></p>`;
 const long = `<p>${'Der Wind kam von der See, und niemand sprach. '.repeat(40)}</p>`;
 const chapters = `<h1>Ankunft</h1>${long}<h1>Abfahrt</h1>${long}`;
 const verses = `<p>${'Der Nebel steigt<br>'.repeat(12)}</p>`;
@@ -154,12 +159,14 @@ test.each([
   [page('Ilse Harmsen: Die Bran-<br>dung. Ein Küstenroman') + page(image) + chapters, 'FF Ankunft | Abfahrt'],
   [page('<h1>Die Brandung</h1>', '<h2>Roman</h2>') + page('Für Paul') + chapters, 'FF Ankunft | Abfahrt'],
   [`<p>Die Brandung</p><p data-tk-page-break-before="1">Für Paul</p>${pageBreak}${chapters}`, 'FF Ankunft | Abfahrt'],
+  [`${titleLine('Die Brandung')}${titleLine('von Ilse Harmsen')}${chapters}`, 'F Ankunft | Abfahrt'],
   // Nobody else says how the book is called.
   [page('Für Paul') + chapters, '+F Ankunft | Abfahrt'],
   [page('Die Brandung ist ein Atem.') + page('Impressum', 'Ilse Harmsen: Die Brandung') + chapters, '+FF Ankunft | Abfahrt'],
   // Text that is to be found.
   [page('Die Brandung') + page(long) + chapters, 'F Auftakt / Prolog | Ankunft | Abfahrt'],
   [`${page('Die Brandung')}<p>Es war Mai.</p>${chapters}`, 'F Auftakt / Prolog | Ankunft | Abfahrt'],
+  [`${titleLine('Am Anfang war die See.')}${chapters}`, '+ Auftakt / Prolog | Ankunft | Abfahrt'],
   [page('Ein Vers').repeat(9) + chapters, '+ Auftakt / Prolog | Ankunft | Abfahrt'],
   [page('Die Brandung') + page('Ein Vers').repeat(9), 'F Die Brandung'],
   [page('Die Brandung') + page('Ein Vers').repeat(9) + chapters, 'F Auftakt / Prolog | Ankunft | Abfahrt'],

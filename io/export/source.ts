@@ -1,3 +1,4 @@
+import { endsLikeText } from '../../core/editor/published';
 import { frontElement, frontPages, joinLists, kindOfText, secondLines } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
 import { activeWorkId } from '../../lib/store/key-value';
@@ -147,12 +148,21 @@ const imprint = /©|\bISBN\b|\bImpressum\b|\bCopyright\b|\bAlle Rechte\b/;
 const isSetApart = (element: Element) =>
   /text-align:\s*(center|right)/.test(element.getAttribute('style') ?? '') || imprint.test(element.textContent!);
 
+/** Title, author and the like, which need no page break before the first chapter: its heading begins a page anyway. */
+function isTitleLines(page: readonly Element[]): boolean {
+  const lines = page.flatMap(linesOf);
+  const isLine = (line: string) => line.length <= lettersInLine && !endsLikeText(line);
+  return lines.length > 0 && lines.length <= linesBelowTitle && page.some(isSetApart) && lines.every(isLine);
+}
+
 /** The pages that the author herself has put before the first chapter: short ones, each with a page break behind it. */
 function typedTitlePages(elements: readonly Element[], bookTitle: string): Element[][] {
   const pages: Element[][] = [[]];
+  const firstHeading = elements.findIndex(isHeading);
   for (const [index, element] of elements.entries()) {
     pages.at(-1)!.push(element);
-    if (frontElement(element) === 'break' || startsPage(elements[index + 1])) pages.push([]);
+    const beginsText = index + 1 === firstHeading && isTitleLines(pages.at(-1)!);
+    if (frontElement(element) === 'break' || startsPage(elements[index + 1]) || beginsText) pages.push([]);
   }
   const hasChapters = elements.some(isHeading);
   const isText = (page: Element[], index: number) => {

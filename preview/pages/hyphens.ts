@@ -1,7 +1,9 @@
 import { matterOf } from './page-start';
 
 export const softHyphen = '\u00ad';
-const undivided = 'h1, h2, h3, h4, h5, h6, pre, code, .drop-cap';
+/** A centred line may be a title that was typed, a caption or a motto. */
+const centred = '[style*="text-align: center"], [style*="text-align:center"]';
+const undivided = `h1, h2, h3, h4, h5, h6, pre, code, .drop-cap, ${centred}`;
 /** Latin letters. All of Unicode would take several times as long, and German rules say nothing about other scripts. */
 const letters = 'A-Za-zÀ-ÖØ-öø-ɏḀ-ỿ';
 /** Whole words; an address on the web would get signs that it does not have. */

@@ -421,7 +421,7 @@ test('a double click opens and inserts once, while all other quick clicks on a b
   await expect(sheet).toContainText('Das Meer geht.');
   expect((await sheet.textContent())!.split('Das Meer')).toHaveLength(2);
 
-  await studio.click('[data-ribbon-tab=insert]');
+  await studio.locator('[data-ribbon-tab=insert]').dblclick();
   await studio.locator('[data-symbol="…"]').dblclick();
   await expect(sheet).toHaveText(/geht\.……$/);
 
