@@ -6,7 +6,7 @@ export { joinLists } from './blocks/join-lists';
 export { sameContent } from './blocks/keep-unchanged';
 export { readLayout } from './blocks/layout';
 export { BlockReader, readImageLayout, uniqueIds } from './blocks/read-blocks';
-export { imageStyle, renderBlock, renderBlocks, renderBlocksInSlices } from './blocks/write-block';
+export { imageStyle, isLineStart, renderBlock, renderBlocks, renderBlocksInSlices } from './blocks/write-block';
 export { countsForBlock, unicodeWordCount } from './count';
 export {
   type FrontBlock,

@@ -480,6 +480,30 @@ const initialsIn = (studio: Page, place: '#pagesStack' | '#pagePreviewStack') =>
 
 const begin = (initial: string, rest: string) => `<p><span class="drop-cap">${initial}</span>${rest}</p>`;
 
+test('an initial stands at the beginning of its chapter, never in mid-text, and one undo brings it back', async ({ studio }) => {
+  const chapter = begin('E', 'r kam.');
+  const cases: [before: string, written: string, after: string][] = [
+    [`<p>Spät.|</p>${chapter}`, 'Delete', '<p>Spät.Er kam.</p>'],
+    [`<p>Spät.|</p><p>Abends.</p>${chapter}`, 'Delete', `<p>Spät.Abends.</p>${chapter}`],
+    [`<p>Spät.</p><h2>|</h2>${chapter}`, 'Backspace', '<p>Spät.</p><p>Er kam.</p>'],
+    [`<p>Spät.</p><h2>|Zwei</h2>${begin('|E', 'r kam.')}`, 'Delete', '<p>Spät.</p><p>Er kam.</p>'],
+    [`<h2>Eins</h2><p>|</p>${chapter}`, '„Mai', `<h2>Eins</h2>${begin('„M', 'ai')}<p>Er kam.</p>`],
+    // A date that begins with a number has none of its own.
+    [`<h2>Eins</h2><p>|</p>${chapter}`, '3.5.', `<h2>Eins</h2><p>3.5.</p>${chapter}`],
+    // One by hand stays with its paragraph.
+    [`<p>Spät.</p>${begin('|E', 'r kam.')}`, '„Ja, ', `<p>Spät.</p>${begin('„J', 'a, Er kam.')}`],
+  ];
+  for (const [before, written, after] of cases) {
+    await write(studio, before);
+    const start = await html(studio);
+    if (/^(Delete|Backspace)$/.test(written)) await studio.keyboard.press(written);
+    else await studio.keyboard.type(written);
+    expect(await html(studio)).toBe(after);
+    await studio.keyboard.press('Control+z');
+    expect(await html(studio)).toBe(start);
+  }
+});
+
 test('whatever size the text has, its initial is as many times larger, at once; a letter with a size of its own keeps it', async ({
   studio,
 }) => {

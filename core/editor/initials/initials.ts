@@ -1,6 +1,8 @@
 import { isHistoryTransaction } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { type EditorState, Plugin, PluginKey, type Transaction } from 'prosemirror-state';
+import { Mapping } from 'prosemirror-transform';
+import { isLineStart } from '../../model/published';
 import { changedRanges } from '../sheet/changed-ranges';
 
 interface Range {
@@ -33,30 +35,70 @@ export function setInitial(tr: Transaction, paragraph: Node, position: number, r
 }
 
 /**
- * While the author writes, the first paragraph of every chapter gets its initial, and the initial follows the text. Looks
- * only at what the edit has touched, and leaves no step of its own in the undo history.
+ * While the author writes, the first paragraph of every chapter gets its initial, and the initial follows the text. Looks only at what the
+ * edit has touched and at the paragraph below, and one undo takes back both.
  */
 export function automaticInitialsPlugin() {
   return new Plugin({
     key: new PluginKey('tintenkate-automatic-chapter-initials'),
-    appendTransaction(transactions, before, state) {
+    appendTransaction(transactions, { doc: before }, state) {
       const isAuthors = (tr: Transaction) => tr.getMeta('addToHistory') !== false && !tr.getMeta('appendedTransaction');
       const edits = transactions.filter(tr => tr.docChanged && isAuthors(tr));
-      if (!edits.length || !isSwitchedOn()) return null;
-      let tr: Transaction | null = null;
-      const touched = edits.every(isHistoryTransaction) ? reopenedParagraphs : touchedParagraphs;
-      for (const position of touched(edits, state)) {
-        const paragraph = state.doc.nodeAt(position)!;
-        if (!hasText(paragraph)) continue;
-        const index = state.doc.resolve(position).index(0);
-        if (!opensChapter(state.doc, index)) continue;
-        const range = isNumber(paragraph) ? null : findChapterInitialRange(paragraph, position + 1);
-        if (isInPlace(paragraph, position + 1, range) || isAsBefore(index, before.doc, state.doc)) continue;
-        tr = setInitial(tr ?? state.tr, paragraph, position, range);
+      const written = changedRanges(edits).filter(({ hasNewText }) => hasNewText);
+      if (!written.length) return null;
+      const { doc, tr } = state;
+      const isUndo = edits.every(isHistoryTransaction);
+      if (!isUndo) for (const range of written) mendTorn(tr, range);
+      if (isSwitchedOn()) {
+        for (const position of isUndo ? reopenedParagraphs(written, doc) : touchedParagraphs(written, state)) {
+          const paragraph = tr.doc.nodeAt(position)!;
+          if (!hasText(paragraph)) continue;
+          const index = doc.resolve(position).index(0);
+          if (!opensChapter(doc, index)) continue;
+          const range = ownInitial(paragraph, position + 1);
+          if (isInPlace(paragraph, position + 1, range) || isAsBefore(index, before, doc)) continue;
+          setInitial(tr, paragraph, position, range);
+        }
+        if (!isUndo) for (const range of written) takeFromFormerFirst(tr, range, before, transactions);
       }
-      return tr?.setMeta('addToHistory', false);
+      return tr.docChanged ? tr : null;
     },
   });
+}
+
+/** An initial that was joined to other text is a letter like the others. Text typed before one takes it over. */
+function mendTorn(tr: Transaction, { from, to }: Range) {
+  const { dropCap } = tr.doc.type.schema.marks;
+  tr.doc.nodesBetween(from, Math.min(to, tr.doc.content.size), (block, position) => {
+    if (!block.isTextblock) return true;
+    const start = position + 1;
+    let before = '';
+    block.forEach((child, offset) => {
+      if (!dropCap!.isInSet(child.marks)) before += child.text ?? '\n';
+      else if (!isLineStart(before)) {
+        tr.removeMark(start + offset, start + offset + child.nodeSize, dropCap);
+        const isTyped = isLineStart(block.textBetween(0, Math.max(0, from - start)));
+        const range = isTyped && findChapterInitialRange(block, start);
+        if (range) tr.addMark(range.from, range.to, dropCap!.create());
+      }
+    });
+    return false;
+  });
+}
+
+/** Takes the initial of the paragraph below an edit if that was a chapter's first until then and follows other text now. */
+function takeFromFormerFirst(tr: Transaction, { to }: Range, before: Node, transactions: readonly Transaction[]) {
+  const { doc } = tr;
+  const { dropCap } = doc.type.schema.marks;
+  const $to = doc.resolve(to);
+  let index = $to.indexAfter(0);
+  while (doc.maybeChild(index)?.type.name === 'paragraph' && !hasText(doc.child(index))) index++;
+  const paragraph = doc.maybeChild(index);
+  if (!paragraph?.children.some(({ marks }) => dropCap!.isInSet(marks)) || textAbove(doc, index)?.type.name !== 'paragraph') return;
+  const position = $to.posAtIndex(index, 0);
+  const origin = new Mapping(transactions.flatMap(({ mapping }) => mapping.maps)).invert();
+  const earlier = before.resolve(origin.map(position + 1)).index(0);
+  if (isTitle(textAbove(before, earlier))) setInitial(tr, paragraph, position, null);
 }
 
 /** A chapter that only changes its place, or holds the caret while another goes, stays as it is: no undo would take an initial off it. */
@@ -75,11 +117,10 @@ function isSwitchedOn(): boolean {
 }
 
 /** The top-level paragraphs that hold the caret or into which text has come. Mere formatting, or a comment, touches none. */
-function touchedParagraphs(edits: readonly Transaction[], { doc, selection }: EditorState): Set<number> {
+function touchedParagraphs(written: readonly Range[], { doc, selection }: EditorState): Set<number> {
   const positions = new Set<number>();
   const { $from } = selection;
-  const written = changedRanges(edits).filter(({ hasNewText }) => hasNewText);
-  if (written.length && $from.depth === 1 && $from.parent.type.name === 'paragraph') positions.add($from.before(1));
+  if ($from.depth === 1 && $from.parent.type.name === 'paragraph') positions.add($from.before(1));
   for (const { from, to } of written) {
     if (from === to) continue;
     doc.nodesBetween(from, Math.min(to, doc.content.size), (node, position) => {
@@ -91,23 +132,34 @@ function touchedParagraphs(edits: readonly Transaction[], { doc, selection }: Ed
 }
 
 /** The top-level paragraphs inside which an undo or redo has changed text. One that comes back whole comes back as it was. */
-function reopenedParagraphs(edits: readonly Transaction[], { doc }: EditorState): Set<number> {
-  const edges = changedRanges(edits).flatMap(({ from, to, hasNewText }) => (hasNewText ? [from, to] : []));
-  const inside = edges.map(edge => doc.resolve(edge)).filter(({ depth, parent }) => depth === 1 && parent.type.name === 'paragraph');
+function reopenedParagraphs(written: readonly Range[], doc: Node): Set<number> {
+  const inside = written
+    .flatMap(({ from, to }) => [doc.resolve(from), doc.resolve(to)])
+    .filter(({ depth, parent }) => depth === 1 && parent.type.name === 'paragraph');
   return new Set(inside.map($edge => $edge.before(1)));
 }
 
-/** Whether nothing but empty paragraphs, at most seven, lies between this block and a heading of level 2. */
-function opensChapter(doc: Node, index: number): boolean {
+/** The next block above, at most eight away, that isn't a paragraph of the kind that is passed over. */
+function blockAbove(doc: Node, index: number, isPassed: (paragraph: Node) => boolean): Node | null {
   for (let i = index - 1; i >= Math.max(0, index - 8); i--) {
     const block = doc.child(i);
-    if (block.type.name !== 'paragraph' || hasText(block)) return block.type.name === 'heading' && block.attrs.level === 2;
+    if (block.type.name !== 'paragraph' || !isPassed(block)) return block;
   }
-  return false;
+  return null;
 }
 
-/** Whether there is only the number of a stanza or section: a large one would push the text below aside. */
-const isNumber = ({ textContent }: Node) => /^\s*[IVXLC]+\.?\s*$/.test(textContent);
+const isTitle = (block: Node | null) => block?.type.name === 'heading' && block.attrs.level === 2;
+
+/** Whether nothing but empty paragraphs, at most seven, lies between this block and a heading of level 2. */
+const opensChapter = (doc: Node, index: number) => isTitle(blockAbove(doc, index, block => !hasText(block)));
+
+/** What of a paragraph would be its initial at a chapter's beginning. The number of a stanza or section would push the text below aside. */
+function ownInitial(paragraph: Node, start: number): Range | null {
+  return /^\s*[IVXLC]+\.?\s*$/.test(paragraph.textContent) ? null : findChapterInitialRange(paragraph, start);
+}
+
+/** Above a paragraph; a date or number, which has no initial, leaves it to the text below. */
+const textAbove = (doc: Node, index: number) => blockAbove(doc, index, block => !ownInitial(block, 0));
 
 export function hasText(block: Node): boolean {
   return /\S/.test(block.textContent);

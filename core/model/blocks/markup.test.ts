@@ -22,3 +22,11 @@ test('running lists and whole quotations read as the blocks they were made of', 
     expect(collectBlocks(container)).toEqual(blocks);
   }
 });
+
+test('an initial that was joined to other text is not drawn before its words', () => {
+  const drawn = (before: string) => {
+    const runs = [before, 'E', 'r kam.'].map((text, i) => ({ text, marks: i === 1 ? ({ dropCap: true } as const) : {} }));
+    return renderBlocks([{ id: 'a', type: 'paragraph', runs }]).includes('drop-cap');
+  };
+  expect(['Spät.', 'Um 9 ', ' „', 'Spät.\n'].map(drawn)).toEqual([false, false, true, true]);
+});

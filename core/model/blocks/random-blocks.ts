@@ -49,14 +49,14 @@ export function randomBlocks(seed: number, count: number): ManuscriptBlock[] {
   const maybe = <T extends object>(share: number, members: () => T): T | object => (random() < share ? members() : {});
   const flag = (name: string, share = 0.15) => maybe(share, () => ({ [name]: true }));
 
-  const marks = (isHeading: boolean): Marks => ({
+  const marks = (isHeading: boolean, isFirst: boolean): Marks => ({
     ...flag('bold'),
     ...flag('italic'),
     ...flag('underline', 0.1),
     ...flag('strike', 0.05),
     ...flag('sup', 0.05),
     ...flag('sub', 0.03),
-    ...flag('dropCap', isHeading ? 0 : 0.03),
+    ...flag('dropCap', isFirst && !isHeading ? 0.1 : 0),
     ...maybe(0.05, () => ({ href: 'https://example.org/?a=1&b="2"' })),
     ...maybe(0.05, () => ({ commentId: pick(['c1', 'c2', 'c2 c1', 'c3 c1 c2']) })),
     ...maybe(0.15, () => ({ style: pick(styles) })),
@@ -65,7 +65,7 @@ export function randomBlocks(seed: number, count: number): ManuscriptBlock[] {
     const made: { text: string; marks: Marks }[] = [];
     for (let length = Math.floor(random() * 5); length > 0; length--) {
       const text = Array.from({ length: 1 + Math.floor(random() * 6) }, () => pick(words)).join(' ');
-      const own = marks(isHeading);
+      const own = marks(isHeading, !made.length);
       const last = made.at(-1);
       if (last && JSON.stringify(last.marks) === JSON.stringify(own)) last.text += text;
       else made.push({ text, marks: own });

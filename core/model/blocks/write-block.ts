@@ -11,9 +11,13 @@ function esc(value: unknown): string {
   return String(value ?? '').replace(/[&<>"']/g, sign => signs[sign]!);
 }
 
+/** Whether an initial may stand behind this text. Beside the words of its line it would be drawn in front of them. */
+export const isLineStart = (before: string) => !/[\p{L}\p{N}]/u.test(before.slice(before.lastIndexOf('\n') + 1));
+
 /** Writes runs as inline HTML: the link innermost, the chapter initial outermost. */
 function renderRuns(runs: readonly TextRun[]): string {
   let html = '';
+  let before = '';
   for (const { text, marks } of runs) {
     let inner = esc(text);
     if (inner.includes('\n')) inner = inner.replaceAll('\n', '<br>');
@@ -30,7 +34,8 @@ function renderRuns(runs: readonly TextRun[]): string {
     for (const id of commentsOn(marks).reverse()) {
       inner = `<mark class="manuscript-comment-mark" data-comment-id="${esc(id)}">${inner}</mark>`;
     }
-    if (marks.dropCap) inner = `<span class="drop-cap">${inner}</span>`;
+    if (!marks.dropCap) before += text;
+    else if (isLineStart(before)) inner = `<span class="drop-cap">${inner}</span>`;
     html += inner;
   }
   return html;
