@@ -25,5 +25,6 @@ test('any title gives a file name that every system takes', () => {
 test('what a word processor has put between letters hides no word from a search', () => {
   const finds = (term: string, text: string) => new RegExp(inAnyTyping(term), 'u').test(text);
   expect(finds('5 km', '5\u00a0km') && finds('E-Mail', 'E\u2011Mail') && finds('Wohnzimmer', 'Wohn\u00adzimmer')).toBe(true);
-  expect(finds('a.c', 'abc') || finds('5 km', '5km')).toBe(false);
+  expect(finds("geht's", 'Wie geht’s dir?') && finds('geht’s', "geht's")).toBe(true);
+  expect(finds('a.c', 'abc') || finds('5 km', '5km') || finds("'", '’')).toBe(false);
 });

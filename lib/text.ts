@@ -41,10 +41,11 @@ export function fileName(title: string, fallback = 'Manuskript'): string {
   return name || fallback;
 }
 
-/** The words of a heading in one line, also where the author has set them in two. */
+/** The words of a heading in one line, also where the author has set them in two. The mark of a note, "[12]", is none of them. */
 export function headingText(heading: Element): string {
   const copy = heading.cloneNode(true) as Element;
   for (const lineBreak of copy.querySelectorAll('br')) lineBreak.replaceWith(' ');
+  for (const raised of copy.querySelectorAll('sup')) if (/^\[\d+\]$/.test(raised.textContent!)) raised.remove();
   return copy.textContent!.replace(/ +/g, ' ').trim();
 }
 
@@ -59,9 +60,12 @@ export const literally = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/]/g, 
 const sameSigns: Record<string, string> = { ' ': '[ \\u00a0\\u202f]', '-': '[-\\u2011]' };
 /**
  * The same for a text as word processors may have written it: with blanks and hyphens at which no line ends, and with hidden places
- * where a word may be divided.
+ * where a word may be divided. The sheet makes ’ of a typed apostrophe; a sign that stands alone is looked for as it is.
  */
-export const inAnyTyping = (text: string) => Array.from(text, sign => sameSigns[sign] ?? literally(sign)).join('\\u00ad*');
+export const inAnyTyping = (text: string) =>
+  Array.from(text, sign => sameSigns[sign] ?? literally(sign))
+    .join('\\u00ad*')
+    .replace(/(?<=\p{L}\\u00ad\*)['’]/gu, "['’]");
 
 /** Why something failed, as the error says it. What the browser says of its memory and its stores is put into German. */
 export function reasonOf(error: unknown): string {

@@ -48,6 +48,7 @@ test('the contents list every heading that a reader can turn to, once', () => {
   expect(source.querySelector('[data-v48-toc-heading="1"]')?.textContent).toBe('Flut &Wind');
   expect(lines(build(`<p data-tk-toc-role="title">Inhalt</p>${text}`, { tocEnabled: true }))).toEqual([]);
   expect(lines(build('<p>x</p><h1> </h1>', { tocEnabled: true }))).toEqual([]);
+  expect(lines(build('<h1>m<sup>2</sup><sup>[12]</sup></h1>', { tocEnabled: true })), 'without the mark of a note').toEqual(['m2']);
 });
 
 test('texts stay texts, with their lines and paragraphs', () => {

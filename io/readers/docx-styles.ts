@@ -57,7 +57,8 @@ export class DocxStyles {
   }
 
   isQuotation(id: string | null | undefined): boolean {
-    return /^(intense )?quote$/i.test(this.value(id, 'name') ?? '');
+    // LibreOffice has a name of its own for it.
+    return /^((intense )?quote|quotations)$/i.test(this.value(id, 'name') ?? '');
   }
 
   /** Whether paragraphs of this style are lines of title pages that the studio has written. */

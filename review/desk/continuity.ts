@@ -6,6 +6,7 @@ import { byId } from '../../lib/ui/dom';
 import { type Choice, filterPills } from '../../lib/ui/tabs';
 import { type ContinuityReport, renderContinuityReport } from './continuity-report';
 import { CONTINUITY_ROLE, continuityPrompt, readContinuityReply } from './continuity-request';
+import { bindReport } from './findings';
 import { tell, tellNoText } from './notices';
 import { storyFacts } from './work-facts';
 
@@ -36,6 +37,7 @@ export async function scanContinuity() {
       };
       const found = readContinuityReply(await callAi('lektor', prompt, CONTINUITY_ROLE, { onCutOff }), prompt);
       report = { workId, read: passage.readNote(excerpt) + note, isWhole: !note && passage.isBook(excerpt), ...found };
+      bindReport('checkContinuityBtn', workId);
       draw();
     });
   } catch (error) {

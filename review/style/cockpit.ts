@@ -5,7 +5,7 @@ import { activeWorkId } from '../../lib/store/key-value';
 import { busy } from '../../lib/ui/busy';
 import { byId, type Child, el, fill, setText, show } from '../../lib/ui/dom';
 import { type Choice, filterPills } from '../../lib/ui/tabs';
-import { findingClear } from '../desk/findings';
+import { bindReport, findingClear } from '../desk/findings';
 import { tell } from '../desk/notices';
 import { readSheetText } from '../desk/sheet-text';
 import { analyseStyle, type StyleAnalysis } from './analysis';
@@ -86,6 +86,7 @@ async function analyse(source: string | Promise<string>, reopen?: FillerPlace) {
   const { issues, fillers } = analysis;
   const afterStrike = (place: FillerPlace) => activeWorkId() === workId && analyse(readSheetText(), place);
   shown = { workId, issues, navigator: fillers.length ? new FillerNavigator(fillers, workId, afterStrike) : null };
+  bindReport('runStyleCockpitBtn', workId);
   showFigures(analysis);
   clearStyleMarks();
   renderStyleIssuesList();

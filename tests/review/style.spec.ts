@@ -99,3 +99,14 @@ test('a sheet without editor is analysed, searched and struck in too, and keeps 
   await expect(sheet(studio).locator('mark')).toHaveCount(0);
   await expect(sheet(studio).locator('p')).toHaveText(['Wollte er gehen', 'Man sah eigentlich nichts.']);
 });
+
+test('an analysis says whose it is while another book is open', async ({ studio }) => {
+  await openWork(studio, 'b', '<p>Am Siel.</p>');
+  await openDesk(studio, novel({ 1: fillers }));
+  await studio.click('#runStyleCockpitBtn');
+  await expect(studio.locator('.fw-chip').first()).toBeVisible();
+  const line = studio.getByText('Diese Auswertung gehört zu');
+  await expect(line).toBeHidden();
+  await studio.evaluate(() => window.openWorkById!('b'));
+  await expect(line).toBeVisible();
+});
