@@ -33,6 +33,7 @@ test.each<[string, string[], string, number | undefined, string | null]>([
   ['overlapping passages', ['🐙🐙🐙'], '🐙🐙', 2, '🐙[🐙🐙]'],
   ['marks around it', ['Da kam sie heim.'], '„… kam sie heim.“', undefined, 'Da [kam sie heim.]'],
   ['other marks inside it', ['»Komm«, sagte er, »gleich.«'], '... "Komm", sagte er [...]', undefined, '»[Komm«, sagte er], »gleich.«'],
+  ['another apostrophe', ['Ja, so geht’s heute.'], "so geht's heute", undefined, 'Ja, [so geht’s heute].'],
   ['too short a quote', ['Ja doch'], ' Ja ', undefined, null],
 ])('the right passage is found despite %s', (_, paragraphs, quote, near, expected) => {
   expect(found(paragraphs, quote, near)).toBe(expected);

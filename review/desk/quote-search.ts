@@ -5,7 +5,8 @@ import type { BlockMap } from './sheet-text';
 const marks = '"„“”«»‚‘’‹›\'';
 /** The marks that a model sets around a quote, and the points where it leaves something out. */
 const wrapping = new RegExp(`^(?:[\\s${marks}…[\\]]|\\.{3})+|(?:[\\s${marks}…[\\]]|\\.{3})+$`, 'g');
-const anyMark = new RegExp(`[${marks}]`, 'g');
+/** An apostrophe may already be a pair of brackets. */
+const anyMark = new RegExp(`\\['’\\]|[${marks}]`, 'g');
 
 /** What to look for when a quote may be inexact: ever shorter beginnings of it. */
 export function quoteCandidates(quote: string): string[] {
