@@ -23,13 +23,17 @@ export function chapterToXhtml(
   const isParted = !isTitlePage && (!elements.some(({ tagName }) => /^H[1-3]$/.test(tagName)) || isPoetry(elements));
   let text = '';
   let beginsPage = false;
+  /** The empty line behind a page break, which parts scenes where no page begins. */
+  let gap = '';
   for (const element of elements) {
     beginsPage ||= !!text && element.matches('[data-manual-page-break],[data-tk-page-break-before="1"]');
     const block = writer.block(element);
     if (!beginsPage) text += block;
-    else if (block && block !== emptyLine) {
-      text += isParted || isTypedTitle(element) ? `<div class="new-page">${block}</div>\n` : block;
+    else if (!block || block === emptyLine) gap ||= block;
+    else {
+      text += isParted || isTypedTitle(element) ? `<div class="new-page">${block}</div>\n` : gap + block;
       beginsPage = false;
+      gap = '';
     }
   }
   // The empty line above the next title would make an empty screen behind a full one.

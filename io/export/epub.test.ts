@@ -85,6 +85,11 @@ test('poems begin a page each, as they do in print, without headings and below a
   );
 });
 
+test('an empty line behind a page break within a chapter goes on parting scenes', async () => {
+  const files = await filesOf(`<h2>Eins</h2>${long}${pageBreak}<p></p>${long}`);
+  expect(files['chapter_1.xhtml']).toContain('</p>\n<p><br/></p>\n<p>Der Wind');
+});
+
 test('a family tree that was made of blanks keeps its shape', async () => {
   const files = await filesOf(
     `<h2>Eins</h2><p>Ernst       Martha</p><p>1899        1902<br>Kiel        Husum</p><p>Bork\tMagd</p><p>Seite${' '.repeat(40)}7</p>`,
@@ -160,6 +165,7 @@ test.each([
   [page('<h1>Die Brandung</h1>', '<h2>Roman</h2>') + page('Für Paul') + chapters, 'FF Ankunft | Abfahrt'],
   [`<p>Die Brandung</p><p data-tk-page-break-before="1">Für Paul</p>${pageBreak}${chapters}`, 'FF Ankunft | Abfahrt'],
   [`${titleLine('Die Brandung')}${titleLine('von Ilse Harmsen')}${chapters}`, 'F Ankunft | Abfahrt'],
+  [page(titleLine('Ilse Harmsen'), '<h1>Die Brandung</h1>', titleLine('Roman')) + chapters, 'F Ankunft | Abfahrt'],
   // Nobody else says how the book is called.
   [page('Für Paul') + chapters, '+F Ankunft | Abfahrt'],
   [page('Die Brandung ist ein Atem.') + page('Impressum', 'Ilse Harmsen: Die Brandung') + chapters, '+FF Ankunft | Abfahrt'],

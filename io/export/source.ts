@@ -159,9 +159,11 @@ function isTitleLines(page: readonly Element[]): boolean {
 function typedTitlePages(elements: readonly Element[], bookTitle: string): Element[][] {
   const pages: Element[][] = [[]];
   const firstHeading = elements.findIndex(isHeading);
+  // The author's name may stand above a title that is a heading.
+  const firstChapter = firstHeading >= 0 && saysTitle([elements[firstHeading]!], bookTitle) ? -1 : firstHeading;
   for (const [index, element] of elements.entries()) {
     pages.at(-1)!.push(element);
-    const beginsText = index + 1 === firstHeading && isTitleLines(pages.at(-1)!);
+    const beginsText = index + 1 === firstChapter && isTitleLines(pages.at(-1)!);
     if (frontElement(element) === 'break' || startsPage(elements[index + 1]) || beginsText) pages.push([]);
   }
   const hasChapters = elements.some(isHeading);
