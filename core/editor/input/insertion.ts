@@ -97,7 +97,7 @@ export function leaveComments(slice: Slice, view: EditorView): Slice {
   if (!present.size || view.dragging) return slice;
   const isFree = ({ type, attrs }: Mark) => type !== schema.marks.commentLink || !present.has(attrs.id);
   const copied = ({ content }: Fragment): Fragment =>
-    Fragment.from(content.map(node => (node.isText ? node.mark(node.marks.filter(isFree)) : node.copy(copied(node.content)))));
+    Fragment.from(content.map(node => (node.isInline ? node.mark(node.marks.filter(isFree)) : node.copy(copied(node.content)))));
   return new Slice(copied(slice.content), slice.openStart, slice.openEnd);
 }
 

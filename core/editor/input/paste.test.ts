@@ -194,6 +194,8 @@ test('a comment stays with its passage and not with the copy, but goes along whe
   const comments = (book: string) => pasted(`<p data-pm-slice="1 1 []">${passage}</p>`, '', book).match(/data-comment-id/g)?.length;
   expect(comments(`<p>${passage}</p><p>|</p>`)).toBe(1);
   expect(comments('<p>|</p>')).toBe(1);
+  const verses = '<mark data-comment-id="c1">Ebbe<br>Flut</mark>';
+  expect(pasted(`<p data-pm-slice="1 1 []">${verses}</p>`, '', `<p>${verses}</p><p>|</p>`)).toMatch(/<p>Ebbe<br>Flut\|<\/p>$/);
 });
 
 test('pasted text takes the book’s quotation marks, but program code and text from another sheet keep theirs', () => {
