@@ -128,4 +128,5 @@ test('gaps to fill in that were made of underlined tabs have a line', () => {
   const read = (...runs: ReturnType<typeof text>[]) => runsText(drawGaps([{ id: '', type: 'paragraph', runs }])[0]!.runs);
   expect(read(text('Der '), text('\t', true), text(' ist blau.'))).toBe('Der ______ ist blau.');
   expect(read(text('Ei\tegg '), text('sehr\tgut', true))).toBe('Ei\tegg sehr\tgut');
+  expect(read(text('1.', true), text('\t', true), text('Ebbe', true)), 'a title in letters of several kinds').toBe('1.\tEbbe');
 });

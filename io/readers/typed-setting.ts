@@ -131,10 +131,14 @@ export function dropTypedIndents(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
   });
 }
 
-const isGap = ({ text, marks }: TextRun) => !!marks.underline && text.includes('\t') && !text.trim();
+/** Whether a run is a gap, and not the room within underlined words. */
+function isGap({ text, marks }: TextRun, index: number, runs: readonly TextRun[]): boolean {
+  const isInWords = !!runs[index - 1]?.marks.underline && !!runs[index + 1]?.marks.underline;
+  return !!marks.underline && text.includes('\t') && !text.trim() && !isInWords;
+}
 
-function drawGap(run: TextRun): TextRun {
-  if (!isGap(run)) return run;
+function drawGap(run: TextRun, index: number, runs: readonly TextRun[]): TextRun {
+  if (!isGap(run, index, runs)) return run;
   const { underline: _, ...marks } = run.marks;
   return { text: run.text.replaceAll('\t', '______').replaceAll(' ', '_'), marks };
 }

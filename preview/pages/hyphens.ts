@@ -1,9 +1,10 @@
 import { matterOf } from './page-start';
 
 export const softHyphen = '\u00ad';
-/** A centred line may be a title that was typed, a caption or a motto. */
+const undivided = 'h1, h2, h3, h4, h5, h6, pre, code, .drop-cap';
 const centred = '[style*="text-align: center"], [style*="text-align:center"]';
-const undivided = `h1, h2, h3, h4, h5, h6, pre, code, .drop-cap, ${centred}`;
+/** In letters. Longer centred text is a motto or verses, and keeps its lines in finished books. */
+const longestTitle = 80;
 /** Latin letters. All of Unicode would take several times as long, and German rules say nothing about other scripts. */
 const letters = 'A-Za-zÀ-ÖØ-öø-ɏḀ-ỿ';
 /** Whole words; an address on the web would get signs that it does not have. */
@@ -23,7 +24,9 @@ export async function loadHyphenation(): Promise<(block: HTMLElement) => void> {
     block.dataset.hyphenated = '1';
     const texts = block.ownerDocument.createTreeWalker(block, NodeFilter.SHOW_TEXT);
     for (let text = texts.nextNode() as Text | null; text; text = texts.nextNode() as Text | null) {
-      if (!text.parentElement!.closest(undivided)) text.data = text.data.replace(words, divide);
+      const parent = text.parentElement!;
+      const isTypedTitle = () => (parent.closest(centred)?.textContent?.length ?? Number.POSITIVE_INFINITY) <= longestTitle;
+      if (!parent.closest(undivided) && !isTypedTitle()) text.data = text.data.replace(words, divide);
     }
   };
 }
