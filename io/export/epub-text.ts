@@ -86,7 +86,8 @@ class XhtmlWriter {
       const plain = inline(element, this.isTitlePage ? sizeOf(element) : 0);
       const isVerse = isVerses(plain);
       const keepsBlanks = isVerse || (!this.isTitlePage && !this.isSetInByBlanks && isShort(plain));
-      const text = keepsBlanks ? withBlanks(plain) : plain;
+      const tabbed = plain.replace(tabsBetweenWords, '\u2003 ');
+      const text = keepsBlanks ? withBlanks(tabbed) : tabbed;
       if (this.isTitlePage) return `<p${titleLineStyle(element, room)}>${this.divideWords(text)}</p>\n`;
       return `<p${alignOf(element, indentOf(element, isVerse))}>${text}</p>\n`;
     }
@@ -146,6 +147,9 @@ function indentOf(element: HTMLElement, isVerse: boolean): string {
   return isVerse || hasInitial ? 'text-indent:0;' : '';
 }
 
+/** Behind the name of a person in a play, whose speeches are short and long ones. */
+const tabsBetweenWords = /(?<!(?:^|<br\/>)(?:<\w[^>]*>)*[ \t]*)[ \t]*\t[ \t]*/g;
+
 /**
  * Blanks of a kind that readers don't drop, where they set a line in or stand between its words, as in a family tree. A single one at the
  * start is a slip, and with very many a page number was brought to the right edge of the printed page.
@@ -155,7 +159,6 @@ const withBlanks = (text: string) =>
     .replace(/(^|<br\/>)((?:<\w[^>]*>)*)( {2,}|[ \t]*\t[ \t]*)/g, (_, start: string, tags: string, blanks: string) => {
       return start + tags + blanks.replaceAll(' ', '\u00a0').replaceAll('\t', '\u2003\u2003');
     })
-    .replace(/[ \t]*\t[ \t]*/g, '\u2003 ')
     .replace(/(?<! ) {3,24}(?! )/g, blanks => `${'\u00a0'.repeat(blanks.length - 1)} `);
 
 /** Of a line that the form for title pages has written. */

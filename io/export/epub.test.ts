@@ -92,12 +92,13 @@ test('an empty line behind a page break within a chapter goes on parting scenes'
 
 test('a family tree that was made of blanks keeps its shape', async () => {
   const files = await filesOf(
-    `<h2>Eins</h2><p>Ernst       Martha</p><p>1899        1902<br>Kiel        Husum</p><p>Bork\tMagd</p><p>Seite${' '.repeat(40)}7</p>`,
+    `<h2>Eins</h2><p>Ernst       Martha</p><p>1899        1902<br>Kiel        Husum</p><p>Bork\tMagd</p><p><b>Bork:</b>\t${'Wer ist da? '.repeat(20)}</p><p>Seite${' '.repeat(40)}7</p>`,
   );
   const chapter = files['chapter_1.xhtml']!.replaceAll('\u00a0', '~');
   expect(chapter).toContain('<p>Ernst~~~~~~ Martha</p>');
   expect(chapter).toContain('1899~~~~~~~ 1902<br/>Kiel~~~~~~~ Husum</p>');
   expect(chapter, 'a name and who that is stay apart').toContain('<p>Bork\u2003 Magd</p>');
+  expect(chapter, 'also before a long speech').toContain('<strong>Bork:</strong>\u2003 Wer');
   expect(chapter).not.toContain('Seite~');
 });
 
