@@ -26,6 +26,8 @@ const bullet = /^\s*•/;
 const ownLine = /^\s*[>#|]|^\s*(?:[-–—_=*~+]\s*){3,}$|[^\s.!?:;,»«“”"] {2,}\S|\S\t|\|/;
 const indentOf = (line: string) => /^\s*/.exec(line)![0].length;
 
+const beginsSmall = /^\P{L}*\p{Ll}/mu;
+
 interface LineEnd {
   line: string;
   next: string;
@@ -49,7 +51,9 @@ function lineEnds(paragraph: string): LineEnd[] {
 function brokenWidth(ends: readonly LineEnd[], lastLines: readonly string[]): number | undefined {
   const lengths = ends.map(({ line }) => line.length).sort((a, b) => a - b);
   const longest = lengths[Math.floor(0.98 * lengths.length)] ?? 0;
-  if (longest < 50 || ends.length < 10) return undefined;
+  // All lines of a poem may begin with a capital letter, but not those of running text.
+  const isVerse = !ends.some(({ next }) => beginsSmall.test(next));
+  if (longest < 50 || ends.length < 10 || isVerse) return undefined;
   const widths = lastLines.length > 2 ? [longest, 0.9 * longest] : [longest];
   return widths.find(
     width =>
@@ -87,7 +91,7 @@ export function joinBrokenLines(text: string, knownWidth?: number): string {
 }
 
 function joinLines(paragraph: string, ends: readonly LineEnd[], width: number, keepsMarked: boolean, dividesWords: boolean): string {
-  const isVerse = !/^\P{L}*\p{Ll}/mu.test(paragraph);
+  const isVerse = !beginsSmall.test(paragraph);
   const full = ends.filter(({ needed }) => needed > width);
   if (!full.length || full.length < (isVerse ? 1 : 0.5) * ends.length) return paragraph;
   // Where lines have ended early, one that is full may end there as well when its sentence does.

@@ -73,6 +73,8 @@ test('plain text whose lines a program has broken at a fixed width comes as whol
   const lines = ['Heute früh um sechs stand ich im Garten, und alles war weiß, die Beete,', 'die Bank und die Tomaten.'];
   const text = `Hagel!\r\n8. Mai 2011\r\n\r\n${`${lines.join('\r\n')}\r\n\r\n`.repeat(12)}`;
   expect(pasted('', text)).toBe(paragraphs('Hagel!', '8. Mai 2011', ...Array(12).fill(lines.join(' '))).replace(/(?=<.p>$)/, '|'));
+  const verses = [...Array(12).fill('Der Nebel steigt am Abend von den stillen Wiesen auf'), 'Und niemand geht.'];
+  expect(pasted('', verses.join('\n')), 'verses of one length').toBe(paragraphs(...verses).replace(/(?=<.p>$)/, '|'));
 });
 
 const line = (text: string) => `<div style="white-space: normal">${text || '<br>'}</div>`;
