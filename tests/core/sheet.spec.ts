@@ -528,7 +528,8 @@ test('whatever size the text has, its initial is as many times larger, at once; 
 });
 
 test('two lines stand beside an initial, however close they are', async ({ studio }) => {
-  const words = 'er Regen kam in jenem Herbst früher als sonst über die Marsch. ';
+  // Content words would be marked as repeated in a pause, and be boxes of their own.
+  const words = 'er und sie und ich und wir und ihr und du und die und der ';
   const looks = ['color: #111111', 'font-size: 9pt', 'font-family: Dancing Script', 'font-family: Tintenkate', 'font-size: 16pt'];
   const heights = ['1', '1.15', '1.25', '1.5'];
   const book = heights.flatMap(height =>
