@@ -87,17 +87,23 @@ function writeBehind(tr: Transaction, { content }: Slice, place: ResolvedPos): T
 /** A comment belongs to the passage for which it was written, and not to its copy, as long as that passage is there. */
 export function leaveComments(slice: Slice, view: EditorView): Slice {
   const { doc, selection, schema } = view.state;
-  const present = new Set<string>();
-  const note = ({ marks }: Node) => {
-    for (const { type, attrs } of marks) if (type === schema.marks.commentLink) present.add(attrs.id);
+  const present = new Map<string, string>();
+  const textOf = ({ text }: Node) => text ?? '\n';
+  const note = (node: Node) => {
+    for (const { type, attrs } of node.marks) {
+      if (type === schema.marks.commentLink) present.set(attrs.id, (present.get(attrs.id) ?? '') + textOf(node));
+    }
   };
   doc.nodesBetween(0, selection.from, note);
   doc.nodesBetween(selection.to, doc.content.size, note);
   // What is dragged within the sheet is no copy.
   if (!present.size || view.dragging) return slice;
-  const isFree = ({ type, attrs }: Mark) => type !== schema.marks.commentLink || !present.has(attrs.id);
+  // Of a passage that was cut in two, both parts keep it.
+  const isThere = (node: Node, { type, attrs }: Mark) =>
+    type === schema.marks.commentLink && !!present.get(attrs.id)?.includes(textOf(node));
+  const withoutCopies = (node: Node) => node.mark(node.marks.filter(mark => !isThere(node, mark)));
   const copied = ({ content }: Fragment): Fragment =>
-    Fragment.from(content.map(node => (node.isInline ? node.mark(node.marks.filter(isFree)) : node.copy(copied(node.content)))));
+    Fragment.from(content.map(node => (node.isInline ? withoutCopies(node) : node.copy(copied(node.content)))));
   return new Slice(copied(slice.content), slice.openStart, slice.openEnd);
 }
 

@@ -196,7 +196,9 @@ test('a comment stays with its passage and not with the copy, but goes along whe
   const comments = (book: string) => pasted(`<p data-pm-slice="1 1 []">${passage}</p>`, '', book).match(/data-comment-id/g)?.length;
   expect(comments(`<p>${passage}</p><p>|</p>`)).toBe(1);
   expect(comments('<p>|</p>')).toBe(1);
-  const verses = '<mark data-comment-id="c1">Ebbe<br>Flut</mark>';
+  const part = (text: string) => `<mark data-comment-id="c1">${text}</mark>`;
+  expect(pasted(`<p data-pm-slice="1 1 []">${part('Flut')}</p>`, '', `<p>${part('Ebbe und |')}</p>`)).toMatch(/>Ebbe und Flut<\/mark>/);
+  const verses = part('Ebbe<br>Flut');
   expect(pasted(`<p data-pm-slice="1 1 []">${verses}</p>`, '', `<p>${verses}</p><p>|</p>`)).toMatch(/<p>Ebbe<br>Flut\|<\/p>$/);
 });
 
