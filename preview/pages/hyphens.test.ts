@@ -20,6 +20,7 @@ test('German words can end a line, and places in the manuscript stay what they w
   expect(divided('<p>www.gesellschaft.de</p>')).toBe('www.gesellschaft.de');
   expect(divided('<h2>Gesellschafterin</h2>')).toBe('Gesellschafterin');
   expect(divided('<p style="text-align: center;"><strong>Kartoffeln</strong></p>')).toBe('Kartoffeln');
+  expect(divided('<p style="text-align: center;">Gesellschafterinnen</p>')).toContain('Ge|sell|schaf');
   const motto = 'Wer in der See den Weg nicht weiß, der frage den Wind und nicht die Leute am Ufer, ';
   expect(divided(`<p style="text-align: center;">${motto}Kartoffeln</p>`)).toMatch(/Kar\|tof\|feln$/);
   expect(divided('<p>Gesell\u00adschafterin</p>')).toBe('Gesell|schafterin');

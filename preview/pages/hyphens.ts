@@ -5,6 +5,8 @@ const undivided = 'h1, h2, h3, h4, h5, h6, pre, code, .drop-cap';
 const centred = '[style*="text-align: center"], [style*="text-align:center"]';
 /** In letters. Longer centred text is a motto or verses, and keeps its lines in finished books. */
 const longestTitle = 80;
+/** In letters. A longer word may not fit on a line in the size of a title. */
+const longestWhole = 15;
 /** Latin letters. All of Unicode would take several times as long, and German rules say nothing about other scripts. */
 const letters = 'A-Za-zÀ-ÖØ-öø-ɏḀ-ỿ';
 /** Whole words; an address on the web would get signs that it does not have. */
@@ -25,8 +27,9 @@ export async function loadHyphenation(): Promise<(block: HTMLElement) => void> {
     const texts = block.ownerDocument.createTreeWalker(block, NodeFilter.SHOW_TEXT);
     for (let text = texts.nextNode() as Text | null; text; text = texts.nextNode() as Text | null) {
       const parent = text.parentElement!;
-      const isTypedTitle = () => (parent.closest(centred)?.textContent?.length ?? Number.POSITIVE_INFINITY) <= longestTitle;
-      if (!parent.closest(undivided) && !isTypedTitle()) text.data = text.data.replace(words, divide);
+      if (parent.closest(undivided)) continue;
+      const isTypedTitle = (parent.closest(centred)?.textContent?.length ?? Number.POSITIVE_INFINITY) <= longestTitle;
+      text.data = text.data.replace(words, word => (isTypedTitle && word.length <= longestWhole ? word : divide(word)));
     }
   };
 }
