@@ -39,3 +39,10 @@ test('a chapter keeps its heading’s id when it is renamed while paragraphs com
   ];
   expect(keepUnchanged(before, read).map(({ id }) => id)).toEqual(['w', '1', 'y', '3', 'v']);
 });
+
+test('a paragraph that is formatted while another one comes above it keeps its id', () => {
+  const bold = { ...paragraph('x', 'b'), runs: [{ text: 'b', marks: { ...plainMarks, bold: true as const } }] };
+  const read = [paragraph('w', 'a'), paragraph('v', 'neu'), bold, paragraph('z', 'c')];
+  const kept = keepUnchanged([paragraph('1', 'a'), paragraph('2', 'b'), paragraph('3', 'c')], read);
+  expect(kept.map(({ id }) => id)).toEqual(['1', 'v', '2', '3']);
+});

@@ -121,10 +121,17 @@ export function keepUnchanged(earlier: readonly ManuscriptBlock[], fresh: readon
     free.delete(old);
     named.add((after[index] = { ...after[index]!, id: old.id }));
   };
+  // One that has only lost its initial, while a line came above it, is known by its words.
+  const byWords = new Map<string, ManuscriptBlock | null>();
+  for (const block of free) if (newTexts.has(textOf(block))) byWords.set(textOf(block), byWords.has(textOf(block)) ? null : block);
+  after.forEach((block, index) => {
+    const old = isNew(block) && textOf(block) && byWords.get(textOf(block));
+    if (old && free.has(old) && old.type === block.type) keepId(index, old);
+  });
   if (before.length === after.length) {
     after.forEach((block, index) => {
       const old = before[index]!;
-      if (isNew(block) && free.has(old) && old.type === block.type) keepId(index, old);
+      if (isNew(block) && !named.has(block) && free.has(old) && old.type === block.type) keepId(index, old);
     });
   }
   // A chapter is known by its heading, also when that was renamed together with the text around it.
