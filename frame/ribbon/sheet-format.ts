@@ -74,12 +74,12 @@ export function isMixed({ doc, selection }: EditorState, list: string): boolean 
     const isTitle = (node.isText ? parent! : node).type.name === 'heading';
     if (node.isTextblock && list === 'blockStyle') found.add(blockName(node));
     else if (node.isTextblock && list === 'lineHeight' && !isTitle) found.add(node.attrs.lineHeight);
-    else if (node.isText && (list === 'fontFamily' || (list === 'fontSize' && !isTitle)) && !hasMark(node, 'dropCap')) {
-      found.add(Object.values(hasMark(node, list)?.attrs ?? {})[0]);
+    else if (node.isText && (list === 'fontFamily' || (list === 'fontSize' && !isTitle)) && !markOf(node, 'dropCap')) {
+      found.add(Object.values(markOf(node, list)?.attrs ?? {})[0]);
     }
     return found.size < 2;
   });
   return found.size > 1;
 }
 
-const hasMark = ({ marks }: SheetNode, name: string) => marks.find(({ type }) => type.name === name);
+const markOf = ({ marks }: SheetNode, name: string) => marks.find(({ type }) => type.name === name);

@@ -125,6 +125,7 @@ function pageRoom(
   const { fontSize, fontFamily, lineHeight } = getComputedStyle(sheet);
   const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;
   canvas.font = `${fontSize} ${fontFamily}`;
+  // What the canvas can't read leaves the font as it is.
   canvas.font = `${size ?? fontSize} ${family ?? fontFamily}`;
   const character = canvas.measureText(sample).width / sample.length;
   // Larger letters than those of the book push the lines apart, smaller ones leave them where they are.

@@ -124,7 +124,13 @@ export function insertParkedTextAtCaret({ text, id, verses = [] }: ParkedText, o
     const before = editor.state.doc;
     const position = isTestMode() && lastPlace?.id === id && lastPlace.doc.deref() === before ? lastPlace.position : undefined;
     const html = lines.map((line, index) => (verses.includes(index) ? '<br>' : index ? '</p><p>' : '') + escapeXml(line)).join('');
-    if (!asUndoStep(() => window.EditorBridge?.insertHtmlAtSelection(`<p>${html}</p>`, { position }))) return false;
+    // Paragraphs would part program code.
+    const isInCode = position === undefined && editor.state.selection.$from.parent.type.spec.code;
+    const put = () =>
+      isInCode
+        ? window.EditorBridge?.insertTextAtSelection(lines.join('\n'))
+        : window.EditorBridge?.insertHtmlAtSelection(`<p>${html}</p>`, { position });
+    if (!asUndoStep(put)) return false;
     lastPlace = null;
     // The same text in place of itself changes nothing that an undo could take away.
     if (!editor.state.doc.eq(before)) whenSheetIsAgain(editor, before, onUndo);

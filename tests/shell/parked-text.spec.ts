@@ -31,6 +31,13 @@ test('parked dialogue comes back as paragraphs and verses as lines, and in the t
   await expect.poll(() => sheetHtml(studio)).toBe('¶');
   await studio.click('text=↩ An Cursor');
   await expect.poll(() => sheetHtml(studio)).toBe(verses);
+  const code = '<pre>eins</pre>';
+  await openWork(studio, 'd', `${code}<p>Er ging.</p><p>Sie blieb.</p>`);
+  await park(studio, 'Er', 'blieb.');
+  await expect.poll(() => sheetHtml(studio)).toBe(`${code}¶`);
+  await studio.locator('#pagesStack pre').click();
+  await studio.click('text=↩ An Cursor');
+  await expect.poll(() => sheetHtml(studio)).toContain('<pre>einsEr ging.<br>Sie blieb.</pre>');
 
   await studio.click('#viewMenuBtn');
   await studio.click('#menuSchreibblatt2Pilot');
