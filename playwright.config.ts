@@ -9,8 +9,8 @@ export default defineConfig({
   outputDir: 'test-results',
   fullyParallel: true,
   workers: '75%',
-  // A journey that fails now and then has found a race, in the program or in itself.
-  retries: 0,
+  // A journey that fails now and then has found a race, in the program or in itself. On CI it stops nobody's work, but is named at the end.
+  retries: process.env.CI ? 1 : 0,
   // These only end what waits in vain, and must be long enough for a machine that is busy with other work.
   timeout: 120_000,
   expect: { timeout: 60_000 },

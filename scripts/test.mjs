@@ -49,6 +49,7 @@ function closing() {
     .filter(({ status }) => /skipped|pending|todo/.test(status));
   const skipped = [...skippedUnits.map(({ fullName }) => fullName), ...suites.flatMap(skippedIn)];
   for (const name of skipped) console.log(`Übersprungen: ${name}`);
+  for (const fault of suites.flatMap(faultsIn)) console.log(fault);
   console.log(`\n${passed} passed, ${failed} failed, ${skipped.length} skipped`);
 }
 
@@ -60,6 +61,20 @@ function skippedIn({ specs = [], suites = [] }) {
       .map(({ annotations }) => [title, annotations[0]?.description].filter(Boolean).join(' – ')),
   );
   return [...own, ...suites.flatMap(skippedIn)];
+}
+
+/** The journeys of a file that failed, also those that passed when they were repeated: each with its first error. */
+function faultsIn({ specs = [], suites = [] }) {
+  const own = specs.flatMap(({ title, file, line, tests }) =>
+    tests
+      .filter(({ status }) => status === 'unexpected' || status === 'flaky')
+      .map(({ status, results }) => {
+        const { error } = results.find(({ error }) => error) ?? {};
+        const verdict = status === 'flaky' ? 'Erst im zweiten Anlauf bestanden' : 'Fehlgeschlagen';
+        return `\n${verdict}: ${file}:${line} › ${title}\n${error?.message ?? ''}\n${error?.snippet ?? ''}`;
+      }),
+  );
+  return [...own, ...suites.flatMap(faultsIn)];
 }
 
 function read(file) {

@@ -55,6 +55,7 @@ test('one button leads from a machine without a server to a model that answers, 
     await expect.poll(isServing).toBe(true);
     desktop.clickClose();
     await program.ended;
+    await expect.poll(isServing).toBe(false);
   } finally {
     // A host that the test has to end by force leaves its server behind.
     if (await isServing()) process.kill(Number(readFileSync(servers, 'utf8').trim().split('\n').at(-1)));

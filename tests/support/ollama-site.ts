@@ -8,11 +8,12 @@ import path from 'node:path';
 import { startHttps } from './https';
 import { ModelServer } from './model-server';
 
-/** A port that nobody listens on. */
+/** A port that nobody listens on, and that the system gives to no other journey before it is used. */
 export async function freePort(): Promise<number> {
-  const server = await new ModelServer().start();
-  await server.stop();
-  return server.port;
+  const port = 20_000 + Math.floor(Math.random() * 10_000);
+  const server = await new ModelServer().start(port).catch(() => null);
+  await server?.stop();
+  return server ? port : freePort();
 }
 
 /**
