@@ -53,7 +53,7 @@ export function* linesBelow({ children }: Node, index: number): Generator<Line |
 }
 
 /** The manuscript, and where the section that the sheet holds stands in it; empty when the sheet holds the whole book. */
-function bookAround(): { blocks: readonly ManuscriptBlock[]; from: number; to: number } {
+export function bookAround(): { blocks: readonly ManuscriptBlock[]; from: number; to: number } {
   const mode = window.TintenkateChapterMode;
   const blocks = mode?.isActive() ? (window.ManuscriptCore?.getState()?.blocks ?? []) : [];
   const key = mode?.activeKey();

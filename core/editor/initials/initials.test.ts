@@ -1,5 +1,11 @@
-import { expect, test } from 'vitest';
+// @vitest-environment jsdom
+
+import { undoNoScroll } from 'prosemirror-history';
+import { afterAll, expect, test, vi } from 'vitest';
+import { blocksFromHtml } from '../../model/blocks/read-blocks';
+import { bridge, installBridge } from '../bridge';
 import { buildSchema } from '../document/schema';
+import { installKit } from '../sheet/kit';
 import { findChapterInitialRange } from './initials';
 
 const schema = buildSchema();
@@ -28,4 +34,66 @@ test.each([
   const block = paragraph(...texts);
   const range = findChapterInitialRange(block, 0);
   expect(range && block.textBetween(range.from, range.to)).toBe(initial);
+});
+
+const begin = (text: string) => `<p><span class="drop-cap">${text[0]}</span>${text.slice(1)}</p>`;
+const one = `<h2>Eins</h2>${begin('Es regnet.')}`;
+const three = `<h2>Drei</h2>${begin('Er kam.')}`;
+
+afterAll(() => {
+  bridge.destroy();
+  vi.unstubAllGlobals();
+});
+
+/** A book with the caret in the line "Zwei", and what a level for that line makes of it. */
+test.each<[name: string, book: string, level: number, after: string, around?: string]>([
+  [
+    'a chapter made of plain lines begins like the others',
+    `${one}<p>Zwei</p><p></p><p>Sie ging.</p>`,
+    2,
+    `${one}<h2>Zwei</h2><p></p>${begin('Sie ging.')}`,
+  ],
+  ['also the first one', `<p>Zwei</p><p>Sie ging.</p>${three}`, 2, `<h2>Zwei</h2>${begin('Sie ging.')}${three}`],
+  ['also where the sheet holds nothing else', '<p>Zwei</p><p>Sie ging.</p>', 2, `<h2>Zwei</h2>${begin('Sie ging.')}`, one],
+  ['a section gets none', `${one}<p>Zwei</p><p>Sie ging.</p>`, 3, `${one}<h3>Zwei</h3><p>Sie ging.</p>`],
+  [
+    'nor does a chapter of a book without',
+    '<h2>Eins</h2><p>Es regnet.</p><p>Zwei</p><p>Sie ging.</p>',
+    2,
+    '<h2>Eins</h2><p>Es regnet.</p><h2>Zwei</h2><p>Sie ging.</p>',
+  ],
+  ['nor one that was a chapter before', `${one}<h2>Zwei</h2><p>Sie ging.</p>`, 2, `${one}<h2>Zwei</h2><p>Sie ging.</p>`],
+  ['a section that becomes a chapter does', `${one}<h3>Zwei</h3><p>Sie ging.</p>`, 2, `${one}<h2>Zwei</h2>${begin('Sie ging.')}`],
+  ['the other way round it goes', `${one}<h2>Zwei</h2>${begin('Sie ging.')}`, 3, `${one}<h3>Zwei</h3><p>Sie ging.</p>`],
+  [
+    'a title that becomes text again takes its initial along',
+    `${one}<h2>Zwei</h2>${begin('Sie ging.')}`,
+    0,
+    `${one}<p>Zwei</p><p>Sie ging.</p>`,
+  ],
+])('%s, and one undo takes back both', (_, book, level, after, around = '') => {
+  const blocks = blocksFromHtml(around + book);
+  vi.stubGlobal('TintenkateKapitelinitialen', { automaticEnabled: () => true });
+  vi.stubGlobal('ManuscriptCore', { getState: () => ({ blocks }) });
+  vi.stubGlobal('TintenkateChapterMode', {
+    isActive: () => !!around,
+    activeKey: () => blocks[2]!.id,
+    mountedBlocks: () => blocks.slice(2),
+  });
+  document.elementFromPoint = () => null;
+  installKit();
+  installBridge();
+  bridge.mountContinuousEditor(document.body, book);
+  const { view, state, commands } = bridge.getEditor()!;
+  const before = bridge.getHTML();
+  let place = 0;
+  state.doc.descendants(({ text }, position) => {
+    if (text === 'Zwei') place = position;
+  });
+  view.dispatch(state.tr.setSelection(window.EditorKit!.TextSelection.create(state.doc, place)));
+  if (level) commands.setHeading({ level });
+  else commands.setParagraph();
+  expect(bridge.getHTML()).toBe(after.replace('<p></p>', '<p><br></p>'));
+  undoNoScroll(view.state, view.dispatch);
+  expect(bridge.getHTML()).toBe(before);
 });

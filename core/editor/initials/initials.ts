@@ -2,7 +2,8 @@ import { isHistoryTransaction } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { type EditorState, Plugin, PluginKey, type Transaction } from 'prosemirror-state';
 import { Mapping } from 'prosemirror-transform';
-import { isLineStart } from '../../model/published';
+import { isLineStart, type ManuscriptBlock, runsText } from '../../model/published';
+import { bookAround } from '../formatting/lines-near';
 import { changedRanges } from '../sheet/changed-ranges';
 
 interface Range {
@@ -36,7 +37,7 @@ export function setInitial(tr: Transaction, paragraph: Node, position: number, r
 
 /**
  * While the author writes, the first paragraph of every chapter gets its initial, and the initial follows the text. Looks only at what the
- * edit has touched and at the paragraph below, and one undo takes back both.
+ * edit has touched and at the paragraph below, and one undo takes back both. Only a new title asks how the other chapters look.
  */
 export function automaticInitialsPlugin() {
   return new Plugin({
@@ -44,9 +45,9 @@ export function automaticInitialsPlugin() {
     appendTransaction(transactions, { doc: before }, state) {
       const isAuthors = (tr: Transaction) => tr.getMeta('addToHistory') !== false && !tr.getMeta('appendedTransaction');
       const edits = transactions.filter(tr => tr.docChanged && isAuthors(tr));
+      if (!edits.length) return null;
       const written = changedRanges(edits).filter(({ hasNewText }) => hasNewText);
-      if (!written.length) return null;
-      const { doc, tr } = state;
+      const { doc, selection, tr } = state;
       const isUndo = edits.every(isHistoryTransaction);
       if (!isUndo) for (const range of written) mendTorn(tr, range);
       if (isSwitchedOn()) {
@@ -59,7 +60,9 @@ export function automaticInitialsPlugin() {
           if (isInPlace(paragraph, position + 1, range) || isAsBefore(index, before, doc)) continue;
           setInitial(tr, paragraph, position, range);
         }
-        if (!isUndo) for (const range of written) takeFromFormerFirst(tr, range, before, transactions);
+        // A line that becomes a title, or text again, is selected and keeps its words.
+        const ends = written.length ? written.map(({ to }) => to) : [selection.to];
+        if (!isUndo) for (const end of ends) followTitle(tr, end, before, transactions);
       }
       return tr.docChanged ? tr : null;
     },
@@ -86,19 +89,55 @@ function mendTorn(tr: Transaction, { from, to }: Range) {
   });
 }
 
-/** Takes the initial of the paragraph below an edit if that was a chapter's first until then and follows other text now. */
-function takeFromFormerFirst(tr: Transaction, { to }: Range, before: Node, transactions: readonly Transaction[]) {
+/**
+ * Takes the initial of the paragraph below an edit if that was a chapter's first until then and follows other text or a section's heading now.
+ * Where a title has come above it instead, it gets one if the other chapters have theirs.
+ */
+function followTitle(tr: Transaction, end: number, before: Node, transactions: readonly Transaction[]) {
   const { doc } = tr;
-  const { dropCap } = doc.type.schema.marks;
-  const $to = doc.resolve(to);
-  let index = $to.indexAfter(0);
+  const $end = doc.resolve(end);
+  let index = $end.indexAfter(0);
   while (doc.maybeChild(index)?.type.name === 'paragraph' && !hasText(doc.child(index))) index++;
   const paragraph = doc.maybeChild(index);
-  if (!paragraph?.children.some(({ marks }) => dropCap!.isInSet(marks)) || textAbove(doc, index)?.type.name !== 'paragraph') return;
-  const position = $to.posAtIndex(index, 0);
-  const origin = new Mapping(transactions.flatMap(({ mapping }) => mapping.maps)).invert();
-  const earlier = before.resolve(origin.map(position + 1)).index(0);
-  if (isTitle(textAbove(before, earlier))) setInitial(tr, paragraph, position, null);
+  if (paragraph?.type.name !== 'paragraph') return;
+  const positionOf = (block: number) => $end.posAtIndex(block, 0);
+  const formerly = (block: number) => {
+    const origin = new Mapping(transactions.flatMap(({ mapping }) => mapping.maps)).invert();
+    return before.resolve(origin.map(positionOf(block) + 1));
+  };
+  if (hasInitial(paragraph)) {
+    const above = textAbove(doc, index);
+    const isWithin = above?.type.name === 'paragraph' || above?.attrs.level > 2;
+    if (isWithin && isTitle(textAbove(before, formerly(index).index(0)))) setInitial(tr, paragraph, positionOf(index), null);
+    return;
+  }
+  const title = blockAbove(doc, index, block => !hasText(block));
+  if (!isTitle(title)) return;
+  const { parent, nodeBefore } = formerly(doc.children.lastIndexOf(title!, index));
+  if (isTitle(parent) || isTitle(nodeBefore) || !chaptersHaveInitials(doc)) return;
+  setInitial(tr, paragraph, positionOf(index), ownInitial(paragraph, positionOf(index) + 1));
+}
+
+/** Whether most chapters of the book have initials, this new one without not counted. The sheet may hold only a section. */
+function chaptersHaveInitials({ children }: Node): boolean {
+  const { blocks, from, to } = bookAround();
+  const onSheet = (block: Node) => ({ isTitle: isTitle(block), text: block.textContent, isMarked: hasInitial(block) });
+  const stored = ({ type, runs = [] }: ManuscriptBlock) => ({
+    isTitle: type === 'h2',
+    text: runsText(runs),
+    isMarked: runs.some(({ marks }) => marks.dropCap),
+  });
+  let isOpen = false;
+  let balance = 1;
+  for (const { isTitle, text, isMarked } of [
+    ...blocks.slice(0, from).map(stored),
+    ...children.map(onSheet),
+    ...blocks.slice(to).map(stored),
+  ]) {
+    if (isOpen && !isTitle && text.trim()) balance += isMarked ? 1 : -1;
+    isOpen = isTitle || (isOpen && !text.trim());
+  }
+  return balance > 0;
 }
 
 /** A chapter that only changes its place, or holds the caret while another goes, stays as it is: no undo would take an initial off it. */
@@ -120,7 +159,7 @@ function isSwitchedOn(): boolean {
 function touchedParagraphs(written: readonly Range[], { doc, selection }: EditorState): Set<number> {
   const positions = new Set<number>();
   const { $from } = selection;
-  if ($from.depth === 1 && $from.parent.type.name === 'paragraph') positions.add($from.before(1));
+  if (written.length && $from.depth === 1 && $from.parent.type.name === 'paragraph') positions.add($from.before(1));
   for (const { from, to } of written) {
     if (from === to) continue;
     doc.nodesBetween(from, Math.min(to, doc.content.size), (node, position) => {
@@ -160,6 +199,8 @@ function ownInitial(paragraph: Node, start: number): Range | null {
 
 /** Above a paragraph; a date or number, which has no initial, leaves it to the text below. */
 const textAbove = (doc: Node, index: number) => blockAbove(doc, index, block => !ownInitial(block, 0));
+
+const hasInitial = ({ children, type }: Node) => children.some(({ marks }) => type.schema.marks.dropCap!.isInSet(marks));
 
 export function hasText(block: Node): boolean {
   return /\S/.test(block.textContent);
