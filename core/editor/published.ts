@@ -8,6 +8,7 @@ export type { EditorState, Transaction } from 'prosemirror-state';
 export type { EditorView } from 'prosemirror-view';
 export type { ImageLayout } from '../model/published';
 export { hasPushed } from './document/block-layout';
+export { drawSigns, signFont } from './formatting/lists';
 export { chapterLevel, type Look, lookAt, marksAhead, setInLook } from './formatting/look';
 export { endsLikeText, type FrontLine, frontNode, isSetApart, longestFront, mainTextStart } from './formatting/main-text';
 export { runningTextSize } from './formatting/text-size';

@@ -1,6 +1,6 @@
 import { declarations, frontElement } from '../../core/model/published';
 import type { Picture } from '../pictures';
-import { type RunStyle, runsOf, textRun } from './docx-runs';
+import { type RunStyle, runsOf, signProperties, textRun } from './docx-runs';
 import { isVerses } from './verses';
 import { xml } from './xml';
 
@@ -225,6 +225,7 @@ function properties(element: HTMLElement, heading: number, { list, quotes }: Pla
     spacing.length && `<w:spacing ${spacing.join(' ')}/>`,
     indent.length && `<w:ind ${indent.join(' ')}/>`,
     /^(left|right|center|justify)$/.test(align) && `<w:jc w:val="${isJustified ? 'both' : align.replace('justify', 'left')}"/>`,
+    list?.isItemStart && signProperties(element),
   ]
     .filter(Boolean)
     .join('');

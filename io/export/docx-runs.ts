@@ -1,4 +1,4 @@
-import { sizeAroundInitial } from '../../core/editor/published';
+import { signFont, sizeAroundInitial } from '../../core/editor/published';
 import { declarations } from '../../core/model/published';
 import { xml } from './xml';
 
@@ -87,6 +87,15 @@ function inherit(element: Element, around: RunStyle): RunStyle {
   }
   for (const [name, value] of declarations(element.getAttribute('style') ?? '')) applyDeclaration(style, name, value);
   return style;
+}
+
+/** Those of a paragraph's end, in which a word processor draws the sign of an item. */
+export function signProperties(text: Element): string {
+  const { font, size } = signFont(text);
+  const style: RunStyle = {};
+  if (font) applyDeclaration(style, 'font-family', font);
+  if (size) applyDeclaration(style, 'font-size', size);
+  return runProperties(style);
 }
 
 const enlarged = (sizeAround: number) => Math.round((sizeAround * 68) / 24);

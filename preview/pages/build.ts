@@ -1,4 +1,4 @@
-import { drawInitials, type SheetBlock } from '../../core/editor/published';
+import { drawInitials, drawSigns, type SheetBlock } from '../../core/editor/published';
 import { nextTask, Pace, yieldToBrowser } from '../../lib/async/pause';
 import { areWordsDivided, booksetDefaults, markCaptions, printBlack } from '../../typesetting/published';
 import { contentKey, layoutKey, sheetTypography } from '../book-state';
@@ -176,6 +176,7 @@ async function readBook(typography: string) {
     if (block.dataset.v48Matter === 'front') printBlack(block);
     if (source.sheetBlocks) joinFonts(block);
     drawInitials(block);
+    drawSigns(block);
     markAround(block);
     hyphenate?.(block);
   });

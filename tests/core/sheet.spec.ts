@@ -527,6 +527,30 @@ test('whatever size the text has, its initial is as many times larger, at once; 
   expect(new Set(await points('#pagesStack'))).toEqual(new Set([63]));
 });
 
+test('the signs of a list look like the words beside them, at once and in print', async ({ studio }) => {
+  const set = (size: number, text: string) => `<span style="font-family: Courier"><span style="font-size: ${size}pt">${text}</span></span>`;
+  const inner = `<ul><li><p>Klein</p></li></ul>`;
+  await write(studio, `<ol><li><p>${set(18, 'Segel')} <em>ab</em></p>${inner}</li><li><p>${set(18, 'Anker|')}</p></li></ol>`);
+  const signs = (place: '#pagesStack' | '#pagePreviewStack') =>
+    studio.locator(`${place} li`).evaluateAll(items =>
+      items.map(item => {
+        const { fontFamily, fontSize } = getComputedStyle(item, '::marker');
+        return `${Math.round(Number.parseFloat(fontSize) * 0.75)} ${fontFamily === 'Courier'}`;
+      }),
+    );
+  await studio.keyboard.press('Enter');
+  const expected = ['18 true', '12 false', '18 true', '18 true'];
+  expect(await signs('#pagesStack')).toEqual(expected);
+  await studio.keyboard.type('Boot');
+  expect(await signs('#pagesStack')).toEqual(expected);
+  await studio.evaluate(() => window.showTintenkatePagePreview!());
+  expect(await signs('#pagePreviewStack')).toEqual(expected);
+  await studio.evaluate(() => window.showTintenkateWritingView!());
+  await studio.keyboard.press('Control+a');
+  await studio.evaluate(() => window.EditorBridge!.setFontSize(10));
+  expect(new Set(await signs('#pagesStack'))).toEqual(new Set(['10 true', '10 false']));
+});
+
 test('two lines stand beside an initial, however close they are', async ({ studio }) => {
   // Content words would be marked as repeated in a pause, and be boxes of their own.
   const words = 'er und sie und ich und wir und ihr und du und die und der ';

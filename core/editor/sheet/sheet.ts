@@ -21,7 +21,7 @@ import {
   toggleTextMark,
 } from '../formatting/formatting';
 import { goingOnPlugin } from '../formatting/going-on';
-import { joinListsPlugin } from '../formatting/lists';
+import { joinListsPlugin, listItemView } from '../formatting/lists';
 import { initialsInTextSizePlugin } from '../initials/initial-size';
 import { automaticInitialsPlugin } from '../initials/initials';
 import { firstOfMonthPlugin } from '../input/first-of-month';
@@ -79,6 +79,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
     {
       state: open(content),
       editable: () => editable,
+      nodeViews: { list_item: listItemView },
       attributes: {
         class: 'page-editor',
         spellcheck: 'false',
