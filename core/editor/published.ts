@@ -19,7 +19,7 @@ export { inBookQuotes } from './input/quotes';
 export { typeText } from './input/typing';
 export { takeCaret } from './sheet/caret';
 export { drawMarks } from './sheet/drawn-marks';
-export { caretToKeep, goBelowHeading, titleReached } from './sheet/first-words';
+export { caretToKeep, goBelowHeading, goBelowPicture, titleReached } from './sheet/first-words';
 export { installPlaceKeeping, isCaretSeen, keepingPlace, scrollWindowBy, sheetIsBack, showEndOf } from './sheet/in-view';
 export { asUndoStep, holdSheet, liveEditor } from './sheet/live-tools';
 export { isShownPassage, markAsShown } from './sheet/shown-passage';

@@ -1,7 +1,7 @@
 import { Fragment, type Node, type ResolvedPos } from 'prosemirror-model';
 import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { canSplit } from 'prosemirror-transform';
-import { endsChapter, hasPushed } from '../../core/editor/published';
+import { endsChapter, goBelowPicture, hasPushed } from '../../core/editor/published';
 import { safeHref } from '../../lib/text';
 
 /** What the Insert tab does to the text, as transactions on the live sheet. Each is complete in itself. */
@@ -48,7 +48,7 @@ export function insertBlocks(state: EditorState, blocks: Fragment): Transaction 
   // Never leave an image or a break selected: the next letter would replace it.
   const last = Selection.near(tr.doc.resolve(end), -1);
   const caret = blocks.lastChild?.isTextblock ? last : Selection.findFrom(tr.doc.resolve(end), 1, true);
-  return tr.setSelection(caret ?? last).scrollIntoView();
+  return goBelowPicture(tr.setSelection(caret ?? last)).scrollIntoView();
 }
 
 /** Without the paragraphs that the selection only touches: the keys select a line up to the start of the next one. */

@@ -141,16 +141,28 @@ test('a picture is inserted, dragged larger in one undo step, and still there af
   expect(await status()).toMatchObject({ alt: 'Deich.png' });
 });
 
-test('the caption of a picture at a chapter’s end does not go into the next title', async ({ studio: page }) => {
-  await openTab(page, 'insert', '<h2>Eins</h2><p>Am Deich.</p><h2>Zwei</h2><p>Am Siel.</p>');
+test('the caption of a picture goes neither into the next title nor into the text below, and without one no empty line stays', async ({
+  studio: page,
+}) => {
   const data = await page.evaluate(() => document.createElement('canvas').toDataURL().split(',')[1]!);
-  await select(page, 'Am Deich.');
-  await page.keyboard.press('End');
-  await page.setInputFiles('#imageFileInput', { name: 'Deich.png', mimeType: 'image/png', buffer: Buffer.from(data, 'base64') });
-  await expect(page.locator('.page-editor img')).toBeVisible();
+  const insert = async (end: string) => {
+    await openTab(page, 'insert', '<h1>Eins</h1><p>Am Deich.</p><p>Am Siel.</p><h1>Zwei</h1>');
+    await select(page, end);
+    await page.keyboard.press('End');
+    const pictures = page.locator('.page-editor > img');
+    for (let count = 1; count < 3; count++) {
+      await page.setInputFiles('#imageFileInput', { name: 'Deich.png', mimeType: 'image/png', buffer: Buffer.from(data, 'base64') });
+      await expect(pictures).toHaveCount(count);
+    }
+  };
+  await insert('Am Deich.');
+  const without = '<h1>Eins</h1><p>Am Deich.</p>▣▣<p>Am Siel.</p><h1>Zwei</h1>';
+  expect(await sheetHtml(page)).toBe(without);
   await page.keyboard.type('Abb. 1');
-  await expect(page.locator('.page-editor > img + p')).toHaveText('Abb. 1');
-  await expect(page.locator('.page-editor h2')).toHaveText(['Eins', 'Zwei']);
+  expect(await sheetHtml(page)).toBe(without.replace('▣<p>', '▣<p>Abb. 1</p><p>'));
+  await insert('Am Siel.');
+  await page.keyboard.type('Abb. 1');
+  expect(await sheetHtml(page)).toBe('<h1>Eins</h1><p>Am Deich.</p><p>Am Siel.</p>▣▣<p>Abb. 1</p><h1>Zwei</h1>');
 });
 
 test('the signs of a list beside a picture lie on the paper, and lists below it keep their distances', async ({ studio: page }) => {

@@ -8,7 +8,7 @@ import { isEmptyLine } from '../formatting/chosen-look';
 import { layOut, lookAtCaret, setInLook } from '../formatting/look';
 import { frontNode } from '../formatting/main-text';
 import type { InsertOptions } from '../published';
-import { beginParagraph } from '../sheet/first-words';
+import { beginParagraph, goBelowPicture } from '../sheet/first-words';
 import { liveSheet } from '../sheet/live-sheet';
 import { foreignText } from './foreign-text';
 
@@ -79,7 +79,7 @@ function writeBehind(tr: Transaction, { content }: Slice, place: ResolvedPos): T
     let last = content.lastChild;
     while (last?.lastChild) last = last.lastChild;
     behind = selection.node === last ? selection.to : selection.from;
-  } else if (place.parent.type.name === 'heading' || !endsChapter(doc, behind)) return tr;
+  } else if (place.parent.type.name === 'heading' || !endsChapter(doc, behind)) return goBelowPicture(tr);
   tr.insert(behind, doc.type.schema.nodes.paragraph!.create());
   return tr.setSelection(TextSelection.create(tr.doc, behind + 1));
 }

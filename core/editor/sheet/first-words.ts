@@ -1,15 +1,16 @@
 import { isHistoryTransaction } from 'prosemirror-history';
-import { type Command, type EditorState, Plugin, PluginKey, Selection, TextSelection } from 'prosemirror-state';
+import { type Command, type EditorState, Plugin, PluginKey, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { startsChapter } from '../chapters';
 import { liveSheet } from './live-sheet';
 
-// Where the first words go in a chapter to which the program has led the author: never into its title, and never into the next chapter.
+// Where the first words go in a chapter to which the program has led the author: never into its title, and never into the next chapter. And
+// where they go below a new picture: never into the text there.
 
-/** Where the program has put the caret, and the start of the title above. */
+/** Where the program has put the caret, and the start of the chapter's title if it stands below that. */
 interface Arrival {
   readonly caret: number;
-  readonly title: number;
+  readonly title: number | null;
   /** Whether the next words are to begin a paragraph. */
   readonly begins: boolean;
 }
@@ -56,6 +57,14 @@ export function goBelowHeading({ apart = false } = {}) {
   }
   const lastText = Selection.findFrom(doc.resolve(place), -1, true)!;
   view.dispatch(tr.setSelection(lastText).setMeta(key, { caret: lastText.head, title, begins: true }));
+}
+
+/** Below a picture that was just put in, the next words are its caption and begin a paragraph before the text that stands there. */
+export function goBelowPicture(tr: Transaction): Transaction {
+  const { $head, empty } = tr.selection;
+  if (!empty || $head.depth !== 1 || $head.parentOffset || !$head.parent.content.size) return tr;
+  const isBelow = $head.parent.type.name === 'paragraph' && tr.doc.resolve($head.before()).nodeBefore?.type.name === 'image';
+  return isBelow ? tr.setMeta(key, { caret: $head.pos, title: null, begins: true }) : tr;
 }
 
 /** The author's place in the text: the title of the chapter while her next words are to begin a paragraph below it. */
@@ -105,7 +114,7 @@ export function firstWordsPlugin() {
         const caret = tr.mapping.map(place.caret, -1);
         // Who deletes her way back there means that very place.
         if (tr.selection.head === caret && before.selection.head !== place.caret && !isHistoryTransaction(tr)) return null;
-        return { ...place, caret, title: tr.mapping.map(place.title, -1) };
+        return { ...place, caret, title: place.title && tr.mapping.map(place.title, -1) };
       },
     },
     props: {
