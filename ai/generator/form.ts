@@ -1,7 +1,8 @@
 /** The generator's fields: idea, style, senses, tones and the scene planner. */
 import { Debounce } from '../../lib/async/clock';
+import { activeWorkId } from '../../lib/store/key-value';
 import { byId, setText } from '../../lib/ui/dom';
-import { keepDraftWithWork, nameDraft, settleDraft } from '../../lib/ui/drafts';
+import { keepDraftWithWork, nameDraft, settleDraft, whenWorkChanges } from '../../lib/ui/drafts';
 
 const selects = {
   style: 'novelStyle',
@@ -31,6 +32,18 @@ export const settleIdea = () => textFields().forEach(settleDraft);
 function switchPill(pill: HTMLElement, isOn: boolean) {
   pill.classList.toggle('active', isOn);
   pill.setAttribute('aria-pressed', String(isOn));
+}
+
+/** The senses and tones that are on belong to the work, as the fields do. */
+function keepPillsWithWork() {
+  const states = () => pills().map(pill => pill.classList.contains('active'));
+  const atStart = states();
+  const byWork = new Map<string, boolean[]>();
+  whenWorkChanges(workId => {
+    byWork.set(workId, states());
+    const kept = byWork.get(activeWorkId()) ?? atStart;
+    for (const [index, pill] of pills().entries()) switchPill(pill, kept[index]!);
+  });
 }
 
 function countIdea() {
@@ -63,6 +76,8 @@ export function wireForm() {
     keepDraftWithWork(each);
     nameDraft(each, 'Angefangene Kapitelidee');
   }
+  for (const id of Object.values(selects)) keepDraftWithWork(field(id));
+  keepPillsWithWork();
   addEventListener('tintenkate:work-changed', countIdea);
   countIdea();
   wireReset(field('resetNovelSettingsBtn'));

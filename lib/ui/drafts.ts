@@ -56,7 +56,8 @@ export function nameDraft(form: HTMLElement, name: string, hasAside = (_workId: 
   });
 }
 
-function whenWorkChanges(end: (workId: string) => void) {
+/** Calls `end` with the work that was open until now. */
+export function whenWorkChanges(end: (workId: string) => void) {
   let shown = activeWorkId();
   addEventListener('tintenkate:work-changed', () => {
     const before = shown;

@@ -102,6 +102,24 @@ test('what is half written beside the text waits for its own volume, and is name
   expect(await whatEnds(studio)).toBe(true);
 });
 
+test('the generator’s choices belong to the volume for which they were made', async ({ studio }) => {
+  await openWork(studio, 'b', '<p>Zweites Buch</p>');
+  await openWork(studio, 'a', '<p>Erstes Buch</p>');
+  const choices = () =>
+    studio.evaluate(() => [
+      document.querySelector<HTMLSelectElement>('#novelTense')!.selectedIndex,
+      ...Array.from(document.querySelectorAll('.novel-pill.active, .novel-chip.active'), pill => pill.textContent),
+    ]);
+  await studio.click('#novelNavBtn');
+  await studio.selectOption('#novelTense', { index: 1 });
+  await studio.getByRole('button', { name: 'Geruch' }).click();
+  await studio.getByRole('button', { name: 'Spannend' }).click();
+  await switchTo(studio, 'b');
+  expect(await choices()).toEqual([0, 'Spannend']);
+  await switchTo(studio, 'a');
+  expect(await choices()).toEqual([1, 'Geruch']);
+});
+
 test('an event that waits half written while the form shows another one is named also from another volume', async ({ studio }) => {
   await hearOfClosing(studio);
   await openWork(studio, 'b', '<p>Zweites Buch</p>');
