@@ -6,7 +6,7 @@ import type { DoctorCore } from './doctor/install';
 
 export { projectFile } from './backup/bundle-file';
 export { nameOfKey } from './doctor/keys';
-export { findWork, getWorkTitleAndAuthor, openTitle, openWork, titleInBook, untitled } from './library/library';
+export { findWork, getWorkTitleAndAuthor, nameBesideOthers, openTitle, openWork, titleInBook, untitled } from './library/library';
 
 /** The author's works: which one is open, what the sheet holds of it, saving, loading, recovery, chapter mode and backups. */
 declare global {
@@ -205,7 +205,7 @@ export interface WorkRecord {
   id: string;
   /** The name in the library. The book's title is `titleInBook`. */
   title: string;
-  /** The title of the book that was restored as this work. */
+  /** The title of the book that was restored, or came back as a file, as this work. */
   copyOf?: string;
   author?: string;
   genre: string;

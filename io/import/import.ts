@@ -5,7 +5,7 @@ import { activeWorkId, writeText } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
 import { germanNumber, inWords, reasonOf } from '../../lib/text';
 import { nativeAlert } from '../../lib/ui/native-box';
-import type { ProjectBundle, WorkDataRecord } from '../../works/published';
+import { nameBesideOthers, type ProjectBundle, type WorkDataRecord } from '../../works/published';
 import type { ImportEditorStatus } from '../published';
 import { extensionOf, kindOfFile, titleOfFile } from '../readers/file-kind';
 import { decodeText } from '../readers/text';
@@ -84,7 +84,7 @@ async function openText({ pages, words, remarks }: ReadText, name: string, progr
   const now = Date.now();
   const work: WorkDataRecord = {
     id: newId(),
-    title: titleOfFile(name),
+    ...nameBesideOthers(titleOfFile(name)),
     genre: 'Importiertes Dokument',
     goal: 50_000,
     createdAt: now,

@@ -61,6 +61,15 @@ test('documents of other programs become works without a lost or fused word', as
     const found = words((await openText(studio)).replace('Fenster1', 'Fenster 1'));
     expect([name, surplus(expected, found), surplus(found, [...expected, ...further])]).toEqual([name, missing[extension] ?? [], []]);
   }
+  // Each can be told from the others in the library.
+  const titles = await studio.evaluate(() => window.loadAllWorks!().map(({ title }) => title));
+  expect(titles.filter(title => title.startsWith('moewen')).sort()).toEqual([
+    'moewen',
+    'moewen (2)',
+    'moewen (3)',
+    'moewen (4)',
+    'moewen (5)',
+  ]);
 });
 
 test('a typeset book gives back its paragraphs, without its page numbers, running heads and divided words', async ({ studio }) => {

@@ -67,8 +67,20 @@ export const untitled = 'Mein Roman';
 /** What the library calls a restored copy, so that it is not taken for the original. */
 export const nameOfCopy = (title: string) => `${title} (Wiederhergestellt)`;
 
+/** The name for a file that comes in under the title of an earlier work: a corrected manuscript is not taken for the old one. */
+export function nameBesideOthers(title: string): Pick<WorkRecord, 'title' | 'copyOf'> {
+  const taken = new Set(loadAllWorks().map(work => work.title));
+  if (!taken.has(title)) return { title };
+  let number = 2;
+  while (taken.has(`${title} (${number})`)) number++;
+  return { title: `${title} (${number})`, copyOf: title };
+}
+
+const copyMark = /^ \((Wiederhergestellt|\d+)\)$/;
+
 /** A work's title as it stands in its book: without the library's addition for a copy, but as the author has written it. */
-export const titleInBook = ({ title, copyOf }: Partial<WorkRecord> = {}) => (copyOf && title === nameOfCopy(copyOf) ? copyOf : title);
+export const titleInBook = ({ title, copyOf }: Partial<WorkRecord> = {}) =>
+  copyOf && title?.startsWith(copyOf) && copyMark.test(title.slice(copyOf.length)) ? copyOf : title;
 
 /** The open work's title for its book, in any case a text to show. */
 export const openTitle = () => String(titleInBook(openWork()) || untitled);
