@@ -43,6 +43,16 @@ test('chapters begin at headings of the first three levels, long ones are cut be
   expect(core.getChapterHtml(7)).toBeNull();
 });
 
+test.each([
+  ['a numbered list goes to the next part as a whole', 'ol', [2000, 1900, 2000], [0, 2]],
+  ['a long one is cut', 'ol', [3000, 23000, 3000], [0, 3, 4]],
+  ['so is one with bullets', 'ul', [2000, 1900, 2000], [0, 4]],
+])('where a long chapter is cut, %s', async (_, kind, lengths, starts) => {
+  const items = lengths.map(length => `<li>${filler('a', length)}</li>`).join('');
+  await open(`<h2>Lang</h2>${filler('b', 20000)}<${kind}>${items}</${kind}>${filler('c')}`);
+  expect(core.listEditingSections().map(({ start }) => start)).toEqual(starts);
+});
+
 test('a mounted part can be shortened until it fits into the one before, and every save still finds its place', async () => {
   await open(`<h2>Lang</h2>${['a', 'b', 'c', 'd', 'e'].map(name => filler(name)).join('')}<h2>Ende</h2><p>Schluss</p>`);
   const [, part, next] = core.listEditingSections();
