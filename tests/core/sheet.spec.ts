@@ -490,6 +490,14 @@ test('an initial stands at the beginning of its chapter, never in mid-text, and 
     [`<h2>Eins</h2><p>|</p>${chapter}`, '„Mai', `<h2>Eins</h2>${begin('„M', 'ai')}<p>Er kam.</p>`],
     // A date that begins with a number has none of its own.
     [`<h2>Eins</h2><p>|</p>${chapter}`, '3.5.', `<h2>Eins</h2><p>3.5.</p>${chapter}`],
+    // So does a line on which none is drawn.
+    [
+      `<h2>Eins</h2><p style="text-align: right">|</p>${chapter}`,
+      'Mai',
+      `<h2>Eins</h2>${begin('M', 'ai').replace('<p', '<p style="text-align: right"')}${chapter}`,
+    ],
+    [`<h2>Eins</h2>${begin('|M', 'ai|')}<p>Er kam.</p>`, 'Delete', `<h2>Eins</h2><p><br></p>${chapter}`],
+    [`<p> |${chapter.slice(3)}`, 'Backspace', chapter],
     // One by hand stays with its paragraph.
     [`<p>Spät.</p>${begin('|E', 'r kam.')}`, '„Ja, ', `<p>Spät.</p>${begin('„J', 'a, Er kam.')}`],
   ];

@@ -91,7 +91,7 @@ function mendTorn(tr: Transaction, { from, to }: Range) {
 
 /**
  * Takes the initial of the paragraph below an edit if that was a chapter's first until then and follows other text or a section's heading now.
- * Where a title has come above it instead, it gets one if the other chapters have theirs.
+ * Where a title has come above it instead, it gets one if the other chapters have theirs, and that of a line above which was deleted or centred.
  */
 function followTitle(tr: Transaction, end: number, before: Node, transactions: readonly Transaction[]) {
   const { doc } = tr;
@@ -105,20 +105,25 @@ function followTitle(tr: Transaction, end: number, before: Node, transactions: r
     const origin = new Mapping(transactions.flatMap(({ mapping }) => mapping.maps)).invert();
     return before.resolve(origin.map(positionOf(block) + 1));
   };
+  const above = textAbove(doc, index);
+  const formerlyAbove = () => textAbove(before, formerly(index).index(0));
   if (hasInitial(paragraph)) {
-    const above = textAbove(doc, index);
     const isWithin = above?.type.name === 'paragraph' || above?.attrs.level > 2;
-    if (isWithin && isTitle(textAbove(before, formerly(index).index(0)))) setInitial(tr, paragraph, positionOf(index), null);
+    if (isWithin && isTitle(formerlyAbove())) setInitial(tr, paragraph, positionOf(index), null);
     return;
   }
-  const title = blockAbove(doc, index, block => !hasText(block));
-  if (!isTitle(title)) return;
-  const { parent, nodeBefore } = formerly(doc.children.lastIndexOf(title!, index));
-  if (isTitle(parent) || isTitle(nodeBefore) || !chaptersHaveInitials(doc)) return;
+  if (!isTitle(above)) return;
+  const line = formerlyAbove();
+  if (!line || !hasInitial(line) || !before.children.includes(above!)) {
+    const title = blockAbove(doc, index, block => !hasText(block));
+    if (!isTitle(title)) return;
+    const { parent, nodeBefore } = formerly(doc.children.lastIndexOf(title!, index));
+    if (isTitle(parent) || isTitle(nodeBefore) || !chaptersHaveInitials(doc)) return;
+  }
   setInitial(tr, paragraph, positionOf(index), ownInitial(paragraph, positionOf(index) + 1));
 }
 
-/** Whether most chapters of the book have initials, this new one without not counted. The sheet may hold only a section. */
+/** Whether no more chapters of the book are without initials than with, this new one not counted. The sheet may hold only a section. */
 function chaptersHaveInitials({ children }: Node): boolean {
   const { blocks, from, to } = bookAround();
   const onSheet = (block: Node) => ({ isTitle: isTitle(block), text: block.textContent, isMarked: hasInitial(block) });
@@ -137,7 +142,7 @@ function chaptersHaveInitials({ children }: Node): boolean {
     if (isOpen && !isTitle && text.trim()) balance += isMarked ? 1 : -1;
     isOpen = isTitle || (isOpen && !text.trim());
   }
-  return balance > 0;
+  return balance >= 0;
 }
 
 /** A chapter that only changes its place, or holds the caret while another goes, stays as it is: no undo would take an initial off it. */
@@ -197,8 +202,9 @@ function ownInitial(paragraph: Node, start: number): Range | null {
   return /^\s*[IVXLC]+\.?\s*$/.test(paragraph.textContent) ? null : findChapterInitialRange(paragraph, start);
 }
 
-/** Above a paragraph; a date or number, which has no initial, leaves it to the text below. */
-const textAbove = (doc: Node, index: number) => blockAbove(doc, index, block => !ownInitial(block, 0));
+/** Above a paragraph; a date or number, which has no initial, leaves it to the text below, and so does a line on which none is drawn. */
+const textAbove = (doc: Node, index: number) =>
+  blockAbove(doc, index, block => /center|right/.test(block.attrs.textAlign) || !ownInitial(block, 0));
 
 const hasInitial = ({ children, type }: Node) => children.some(({ marks }) => type.schema.marks.dropCap!.isInSet(marks));
 

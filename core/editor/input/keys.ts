@@ -45,8 +45,9 @@ export function sheetKeys(schema: Schema) {
     Backspace: chainCommands(
       (state, dispatch) => state.selection.$from.parentOffset === 0 && undoInputRule(state, dispatch),
       joinPushedLine(joinTextblockBackward, 1),
+      deleteBeforeInitial(1),
     ),
-    Delete: joinPushedLine(joinTextblockForward, 0),
+    Delete: chainCommands(joinPushedLine(joinTextblockForward, 0), deleteBeforeInitial(0)),
     Home: beforeInitial(false),
     'Shift-Home': beforeInitial(true),
     End: pastInitial(false),
@@ -117,6 +118,17 @@ const fromInitial =
     let head = goOn();
     if (head === $head.start() + end) head = goOn();
     dispatch?.(tr.setSelection(TextSelection.create(doc, isExtending ? anchor : head, head)).scrollIntoView());
+    return true;
+  };
+
+/** In place of the only character before an initial, mostly a blank, the browser would leave a line break. */
+const deleteBeforeInitial =
+  (offset: 0 | 1): Command =>
+  ({ selection: { $from, empty }, tr }, dispatch) => {
+    const [first, second] = $from.parent.children;
+    const isBefore = first?.nodeSize === 1 && second?.marks.some(({ type }) => type.name === 'dropCap');
+    if (!empty || $from.parentOffset !== offset || !isBefore) return false;
+    dispatch?.(tr.delete($from.start(), $from.start() + 1).scrollIntoView());
     return true;
   };
 
