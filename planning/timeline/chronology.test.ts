@@ -3,10 +3,10 @@ import type { TimelineEvent } from '../published';
 import { addNewEvents, calculateCharacterAgeAtYear, eventsInView, gapText, presentYear } from './chronology';
 
 const events = [
-  { year: 1874, type: 'flashback' },
-  { year: null, type: 'backstory' },
-  { year: 1894, type: 'future' },
-  { year: 1875, type: 'present' },
+  { date: '', year: 1874, type: 'flashback' },
+  { date: '', year: null, type: 'backstory' },
+  { date: '', year: 1894, type: 'future' },
+  { date: '', year: 1875, type: 'present' },
 ] as TimelineEvent[];
 
 test('events stand by year, those without one last, and the gaps between them are told', () => {
@@ -19,6 +19,13 @@ test('events stand by year, those without one last, and the gaps between them ar
   ]);
   expect(eventsInView(events, 'flashback').map(({ year }) => year)).toEqual([1874, null]);
   expect(eventsInView(events, 'book')).toEqual(events);
+});
+
+test('an event whose date names the year stands in that year, whatever else the date says', () => {
+  const dates = ['3.2.1825', 'um 1745', 'Tag 12, 1430 Uhr', '1745/46, im Winter', '1200 v. Chr.', '12. Mai 1874, Mitternacht', ''];
+  const dated = dates.map(date => ({ date, year: null }) as TimelineEvent);
+  const shown = eventsInView([{ date: 'Ostern', year: 1800 } as TimelineEvent, ...dated], 'chrono');
+  expect(shown.map(({ date }) => date)).toEqual([dates[1], dates[3], 'Ostern', dates[0], dates[5], dates[2], dates[4], '']);
 });
 
 test('ages are those of the latest year of the present', () => {

@@ -6,11 +6,16 @@ export const unnamedEvent = 'Ereignis';
 
 export type TimelineView = 'chrono' | 'book' | 'flashback';
 
+/** The year of an event; many write it into the date alone. A time of day ("1430 Uhr") is none. */
+export function yearOf({ year, date }: Pick<TimelineEvent, 'year' | 'date'>): number | null {
+  return year || Number(/(?<!\d)[1-9]\d{3}(?!\d|\s*(?:Uhr|v\.|vor Chr))/.exec(date)?.[0] ?? 0) || null;
+}
+
 /** The events of a view in its order. Those without a year come last; equal years keep the stored order. */
 export function eventsInView(events: readonly TimelineEvent[], view: TimelineView): TimelineEvent[] {
   if (view === 'book') return [...events];
   const shown = view === 'flashback' ? events.filter(({ type }) => type === 'flashback' || type === 'backstory') : events;
-  return shown.toSorted((one, other) => (one.year || 9999) - (other.year || 9999));
+  return shown.toSorted((one, other) => (yearOf(one) ?? 9999) - (yearOf(other) ?? 9999));
 }
 
 /** How much time lies between two events. */

@@ -9,7 +9,7 @@ import { appendToBook, confirmDeletion, enterPresses, field, keepDraftWithWork, 
 import { freshId, removeFrom } from '../plan';
 import type { TimelineEvent } from '../published';
 import { shownWork } from '../shown-work';
-import { calculateCharacterAgeAtYear, eventsInView, gapText, namesIn, presentYear, type TimelineView } from './chronology';
+import { calculateCharacterAgeAtYear, eventsInView, gapText, namesIn, presentYear, type TimelineView, yearOf } from './chronology';
 import { eventTypes, soundEvents, timeline } from './timeline-data';
 
 type ShownEvent = TimelineEvent & { people: { name: string; age: string }[] };
@@ -26,7 +26,7 @@ export function renderTimeline() {
   const rows = eventsInView(events, view.value).flatMap((event, index, shown): (ShownEvent | Gap)[] => {
     const people = namesIn(event).map(name => ({ name, age: calculateCharacterAgeAtYear(name, event.year, chars, present) }));
     const before = view.value === 'chrono' && shown[index - 1];
-    return [...(before ? [{ id: `vor ${event.id}`, gap: gapText(before.year, event.year) }] : []), { ...event, people }];
+    return [...(before ? [{ id: `vor ${event.id}`, gap: gapText(yearOf(before), yearOf(event)) }] : []), { ...event, people }];
   });
   if (rows.length) return drawRows(container, rows, row => ('people' in row ? cardOf(row) : el('div', { class: 'timeline-gap' }, row.gap)));
   const hint = el('span', {}, 'Keine Ereignisse für diese Ansicht. Klicke auf ', el('b', {}, '＋ Ereignis'), '!');
