@@ -46,6 +46,11 @@ test.each([
   [`"'Nein', sagte er."`, '„‚Nein‘, sagte er.“'],
   [`'Wie geht's?' Hans' Hut`, '‚Wie geht’s?‘ Hans’ Hut'],
   [`"'s ist 'ne Last", rief er, "'nen Tag mit 's!" 'n' 'Ne, 'sie'`, '„’s ist ’ne Last“, rief er, „’nen Tag mit ’s!“ ‚n‘ ‚Ne, ‚sie‘'],
+  [
+    `Im Herbst '89, die '68er, Abi '76, '77 und '80er-Jahre ("seit '45"). Er rief: '50 Leute!' 'Nie', die Antwort '42', ein '50-Euro-Schein'.`,
+    'Im Herbst ’89, die ’68er, Abi ’76, ’77 und ’80er-Jahre („seit ’45“). Er rief: ‚50 Leute!‘ ‚Nie‘, die Antwort ‚42‘, ein ‚50-Euro-Schein‘.',
+  ],
+  [`'40 Leute', sagte sie.\nSommer '89\nNun`, '‚40 Leute‘, sagte sie.</p><p>Sommer ’89</p><p>Nun'],
   ['"Ich wollte--" "Nun..."', '„Ich wollte—“ „Nun…“'],
   ['24. Dezember 1913', '24. Dezember 1913'],
   ['11. Kapitel', '11. Kapitel'],

@@ -3,7 +3,7 @@ import type { NodeType, Schema } from 'prosemirror-model';
 import { liftListItem } from 'prosemirror-schema-list';
 import type { Transaction } from 'prosemirror-state';
 import { changeLines, typeChange } from '../formatting/heading-type';
-import { clippedWord, findAround, german, quoteFor, quotesIn } from './quotes';
+import { clippedAfterAll, findAround, german, quoteFor, quotesIn } from './quotes';
 
 /** What the sheet makes of signs while they are typed: quotes, dashes, dots, lists, quotations and headings. */
 export function sheetInputRules(schema: Schema) {
@@ -12,7 +12,7 @@ export function sheetInputRules(schema: Schema) {
     rules: [
       typedQuotes,
       apostropheAfterAll,
-      clippedAfterAll,
+      typedClipped,
       typedDash,
       ellipsis,
       wrappingInputRule(/^\s*>\s$/, blockquote!),
@@ -50,8 +50,8 @@ const apostropheAfterAll = new InputRule(/(?<=\p{L})[‘‹›](\p{L})$/u, (stat
   state.tr.insertText(`’${letter}`, start, end),
 );
 
-/** Nor does an opening quote know that a clipped word follows. */
-const clippedAfterAll = new InputRule(new RegExp(`[‚›‹‘]${clippedWord}$`, 'u'), (state, match, start, end) =>
+/** Nor does an opening quote know that a clipped word or year follows. */
+const typedClipped = new InputRule(clippedAfterAll, (state, match, start, end) =>
   state.tr.insertText('’', start, start + 1).insertText(match[0].at(-1)!, end),
 );
 

@@ -19,6 +19,7 @@ import { isWriting } from '../../../lib/ui/writing-pause';
 import { hasPushed } from '../document/block-layout';
 import { lookAt } from '../formatting/look';
 import { beginParagraph } from '../sheet/first-words';
+import { textBefore, yearAtEnd } from './quotes';
 
 /** The sheet's own keys; every other editing key comes from the framework's base key map behind it. */
 export function sheetKeys(schema: Schema) {
@@ -34,7 +35,9 @@ export function sheetKeys(schema: Schema) {
     Enter: chainCommands(
       beginParagraph,
       keepMarks(
-        chainCommands(splitListItem(list_item!), newlineInCode, createParagraphNear, liftEmptyBlock, splitBlockAs(layoutAfterSplit)),
+        endYear(
+          chainCommands(splitListItem(list_item!), newlineInCode, createParagraphNear, liftEmptyBlock, splitBlockAs(layoutAfterSplit)),
+        ),
       ),
     ),
     'Shift-Enter': chainCommands(beginParagraph, newlineInCode, (state, dispatch) => {
@@ -173,6 +176,16 @@ function keepMarks(command: Command): Command {
     return command(state, dispatch && (tr => dispatch(keep(tr))), view);
   };
 }
+
+/** A line that ends with a short year has no further sign to tell that its quote is an apostrophe. */
+const endYear =
+  (command: Command): Command =>
+  (state, dispatch, view) => {
+    const { $from } = state.selection;
+    const year = $from.parent.type.spec.code ? null : yearAtEnd.exec(textBefore($from));
+    const quote = $from.pos - (year?.[0].length ?? 0);
+    return command(state, dispatch && (tr => dispatch(year ? tr.insertText('’', quote, quote + 1) : tr)), view);
+  };
 
 /** Takes back the Enter key before a line of a title page, from that line or from the empty one above: the line gets its space again. */
 const joinPushedLine =

@@ -33,9 +33,20 @@ export function quoteFor(typed: string, before: string, after: string, quotes: Q
 }
 
 /** A word that has lost its first letters, with the sign behind it: ’s ist gut, ’ne Sache, gib’s ’nem andern. */
-export const clippedWord = '(?:(?:[sS]|st|n|ne[mnrs]?)\\s|s[.,!?])';
-/** Those, Rock 'n' Roll and the years '68 and '90. */
-const beginsClipped = new RegExp(`^(?:${clippedWord}|n'|[3-9]\\d(?:er)?[\\s.,;:!?)])`);
+const clippedWord = '(?:(?:[sS]|st|n|ne[mnrs]?)\\s|s[.,!?])';
+/** A year without its century, and the signs that may stand behind it: ’68, die ’80er-Jahre. */
+const clippedYear = '[3-9]\\d(?:ern?)?["“”«»]?';
+const behindYear = '(?:[\\s.,;:!?)/–]|(?<=er)-)';
+/** Those, and Rock 'n' Roll. */
+const beginsClipped = new RegExp(`^(?:${clippedWord}|n'|${clippedYear}${behindYear})`);
+/** While it is typed nobody knows yet whether a quotation ends, so only a word before it makes it a year: Herbst ’89, but: ‚50 Leute!‘ */
+const typedYear = `(?<=(?:\\p{L}|’\\d\\d,)\\s)[‚›‹‘]${clippedYear}`;
+
+/** An opening quote that has turned out to be an apostrophe, with the typed sign that tells. */
+export const clippedAfterAll = new RegExp(`(?:[‚›‹‘]${clippedWord}|${typedYear}${behindYear})$`, 'u');
+/** The same at the end of a line: Sommer ’89 */
+export const yearAtEnd = new RegExp(`${typedYear}$`, 'u');
+
 /** The rest of a text in which an inner quotation ends. */
 const endsInside = /\S'(?!\p{L})/u;
 
