@@ -1,6 +1,14 @@
 /** Proposes the next sentence or two. They join the last paragraph only on the author's click. */
 import { AnswerBox, endOfText, insertAnswer, manuscriptEnd, quoted, readNewText, withoutEmphasis } from '../ai/published';
-import { asUndoStep, type EditorFacade, inBookQuotes, liveEditor, type SheetNode, titleReached } from '../core/editor/published';
+import {
+  asUndoStep,
+  backOnLine,
+  type EditorFacade,
+  inBookQuotes,
+  liveEditor,
+  type SheetNode,
+  titleReached,
+} from '../core/editor/published';
 import { endOfSheet, saveChange } from '../frame/published';
 import { markDone } from '../lib/ui/busy';
 import { byId, el } from '../lib/ui/dom';
@@ -127,7 +135,7 @@ function writeAt({ state, view }: EditorFacade, at: number, text: string) {
   const { TextSelection } = window.EditorKit!;
   view.dispatch(tr.setSelection(TextSelection.create(doc, at)));
   const words = inBookQuotes(before + text, doc.resolve(at));
-  const written = view.state.tr.insertText(words + after);
+  const written = backOnLine(view.state.tr.insertText(words + after), at);
   view.dispatch(written.setSelection(TextSelection.create(written.doc, at + words.length)).scrollIntoView());
   view.focus();
 }

@@ -16,6 +16,7 @@ export { drawInitials, sizeAroundInitial } from './initials/initial-size';
 export { initialLetters } from './initials/initials';
 export { endsChapter } from './input/insertion';
 export { inBookQuotes } from './input/quotes';
+export { backOnLine } from './input/raised';
 export { typeText } from './input/typing';
 export { takeCaret } from './sheet/caret';
 export { drawMarks } from './sheet/drawn-marks';

@@ -2,6 +2,7 @@ import { Fragment, type ResolvedPos, type Node as SheetNode, Slice } from 'prose
 import type { Selection } from 'prosemirror-state';
 import { joinBrokenLines } from '../../../lib/line-ends';
 import { quotesAt, textBefore, withQuotes } from './quotes';
+import { isRaised } from './raised';
 
 // Text of other programs, once its markup is clean. Each kind has its own way to tell where a paragraph, a stanza or a scene ends.
 
@@ -47,7 +48,8 @@ export function pastedLines(text: string, $place: ResolvedPos): Slice {
   const lines = /\S/.test(text) ? linesOf(text) : text.split(lineEnd);
   if (parentOffset && /^\s*[\r\n]\s*\S/.test(text)) lines.unshift('');
   if (parentOffset < parent.content.size && /\S\s*[\r\n]\s*$/.test(text)) lines.push('');
-  const paragraphs = lines.map(line => schema.nodes.paragraph!.create(null, line ? schema.text(line, $place.marks()) : null));
+  const marks = $place.marks().filter(mark => !isRaised(mark));
+  const paragraphs = lines.map(line => schema.nodes.paragraph!.create(null, line ? schema.text(line, marks) : null));
   return new Slice(Fragment.from(paragraphs), 1, 1);
 }
 

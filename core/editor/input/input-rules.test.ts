@@ -124,3 +124,14 @@ test('lists still begin with "1. " and with a star, and a divider below a list i
   expect(typed('* eins')).toBe('<ul><li><p>eins</p></li></ul>');
   expect(typed('* * *', '<ul><li><p>eins</p></li></ul><p>|</p>')).toBe('<ul><li><p>eins</p></li></ul><p>* * *</p>');
 });
+
+test.each([
+  [' Ja, "er" 2.', '<p>Nein.<sup>[1]|</sup></p>', '<p>Nein.<sup>[1]</sup> Ja, „er“ 2.</p>'],
+  ['"Ja."', '<p>„Nein.<sup>1|</sup></p>', '<p>„Nein.<sup>1</sup>“Ja.“</p>'],
+  ['\nJa.', '<p>Nein.<sup>1|</sup></p>', '<p>Nein.<sup>1</sup></p><p>Ja.</p>'],
+  ['2 Ja.', '<p>Nein.<sup>1|</sup></p>', '<p>Nein.<sup>12</sup> Ja.</p>'],
+  ['2, ', '<p>Nein.<sup>1|3</sup></p>', '<p>Nein.<sup>12, 3</sup></p>'],
+  [' -- Eis', '<p>H<sub>2|</sub></p>', '<p>H<sub>2</sub> — Eis</p>'],
+])('typing "%s" behind the mark of a note goes on in the line, and only its number within it: %s', (keys, html, sheet) => {
+  expect(typed(keys, html)).toBe(sheet);
+});

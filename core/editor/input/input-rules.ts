@@ -4,6 +4,7 @@ import { liftListItem } from 'prosemirror-schema-list';
 import type { Transaction } from 'prosemirror-state';
 import { changeLines, typeChange } from '../formatting/heading-type';
 import { clippedAfterAll, findAround, german, quoteFor, quotesIn } from './quotes';
+import { backOnLine, isRaised } from './raised';
 
 /** What the sheet makes of signs while they are typed: quotes, dashes, dots, lists, quotations and headings. */
 export function sheetInputRules(schema: Schema) {
@@ -21,6 +22,7 @@ export function sheetInputRules(schema: Schema) {
       // Any other number is a date or an ordinal, and a list would put 1 in its place.
       wrappingInputRule(/^1\.\s$/, ordered_list!),
       typedHeading(heading!),
+      behindRaised,
     ],
   });
 }
@@ -42,7 +44,7 @@ const typedQuotes = new InputRule(/["']$/, (state, [typed], start, end) => {
   const text = (from: number, to: number) => state.doc.textBetween(from, to, '\n', '\n');
   const after = text(end, Math.min(end + 1, state.doc.content.size));
   const quotes = findAround(state.doc, start, quotesIn) ?? german;
-  return state.tr.insertText(quoteFor(typed!, text($start.start(), start), after, quotes), start, end);
+  return backOnLine(state.tr.insertText(quoteFor(typed!, text($start.start(), start), after, quotes), start, end), start);
 });
 
 /** Only the next letter tells that the word has not ended: ‚Wie geht’s?‘ */
@@ -53,6 +55,16 @@ const apostropheAfterAll = new InputRule(/(?<=\p{L})[‘‹›](\p{L})$/u, (stat
 /** Nor does an opening quote know that a clipped word or year follows. */
 const typedClipped = new InputRule(clippedAfterAll, (state, match, start, end) =>
   state.tr.insertText('’', start, start + 1).insertText(match[0].at(-1)!, end),
+);
+
+/** A raised number or word ends with the first sign that belongs to none. */
+const behindRaised = new InputRule(
+  /[^\p{L}\p{N}\])]$/u,
+  (state, [sign], start, end) => {
+    const marks = state.storedMarks ?? state.doc.resolve(end).marks();
+    return marks.some(isRaised) ? backOnLine(state.tr.insertText(sign, start, end), start) : null;
+  },
+  { undoable: false },
 );
 
 function typedHeading(heading: NodeType) {

@@ -11,6 +11,7 @@ import type { InsertOptions } from '../published';
 import { beginParagraph, goBelowPicture } from '../sheet/first-words';
 import { liveSheet } from '../sheet/live-sheet';
 import { foreignText } from './foreign-text';
+import { backOnLine } from './raised';
 
 /**
  * Inserts HTML in one step, in the look of its place where it has none of its own. Declines blank markup and markup with decorative initials,
@@ -35,7 +36,11 @@ export function insertHtmlAtSelection(html: string, options: InsertOptions = {})
 /** Inserts plain text in the formatting of its surroundings. */
 export function insertTextAtSelection(text: string, options: InsertOptions = {}): boolean {
   const view = liveSheet()?.view;
-  return !!view && !!text && insert(view, options, tr => tr.insertText(String(text)));
+  const put = (tr: Transaction) => {
+    const { from } = tr.selection;
+    return backOnLine(tr.insertText(String(text)), from);
+  };
+  return !!view && !!text && insert(view, options, put);
 }
 
 function insert(view: EditorView, { position, focus }: InsertOptions, put: (tr: Transaction) => Transaction): boolean {

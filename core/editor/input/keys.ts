@@ -20,6 +20,7 @@ import { hasPushed } from '../document/block-layout';
 import { lookAt } from '../formatting/look';
 import { beginParagraph } from '../sheet/first-words';
 import { textBefore, yearAtEnd } from './quotes';
+import { backOnLine, isRaised } from './raised';
 
 /** The sheet's own keys; every other editing key comes from the framework's base key map behind it. */
 export function sheetKeys(schema: Schema) {
@@ -41,7 +42,7 @@ export function sheetKeys(schema: Schema) {
       ),
     ),
     'Shift-Enter': chainCommands(beginParagraph, newlineInCode, (state, dispatch) => {
-      dispatch?.(state.tr.replaceSelectionWith(hard_break!.create()).scrollIntoView());
+      dispatch?.(backOnLine(state.tr.replaceSelectionWith(hard_break!.create()), state.selection.from).scrollIntoView());
       return true;
     }),
     // Only at the start of a block: there it takes back the list or heading that a typed "1. " has made of the line.
@@ -167,7 +168,8 @@ function keepMarks(command: Command): Command {
   return (state, dispatch, view) => {
     const { $from, $to } = state.selection;
     const { type, attrs } = $from.parent;
-    const marks = state.storedMarks ?? ($to.parentOffset && type.name !== 'heading' && !attrs.textbox ? $from.marks() : null);
+    const isCarried = $to.parentOffset && type.name !== 'heading' && !attrs.textbox;
+    const marks = (state.storedMarks ?? (isCarried ? $from.marks() : null))?.filter(mark => !isRaised(mark));
     const keep = (tr: Transaction) => {
       if (!marks) return tr;
       // Stored marks make the browser wait for an accent in another element. A book without a look of its own needs none.

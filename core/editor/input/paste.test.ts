@@ -202,6 +202,10 @@ test('a comment stays with its passage and not with the copy, but goes along whe
   expect(pasted(`<p data-pm-slice="1 1 []">${verses}</p>`, '', `<p>${verses}</p><p>|</p>`)).toMatch(/<p>Ebbe<br>Flut\|<\/p>$/);
 });
 
+test('text pasted behind the mark of a note stands on the line', () => {
+  expect(pasted('', ' Er ging.', '<p>Ja.<sup>1|</sup></p>')).toBe('<p>Ja.<sup>1</sup> Er ging.|</p>');
+});
+
 test('pasted text takes the book’s quotation marks, but program code and text from another sheet keep theirs', () => {
   const book = '<p>»Ja?« Sie ging.</p><p>|</p>';
   const text = `"<i>Nein</i>", sagte er. <code>"a"</code>`;
