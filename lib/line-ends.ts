@@ -90,6 +90,22 @@ export function joinBrokenLines(text: string, knownWidth?: number): string {
   return paragraphsAndGaps.map((part, index) => joinLines(part, ends[index]!, width, keepsMarked, dividesWords)).join('');
 }
 
+const isSmall = (text: string) => /^\p{Ll}/u.test(text);
+
+/**
+ * Joins the lines of a printed page, whose letters have different widths: those that nearly fill it go on in the next one. The passage may
+ * begin within a line. A poem keeps its lines when all are short or begin with a capital letter.
+ */
+export function joinPrintedLines(text: string): string {
+  const lines = text.split('\n');
+  const longest = Math.max(...lines.map(({ length }) => length));
+  if ((lines.length > 2 && longest < 40) || (lines.length > 3 && !lines.slice(1).some(isSmall))) return text;
+  const [first = '', ...rest] = joinBrokenLines(text, 0.85 * longest).split('\n');
+  const isCut = lines.length === 2 || (isSmall(first) && !endsSentence(first));
+  const goesOn = (line: string, index: number) => isSmall(line) || (isCut && !index);
+  return rest.reduce((before, line, index) => (goesOn(line, index) ? runOn(before, line) + line : `${before}\n${line}`), first);
+}
+
 function joinLines(paragraph: string, ends: readonly LineEnd[], width: number, keepsMarked: boolean, dividesWords: boolean): string {
   const isVerse = !beginsSmall.test(paragraph);
   const full = ends.filter(({ needed }) => needed > width);

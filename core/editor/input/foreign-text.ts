@@ -1,6 +1,6 @@
 import { Fragment, type ResolvedPos, type Node as SheetNode, Slice } from 'prosemirror-model';
 import type { Selection } from 'prosemirror-state';
-import { joinBrokenLines } from '../../../lib/line-ends';
+import { joinBrokenLines, joinPrintedLines } from '../../../lib/line-ends';
 import { quotesAt, textBefore, withQuotes } from './quotes';
 import { isRaised } from './raised';
 
@@ -121,10 +121,20 @@ function withEdges(block: SheetNode, plain: string, { $from, $to }: Selection): 
   );
 }
 
+/** The browser's PDF viewer copies the lines of a page as if they were markup, in which a line end is a blank. */
+function isPlainText({ text = '', marks }: SheetNode, plain: string): boolean {
+  const words = (written: string) => written.trim().replace(/\s+/g, ' ');
+  return !marks.length && /\S\s*[\r\n]\s*\S/.test(plain) && words(text) === words(plain);
+}
+
 /** What other programs have copied, as text of this book. `plain` is the same as plain text. */
 export function foreignText({ content, openStart, openEnd }: Slice, plain: string, selection: Selection): Slice {
   const { firstChild } = content;
   if (!firstChild) return Slice.empty;
+  if (content.childCount === 1 && isPlainText(firstChild, plain)) {
+    const lines = joinPrintedLines(plain.trim().replace(/\r\n?/g, '\n'));
+    return foreignText(pastedLines(lines, selection.$from), plain, selection);
+  }
   if (firstChild.isInline) {
     const line = firstChild.type.schema.nodes.paragraph!.create(null, content);
     return foreignText(new Slice(Fragment.from(line), 1, 1), plain, selection);

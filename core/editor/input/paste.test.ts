@@ -77,6 +77,36 @@ test('plain text whose lines a program has broken at a fixed width comes as whol
   expect(pasted('', verses.join('\n')), 'verses of one length').toBe(paragraphs(...verses).replace(/(?=<.p>$)/, '|'));
 });
 
+test.each([
+  [
+    'a page',
+    `lag das Boot
+im Hafen.
+Draußen von der Holzveranda tönte Lärm her-
+über, Tellergeklapper und hohe Stimmen. Der
+Tisch war gedeckt, und sie schauten mit den
+blanken Augen auf das Meer.
+»So«, sagte sie.`,
+    [
+      'lag das Boot im Hafen.',
+      'Draußen von der Holzveranda tönte Lärm herüber, Tellergeklapper und hohe Stimmen. Der Tisch war gedeckt, und sie schauten mit den blanken Augen auf das Meer.',
+      '»So«, sagte sie.|',
+    ],
+  ],
+  [
+    'a sentence',
+    'Sie mochte früher das Gesicht ihrer\r\nTöchter gehabt haben.',
+    ['Sie mochte früher das Gesicht ihrer Töchter gehabt haben.|'],
+  ],
+  [
+    'a poem',
+    'der regen kommt, der regen geht\nund niemand weiß wohin er weht\nam abend',
+    ['der regen kommt, der regen geht', 'und niemand weiß wohin er weht', 'am abend|'],
+  ],
+])('%s copied in the browser’s PDF viewer has its paragraphs', (_, text, lines) => {
+  expect(pasted(text, text)).toBe(paragraphs(...lines));
+});
+
 const line = (text: string) => `<div style="white-space: normal">${text || '<br>'}</div>`;
 const long = 'Eines Tages ging sie in den Wald, wo es dunkel und kühl war, und setzte sich an den alten Brunnen.';
 
