@@ -60,6 +60,16 @@ test('every tool formats exactly what is selected, keeps it selected, and is one
   }
 });
 
+test('chords above their words have a line height, and keep their places when all of the text is centred', async ({ studio: page }) => {
+  await openTab(page, 'start', '<p>Lied</p><pre>G      C<br>Der Mond</pre>');
+  await page.keyboard.press('Control+a');
+  await choose('#lineHeight', '2')(page);
+  await press('justifyCenter')(page);
+  expect(await sheetHtml(page)).toBe(
+    '<p style="text-align: center; line-height: 2">Lied</p><pre style="line-height: 2">G      C<br>Der Mond</pre>',
+  );
+});
+
 test('what is chosen at a bare caret holds for the words typed next', async ({ studio: page }) => {
   await openTab(page, 'start', text);
   await select(page, ' kam');

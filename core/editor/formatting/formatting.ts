@@ -53,8 +53,8 @@ function formatBlocks(view: EditorView, { from, to }: Range, change: Change, sto
   return true;
 }
 
-/** Gives the paragraphs and headings of the range, or those of them that `isMeant` names, these attributes. */
-function layOut(view: EditorView, range: Range, attributes: Partial<BlockLayout>, isMeant = isLaidOut) {
+/** Gives the text blocks of the range that `isMeant` names these attributes. */
+function layOut(view: EditorView, range: Range, attributes: Partial<BlockLayout>, isMeant = takes(attributes)) {
   const setAttributes = (block: Transform, from: number, to: number) =>
     block.doc.nodesBetween(from, to, (node, position) => {
       if (!isMeant(node)) return;
@@ -69,14 +69,17 @@ function isLaidOut(node: Node): boolean {
   return node.type.name === 'paragraph' || node.type.name === 'heading';
 }
 
-/** Gives all paragraphs and headings these attributes. Declines unless everything is selected or `force` is set. */
+/** Blocks whose columns are made of blanks have a line height, but begin at the left: alignment would part chords from their words. */
+const takes = (attributes: Partial<BlockLayout>) => ('lineHeight' in attributes ? (node: Node) => node.isTextblock : isLaidOut);
+
+/** Gives all text blocks that can have them these attributes. Declines unless everything is selected or `force` is set. */
 export function formatWholeDocumentBlocks(view: EditorView, attributes: Partial<BlockLayout>, force = false): boolean {
   if (!selectsEverything(view.state) && !force) return false;
   keepingPlace(() => layOut(view, { from: 0, to: view.state.doc.content.size }, attributes));
   return true;
 }
 
-/** Gives every paragraph and heading that touches the selection these attributes; true also when all have them already. */
+/** Gives every text block that touches the selection and can have them these attributes; true also when all have them already. */
 export function setLayout(view: EditorView, attributes: Partial<BlockLayout>): boolean {
   layOut(view, view.state.selection, attributes);
   return true;

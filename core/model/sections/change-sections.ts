@@ -51,7 +51,7 @@ export function toLineHeight(value: string | number): string | undefined {
 /** Sets the line height of all paragraphs and headings. */
 export function withLineHeight(blocks: readonly ManuscriptBlock[], lineHeight: string): ManuscriptBlock[] | null {
   return changeEach(blocks, block =>
-    /^(paragraph|h\d)$/.test(block.type) && block.lineHeight !== lineHeight ? { ...block, lineHeight } : block,
+    /^(paragraph|h\d|pre)$/.test(block.type) && block.lineHeight !== lineHeight ? { ...block, lineHeight } : block,
   );
 }
 
