@@ -5,6 +5,7 @@ import { downloadFile } from '../../lib/ui/download';
 import { publisherOfBook, titleAndAuthor } from '../../typesetting/published';
 import { openTitle } from '../../works/published';
 import { packArchive } from '../archive';
+import { keepColumns } from '../columns';
 import { bookPictures, type Picture, pictureOf } from '../pictures';
 import { epubEntries } from './epub-book';
 import { namesInFile } from './names';
@@ -19,6 +20,7 @@ export async function writeEpub() {
   const publisher = publisherOfBook() || 'Die Tintenkate';
   // The e-book has contents of its own, which lead to their places.
   for (const line of manuscript.querySelectorAll('[data-tk-toc-role]')) line.remove();
+  keepColumns(manuscript);
   const chapters = chaptersOf(manuscript, title);
   const { title: coverTitle, author, subtitle } = await coverTexts(workId);
   const cover = await coverPicture(workId);

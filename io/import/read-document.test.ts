@@ -375,6 +375,29 @@ test('the studio’s initials come back from other formats, too', async () => {
   }
 });
 
+test('chords from a word processor stand above the same words as there', async () => {
+  const chords = ['G      C     G', 'Der Mond ist hell'];
+  const line = (text: string) => run(text, '<w:rFonts w:ascii="Courier New"/>').replace('<w:t>', '<w:t xml:space="preserve">');
+  // By the letters themselves, and by the style of the paragraph.
+  const styles = '<w:style w:type="paragraph" w:styleId="L"><w:name w:val="Lied"/><w:rPr><w:rFonts w:ascii="Courier"/></w:rPr></w:style>';
+  const styled = chords.map(text => `<w:p><w:pPr><w:pStyle w:val="L"/></w:pPr>${line(text).replace(/<w:rPr>.*?<\/w:rPr>/, '')}</w:p>`);
+  const docx = [chords.map(text => `<w:p>${line(text)}</w:p>`).join(''), styled.join('')];
+  const odt = `<office:document xmlns:office="o" xmlns:text="t" xmlns:style="s">
+    <style:style style:family="paragraph" style:name="L"><style:text-properties style:font-name="Courier New1"/></style:style>
+    <office:text><text:p text:style-name="L">G<text:s text:c="6"/>C<text:s text:c="5"/>G</text:p><text:p text:style-name="L">${chords[1]}</text:p><text:p>Text</text:p></office:text></office:document>`;
+  const rtf = `{\\rtf1\\deff0{\\fonttbl{\\f0\\fcharset0 Arial;}{\\f1\\fcharset0 Courier New;}}\\pard\\plain\\f1 ${chords.join('\\par ')}\\par\\pard\\plain Text\\par}`;
+  const read = [
+    ...(await Promise.all(docx.map(async body => (await docxToHtml(wordFile(`${body}<w:p>${run('Text')}</w:p>`, styles))).html))),
+    (await odtToHtml({ 'content.xml': strToU8(odt) })).html,
+    rtfToHtml(rtf),
+  ];
+  for (const html of read) {
+    const blocks = await readForeignHtml(inert(html), { exactSpaces: true });
+    expect(blocks.map(plain)).toEqual([`pre: ${chords.join('\n')}`, 'paragraph: Text']);
+    expect(blocks[0]!.runs).toHaveLength(1);
+  }
+});
+
 test('of a Word document that the converter refuses the text is left', async () => {
   const xml = `<w:document xmlns:w="w" xmlns:mc="mc"><w:body>
     <w:p><w:pPr><w:pStyle w:val="Titel"/></w:pPr><w:r><w:t>A &amp; B</w:t></w:r></w:p>

@@ -2,6 +2,7 @@ import { strFromU8, type Unzipped } from 'fflate';
 import mammoth from 'mammoth';
 import { openNow, packNow } from '../archive-now';
 import { fromBase64 } from '../bytes';
+import { isMonospaced, monospaced } from '../columns';
 import { pictureAddress, standIn } from '../pictures';
 import { spellOutParagraphs } from './docx-paragraphs';
 import { applyStyles, DocxStyles, plainInitial, valueIn } from './docx-styles';
@@ -27,6 +28,7 @@ const styleMap = [
   'p.tkquoteright => blockquote > p.tk-right:fresh',
   `r[style-name='${initialStyle}'] => span.drop-cap`,
   `r.${plainInitial} => span.drop-cap`,
+  `r.tkmono => span[style='${monospaced}']`,
   'b => b',
   'i => i',
   'u => u',
@@ -41,6 +43,7 @@ interface DocumentElement {
   styleId?: string | null;
   alignment?: string | null;
   styleName?: string | null;
+  font?: string | null;
   numbering?: unknown;
   checked?: boolean;
   value?: string;
@@ -49,13 +52,14 @@ interface DocumentElement {
 
 /**
  * The converter knows headings by the names of their styles, and passes over alignment. Authors' own styles for headings get the usual
- * names, and plain paragraphs keep their alignment by a style of their own.
+ * names, and plain paragraphs keep their alignment by a style of their own, as equally wide letters do. `font` is that of the paragraph.
  */
-function nameStyles(element: DocumentElement, styles: DocxStyles) {
+function nameStyles(element: DocumentElement, styles: DocxStyles, font = '') {
   // On paper a box of a form is a sign of the text.
   if (element.type === 'checkbox') Object.assign(element, { type: 'text', value: element.checked ? '☒' : '☐' });
   if (element.type === 'paragraph') {
     const { styleId, numbering, alignment } = element;
+    font = styles.value(styleId, 'rFonts', 'ascii') ?? '';
     const level = styles.headingLevel(styleId);
     const alignOf = (value = '') => (/^(right|end)$/.test(value) ? 'right' : value === 'center' ? value : '');
     const align = alignOf(alignment ?? styles.value(styleId, 'jc'));
@@ -66,7 +70,11 @@ function nameStyles(element: DocumentElement, styles: DocxStyles) {
       Object.assign(element, { styleId: `tk${align}`, styleName: null });
     }
   }
-  for (const child of element.children ?? []) nameStyles(child, styles);
+  const isInitial = element.styleId === plainInitial || element.styleName === initialStyle;
+  if (element.type === 'run' && !isInitial && isMonospaced(element.font ?? font)) {
+    Object.assign(element, { styleId: 'tkmono', styleName: null });
+  }
+  for (const child of element.children ?? []) nameStyles(child, styles, font);
 }
 
 const ornaments = (run: string) => readableMarkup(run, /<w:rFonts [^>]*?w:(?:ascii|hAnsi)="([^"]*)"/.exec(run)?.[1]);

@@ -3,6 +3,7 @@ import { BlockReader, type ManuscriptBlock, runsText, uniqueIds } from '../../co
 import { Pace } from '../../lib/async/pause';
 import { cleanHtml, picture } from '../../lib/clean-html';
 import { listsFromWord } from '../../lib/lists-from-word';
+import { keepColumns } from '../columns';
 import { pictureFor } from '../pictures';
 
 export interface ForeignHtmlOptions {
@@ -26,6 +27,7 @@ export async function readForeignHtml(document: Document, options: ForeignHtmlOp
   const pace = new Pace();
   inlineStyleSheets(document);
   nameUnreadablePictures(document, !!options.exactSpaces);
+  if (options.exactSpaces) keepColumns(document.body);
   const all = document.body.querySelectorAll('p,h1,h2,h3,h4,h5,h6,li').length;
   for (const slice of slicesOf(document.body)) {
     const text = cleanHtml(slice.join(''));

@@ -1,6 +1,7 @@
 import { strFromU8 } from 'fflate';
 import { Pace } from '../../lib/async/pause';
 import { escapeXml } from '../../lib/text';
+import { inFont } from '../columns';
 import { pictureAddress, standIn } from '../pictures';
 import { passwordText } from './file-kind';
 import {
@@ -234,8 +235,9 @@ class OdtReader {
     const attributes = `${space}${align && ` style="text-align:${align}"`}${opening}`;
     const label = isHeading ? escapeXml(this.#labelOf(element, look)) : '';
     const text = withLabel(label, this.#inline(element));
+    const letters = isHeading ? text : inFont(wrap(text, look.tags), look.font);
     // A heading is bold anyway, a line that its style makes bold or italic is not.
-    const whole = `<${tag}${attributes}>${isHeading ? text : wrap(text, look.tags)}</${tag}>`;
+    const whole = `<${tag}${attributes}>${letters}</${tag}>`;
     const line = !isHeading && this.#hasLine(element, look) ? sceneLine : '';
     // A quotation at an item's start would leave its number alone on a line.
     const isQuotation = look.isQuotation && !isHeading && !this.#labels.has(element);
@@ -298,7 +300,7 @@ class OdtReader {
     if (name === 'line-break') return '<br>';
     if (name === 'span') {
       const { tags, isHidden, isInitial, font } = this.styles.of('text', attribute(element, 'style-name'));
-      const text = isHidden ? '' : wrap(readableMarkup(this.#inline(element), font), tags);
+      const text = isHidden ? '' : inFont(wrap(readableMarkup(this.#inline(element), font), tags), font);
       return isInitial ? asInitial(text) : text;
     }
     if (name === 'a') return `<a href="${escapeXml(attribute(element, 'href'))}">${this.#inline(element)}</a>`;

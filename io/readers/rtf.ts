@@ -1,4 +1,5 @@
 import { escapeXml } from '../../lib/text';
+import { inFont } from '../columns';
 import { pictureAddress } from '../pictures';
 import {
   asInitial,
@@ -144,6 +145,7 @@ class RtfReader {
   #bytes: number[] = [];
   #skip = 0;
   #decoder = new TextDecoder('windows-1252');
+  #usualFont = 0;
   #state: State = { tags: new Set(), substitutes: 1, target: 'text' };
   #states: State[] = [];
   #paragraph = plainParagraph;
@@ -218,6 +220,10 @@ class RtfReader {
     switch (word) {
       case 'plain':
         this.#state.tags = new Set();
+        this.#state.font = this.fonts.get(this.#usualFont);
+        break;
+      case 'deff':
+        this.#usualFont = value ?? 0;
         break;
       case 'cs':
         this.#setTag('initial', value === this.initials);
@@ -357,7 +363,8 @@ class RtfReader {
     this.#hasDeleted ||= tags.has('deleted') && /\p{L}/u.test(text);
     if (isLeftOut(this.#state)) return;
     const signs = readableSigns(text, this.#state.font?.name);
-    this.#line += [...tags].reduce((inner, tag) => (tag === 'initial' ? asInitial(inner) : `<${tag}>${inner}</${tag}>`), escapeXml(signs));
+    const letters = inFont(escapeXml(signs), this.#state.font?.name);
+    this.#line += [...tags].reduce((inner, tag) => (tag === 'initial' ? asInitial(inner) : `<${tag}>${inner}</${tag}>`), letters);
   }
 
   #endPicture() {
