@@ -15,6 +15,12 @@ test.each([
   ['also in italics', [long.replace('<p>', '<p><em>').replace('</p>', '</em></p>'), chapter], 0],
   ['and in short paragraphs', [title, '<p><em>»Hörst du das?« fragte sie, und er nickte.</em></p>'.repeat(12), chapter], 1],
   ['a title above a list of persons', [title, '<p>Malwine von Palikow, Generalin</p>'.repeat(8), chapter], 1],
+  [
+    'a motto above one that the book names',
+    [title, motto, `<p>Personen</p>${'<p>Malwine von Palikow, Generalin</p>'.repeat(8)}`, chapter],
+    2,
+  ],
+  ['a motto above poems', [title, motto, ...Array(3).fill('<p>Nebel auf der Marsch,</p>'.repeat(8)), chapter], 1],
   ['poems are the book', [poem, poem, poem, `<h2>Nachwort</h2>${long}`], 0],
   ['also centred ones without signs', [title, ...Array(6).fill(centred('Nebel') + centred('und du')), chapter], 1],
   ['and plain ones', ['<p>Nebel auf der Marsch</p><p>kein Wind</p>', '<p>und du</p>'.repeat(8), chapter], 0],

@@ -11,6 +11,9 @@ const longestMotto = 500;
 const mostTitlePages = 5;
 const mostMottos = 2;
 
+/** Only in front of a story or a play. */
+const listOfPersons = /^(?:die )?(?:(?:handelnden?|auftretenden?) )?(?:personen|figuren|dramatis personae)(?:verzeichnis)?:?$/i;
+
 const elementOf = (block: SourceBlock) => ('html' in block ? (parseInert(block.html()).firstElementChild as HTMLElement) : block);
 const placeOf = (block: SourceBlock) => Number('html' in block ? block.index : block.dataset.tk2DocIndex);
 const lettersOf = (block: SourceBlock) => elementOf(block).textContent!.trim().length;
@@ -45,8 +48,9 @@ export function endOfTitlePages(blocks: readonly SourceBlock[]): number {
   };
   const end = mainTextStart(front, read, mostTitlePages);
   if (!end || countSentences(lines.slice(0, end)) > mostMottos) return 0;
-  const hasTextBelow = end === chapter || front.slice(end, chapter).some(block => lettersOf(block) > longText);
-  if (hasTextBelow) return placeOf(front[end]!);
+  const below = front.slice(end, chapter).filter(lettersOf);
+  const isNamed = !!below[0] && listOfPersons.test(elementOf(below[0]).textContent!.trim());
+  if (end === chapter || isNamed || below.some(block => lettersOf(block) > longText)) return placeOf(front[end]!);
   // Short pages may be poems as well as persons and abbreviations. Above them only a centred title without sentences is sure.
   const titleEnd = lines.findIndex(({ kind }) => kind === 'break') + 1;
   const title = lines.slice(0, titleEnd).filter(({ text }) => text.trim());
