@@ -84,6 +84,35 @@ export function beginSections(html: string): string {
     .join('');
 }
 
+/** The attribute of a line in one of the styles that word processors have for the title and the subtitle of a document. */
+export const titleAttribute = ' data-title-line="1"';
+
+/** So many lines of so many letters stand on a title page at most. */
+const mostTitleLines = 15;
+const longestTitleLine = 200;
+
+/**
+ * Keeps the lines of a title page together down to the subtitle. Its styles tell it, and the page on which they stand: a document has one
+ * title. Where there are more, or text below it, these are the styles of chapters.
+ */
+export function keepTitlePage(document: Document) {
+  const isFilled = (line: Element) => !!line.textContent!.trim() || !!line.querySelector('img');
+  const titles = [...document.querySelectorAll('[data-title-line]')].filter(isFilled);
+  if (titles.findLastIndex(({ tagName }) => tagName === 'H1') !== 0) return;
+  const pages: Element[][] = [[]];
+  for (const line of document.body.children) {
+    if (line.matches('[data-tk-page-break-before], :is(h1, h2, h3):not([data-title-line])')) pages.push([]);
+    pages.at(-1)!.push(line);
+    if (line.querySelector('[data-manual-page-break]')) pages.push([]);
+  }
+  const page = pages.slice(0, -1).find(page => titles.every(title => page.includes(title))) ?? [];
+  const lines = page.filter(isFilled);
+  const isInRow = titles.every((title, turn) => lines[lines.indexOf(titles[0]!) + turn] === title);
+  const isText = lines.length > mostTitleLines || lines.some(({ textContent }) => textContent!.length > longestTitleLine);
+  if (!isInRow || isText) return;
+  for (const line of page.slice(0, page.indexOf(titles.at(-1)!))) line.setAttribute('data-tk-keep-next', '1');
+}
+
 /** How wide a picture stands in the text, in per cent and within what a book can say; null when one of the lengths isn't known. */
 export function pictureWidth(width: number, textWidth: number): number | null {
   return width > 0 && textWidth > 0 ? Math.min(100, Math.max(10, Math.round((100 * width) / textWidth))) : null;

@@ -11,6 +11,7 @@ import {
   sceneLine,
   sectionAttribute,
   spaceAttribute,
+  titleAttribute,
 } from './looks';
 import { Notes } from './notes';
 import { withLabel } from './numbering';
@@ -35,6 +36,8 @@ interface Font {
 /** How the present paragraph is set. */
 interface Paragraph {
   heading: number;
+  /** Whether its style is that of a document's title or subtitle. */
+  isTitle: boolean;
   align: string;
   breakBefore: boolean;
   /** The room above it, in points. */
@@ -50,7 +53,7 @@ interface List {
   kind: 'ul' | 'ol';
 }
 
-const plainParagraph: Paragraph = { heading: 0, align: '', breakBefore: false, space: 0, lines: '', level: 0 };
+const plainParagraph: Paragraph = { heading: 0, isTitle: false, align: '', breakBefore: false, space: 0, lines: '', level: 0 };
 
 const tagWords: Record<string, string> = {
   b: 'strong',
@@ -103,14 +106,17 @@ const welcome = /^(footnote|shppict|shpinst|shptxt|pict|listtext|pntext)$/;
 /** The number of the style of initials. */
 const initialsIn = (rtf: string) => Number(new RegExp(`\\\\cs(\\d+)[^{};]{0,300}\\s${initialStyle};\\}`).exec(rtf)?.[1] ?? -1);
 
-/** The levels of headings by the numbers of their styles; not every program writes the level at the heading, too. */
-function headingStyles(rtf: string): Map<number, number> {
-  const levels = new Map<number, number>();
+type HeadingStyle = Pick<Paragraph, 'heading' | 'isTitle'>;
+
+/** What the numbers of styles say about headings; not every program writes the level at the heading, too. */
+function headingStyles(rtf: string): Map<number, HeadingStyle> {
+  const styles = new Map<number, HeadingStyle>();
   for (const [, number, name] of rtf.matchAll(/\{\\s(\d+)\\[^{};]*?\s([^\\{};]+);\}/g)) {
-    const level = /^heading (\d)$/i.exec(name!)?.[1] ?? { title: 1, subtitle: 2 }[name!.toLowerCase()];
-    if (level) levels.set(Number(number), Number(level));
+    const title = { title: 1, subtitle: 2 }[name!.toLowerCase()];
+    const level = title ?? /^heading (\d)$/i.exec(name!)?.[1];
+    if (level) styles.set(Number(number), { heading: Number(level), isTitle: !!title });
   }
-  return levels;
+  return styles;
 }
 
 const token = /([{}])|\\([a-z]+)(-?\d+)? ?|\\'([0-9a-f]{2})|\\(\r\n|[\s\S])|([^{}\\\r\n]+)|[\r\n]+/gi;
@@ -168,7 +174,7 @@ class RtfReader {
   constructor(
     private readonly notes: Notes,
     private readonly fonts: ReadonlyMap<number, Font>,
-    private readonly headings: ReadonlyMap<number, number>,
+    private readonly headings: ReadonlyMap<number, HeadingStyle>,
     private readonly initials: number,
   ) {}
 
@@ -239,10 +245,10 @@ class RtfReader {
         this.#paragraph = plainParagraph;
         break;
       case 's':
-        this.#paragraph = { ...this.#paragraph, heading: this.headings.get(value ?? 0) ?? 0 };
+        this.#paragraph = { ...this.#paragraph, heading: 0, isTitle: false, ...this.headings.get(value ?? 0) };
         break;
       case 'outlinelevel':
-        if (value !== null && value < 6) this.#paragraph = { ...this.#paragraph, heading: value + 1 };
+        if (value !== null && value < 6) this.#paragraph = { ...this.#paragraph, heading: value + 1, isTitle: false };
         break;
       case 'qc':
       case 'qr':
@@ -412,12 +418,12 @@ class RtfReader {
       this.#listSign = '';
       return;
     }
-    const { heading, align, breakBefore, space, lines, level } = this.#paragraph;
+    const { heading, isTitle, align, breakBefore, space, lines, level } = this.#paragraph;
     const beginsSection = this.#beginsSection();
     const sign = this.#listSign.trim();
     const list: List | null = sign && !heading ? { level, kind: /\d|[a-z][.)]/i.test(sign) ? 'ol' : 'ul' } : null;
     const line = heading && /[\p{L}\d]/u.test(sign) ? withLabel(escapeXml(sign), this.#line) : this.#line;
-    const attributes = `${heading || list ? '' : spaceAttribute(space)}${align && ` style="text-align:${align}"`}${breakBefore ? ' data-tk-page-break-before="1"' : beginsSection ? sectionAttribute : ''}`;
+    const attributes = `${isTitle ? titleAttribute : heading || list ? '' : spaceAttribute(space)}${align && ` style="text-align:${align}"`}${breakBefore ? ' data-tk-page-break-before="1"' : beginsSection ? sectionAttribute : ''}`;
     const tag = heading ? `h${heading}` : 'p';
     this.#setLists(list);
     // Neighbours with the same line share one.

@@ -73,6 +73,7 @@ function pagesOfText(blocks: readonly ManuscriptBlock[], room: PageRoom, before:
     blocks,
     block => (isChapterHeading(block) ? { level: Number(block.type[1]), text: runsText(block.runs) } : null),
     block => (block.pageBreakBefore || breaks.has(block.type) ? 'break' : isEmpty(block) ? 'blank' : kindOfText(runsText(block.runs))),
+    ({ keepWithNext }) => !!keepWithNext,
   );
   for (const [index, block] of blocks.entries()) {
     const { type, runs, pageBreakBefore, lineHeight } = block;
