@@ -1,6 +1,6 @@
 import { declarations, frontElement } from '../../core/model/published';
 import type { Picture } from '../pictures';
-import { type RunStyle, runsOf, signProperties, textRun } from './docx-runs';
+import { type RunStyle, runProperties, runsOf, signStyle, textRun } from './docx-runs';
 import { isVerses } from './verses';
 import { xml } from './xml';
 
@@ -208,9 +208,14 @@ function properties(element: HTMLElement, heading: number, { list, quotes }: Pla
   // The item's own sign stands in the indent that its list defines; further paragraphs of the item line up with its text.
   const left = quotes * 720 + (list && !list.isItemStart ? (list.level + 1) * 720 : 0);
   const firstLine = tkFirstLineMm === undefined ? Number.NaN : Number(tkFirstLineMm);
+  const sign = list?.isItemStart ? signStyle(element) : {};
+  const signSize = sign.size ?? 0;
   const indent = [
     left > 0 && `w:left="${left}"`,
-    Number.isFinite(firstLine) && `w:firstLine="${Math.round(firstLine * twentiethsPerMm)}"`,
+    // The list leaves room for a sign of 12 pt. A larger one would push its text aside.
+    Number.isFinite(firstLine)
+      ? `w:firstLine="${Math.round(firstLine * twentiethsPerMm)}"`
+      : signSize > 24 && `w:hanging="${signSize * 15}"`,
   ].filter(Boolean);
   const align = (css.get('text-align') ?? element.getAttribute('align') ?? '').toLowerCase();
   // Word stretches a justified line also where it ends with a break.
@@ -225,7 +230,7 @@ function properties(element: HTMLElement, heading: number, { list, quotes }: Pla
     spacing.length && `<w:spacing ${spacing.join(' ')}/>`,
     indent.length && `<w:ind ${indent.join(' ')}/>`,
     /^(left|right|center|justify)$/.test(align) && `<w:jc w:val="${isJustified ? 'both' : align.replace('justify', 'left')}"/>`,
-    list?.isItemStart && signProperties(element),
+    runProperties(sign),
   ]
     .filter(Boolean)
     .join('');

@@ -60,7 +60,7 @@ export function textRun(text: string, style: RunStyle): string {
 }
 
 /** The order is that of the format's schema. */
-function runProperties({ isQuoted, isInitial, font, bold, italic, strike, color, size, underline, vert }: RunStyle): string {
+export function runProperties({ isQuoted, isInitial, font, bold, italic, strike, color, size, underline, vert }: RunStyle): string {
   const name = font && xml(font);
   const properties = [
     isInitial && '<w:rStyle w:val="TintenkateInitiale"/>',
@@ -89,13 +89,13 @@ function inherit(element: Element, around: RunStyle): RunStyle {
   return style;
 }
 
-/** Those of a paragraph's end, in which a word processor draws the sign of an item. */
-export function signProperties(text: Element): string {
+/** That of a paragraph's end, in which a word processor draws the sign of an item. */
+export function signStyle(text: Element): RunStyle {
   const { font, size } = signFont(text);
   const style: RunStyle = {};
   if (font) applyDeclaration(style, 'font-family', font);
   if (size) applyDeclaration(style, 'font-size', size);
-  return runProperties(style);
+  return style;
 }
 
 const enlarged = (sizeAround: number) => Math.round((sizeAround * 68) / 24);

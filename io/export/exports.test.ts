@@ -163,13 +163,15 @@ test('an initial is larger than its text, whatever size that has, and a letter l
   expect(sizes).toEqual([['68'], ['62', '22'], ['60', '22'], ['40', '62', '22'], ['60', '60'], ['22', '22']]);
 });
 
-test('the number of an item is as large as its words in the Word document, whatever a note or one word among them has', () => {
+test('the number of an item is as large as its words in the Word document and has room, whatever a note or one word among them has', () => {
   const set = (size: number, text: string) => `<span style="font-size:${size}pt">${text}</span>`;
   const items = [set(16, 'Segel'), `<p>${set(16, 'Anker')}<sup>${set(8, '1')}</sup></p>`, '<br>', `Ein ${set(24, 'großes')} Boot`];
   const list = parseInert(`<ol>${items.map(item => `<li>${item}</li>`).join('')}</ol>`).firstChild!;
   const written = new DocxBody(new Map(), { width: 400, height: 600 }).block(list);
-  const ends = [...written.matchAll(/<w:pPr>(.*?)<\/w:pPr>/g)].map(([, properties]) => /(?<=<w:sz w:val=")\d+/.exec(properties!)?.[0]);
-  expect(ends).toEqual(['32', '32', '32', undefined]);
+  const signs = [...written.matchAll(/<w:pPr>(.*?)<\/w:pPr>/g)].map(([, properties]) =>
+    properties!.match(/(?<=<w:sz w:val="|hanging=")\d+/g),
+  );
+  expect(signs).toEqual([['480', '32'], ['480', '32'], ['480', '32'], null]);
 });
 
 test('justified verses keep their shape in the Word document, which would stretch each line', () => {
