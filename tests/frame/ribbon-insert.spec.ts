@@ -145,10 +145,10 @@ test('the caption of a picture goes neither into the next title nor into the tex
   studio: page,
 }) => {
   const data = await page.evaluate(() => document.createElement('canvas').toDataURL().split(',')[1]!);
-  const insert = async (end: string) => {
+  const insert = async (text: string, isAtEnd = true) => {
     await openTab(page, 'insert', '<h1>Eins</h1><p>Am Deich.</p><p>Am Siel.</p><h1>Zwei</h1>');
-    await select(page, end);
-    await page.keyboard.press('End');
+    await select(page, text);
+    if (isAtEnd) await page.keyboard.press('End');
     const pictures = page.locator('.page-editor > img');
     for (let count = 1; count < 3; count++) {
       await page.setInputFiles('#imageFileInput', { name: 'Deich.png', mimeType: 'image/png', buffer: Buffer.from(data, 'base64') });
@@ -163,6 +163,11 @@ test('the caption of a picture goes neither into the next title nor into the tex
   await insert('Am Siel.');
   await page.keyboard.type('Abb. 1');
   expect(await sheetHtml(page)).toBe('<h1>Eins</h1><p>Am Deich.</p><p>Am Siel.</p>▣▣<p>Abb. 1</p><h1>Zwei</h1>');
+  // Taken back in mid-sentence, the picture leaves the next words there.
+  await insert('Deich.', false);
+  for (let count = 0; count < 2; count++) await page.keyboard.press('Control+z');
+  await page.keyboard.type('hohen ');
+  expect(await sheetHtml(page)).toContain('<p>Am hohen Deich.</p>');
 });
 
 test('the signs of a list beside a picture lie on the paper, and lists below it keep their distances', async ({ studio: page }) => {

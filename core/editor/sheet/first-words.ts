@@ -17,10 +17,14 @@ interface Arrival {
 
 const key = new PluginKey<Arrival | null>('firstWords');
 
-/** Counts only while the caret stands there, so it counts again when an undo has brought the caret back. */
+const isBelowPicture = ({ doc, selection: { $head } }: Pick<EditorState, 'doc' | 'selection'>) =>
+  $head.depth === 1 && !$head.parentOffset && doc.resolve($head.before()).nodeBefore?.type.name === 'image';
+
+/** Counts only while the caret stands there, so it counts again when an undo has brought the caret back, but not when one took the picture. */
 function arrivalAtCaret(state: EditorState): Arrival | null {
   const place = key.getState(state);
-  return place && state.selection.empty && state.selection.head === place.caret ? place : null;
+  if (!place || !state.selection.empty || state.selection.head !== place.caret) return null;
+  return place.title !== null || isBelowPicture(state) ? place : null;
 }
 
 function beginningAtCaret(state: EditorState): Arrival | null {
@@ -62,9 +66,8 @@ export function goBelowHeading({ apart = false } = {}) {
 /** Below a picture that was just put in, the next words are its caption and begin a paragraph before the text that stands there. */
 export function goBelowPicture(tr: Transaction): Transaction {
   const { $head, empty } = tr.selection;
-  if (!empty || $head.depth !== 1 || $head.parentOffset || !$head.parent.content.size) return tr;
-  const isBelow = $head.parent.type.name === 'paragraph' && tr.doc.resolve($head.before()).nodeBefore?.type.name === 'image';
-  return isBelow ? tr.setMeta(key, { caret: $head.pos, title: null, begins: true }) : tr;
+  const isBeforeText = empty && $head.parent.type.name === 'paragraph' && $head.parent.content.size > 0;
+  return isBeforeText && isBelowPicture(tr) ? tr.setMeta(key, { caret: $head.pos, title: null, begins: true }) : tr;
 }
 
 /** The author's place in the text: the title of the chapter while her next words are to begin a paragraph below it. */
