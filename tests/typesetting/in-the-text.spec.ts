@@ -150,6 +150,18 @@ test('without a safety copy no title page is inserted', async ({ studio }) => {
   expect(await lines(studio)).toEqual(['Ebbe', 'Der Nebel kam.']);
 });
 
+test('quotes typed into the form of the title pages are printed as those of the book', async ({ studio }) => {
+  await openWork(studio, 'kurz', '<h1>Ebbe</h1><p>»Ja?« Sie ging.</p>');
+  await studio.click('[data-ribbon-tab=insert]');
+  await studio.click('#openTiteleiModalBtn');
+  await studio.getByLabel('Untertitel (optional)').fill('Ein "Roman"');
+  await studio.getByLabel('Impressum & Copyright-Rechtstext').fill(`Titel der Originalausgabe: "The Lamplighter's Boat"`);
+  await studio.getByLabel('Widmungsseite (optional)').fill('Für Karl, den "Kapitän"');
+  await insertFrontMatter(studio);
+  const printed = ['Ein »Roman«', 'Titel der Originalausgabe: »The Lamplighter’s Boat«', '„Für Karl, den ›Kapitän‹“'];
+  expect(await lines(studio)).toEqual(expect.arrayContaining(printed));
+});
+
 test('corrected title pages replace the first ones with all that they said, and the contents follow them', async ({ studio }) => {
   await openWork(studio, 'kurz', '<h1>Ebbe</h1><p>Der Nebel kam.</p>');
   await studio.click('[data-ribbon-tab=insert]');

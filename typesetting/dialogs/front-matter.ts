@@ -1,4 +1,4 @@
-import { asUndoStep, holdSheet, keepingPlace, liveEditor, type SheetNode } from '../../core/editor/published';
+import { asUndoStep, holdSheet, inBookQuotes, keepingPlace, liveEditor, type SheetNode } from '../../core/editor/published';
 import {
   isChapterHeading,
   type ManuscriptBlock,
@@ -69,13 +69,14 @@ function readForm(): FrontMatter {
   const text = (name: string) => field(name).value.trim();
   return {
     title: text('Title') || untitled,
-    subtitle: text('Subtitle'),
+    subtitle: inBookQuotes(text('Subtitle')),
     author: text('Author') || unnamedAuthor,
     year: text('Year') || '2026',
     publisher: text('Publisher') || ownPublisher,
     isbn: text('Isbn'),
-    disclaimer: text('Disclaimer'),
-    dedication: text('Dedication'),
+    disclaimer: inBookQuotes(text('Disclaimer')),
+    // It stands in quotation marks itself.
+    dedication: inBookQuotes(text('Dedication').replaceAll('"', "'")),
   };
 }
 
