@@ -2,10 +2,11 @@
 import { readFileSync } from 'node:fs';
 import { strFromU8, strToU8 } from 'fflate';
 import { expect, test } from 'vitest';
-import type { ManuscriptBlock } from '../../core/model/published';
+import { type ManuscriptBlock, renderBlocks } from '../../core/model/published';
 import { openNow, packNow } from '../archive-now';
 import { binaryText } from '../bytes';
 import { toNormseiten } from '../export/normseiten';
+import { takeTexts } from '../export/source';
 import { docxTextToHtml, tidyConverted } from '../readers/docx';
 import { docxToHtml } from '../readers/docx-to-html';
 import { kindOfFile, titleOfFile } from '../readers/file-kind';
@@ -191,7 +192,42 @@ test('headings that are counted in lists, or as Word writes them into RTF, keep 
   );
   expect(
     rtfToHtml(String.raw`{\rtf1{\listtext Kapitel 1\tab}\pard\outlinelevel0 Eins\par{\listtext 1.\tab}\pard\ls2 a\par\pard b\par}`),
-  ).toBe('<h1>Kapitel 1 Eins</h1><ol><li><p>a</p></ol><p>b</p>');
+  ).toBe('<h1>Kapitel 1 Eins</h1><ol><li data-tk-label="1."><p>a</p></ol><p>b</p>');
+});
+
+/** As a text file has it, with the numbers of its lists. */
+async function numbered(blocks: readonly ManuscriptBlock[]): Promise<string[]> {
+  Object.assign(window, { saveLocal: async () => true, ManuscriptCore: { toContinuousHtml: () => renderBlocks(blocks) } });
+  return (await takeTexts()).text.split('\n\n');
+}
+
+test.each(['odt', 'docx', 'rtf'] as const)('the items of lists keep the numbers and letters that the text refers to: %s', async kind => {
+  expect(await numbered(await read[kind](file(kind, 'listen')))).toEqual([
+    '1. Nis',
+    'Er blieb auf dem Hof.',
+    '1. Pate',
+    'Er starb früh.',
+    ...['2. Anna', 'a) Hans', 'b) Elsabe', '3. Peter'],
+    'Er ging nach Iowa.',
+    'a) Metta',
+    ...['2. Patin', '1. Neu', '', '1. Noch einmal', '7. Sieben'],
+    ...['I. Hans', '1. Sohn', 'II. Momme', '§ 1 Der Hof', '1.1 Er bleibt.'],
+  ]);
+});
+
+test('a list in a text box is counted once, and a line without a number between two items belongs to the upper one', async () => {
+  const level = (depth: number, format: string, label: string) =>
+    `<w:lvl w:ilvl="${depth}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${label}"/></w:lvl>`;
+  const numbering = `<w:abstractNum w:abstractNumId="0">${level(0, 'decimal', '%1.')}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>
+    <w:abstractNum w:abstractNumId="1">${level(0, 'none', '')}</w:abstractNum><w:num w:numId="2"><w:abstractNumId w:val="1"/></w:num>`;
+  const item = (text: string, list = 1, more = '') =>
+    `<w:p><w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="${list}"/></w:numPr></w:pPr>${run(text)}${more}</w:p>`;
+  const box = `<w:r><mc:AlternateContent xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006">${['Choice', 'Fallback']
+    .map(name => `<mc:${name}><w:txbxContent>${item('im Kasten')}</w:txbxContent></mc:${name}>`)
+    .join('')}</mc:AlternateContent></w:r>`;
+  const body = item('eins') + item('ohne', 2) + item('zwei', 1, box) + item('vier');
+  const blocks = await read.docx(new Uint8Array(wordFile(body, '', numbering)));
+  expect(await numbered(blocks)).toEqual(['1. eins', 'ohne', '2. zwei', '    3. im Kasten', '4. vier']);
 });
 
 test('a web page keeps every word, though not the blanks between its lines', async () => {

@@ -226,7 +226,7 @@ function titledChapters(lines: readonly Line[]): Name[] {
   return titled.filter(({ index, length }) => length >= shortestChapter || (index > first && index < last));
 }
 
-const noTitle = /[.,;:]$|^[^\p{L}\d]*$|^(?:impressum|inhalt)/iu;
+const noTitle = /[.,;:]$|^[^\p{L}\d]*$|^\p{L}\)|^(?:impressum|inhalt)/iu;
 
 /** Whether each line is a short one in bold or in the middle, as most of the text is not. */
 function standingOut(lines: readonly Line[]): boolean[] {
@@ -242,8 +242,8 @@ function standingOut(lines: readonly Line[]): boolean[] {
 const isCentred = ({ align }: ManuscriptBlock) => align === 'center';
 const isBold = ({ runs = [] }: ManuscriptBlock) => runs.every(({ text, marks }) => marks.bold || !text.trim());
 
-/** Headings are bold anyway. */
-function asHeading(block: ManuscriptBlock): ManuscriptBlock {
+/** Headings are bold anyway, and set in by the book. */
+function asHeading({ firstLineIndentMm: _, ...block }: ManuscriptBlock): ManuscriptBlock {
   const runs = block.runs!.map(({ text, marks: { bold, ...marks } }, index, all) => {
     const start = index ? text : text.trimStart();
     return { text: index < all.length - 1 ? start : start.trimEnd(), marks };

@@ -67,7 +67,10 @@ const beforeNeighbour = /^([\s\S]*?)<\/w:p>((?:\s*<[^<>]*\/>)*\s*)$/;
 /** The converter keeps no property of a paragraph, but it can be made to keep this element. */
 const breakBefore = '<w:r><w:br w:type="column"/></w:r>';
 
-/** And of a bookmark it keeps the name, which tells the millimetres above a line of the title pages and the size of its letters. */
+/**
+ * And of a bookmark it keeps the name, which tells the label of a list's item, or the millimetres above a line of the title pages and the size
+ * of its letters.
+ */
 function frontLine(points: number, part: string): string {
   const gap = Math.min(80, Math.round((points * 25.4) / 72));
   return `<w:bookmarkStart w:id="0" w:name="tkfront-${gap}-${Number(valueIn(part, 'sz') ?? 24) / 2}"/>`;
@@ -213,6 +216,8 @@ export function spellOutParagraphs(xml: string, styles: DocxStyles, numbering: s
     return label;
   };
 
+  /** How many versions of a text box for newer programs are open. The converter reads the one for older ones. */
+  let choices = 0;
   /** Word keeps an initial as a paragraph of its own, in a frame beside the one that it begins. */
   let initial = '';
   const parts = xml
@@ -242,10 +247,18 @@ export function spellOutParagraphs(xml: string, styles: DocxStyles, numbering: s
       return between!;
     }
     initial = '';
-    const label = labelOf(style, own);
-    if (!label || !styles.isHeading(style)) return (isOpening[index] ? emptyParagraph : '') + head + opening + rest;
+    const label = choices ? '' : labelOf(style, own);
+    if (!label || !styles.isHeading(style)) {
+      const item = label && `<w:bookmarkStart w:id="0" w:name="tklabel-${label}"/>`;
+      return (isOpening[index] ? emptyParagraph : '') + head + item + opening + rest;
+    }
     const blank = /^\S/.test(/<w:t(?=[\s>])[^>]*>([^<]+)/.exec(rest)?.[1] ?? '') ? ' ' : '';
     return `${head}${opening}<w:r><w:t xml:space="preserve">${label}${blank}</w:t></w:r>${rest}`;
   };
-  return parts.map(spellOut).join('');
+  const write = (part: string, index: number) => {
+    const text = spellOut(part, index);
+    choices += part.split('<mc:Choice').length - part.split('</mc:Choice>').length;
+    return text;
+  };
+  return parts.map(write).join('');
 }

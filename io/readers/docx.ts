@@ -1,5 +1,6 @@
 import { strFromU8 } from 'fflate';
 import { runInWorker } from '../../lib/async/worker-job';
+import { labelAttribute } from '../../lib/list-labels';
 import { escapeXml } from '../../lib/text';
 import { openArchive } from '../archive';
 import { type ConvertedDocument, remarksOn } from './remarks';
@@ -55,6 +56,10 @@ export function tidyConverted(document: Document) {
     letters.style.fontSize = `${size}pt`;
     letters.append(...line.childNodes);
     line.append(letters);
+  }
+  for (const mark of document.querySelectorAll('li > a[id^=tklabel-]')) {
+    mark.parentElement!.setAttribute(labelAttribute, mark.id.slice('tklabel-'.length));
+    mark.remove();
   }
   for (const paragraph of document.querySelectorAll<HTMLElement>('.tk-center, .tk-right')) {
     paragraph.style.textAlign = paragraph.classList.contains('tk-center') ? 'center' : 'right';

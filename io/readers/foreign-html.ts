@@ -2,6 +2,7 @@ import { initialLetters } from '../../core/editor/published';
 import { BlockReader, type ManuscriptBlock, runsText, uniqueIds } from '../../core/model/published';
 import { Pace } from '../../lib/async/pause';
 import { cleanHtml, picture } from '../../lib/clean-html';
+import { writeLabels } from '../../lib/list-labels';
 import { listsFromWord } from '../../lib/lists-from-word';
 import { keepColumns } from '../columns';
 import { pictureFor } from '../pictures';
@@ -26,6 +27,7 @@ export async function readForeignHtml(document: Document, options: ForeignHtmlOp
   const reader = new BlockReader();
   const pace = new Pace();
   inlineStyleSheets(document);
+  if (options.exactSpaces) writeLabels(document.body);
   nameUnreadablePictures(document, !!options.exactSpaces);
   if (options.exactSpaces) keepColumns(document.body);
   const all = document.body.querySelectorAll('p,h1,h2,h3,h4,h5,h6,li').length;

@@ -28,7 +28,10 @@ export class OdtNumbering {
   /** The name of the style that counts headings outside of lists. */
   outline = '';
   #levels = new Map<string, NumberLevel[]>();
+  /** The counter of the last list of each style. */
   #counters = new Map<string, Counter>();
+  /** Those of all lists, by their ids. */
+  #lists = new Map<string, Counter>();
 
   /** Takes note of an element if it describes a level that counts. */
   learn(element: Element) {
@@ -46,8 +49,13 @@ export class OdtNumbering {
     return !!this.#levels.get(style)?.[depth]?.format;
   }
 
-  restart(style: string) {
-    this.#counters.delete(style);
+  /** Takes note of a list that begins. It counts on from the one that it names, from the last of its style, or anew. */
+  begin(list: Element, style: string) {
+    const [id, before] = [attribute(list, 'id'), attribute(list, 'continue-list')];
+    const goesOn = before || attribute(list, 'continue-numbering') === 'true';
+    const counter = this.#lists.get(before) ?? (goesOn ? this.#counters.get(style) : undefined) ?? new Counter();
+    this.#counters.set(style, counter);
+    if (id) this.#lists.set(id, counter);
   }
 
   /** Counts a paragraph and answers its label. */

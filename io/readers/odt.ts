@@ -1,5 +1,6 @@
 import { strFromU8 } from 'fflate';
 import { Pace } from '../../lib/async/pause';
+import { labelledItem } from '../../lib/list-labels';
 import { escapeXml } from '../../lib/text';
 import { inFont } from '../columns';
 import { pictureAddress, standIn } from '../pictures';
@@ -264,10 +265,10 @@ class OdtReader {
 
   #list(element: Element): string {
     const { numbering } = this.styles;
-    const style = attribute(element, 'style-name') || this.#lists.at(-1) || '';
+    const around = this.#lists.at(-1);
+    const style = attribute(element, 'style-name') || around || '';
     const depth = this.#lists.push(style) - 1;
-    const goesOn = attribute(element, 'continue-numbering') === 'true' || attribute(element, 'continue-list') !== '';
-    if (!depth && !goesOn && style !== numbering.outline) numbering.restart(style);
+    if (style !== around && style !== numbering.outline) numbering.begin(element, style);
     const tag = numbering.isNumbered(style, depth) ? 'ol' : 'ul';
     const items = [...element.children]
       .filter(item => item.localName === 'list-item' || item.localName === 'list-header')
@@ -275,12 +276,13 @@ class OdtReader {
         const first = [...item.children].find(child => /^(p|h|list)$/.test(child.localName));
         const isCounted = first && first.localName !== 'list' && item.localName === 'list-item';
         if (isCounted) this.#labels.set(first, numbering.next(style, depth, startValue(item)));
+        const label = tag === 'ol' && isCounted ? this.#labels.get(first) : '';
         const inner = this.#blocks(item);
-        return /^<h\d/.test(inner) ? inner : `<li>${inner}</li>`;
+        return /^<h\d/.test(inner) ? inner : `${labelledItem(label)}${inner}</li>`;
       });
     this.#lists.pop();
     // Numbered headings are written as items of a list.
-    return items.some(item => item.startsWith('<li>')) ? `<${tag}>${items.join('')}</${tag}>` : items.join('');
+    return items.some(item => item.startsWith('<li')) ? `<${tag}>${items.join('')}</${tag}>` : items.join('');
   }
 
   #inline(parent: Element): string {

@@ -1,3 +1,4 @@
+import { labelledItem } from '../../lib/list-labels';
 import { escapeXml } from '../../lib/text';
 import { inFont } from '../columns';
 import { pictureAddress } from '../pictures';
@@ -421,7 +422,7 @@ class RtfReader {
     const { heading, isTitle, align, breakBefore, space, lines, level } = this.#paragraph;
     const beginsSection = this.#beginsSection();
     const sign = this.#listSign.trim();
-    const list: List | null = sign && !heading ? { level, kind: /\d|[a-z][.)]/i.test(sign) ? 'ol' : 'ul' } : null;
+    const list: List | null = sign && !heading ? { level, kind: /\d|[A-Za-z][.)]|^[A-Z]+$/.test(sign) ? 'ol' : 'ul' } : null;
     const line = heading && /[\p{L}\d]/u.test(sign) ? withLabel(escapeXml(sign), this.#line) : this.#line;
     const attributes = `${isTitle ? titleAttribute : heading || list ? '' : spaceAttribute(space)}${align && ` style="text-align:${align}"`}${breakBefore ? ' data-tk-page-break-before="1"' : beginsSection ? sectionAttribute : ''}`;
     const tag = heading ? `h${heading}` : 'p';
@@ -429,7 +430,9 @@ class RtfReader {
     // Neighbours with the same line share one.
     if (this.#hasLine && lines !== 'brdrb') this.#html += sceneLine;
     this.#hasLine = lines === 'brdrb' && !heading;
-    this.#html += list ? `<li><p${attributes}>${line}</p>` : `<${tag}${attributes}>${line}</${tag}>`;
+    this.#html += list
+      ? `${labelledItem(list.kind === 'ol' ? sign : '')}<p${attributes}>${line}</p>`
+      : `<${tag}${attributes}>${line}</${tag}>`;
     this.#line = '';
     this.#listSign = '';
   }
