@@ -1,7 +1,8 @@
 import { activeWorkId } from '../../lib/store/key-value';
+import { LongText } from '../../lib/store/long-text';
 import { keepUnchanged } from './blocks/keep-unchanged';
 import { blocksFromHtml, blocksFromHtmlSmart } from './blocks/read-blocks';
-import { renderBlocks } from './blocks/write-block';
+import { renderBlock, renderBlocks } from './blocks/write-block';
 import { countsForBlock } from './count';
 import { pageChunks } from './pages/page-chunks';
 import { blocksFromHtmlAsync, blocksFromPages, blocksFromPagesAsync, joinPages } from './pages/read-pages';
@@ -81,21 +82,22 @@ export function createManuscriptCore(manuscript = new Manuscript()): ManuscriptC
     if (window.TintenkateSession?.mayCapture() === false) return null;
     const reason = 'sync-from-editor';
     const editor = window.EditorBridge?.getEditor();
-    if (editor) return isChapterMode() ? updateFromHtml(editor.getHTML(), reason) : updateFromBlocks(editor.getBlocks(), reason);
+    if (editor && isChapterMode()) return window.TintenkateChapterMode!.flush() && manuscript.state;
+    if (editor) return updateFromBlocks(editor.getBlocks(), reason);
     // A sheet without an editor; what can't be edited there is a notice, not the book.
     const elements = [...document.querySelectorAll<HTMLElement>('#pagesStack .page-editor')];
     const plain = elements.filter(element => element.contentEditable === 'true' && !element.querySelector('.page-editor'));
     return plain.length ? updateFromHtml(plain.map(element => element.innerHTML).join(''), reason) : null;
   }
 
-  function replace(range: () => [number, number], key: string, html: string, expectedWorkId?: string | null): ManuscriptModel {
+  function replace(range: () => [number, number], key: string, html: string | LongText, expectedWorkId?: string | null): ManuscriptModel {
     const { state } = manuscript;
     if (!state || !key) throw new Error('Kapitel nicht geladen');
     if (expectedWorkId && String(expectedWorkId) !== state.workId) {
       throw new Error('Werk wurde gewechselt – Kapitel nicht gespeichert');
     }
     const [start, end] = range();
-    const next = replaceRange(state.blocks, start, end, String(html ?? ''));
+    const next = replaceRange(state.blocks, start, end, html ?? '');
     return next ? change(next, 'chapter-edit', 300) : state;
   }
 
@@ -136,6 +138,7 @@ export function createManuscriptCore(manuscript = new Manuscript()): ManuscriptC
     keepLastChanges: () => !!manuscript.state && manuscript.store.keepLastChanges(manuscript.state),
     schedulePersist: delay => manuscript.schedulePersist(delay),
     toContinuousHtml: () => renderBlocks(blocks()),
+    toLongText: () => new LongText(blocks().map(block => ({ html: renderBlock(block) }))),
     toPageHtmlChunks: words => pageChunks(blocks(), words),
     getState: () => manuscript.state,
     getPlainText: () => plainTextOf(manuscript.state),

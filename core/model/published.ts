@@ -1,4 +1,5 @@
 import type { dbDelete, dbGet, dbSet } from '../../lib/store/indexed-store';
+import type { LongText } from '../../lib/store/long-text';
 import type { ManuscriptBlock, ManuscriptModel, ManuscriptSection } from './records';
 
 export { declarations, lineHeights } from './blocks/inline-css';
@@ -31,7 +32,7 @@ export type {
 } from './records';
 export { commentsOn, isChapterHeading, isTextBlock, plainMarks, runsText, uid } from './records';
 export { kindOfText, secondLines } from './sections/second-lines';
-export { rangeBetween } from './sections/sections';
+export { picturesLength, rangeBetween } from './sections/sections';
 export { dropLastChanges, hasLastChanges, withLastChanges } from './storage/last-changes';
 export { isReadableManuscript, soundBlocks } from './storage/sound-blocks';
 
@@ -118,6 +119,8 @@ export interface ManuscriptCore {
   schedulePersist(delay?: number): void;
   /** One element per block, each list item in a list of its own; `joinLists` makes running lists of them. */
   toContinuousHtml(): string;
+  /** The same for the store, which also takes a book whose pictures are too much for one text. */
+  toLongText(): LongText;
   toPageHtmlChunks(targetWords?: number): string[];
   getState(): ManuscriptModel | null;
   /** The blocks' texts, separated by two line feeds. */
@@ -141,7 +144,7 @@ export interface ManuscriptCore {
   listEditingSections(): readonly ManuscriptSection[];
   getEditingSectionHtml(keyOrIndex: string | number): string | null;
   /** `endKey` is the id of the first block after the section when it was mounted, null for the end of the book. */
-  replaceEditingSectionHtml(key: string, html: string, expectedWorkId?: string | null, endKey?: string | null): ManuscriptModel;
+  replaceEditingSectionHtml(key: string, html: string | LongText, expectedWorkId?: string | null, endKey?: string | null): ManuscriptModel;
   removeCommentAnchorId(commentId: string): boolean;
   setGlobalLineHeight(value: string | number): boolean;
 }

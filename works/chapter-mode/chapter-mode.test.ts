@@ -3,6 +3,7 @@ import 'fake-indexeddb/auto';
 import { IDBFactory } from 'fake-indexeddb';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { starts } from '../../core/model/start';
+import type { mountSheet } from '../mount';
 import { ChapterModeController } from './chapter-mode';
 
 const sentence = 'Der Wind kam vom Meer und brachte den Geruch von Tang mit. ';
@@ -19,6 +20,16 @@ const core = () => window.ManuscriptCore!;
 const text = () => core().getPlainText();
 const type = (words: string) => {
   sheet.html = sheet.html.replace(/<\/p>$/, ` ${words}</p>`);
+};
+
+const mount: typeof mountSheet = (html, workId, commit) => {
+  sheet.mounts.push(html);
+  const live = sheet.breaks-- <= 0;
+  session.phase = live ? 'live' : 'failed';
+  session.workId = live ? workId : null;
+  sheet.html = live ? html : '<p>Der Schreibeditor konnte nicht gestartet werden.</p>';
+  if (live) commit?.();
+  return live;
 };
 
 /** Opens a book as a load does. */
@@ -41,15 +52,7 @@ beforeEach(() => {
   session = { phase: 'live', workId: null, lockedBy: null, mayCapture: () => session.phase === 'live' && !session.lockedBy };
   saveAnswers = true;
   duringSave = () => {};
-  mode = new ChapterModeController(session, (html, workId, commit) => {
-    sheet.mounts.push(html);
-    const live = sheet.breaks-- <= 0;
-    session.phase = live ? 'live' : 'failed';
-    session.workId = live ? workId : null;
-    sheet.html = live ? html : '<p>Der Schreibeditor konnte nicht gestartet werden.</p>';
-    if (live) commit?.();
-    return live;
-  });
+  mode = new ChapterModeController(session, mount);
   starts['manuscript model']!();
   const editor = {
     getHTML: () => sheet.html,
@@ -81,6 +84,20 @@ test.each([
   await open(html);
   expect(mode.isActive()).toBe(isActive);
   expect(localStorage.getItem('tintenkate.chapterMode.a')).toBe(isActive ? mode.activeKey() : preference);
+});
+
+test('a book whose photos are too much for one text opens by chapters and stays so, also when the author wanted it whole', async () => {
+  window.TintenkateChapterMode = mode = new ChapterModeController(session, mount, 5000);
+  localStorage.setItem('tintenkate.chapterMode.a', 'off');
+  const photo = `<img src="data:image/png;base64,${'A'.repeat(3000)}">`;
+  await open(`<h2>Mai</h2>${photo}<p>Am Meer.</p><h2>Juni</h2>${photo}<p>Im Wald.</p>`);
+  expect([mode.isActive(), sheet.html.includes('Am Meer.'), sheet.html.includes('Im Wald.')]).toEqual([true, true, false]);
+  type('Noch ein Satz.');
+  expect(await mode.leave()).toBe(false);
+  expect(alert).toHaveBeenLastCalledWith(expect.stringContaining('Es bleibt kapitelweise geöffnet'));
+  expect(await mode.enter(1)).toBe(true);
+  expect(sheet.html).toContain('Im Wald.');
+  expect(text()).toBe('Mai\n\n\n\nAm Meer. Noch ein Satz.\n\nJuni\n\n\n\nIm Wald.');
 });
 
 test('a load that fails after its choice leaves the mode of the open book as it was', async () => {

@@ -3,9 +3,11 @@ import {
   type ManuscriptCore,
   type ManuscriptModel,
   type ManuscriptSection,
+  picturesLength,
   rangeBetween,
 } from '../../core/model/published';
 import { activeWorkId, readText, writeText } from '../../lib/store/key-value';
+import { LongText, longestText } from '../../lib/store/long-text';
 import { workKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
 import { focusHome, isFocusIdle } from '../../lib/ui/focus';
@@ -22,6 +24,9 @@ import { isLongBook, longBook, sectionAt, sectionLike } from './sections';
 
 const preferenceKey = workKeys.chapterMode.key;
 const wholeBookPreferred = 'off';
+
+const tooLarge =
+  'Die Bilder dieses Buches sind zusammen zu groß, um alle auf einmal zu zeigen. Es bleibt kapitelweise geöffnet; Text und Bilder sind gespeichert.';
 
 /** The section in the sheet, known by the ids of its first block and of the first block after it. */
 interface Mounted {
@@ -57,6 +62,7 @@ export class ChapterModeController implements ChapterMode {
   constructor(
     private readonly session: Pick<TintenkateSession, 'mayCapture' | 'workId' | 'phase' | 'lockedBy'>,
     private readonly mount: typeof mountSheet = mountSheet,
+    private readonly longest = longestText,
   ) {}
 
   isActive(): boolean {
@@ -83,9 +89,11 @@ export class ChapterModeController implements ChapterMode {
     const blocks = model?.getState()?.blocks;
     const stored = readText(preferenceKey(workId));
     const preferred = stored.state === 'found' ? stored.value : null;
-    if (!model || !blocks || preferred === wholeBookPreferred) return null;
+    if (!model || !blocks) return null;
+    const isTooLarge = picturesLength(blocks) > this.longest;
+    if (preferred === wholeBookPreferred && !isTooLarge) return null;
     const sections = model.listEditingSections();
-    const last = (preferred && sectionAt(sections, blocks, preferred)) || (isLongBook(blocks) && sections[0]);
+    const last = (preferred && sectionAt(sections, blocks, preferred)) || ((isTooLarge || isLongBook(blocks)) && sections[0]);
     const section = last && (sectionOfCaret(sections, blocks, workId, preferred) ?? last);
     const html = section && model.getEditingSectionHtml(section.index);
     if (!html) return null;
@@ -109,10 +117,12 @@ export class ChapterModeController implements ChapterMode {
   }
 
   flush(): true {
-    if (!this.isActive()) return true;
+    const model = window.ManuscriptCore;
+    if (!this.#mounted || !this.isActive()) return true;
     const editor = window.EditorBridge?.getEditor();
-    if (!editor) throw new Error('Kapiteleditor nicht erreichbar');
-    this.syncHtml(editor.getHTML());
+    if (!model || !editor) throw new Error('Kapiteleditor nicht erreichbar');
+    const { key, workId, endKey } = this.#mounted;
+    model.replaceEditingSectionHtml(key, new LongText(editor.getBlocks()), workId, endKey);
     return true;
   }
 
@@ -146,7 +156,10 @@ export class ChapterModeController implements ChapterMode {
       name: 'Gesamtbuch',
       notSaved: 'Kapitel konnte nicht gespeichert werden',
       keepsCaret: true,
-      confirm: async model => model.getMetrics().chars < longBook || confirmWholeBook(),
+      confirm: async model => {
+        if (picturesLength(model.getState()!.blocks) > this.longest) throw new Error(tooLarge);
+        return model.getMetrics().chars < longBook || confirmWholeBook();
+      },
       target: model => ({ html: model.toContinuousHtml(), mounted: null }),
     });
   }
@@ -231,8 +244,11 @@ export class ChapterModeController implements ChapterMode {
     else model.updateFromHtml(window.serializePages?.()[0] ?? '', 'continuous-editor-save');
   }
 
+  /** Undefined when it is too much for one text. It is saved by then. */
   #sheetHtml(): string | undefined {
-    return this.isActive() ? window.EditorBridge?.getEditor()?.getHTML() : window.serializePages?.()[0];
+    const editor = window.EditorBridge?.getEditor();
+    if (editor && new LongText(editor.getBlocks()).length > this.longest) return undefined;
+    return this.isActive() ? editor?.getHTML() : window.serializePages?.()[0];
   }
 
   #exchange(html: string, mounted: Mounted | null, workId: string) {

@@ -1,4 +1,5 @@
 import { activeWorkId } from '../../lib/store/key-value';
+import { LongText } from '../../lib/store/long-text';
 import { keepSmallCopy, writeOpenPages } from '../page-copies';
 import { saves } from '../saving/save';
 import { session } from '../session';
@@ -14,9 +15,9 @@ const mirror = new ChapterMirror({
   flush: () => chapterMode.flush(),
   persist: () => window.ManuscriptCore?.persistNow() ?? Promise.resolve(false),
   length: () => window.ManuscriptCore?.getMetrics().chars ?? 0,
-  wholeBook: () => window.ManuscriptCore?.toContinuousHtml() ?? '',
-  async write(workId, html) {
-    if (await writeOpenPages([html])) keepSmallCopy(workId, [html]);
+  wholeBook: () => window.ManuscriptCore?.toLongText() ?? new LongText([]),
+  async write(workId, book) {
+    if (await writeOpenPages([book])) keepSmallCopy(workId, [book]);
   },
 });
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { TestClock } from '../../lib/async/test-clock';
+import { LongText } from '../../lib/store/long-text';
 import { ChapterMirror } from './mirror';
 
 function studio() {
@@ -14,7 +15,7 @@ function studio() {
         return state.persists;
       },
       length: () => state.length,
-      wholeBook: () => '<p>Buch</p>',
+      wholeBook: () => new LongText([{ html: '<p>Buch</p>' }]),
       write: async workId => state.written.push([workId, clock.now()]),
     },
     clock,

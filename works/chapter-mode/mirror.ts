@@ -1,4 +1,5 @@
 import { type Clock, Debounce, realClock } from '../../lib/async/clock';
+import type { LongText } from '../../lib/store/long-text';
 
 /** Longer books live in the manuscript model alone. */
 const longest = 180_000;
@@ -11,8 +12,8 @@ export interface MirrorSurroundings {
   persist(): Promise<boolean>;
   /** The length of the book's text. */
   length(): number;
-  wholeBook(): string;
-  write(workId: string, html: string): Promise<unknown>;
+  wholeBook(): LongText;
+  write(workId: string, book: LongText): Promise<unknown>;
 }
 
 /**

@@ -111,7 +111,7 @@ async function rememberOpenBook(): Promise<() => Promise<void>> {
       else if (text.state === 'missing') removeKey(key);
     }
     const core = window.ManuscriptCore;
-    const earlier = isStored && core?.getState()?.workId === workId ? [core.toContinuousHtml()] : pages;
+    const earlier = isStored && core?.getState()?.workId === workId ? [core.toLongText()] : pages;
     const isBack = earlier ? await writeOpenPages(earlier) : await dbDelete(studioKeys.currentPages.name);
     if (!isBack) console.error('[Tintenkate] Ruecksetzen des vorherigen Seitenstands fehlgeschlagen.');
   };

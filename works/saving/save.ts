@@ -53,7 +53,7 @@ function capture(wholeBook: boolean): Capture {
   if (!model) throw new Error('Das Manuskriptmodell fehlt.');
   if (chapterMode?.isActive()) {
     chapterMode.flush();
-    return { pages: wholeBook ? [model.toContinuousHtml()] : null, intoModel() {} };
+    return { pages: wholeBook ? [model.toLongText()] : null, intoModel() {} };
   }
   const reason = 'continuous-editor-save';
   const editor = window.EditorBridge?.getEditor();

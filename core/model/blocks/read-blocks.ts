@@ -1,4 +1,5 @@
 import { parseInert } from '../../../lib/clean-html';
+import { inGroups, joined, LongText } from '../../../lib/store/long-text';
 import {
   type BlockLayout,
   type BlockType,
@@ -276,9 +277,10 @@ export function blocksFromHtml(html: string): ManuscriptBlock[] {
 }
 
 /** Reads HTML and takes blocks over that are unchanged since; `reused` counts the plain ones among them. */
-export function blocksFromHtmlSmart(html: string, previous?: readonly ManuscriptBlock[] | null) {
-  if (!previous?.length) return { blocks: blocksFromHtml(html), reused: 0, parsed: -1 };
+export function blocksFromHtmlSmart(html: string | LongText, previous?: readonly ManuscriptBlock[] | null) {
+  if (!previous?.length) return { blocks: blocksFromHtml(String(html ?? '')), reused: 0, parsed: -1 };
   const reader = new BlockReader(new Map(previous.filter(block => block.id).map(block => [block.id, block])));
-  for (const node of parseInert(html ?? '').childNodes) reader.visit(node);
+  const texts = html instanceof LongText ? inGroups(html.parts).map(joined) : [html ?? ''];
+  for (const text of texts) for (const node of parseInert(text).childNodes) reader.visit(node);
   return { blocks: uniqueIds(reader.take()), reused: reader.reused, parsed: reader.parsed };
 }

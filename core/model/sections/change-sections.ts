@@ -1,3 +1,4 @@
+import type { LongText } from '../../../lib/store/long-text';
 import { lineHeights } from '../blocks/inline-css';
 import { keepUnchanged } from '../blocks/keep-unchanged';
 import { blocksFromHtml, blocksFromHtmlSmart, uniqueIds } from '../blocks/read-blocks';
@@ -8,7 +9,12 @@ import { keepHeadingFirst } from './sections';
  * Puts edited HTML in the place of some blocks of a book. What has not changed keeps its object and id, the first block
  * keeps its id in any case. Null when nothing has changed.
  */
-export function replaceRange(blocks: readonly ManuscriptBlock[], start: number, end: number, html: string): ManuscriptBlock[] | null {
+export function replaceRange(
+  blocks: readonly ManuscriptBlock[],
+  start: number,
+  end: number,
+  html: string | LongText,
+): ManuscriptBlock[] | null {
   const old = blocks.slice(start, end);
   const read = keepHeadingFirst(old, blocksFromHtmlSmart(html, old).blocks);
   const fresh = keepUnchanged(old, read);

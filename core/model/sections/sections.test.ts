@@ -5,6 +5,7 @@ import 'fake-indexeddb/auto';
 import { createManuscriptCore } from '../manuscript-core';
 import type { ManuscriptCore } from '../published';
 import { runsText } from '../records';
+import { chaptersOf, editingSectionsOf } from './sections';
 
 let core: ManuscriptCore;
 const texts = () => core.getState()!.blocks.map(block => runsText(block.runs));
@@ -51,6 +52,14 @@ test.each([
   const items = lengths.map(length => `<li>${filler('a', length)}</li>`).join('');
   await open(`<h2>Lang</h2>${filler('b', 20000)}<${kind}>${items}</${kind}>${filler('c')}`);
   expect(core.listEditingSections().map(({ start }) => start)).toEqual(starts);
+});
+
+test('a chapter with more photos than the sheet can hold is cut between them', () => {
+  const photo = (length: number) => `<img src="data:image/png;base64,${'A'.repeat(length)}"><p>Am Meer</p>`;
+  const blocks = core.modelFromHtml(
+    `<h2>Mai</h2>${photo(400)}${photo(400)}${photo(400)}${photo(2000)}${photo(100)}<h2>Juni</h2>${photo(400)}`,
+  );
+  expect(editingSectionsOf(blocks, chaptersOf(blocks), 1000).map(({ start }) => start)).toEqual([0, 5, 7, 8, 11]);
 });
 
 test('a mounted part can be shortened until it fits into the one before, and every save still finds its place', async () => {

@@ -4,6 +4,8 @@ import { isChapterHeading, type ManuscriptBlock, type ManuscriptSection, runsTex
 
 /** How many characters an editing section holds at most, unless a single block is longer. */
 const maxSectionChars = 24000;
+/** How many characters the data addresses of its pictures have at most: some 75 MB of photos. */
+const maxPictureChars = 100_000_000;
 
 function countWords(blocks: readonly ManuscriptBlock[], start: number, end: number): number {
   let words = 0;
@@ -30,10 +32,14 @@ export function chaptersOf(blocks: readonly ManuscriptBlock[]): ManuscriptSectio
 }
 
 /** Cuts chapters into parts that the sheet can hold one at a time. No block is divided. */
-export function editingSectionsOf(blocks: readonly ManuscriptBlock[], chapters: readonly ManuscriptSection[]): ManuscriptSection[] {
+export function editingSectionsOf(
+  blocks: readonly ManuscriptBlock[],
+  chapters: readonly ManuscriptSection[],
+  maxPictures = maxPictureChars,
+): ManuscriptSection[] {
   const sections: ManuscriptSection[] = [];
   for (const chapter of chapters) {
-    const cuts = [chapter.start, ...cutsWithin(blocks, chapter), chapter.end];
+    const cuts = [chapter.start, ...cutsWithin(blocks, chapter, maxPictures), chapter.end];
     cuts.slice(0, -1).forEach((start, part) => {
       const end = cuts[part + 1]!;
       sections.push({
@@ -51,22 +57,30 @@ export function editingSectionsOf(blocks: readonly ManuscriptBlock[], chapters: 
   return sections;
 }
 
-function cutsWithin(blocks: readonly ManuscriptBlock[], chapter: ManuscriptSection): number[] {
+function cutsWithin(blocks: readonly ManuscriptBlock[], chapter: ManuscriptSection, maxPictures: number): number[] {
   const cuts: number[] = [];
   let chars = 0;
+  let pictures = 0;
   for (let index = chapter.start; index < chapter.end; index++) {
     const block = blocks[index]!;
     const own = countsForBlock(block).chars;
+    const picture = block.src?.length ?? 0;
+    const isFull = chars + own > maxSectionChars || pictures + picture > maxPictures;
     // What lies in the same item or quotation as the block before it stays with that.
-    if (index > chapter.start && chars + own > maxSectionChars && !block.joins) {
+    if (index > chapter.start && isFull && !block.joins) {
       const cut = beforeList(blocks, index, cuts.at(-1) ?? chapter.start);
       cuts.push(cut);
       chars = charsIn(blocks, cut, index);
+      pictures = picturesLength(blocks.slice(cut, index));
     }
     chars += own;
+    pictures += picture;
   }
   return cuts;
 }
+
+/** How many characters the pictures of a book have as data addresses. */
+export const picturesLength = (blocks: readonly ManuscriptBlock[]) => blocks.reduce((sum, { src }) => sum + (src?.length ?? 0), 0);
 
 const charsIn = (blocks: readonly ManuscriptBlock[], start: number, end: number) =>
   blocks.slice(start, end).reduce((sum, block) => sum + countsForBlock(block).chars, 0);

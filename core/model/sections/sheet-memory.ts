@@ -1,5 +1,6 @@
 import { whenIdle } from '../../../lib/async/pause';
 import { parseInert } from '../../../lib/clean-html';
+import { inGroups, joined } from '../../../lib/store/long-text';
 import { keepUnchanged } from '../blocks/keep-unchanged';
 import { BlockReader, uniqueIds } from '../blocks/read-blocks';
 import { countsForBlock } from '../count';
@@ -50,9 +51,11 @@ export class SheetMemory {
   }
 
   #parse(parts: readonly SheetPart[]) {
-    const unread = [...new Set(parts.filter(part => !this.#known.has(part)))];
-    if (!unread.length) return;
-    const nodes = parseInert(unread.map(part => part.html).join('')).childNodes;
+    for (const unread of inGroups([...new Set(parts.filter(part => !this.#known.has(part)))])) this.#parseTogether(unread);
+  }
+
+  #parseTogether(unread: readonly SheetPart[]) {
+    const nodes = parseInert(joined(unread)).childNodes;
     unread.forEach((part, index) => {
       const reader = new BlockReader();
       // One element each is the rule; whatever else a part may hold is read by itself.
