@@ -104,7 +104,7 @@ export function chaptersOf(book: Element, bookTitle: string): ExportChapter[] {
   const elements = [...book.children];
   const second = secondHeadings(elements);
   const titlePages = frontPages(elements, frontElement).map(({ from, to }) => elements.slice(from, to));
-  titlePages.push(...typedTitlePages(elements.slice(titlePages.flat().length), bookTitle));
+  titlePages.push(...typedTitlePages(elements.slice(titlePages.flat().length), bookTitle, second));
   const chapters: ExportChapter[] = [];
   for (const element of elements.slice(titlePages.flat().length)) {
     const last = chapters.at(-1);
@@ -132,7 +132,7 @@ export function chaptersOf(book: Element, bookTitle: string): ExportChapter[] {
 function secondHeadings(elements: readonly Element[]): Set<Element> {
   const headingOf = (element: Element) => (isHeading(element) ? { level: Number(element.tagName[1]), text: headingText(element) } : null);
   const kindOf = (element: Element) => {
-    const kind = frontElement(element);
+    const kind = startsPage(element) && !isHeading(element) ? 'break' : frontElement(element);
     return kind === 'blank' || kind === 'break' ? kind : kindOfText(element.textContent);
   };
   const found = secondLines(elements, headingOf, kindOf, element => element.getAttribute('data-tk-keep-next') === '1');
@@ -157,11 +157,12 @@ function isTitleLines(page: readonly Element[]): boolean {
 }
 
 /** The pages that the author herself has put before the first chapter: short ones, each with a page break behind it. */
-function typedTitlePages(elements: readonly Element[], bookTitle: string): Element[][] {
+function typedTitlePages(elements: readonly Element[], bookTitle: string, second: ReadonlySet<Element>): Element[][] {
   const pages: Element[][] = [[]];
   const firstHeading = elements.findIndex(isHeading);
   // The author's name may stand above a title that is a heading.
-  const firstChapter = firstHeading >= 0 && saysTitle([elements[firstHeading]!], bookTitle) ? -1 : firstHeading;
+  const isTitle = firstHeading >= 0 && (second.has(elements[firstHeading]!) || saysTitle([elements[firstHeading]!], bookTitle));
+  const firstChapter = isTitle ? -1 : firstHeading;
   for (const [index, element] of elements.entries()) {
     pages.at(-1)!.push(element);
     const beginsText = index + 1 === firstChapter && isTitleLines(pages.at(-1)!);
