@@ -88,6 +88,23 @@ test.each([
   expect(typed('"', `${paragraph}<p>„Ja|</p>`)).toBe(`${paragraph}<p>„Ja“</p>`);
 });
 
+const original = '<p>“You might have run,” said a voice behind her. She had not seen the man, and he laughed.</p>';
+const titles =
+  '<h1>Ein Sommer mit ihr</h1><p>Das Werk, einschließlich seiner Teile, ist urheberrechtlich geschützt. Personen und Handlung sind frei erfunden.</p><h2>Kapitel 1</h2>';
+const narration = '<p>Die Fähre fuhr ohne sie ab. Sie stand mit einer Laterne am Kai und rührte sich nicht.</p>';
+
+test.each([
+  ['a German translation below its original', `${original}${narration}${original}<p>|</p>`, '„Ja“'],
+  ['one that takes its place', `${narration}<p>|</p>${original.repeat(9)}`, '„Ja“'],
+  ['one with other marks', `${original}${narration.replace('Kai', '»Kai«')}${original}<p>|</p>`, '»Ja«'],
+  ['one that begins with a speech', `${original}${narration.replace('Kai', '“Kai”')}${original}<p>|</p>`, '„Ja“'],
+  ['an English book with German titles', `${titles}${original}<p>|</p>`, '“Ja”'],
+  ['an English book with a German letter', `${original.repeat(9)}${narration}<p>|</p>`, '“Ja”'],
+  ['a German book with English marks and a motto', `${original}${narration.replace('nicht', '“nicht”').repeat(9)}<p>|</p>`, '“Ja”'],
+])('quotes typed in %s are its own', (_, book, text) => {
+  expect(typed('"Ja"', book)).toContain(`<p>${text}</p>`);
+});
+
 test.each([
   ['<p>Sie kam – sah – und ging. 1914–1918.</p>', '–'],
   ['<p>Sie kam — sah — und ging – nie.</p>', '—'],

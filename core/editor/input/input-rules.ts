@@ -3,7 +3,7 @@ import type { NodeType, Schema } from 'prosemirror-model';
 import { liftListItem } from 'prosemirror-schema-list';
 import type { Transaction } from 'prosemirror-state';
 import { changeLines, typeChange } from '../formatting/heading-type';
-import { clippedAfterAll, findAround, german, quoteFor, quotesIn } from './quotes';
+import { clippedAfterAll, findAround, german, quoteFor, quotesOf } from './quotes';
 import { backOnLine, isRaised } from './raised';
 
 /** What the sheet makes of signs while they are typed: quotes, dashes, dots, lists, quotations and headings. */
@@ -43,8 +43,9 @@ const typedQuotes = new InputRule(/["']$/, (state, [typed], start, end) => {
   const $start = state.doc.resolve(start);
   const text = (from: number, to: number) => state.doc.textBetween(from, to, '\n', '\n');
   const after = text(end, Math.min(end + 1, state.doc.content.size));
-  const quotes = findAround(state.doc, start, quotesIn) ?? german;
-  return backOnLine(state.tr.insertText(quoteFor(typed!, text($start.start(), start), after, quotes), start, end), start);
+  const before = text($start.start(), start);
+  const quotes = quotesOf(read => findAround(state.doc, start, read), before) ?? german;
+  return backOnLine(state.tr.insertText(quoteFor(typed!, before, after, quotes), start, end), start);
 });
 
 /** Only the next letter tells that the word has not ended: ‚Wie geht’s?‘ */

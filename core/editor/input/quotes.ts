@@ -101,9 +101,40 @@ export function findAround<Sign>(doc: Node, place: number, find: (text: string) 
 
 type Find = <Sign>(read: (text: string) => Sign | undefined) => Sign | undefined;
 
+/** Every tenth word of a German or English story, but none of an imprint. */
+const germanWord = /(?<!\p{L})(?:ich|er|sie|es|sich|nicht|eine?[mnrs]?|hatte|mit|zu)(?!\p{L})/giu;
+const englishWord = /(?<!\p{L})(?:I|he|she|it|you|not|had|with|to)(?!\p{L})/giu;
+
+/** How many of them the lines of a story have. Titles are shorter. */
+function languagesIn(text: string) {
+  const story = text.match(/^.{60,}$/gm)?.join('\n') ?? '';
+  return { german: story.match(germanWord)?.length ?? 0, english: story.match(englishWord)?.length ?? 0 };
+}
+
+/** Whether German is written here beside an English text. */
+function isTranslation(find: Find): boolean {
+  const isGerman = find(text => {
+    const { german, english } = languagesIn(text);
+    return german + english > 3 ? german > english / 3 : undefined;
+  });
+  const hasOriginal = (text: string) => {
+    const { german, english } = languagesIn(text);
+    return english > german / 2 || undefined;
+  };
+  return !!isGerman && !!find(hasOriginal);
+}
+
+/** The quotation marks of a book for this text. Those of an English original tell nothing of its translation. */
+export function quotesOf(find: Find, text: string): Quotes | undefined {
+  const quotes = find(quotesIn);
+  const { german, english } = languagesIn(text);
+  if (quotes?.[0] !== '“' || english > german || !isTranslation(find)) return quotes;
+  return find(near => quotesIn(near.replaceAll('“', '')));
+}
+
 /** The marks that straight quotes of a text become; null in a book that has straight ones alone. One without any takes those of the text. */
 const quotesFor = (text: string, find: Find): Quotes | null =>
-  find(quotesIn) ?? (find(near => near.includes('"') || undefined) ? null : (quotesIn(text) ?? german));
+  quotesOf(find, text) ?? (find(near => near.includes('"') || undefined) ? null : (quotesIn(text) ?? german));
 
 /** The same for text that comes to this place of the sheet. */
 export const quotesAt = ({ doc, pos }: ResolvedPos, text: string) => quotesFor(text, read => findAround(doc, pos, read));
