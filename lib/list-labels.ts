@@ -6,6 +6,9 @@ export const labelAttribute = 'data-tk-label';
 /** The start of a numbered item, for HTML that `writeLabels` gets. */
 export const labelledItem = (label = '') => (label ? `<li ${labelAttribute}="${escapeXml(label)}">` : '<li>');
 
+/** Whether the sign of an item counts. Some bullets are small letters in a font of ornaments. */
+export const isNumber = (sign: string) => /\d|[A-Za-z][.)]|^[A-Z]+$/.test(sign);
+
 /** What the lists of a book can write by themselves. */
 const plainNumber = /^([1-9]\d{0,5})[.)]?$/;
 
@@ -33,6 +36,12 @@ export function writeLabels(container: ParentNode) {
   }
 }
 
+function emptyLine(document: Document): Element {
+  const line = document.createElement('p');
+  line.append(document.createElement('br'));
+  return line;
+}
+
 type Depths = ReadonlyMap<Element, number>;
 
 function writeList(list: HTMLOListElement, depths: Depths) {
@@ -44,8 +53,8 @@ function writeList(list: HTMLOListElement, depths: Depths) {
     const number = Number(plainNumber.exec(label ?? '')?.[1]);
     if (number) {
       if (!open || number !== open.start + open.childElementCount) {
-        // Neighbours that both begin with 1 would be one list.
-        if (open?.start === 1 && number === 1) list.before(document.createElement('p'));
+        // The sheet takes a neighbour that begins with 1 for more of the same list.
+        if (open && number === 1) list.before(emptyLine(document));
         open = document.createElement('ol');
         if (number > 1) open.start = number;
         list.before(open);

@@ -210,7 +210,7 @@ test.each(['odt', 'docx', 'rtf'] as const)('the items of lists keep the numbers 
     ...['2. Anna', 'a) Hans', 'b) Elsabe', '3. Peter'],
     'Er ging nach Iowa.',
     'a) Metta',
-    ...['2. Patin', '1. Neu', '', '1. Noch einmal', '7. Sieben'],
+    ...['2. Patin', '', '1. Neu', '', '1. Noch einmal', '7. Sieben'],
     ...['I. Hans', '1. Sohn', 'II. Momme', '§ 1 Der Hof', '1.1 Er bleibt.'],
   ]);
 });

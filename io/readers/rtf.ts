@@ -1,4 +1,4 @@
-import { labelledItem } from '../../lib/list-labels';
+import { isNumber, labelledItem } from '../../lib/list-labels';
 import { escapeXml } from '../../lib/text';
 import { inFont } from '../columns';
 import { pictureAddress } from '../pictures';
@@ -422,7 +422,7 @@ class RtfReader {
     const { heading, isTitle, align, breakBefore, space, lines, level } = this.#paragraph;
     const beginsSection = this.#beginsSection();
     const sign = this.#listSign.trim();
-    const list: List | null = sign && !heading ? { level, kind: /\d|[A-Za-z][.)]|^[A-Z]+$/.test(sign) ? 'ol' : 'ul' } : null;
+    const list: List | null = sign && !heading ? { level, kind: isNumber(sign) ? 'ol' : 'ul' } : null;
     const line = heading && /[\p{L}\d]/u.test(sign) ? withLabel(escapeXml(sign), this.#line) : this.#line;
     const attributes = `${isTitle ? titleAttribute : heading || list ? '' : spaceAttribute(space)}${align && ` style="text-align:${align}"`}${breakBefore ? ' data-tk-page-break-before="1"' : beginsSection ? sectionAttribute : ''}`;
     const tag = heading ? `h${heading}` : 'p';

@@ -272,6 +272,20 @@ test('text from other programs comes in clean', async ({ studio }) => {
       '<p><strong>Fett</strong> und normal</p><p><br></p><ol><li><p>eins</p></li><li><p>zwei</p></li></ol>',
     ],
     [
+      'the third point of a list in Word',
+      '<p style="mso-list:l0 level1 lfo1"><span style="mso-list:Ignore">3. </span>Peter</p>',
+      '<ol><li><p>Peter</p></li></ol>',
+    ],
+    [
+      'a list in Word with text between its items',
+      ['1. Nis', 'Er blieb.', '2. Anna', 'a) Hans', '3. Peter', '1. Neu', '· Punkt']
+        .map(line => line.replace(/^([\da·][.)]?) (.*)/, '<span style="mso-list:Ignore">$1&nbsp; </span>$2'))
+        .map(line => `<p${line.includes('<') ? ' style="mso-list:l0 level1 lfo1"' : ''}>${line}</p>`)
+        .join('\n'),
+      '<ol><li><p>Nis</p></li></ol><p>Er blieb.</p><ol start="2"><li><p>Anna</p></li></ol><p>a) Hans</p><ol start="3"><li><p>Peter</p></li></ol>' +
+        '<p><br></p><ol><li><p>Neu</p></li></ol><ul><li><p>Punkt</p></li></ul>',
+    ],
+    [
       'LibreOffice',
       '<p align="justify">Block<sup>2</sup></p><p align="center" style="margin-bottom:0cm"><font face="Arial"><font size="4" style="font-size: 14pt"><i>Mitte</i></font></font></p>',
       '<p>Block<sup>2</sup></p><p style="text-align: center"><em>Mitte</em></p>',

@@ -99,7 +99,7 @@ function simplify(container: HTMLElement) {
   for (const comment of container.querySelectorAll('[class^="msocom" i]')) comment.remove();
   // On web pages the title of a post leads to the post. In the book it would be underlined.
   for (const link of container.querySelectorAll(':is(h1, h2, h3, h4, h5, h6) a')) link.replaceWith(...link.childNodes);
-  listsFromWord(container);
+  listsFromWord(container, true);
   for (const row of container.querySelectorAll('tr')) rowToParagraph(row);
   for (const element of container.querySelectorAll<HTMLElement>('*')) {
     const align = element.style.textAlign || element.getAttribute('align')?.toLowerCase();
