@@ -4,7 +4,7 @@ import { liveEditor } from '../core/editor/published';
 import { isChapterHeading, type ManuscriptBlock, type ManuscriptSection, runsText } from '../core/model/published';
 import { activeWorkId } from '../lib/store/key-value';
 import { plainTitle, sentenceEnd } from '../lib/text';
-import { openWork } from '../works/published';
+import { openTitle } from '../works/published';
 import { notInserted, sayInserted } from './answers';
 import { blocksEnd, bookBlocks, isProse, manuscriptEnd } from './manuscript-text';
 
@@ -49,7 +49,7 @@ const isSentence = new RegExp(`${sentenceEnd}\\s*$`);
 function hasStory({ start, end, title, isFrontMatter }: ManuscriptSection): boolean {
   const blocks = bookBlocks().slice(start, end);
   // While a work is being switched there are none.
-  const mayBeTitlePage = !blocks[0] || !isChapterHeading(blocks[0]) || plainTitle(title) === plainTitle(openWork()?.title ?? '');
+  const mayBeTitlePage = !blocks[0] || !isChapterHeading(blocks[0]) || plainTitle(title) === plainTitle(openTitle());
   const isStory = (block: ManuscriptBlock) => isProse(block) && (!mayBeTitlePage || isSentence.test(runsText(block.runs)));
   return !isFrontMatter && blocks.some(isStory);
 }
