@@ -1,5 +1,9 @@
+import { keepUndoSteps, resumeUndoSteps } from '../core/editor/published';
 import { byId } from '../lib/ui/dom';
 import { session } from './session';
+
+/** The work and the section that the latest sheet was built for. */
+let place = '';
 
 /**
  * Puts text into the writing sheet: for a load, and for chapter mode when it changes what is mounted. The only way there, so
@@ -9,12 +13,17 @@ import { session } from './session';
  */
 export function mountSheet(html: string, workId: string, commit?: () => void): boolean {
   let live = false;
+  keepUndoSteps(place);
   try {
     const host = window.EditorBridge?.mountContinuousEditor(byId('pagesStack'), html || '<p><br></p>', {
       onChange: () => window.updateUndoRedoButtons?.(),
     });
     live = !!host && !!window.EditorBridge?.getEditor();
-    if (live) commit?.();
+    if (live) {
+      commit?.();
+      place = `${workId} ${window.TintenkateChapterMode?.activeKey() ?? ''}`;
+      resumeUndoSteps(place);
+    }
   } catch (error) {
     console.error('[Tintenkate] Das Schreibblatt konnte nicht aufgebaut werden:', error);
     // An editor that stands all the same would take text that nobody saves.

@@ -172,6 +172,43 @@ test('a deleted chapter heading is back in the sheet with the next save, which s
   await expect.poll(async () => (await texts()).slice(0, 2)).toEqual(['Kapitel 1', 'Davor.']);
 });
 
+test('what was cut from a chapter is back with one undo, also after a look into other chapters and works', async ({ studio }) => {
+  const enter = (index: number) => studio.evaluate(index => window.TintenkateChapterMode!.enter(index), index);
+  const undo = async () => {
+    await sheet(studio).focus();
+    await studio.keyboard.press('Control+z');
+    await studio.evaluate(() => window.saveLocal!());
+  };
+  const whole = await bookText(studio);
+  await sheet(studio)
+    .getByText(/^1\.20 /)
+    .click();
+  await studio.keyboard.press('Home');
+  await studio.keyboard.press('Control+Shift+End');
+  await studio.keyboard.press('Delete');
+  await enter(6);
+  await enter(9);
+  const cut = await bookText(studio);
+  expect(cut.length).toBeLessThan(whole.length - 10_000);
+  // A copy of the work has the same text, but nothing has ever been cut there.
+  await openWork(studio, 'kopie', await studio.evaluate(() => window.ManuscriptCore!.toContinuousHtml()));
+  await enter(0);
+  await undo();
+  expect(await bookText(studio)).toBe(cut);
+  expect(await studio.evaluate(() => window.openWorkById!('lang'))).toBe(true);
+  await enter(0);
+  await undo();
+  expect(await bookText(studio)).toBe(whole);
+
+  // Everything, and its heading with it.
+  await studio.keyboard.press('Control+a');
+  await studio.keyboard.press('Delete');
+  await enter(6);
+  await enter(0);
+  await undo();
+  expect(await bookText(studio)).toBe(whole);
+});
+
 test('a chapter that is begun in the open section is counted once', async ({ studio }) => {
   const words = await studio.evaluate(async () => {
     const { words } = window.ManuscriptCore!.getMetrics();

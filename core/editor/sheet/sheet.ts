@@ -1,6 +1,7 @@
 import { dropCursor } from 'prosemirror-dropcursor';
 import { gapCursor } from 'prosemirror-gapcursor';
-import { history, redo, undo } from 'prosemirror-history';
+import { redo, undo } from 'prosemirror-history';
+import type { Schema } from 'prosemirror-model';
 import { wrapInList } from 'prosemirror-schema-list';
 import { type Command, EditorState, Selection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
@@ -44,13 +45,17 @@ import { drawnMarksPlugin } from './drawn-marks';
 import { firstWordsPlugin } from './first-words';
 import { heldPlace, heldPlacePlugin, holdPlace } from './held-place';
 import { caretRoom } from './in-view';
+import { undoHistory } from './undo-steps';
 
 /** From this length of HTML on a book counts as long: fewer undo steps, later notices. */
 const longHtml = 30_000;
 
+/** One for all sheets, because undo steps that are kept from one to the next hold nodes of it. */
+let schemaOfSheets: Schema | undefined;
+
 /** Builds a live sheet on an element, which becomes the editing surface itself. */
 export function createPmEditor({ element, content, editable = true, onChange }: SheetOptions): EditorFacade {
-  const schema = buildSchema();
+  const schema = (schemaOfSheets ??= buildSchema());
   const long = content.length >= longHtml;
   const notice = new ChangeNotice(long, () => onChange?.({ editor: facade }));
   const plugins = [
@@ -62,7 +67,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
     joinListsPlugin(),
     chosenLookPlugin(),
     goingOnPlugin(),
-    history({ depth: long ? 50 : 100 }),
+    undoHistory(long ? 50 : 100),
     firstOfMonthPlugin(schema),
     sheetInputRules(schema),
     sheetKeys(schema),
