@@ -45,6 +45,8 @@ test.each([
     typed('Anna Kuhn      ca. 300 Seiten', 'Husum      Tel. 12', '') + typed(prose, prose).repeat(9),
     21,
   ],
+  ['a play that is all in Courier', typed('ANNA      Wo warst du?', 'KARL      Im Regen.').repeat(9), 18],
+  ['a screenplay', typed('1   INNEN - KÜCHE      1', '', '      ANNA', 'Wo warst du?', '').repeat(9), 45],
   ['columns in the book’s own font', `${novel}<p>${song.join('<br>')}</p>`, 2],
 ])('other text stays as it is: %s', (_, html, paragraphs) => {
   expect(kept(html).map(block => block.split(' ')[0])).toEqual(new Array(paragraphs).fill('P'));

@@ -33,11 +33,12 @@ function isProse(lines: readonly Element[]): boolean {
 
 /** Whether a paragraph that begins at the left has no letters but equally wide ones. */
 function isTypewritten(element: Element): element is HTMLElement {
-  if (element.tagName !== 'P' || /center|right/.test((element as HTMLElement).style.textAlign)) return false;
+  if (element.tagName !== 'P' || element.querySelector('img') || /center|right/.test((element as HTMLElement).style.textAlign))
+    return false;
   const others = element.cloneNode(true) as Element;
   const spans = [...others.querySelectorAll<HTMLElement>('span[style*="font-family"]')].filter(span => isMonospaced(span.style.fontFamily));
   for (const span of spans) span.remove();
-  return spans.length > 0 && !/\S/.test(others.textContent!) && !others.querySelector('img');
+  return spans.length > 0 && !/\S/.test(others.textContent!);
 }
 
 const isEmptyLine = (element: Element) => element.tagName === 'P' && !/\S/.test(element.textContent!) && !element.querySelector('img');
@@ -61,13 +62,25 @@ function passagesIn(book: Element): Stanza[][] {
 
 const gapsIn = (lines: readonly Element[]) => textOf(lines).match(gap)?.length ?? 0;
 
-/** A single gap sets the date of a letter to the right, or the number of a scene. */
-const hasColumns = (passage: Stanza[]) => gapsIn(passage.flat()) > 1 && !isProse(passage.flat());
+/** A single gap sets the date of a letter to the right, and a line alone has the number of a scene at both ends. */
+function isInColumns(stanza: Stanza): boolean {
+  const lines = textOf(stanza).split('\n').length;
+  const gaps = gapsIn(stanza);
+  return lines > 1 && gaps > 1 && 4 * gaps >= lines;
+}
 
-/** In bold above the first chords, it may yet become a heading. */
+const hasColumns = (passage: Stanza[]) => passage.some(isInColumns) && !isProse(passage.flat());
+
+/** The lines of a play have a gap each, behind the name. */
+const isPlay = (passage: Stanza[]) =>
+  !textOf(passage.flat())
+    .split('\n')
+    .some(line => line.match(gap)?.[1]);
+
+/** Words in bold above the first chords may yet become a heading. */
 function isTitle(line: HTMLElement): boolean {
   const bold = Array.from(line.querySelectorAll('b,strong'), ({ textContent }) => textContent).join('');
-  return bold.trim() === line.textContent!.trim() && !/^\s|\s{2}/.test(line.textContent!);
+  return bold.trim() === line.textContent!.trim() && /^(?=.*\p{L}{3})(?!\s|.*\s{2})/u.test(line.textContent!);
 }
 
 function joinInBlock([first, ...more]: Stanza) {
@@ -86,10 +99,10 @@ function joinInBlock([first, ...more]: Stanza) {
  * they mean nothing, and it stays as it is.
  */
 export function keepColumns(book: Element) {
-  if (!book.querySelector('span[style*="font-family"]')) return;
+  if (![...book.children].some(({ textContent }) => textContent!.match(gap))) return;
   const passages = passagesIn(book);
   const inColumns = passages.filter(hasColumns);
-  const others = passages.filter(passage => !inColumns.includes(passage));
+  const others = passages.filter(passage => !inColumns.includes(passage) || isPlay(passage));
   if (2 * lettersIn(textOf(others.flat(2))) > lettersIn(book.textContent!)) return;
   for (const stanza of inColumns.flat()) {
     const lines = stanza.length > 1 && isTitle(stanza[0]!) ? stanza.slice(1) : stanza;
