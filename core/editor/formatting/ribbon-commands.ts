@@ -90,7 +90,7 @@ export function applyBlockFormatPm(tag = 'p'): boolean {
   return name !== 'div' && ribbonCommand('formatBlock', name);
 }
 
-/** Sets the line height of the selected paragraphs and headings, or of all of them. True also when they have it already. */
+/** Sets the line height of the selected text blocks, or of all of them. True also when they have it already. */
 export function setLineHeight(value: string | number, wholeDocument = false): boolean {
   const view = liveSheet()?.view;
   const lineHeight = String(value).trim();

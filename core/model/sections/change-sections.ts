@@ -54,7 +54,7 @@ export function toLineHeight(value: string | number): string | undefined {
   return lineHeights.find(known => known === String(value ?? '').trim());
 }
 
-/** Sets the line height of all paragraphs and headings. */
+/** Sets the line height of all paragraphs, headings and preformatted texts. */
 export function withLineHeight(blocks: readonly ManuscriptBlock[], lineHeight: string): ManuscriptBlock[] | null {
   return changeEach(blocks, block =>
     /^(paragraph|h\d|pre)$/.test(block.type) && block.lineHeight !== lineHeight ? { ...block, lineHeight } : block,

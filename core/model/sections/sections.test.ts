@@ -147,12 +147,12 @@ test('what did not change keeps its id, and looking at a section makes no revisi
 
 test('whole-book changes reach every block and leave the others as they are', async () => {
   await open(
-    '<h2>A</h2><p><mark data-comment-id="c0">eins <mark data-comment-id="c1"><b>fett</b></mark></mark></p><blockquote>Zitat</blockquote>',
+    '<h2>A</h2><p><mark data-comment-id="c0">eins <mark data-comment-id="c1"><b>fett</b></mark></mark></p><blockquote>Zitat</blockquote><pre>G    C</pre>',
   );
   const [heading, , quote] = core.getState()!.blocks;
   expect(core.setGlobalLineHeight('1.4')).toBe(false);
   expect(core.setGlobalLineHeight(' 1.5 ')).toBe(true);
-  expect(core.getState()!.blocks.map(block => block.lineHeight)).toEqual(['1.5', '1.5', undefined]);
+  expect(core.getState()!.blocks.map(block => block.lineHeight)).toEqual(['1.5', '1.5', undefined, '1.5']);
   const { revision } = core.getState()!;
   expect(core.setGlobalLineHeight('1.5')).toBe(true);
   expect(core.removeCommentAnchorId('c2')).toBe(false);
@@ -160,7 +160,7 @@ test('whole-book changes reach every block and leave the others as they are', as
   expect(core.removeCommentAnchorId('c1')).toBe(true);
   expect(core.getState()!.blocks[1]!.runs!.map(run => run.marks)).toEqual([{ commentId: 'c0' }, { bold: true, commentId: 'c0' }]);
   const { firstKey, insertedBlocks, originalBlocks } = core.prependFrontMatterHtml(`<p data-block-id="${heading!.id}">Titel</p>`, 'w');
-  expect([insertedBlocks, originalBlocks, firstKey === ids()[0]]).toEqual([1, 3, true]);
+  expect([insertedBlocks, originalBlocks, firstKey === ids()[0]]).toEqual([1, 4, true]);
   expect(ids().slice(1)).toContain(heading!.id);
   expect(core.getState()!.blocks[3]).toBe(quote);
 });
