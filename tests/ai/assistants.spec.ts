@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { novel } from '../review/desk';
-import { openWork, typeAtEnd } from '../support/library';
+import { addWork, openWork, typeAtEnd } from '../support/library';
 import { longBook } from '../support/long-book';
 import { busy, expect, late, messy, refused, test } from '../support/models';
 import { openShortNovel, savedBlocks } from '../support/short-novel';
@@ -232,6 +232,17 @@ test('an answer goes to the end of the chapter that it was asked for, whatever i
   await studio.evaluate(() => window.TintenkateChapterMode!.enter(4));
   await studio.click('#btnInsertNovelPreview');
   await closeNotice(studio, 'am Ende von „Kapitel 1“');
+});
+
+test('the title page of a book that has another name in the library is no text to go on from', async ({ studio, models }) => {
+  const front = '<h1>Siel</h1><p>Roman von Ilse Brandt</p><p>nach den Briefen ihrer Mutter und den Tagebüchern ihres Vaters vom Deich</p>';
+  await addWork(studio, { id: 'siel', title: 'Siel (2)', copyOf: 'Siel', pages: [`${front}<h1>Eins</h1><p>Es regnet.</p>`] });
+  expect(await studio.evaluate(() => window.openWorkById!('siel'))).toBe(true);
+  await studio.click('#novelNavBtn');
+  models.answer('Da fiel ein Schuss.');
+  await studio.click('#cliffhangerBtn');
+  await expect(studio.locator('#novelPreviewText')).toHaveValue('Da fiel ein Schuss.');
+  expect(models.chats.at(-1)!.prompt).toContain('Es regnet.\n"""');
 });
 
 test('text for a chapter finds its end in the whole book too, and leaves an author alone who writes elsewhere', async ({
