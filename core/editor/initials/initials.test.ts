@@ -55,7 +55,7 @@ test.each<[name: string, book: string, level: number, after: string, around?: st
   ],
   ['also the first one', `<p>Zwei</p><p>Sie ging.</p>${three}`, 2, `<h2>Zwei</h2>${begin('Sie ging.')}${three}`],
   ['also where the sheet holds nothing else', '<p>Zwei</p><p>Sie ging.</p>', 2, `<h2>Zwei</h2>${begin('Sie ging.')}`, one],
-  ['and the only one as if it were typed', '<p>Zwei</p><p>Sie ging.</p>', 2, `<h2>Zwei</h2>${begin('Sie ging.')}`],
+  ['the only one keeps its text as it is', '<p>Zwei</p><p>Sie ging.</p>', 2, '<h2>Zwei</h2><p>Sie ging.</p>'],
   ['a section gets none', `${one}<p>Zwei</p><p>Sie ging.</p>`, 3, `${one}<h3>Zwei</h3><p>Sie ging.</p>`],
   [
     'nor does a chapter of a book without',

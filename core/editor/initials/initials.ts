@@ -123,7 +123,7 @@ function followTitle(tr: Transaction, end: number, before: Node, transactions: r
   setInitial(tr, paragraph, positionOf(index), ownInitial(paragraph, positionOf(index) + 1));
 }
 
-/** Whether no more chapters of the book are without initials than with, this new one not counted. The sheet may hold only a section. */
+/** Whether most other chapters of the book have initials. The sheet may hold only a section. */
 function chaptersHaveInitials({ children }: Node): boolean {
   const { blocks, from, to } = bookAround();
   const onSheet = (block: Node) => ({ isTitle: isTitle(block), text: block.textContent, isMarked: hasInitial(block) });
@@ -142,7 +142,7 @@ function chaptersHaveInitials({ children }: Node): boolean {
     if (isOpen && !isTitle && text.trim()) balance += isMarked ? 1 : -1;
     isOpen = isTitle || (isOpen && !text.trim());
   }
-  return balance >= 0;
+  return balance > 0;
 }
 
 /** A chapter that only changes its place, or holds the caret while another goes, stays as it is: no undo would take an initial off it. */
