@@ -14,8 +14,8 @@ const plainNumber = /^([1-9]\d{0,5})[.)]?$/;
 
 const isList = (node: Node | null): node is HTMLElement => /^[OU]L$/.test(node?.nodeName ?? '');
 
-/** Where a deeper list begins, some programs put an item around it that has nothing else. */
-const isShell = (item: Element) => isList(item.firstChild) && !item.hasAttribute(labelAttribute);
+/** Where a deeper list begins, some programs put an item around it that has nothing else. A note, behind a rule, may be a list. */
+const isShell = (item: Element) => isList(item.firstChild) && !item.matches(`[${labelAttribute}], hr + ol > li`);
 
 function countLists(around: Element | null | undefined): number {
   const list = around?.closest('ol, ul');
