@@ -83,6 +83,7 @@ export interface BlockLayout {
   firstLineIndentMm: number | null;
   widowOrphan: boolean | null;
   frontMatterGapMm: number | null;
+  titleLine: boolean;
   tocRole: 'title' | 'entry' | null;
   tocId: string | null;
   tocLevel: 1 | 2 | 3 | null;

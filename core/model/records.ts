@@ -47,6 +47,8 @@ export interface BlockLayout {
   readonly firstLineIndentMm?: number;
   readonly widowOrphan?: boolean;
   readonly frontMatterGapMm?: number;
+  /** Of a heading on the title page of an imported document: it begins no page there. */
+  readonly titleLine?: true;
   readonly textbox?: true;
   readonly tocRole?: 'title' | 'entry';
   readonly tocId?: string;

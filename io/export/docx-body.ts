@@ -198,7 +198,7 @@ function isAllItalic(element: Element): boolean {
 
 /** The order is that of the format's schema: Word refuses any other. */
 function properties(element: HTMLElement, heading: number, { list, quotes }: Place, isQuoted: boolean): string {
-  const { tkKeepNext, tkPageBreakBefore, tkWidowControl, tkFirstLineMm, tkFrontmatterGapMm } = element.dataset;
+  const { tkKeepNext, tkPageBreakBefore, tkWidowControl, tkFirstLineMm, tkFrontmatterGapMm, tkTitleLine } = element.dataset;
   const css = new Map(declarations(element.getAttribute('style') ?? ''));
   const lineHeight = Number(css.get('line-height') ?? Number.NaN);
   const spacing = [
@@ -220,7 +220,9 @@ function properties(element: HTMLElement, heading: number, { list, quotes }: Pla
   const align = (css.get('text-align') ?? element.getAttribute('align') ?? '').toLowerCase();
   // Word stretches a justified line also where it ends with a break.
   const isJustified = align === 'justify' && !isVerses(element.innerHTML);
-  const style = heading ? `Heading${heading}` : tkFrontmatterGapMm !== undefined ? 'TintenkateVorspann' : isQuoted && 'Quote';
+  const titleStyle = tkTitleLine && ['Title', 'Subtitle'][heading - 1];
+  const headingStyle = heading && (titleStyle ?? `Heading${heading}`);
+  const style = headingStyle || (tkFrontmatterGapMm !== undefined ? 'TintenkateVorspann' : isQuoted && 'Quote');
   return [
     style && `<w:pStyle w:val="${style}"/>`,
     (heading || tkKeepNext === '1') && '<w:keepNext/>',

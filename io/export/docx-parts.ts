@@ -89,18 +89,19 @@ function usualSize(body: string): number {
 function styles(textSize: number): string {
   // Titles grow with text in large print, or they would be smaller than it.
   const growth = Math.max(1, textSize / 24);
-  const heading = [34, 30, 28, 26, 24, 24].map(
-    (size, index) =>
-      `<w:style w:type="paragraph" w:styleId="Heading${index + 1}"><w:name w:val="heading ${index + 1}"/>` +
-      '<w:basedOn w:val="Normal"/><w:next w:val="Normal"/><w:qFormat/>' +
-      `<w:pPr><w:keepNext/><w:spacing w:before="360" w:after="180"/><w:outlineLvl w:val="${index}"/></w:pPr>` +
-      `<w:rPr><w:b/><w:sz w:val="${Math.round(size * growth)}"/></w:rPr></w:style>`,
+  const heading = (id: string, name: string, size: number, level = '') =>
+    `<w:style w:type="paragraph" w:styleId="${id}"><w:name w:val="${name}"/><w:basedOn w:val="Normal"/><w:next w:val="Normal"/><w:qFormat/>` +
+    `<w:pPr><w:keepNext/><w:spacing w:before="360" w:after="180"/>${level}</w:pPr>` +
+    `<w:rPr><w:b/><w:sz w:val="${Math.round(size * growth)}"/></w:rPr></w:style>`;
+  const headings = [34, 30, 28, 26, 24, 24].map((size, index) =>
+    heading(`Heading${index + 1}`, `heading ${index + 1}`, size, `<w:outlineLvl w:val="${index}"/>`),
   );
+  headings.push(heading('Title', 'Title', 34), heading('Subtitle', 'Subtitle', 30));
   return (
     `<w:styles xmlns:w="${word}"><w:docDefaults>` +
     '<w:rPrDefault><w:rPr><w:rFonts w:ascii="Georgia" w:hAnsi="Georgia"/><w:sz w:val="24"/><w:lang w:val="de-DE"/></w:rPr></w:rPrDefault>' +
     '<w:pPrDefault><w:pPr><w:spacing w:after="160" w:line="360" w:lineRule="auto"/></w:pPr></w:pPrDefault></w:docDefaults>' +
-    `<w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/><w:qFormat/></w:style>${heading.join('')}` +
+    `<w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/><w:qFormat/></w:style>${headings.join('')}` +
     '<w:style w:type="paragraph" w:styleId="Quote"><w:name w:val="Quote"/><w:basedOn w:val="Normal"/><w:qFormat/>' +
     '<w:pPr><w:ind w:left="720"/></w:pPr><w:rPr><w:i/></w:rPr></w:style>' +
     // By these names a scene, a line of the title pages and an initial are known again when the document comes back from an editor.

@@ -150,8 +150,8 @@ const haiku = '<p>Ebbe im Hafen,<br>die Möwen zählen leise<br>die Boote im Sch
 const centred = `<p style="text-align:center">${'Der Nebel steigt,<br>'.repeat(12)}</p>`;
 const image = '<img src="wal.png">';
 /** As it comes from a word processor. */
-const keptTitle = (attributes: string) =>
-  `<p data-tk-keep-next="1"${attributes} style="text-align: center">Lena Voss</p><h1 data-tk-keep-next="1">Sommer</h1><h2>Wie ich schwimmen lernte</h2>`;
+const importedTitle = (attributes: string) =>
+  `<p${attributes} style="text-align: center">Lena Voss</p><h1 data-tk-title-line="1">Sommer</h1><h2 data-tk-title-line="1">Wie ich schwimmen lernte</h2>`;
 
 /** Which pages come before the text, "+" being one that the e-book adds, and what the contents lead to. */
 async function planOf(html: string) {
@@ -184,8 +184,8 @@ test.each([
   [page('<h2>Die Brandung</h2>', verses) + page('<h2>Ebbe</h2>', verses), '+ Die Brandung | Ebbe'],
   [page('Die Brandung') + page('<h2>Die Brandung</h2>', 'Sie kommt,<br>sie geht') + page('<h2>Ebbe</h2>'), 'F Die Brandung | Ebbe'],
   [page('Lena Voss', '<h1>Sommer am Fluss</h1>', '<h2>Roman</h2>') + chapters, '+ Sommer am Fluss: Roman | Ankunft | Abfahrt'],
-  [keptTitle('') + chapters, '+ Sommer: Wie ich schwimmen lernte | Ankunft | Abfahrt'],
-  [`<p>Sommer</p>${keptTitle(' data-tk-page-break-before="1"')}${chapters}`, '+F Sommer: Wie ich schwimmen lernte | Ankunft | Abfahrt'],
+  [importedTitle('') + chapters, '+ Sommer: Wie ich schwimmen lernte | Ankunft | Abfahrt'],
+  [`<p>Sommer</p>${importedTitle(' data-tk-page-break-before="1"')}${chapters}`, '+F Sommer: Wie ich schwimmen lernte | Ankunft | Abfahrt'],
   // Without chapters.
   [page('Die Brandung') + page('Für Paul') + long, 'FF Die Brandung'],
   [page('Die Brandung', image) + page('Für Paul') + page(image).repeat(3), 'FF Die Brandung'],

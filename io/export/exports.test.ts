@@ -307,6 +307,13 @@ test('a quotation comes back from the Word document with its emphasis, and from 
   );
 });
 
+test('title and subtitle of an imported book come back from the Word document as such', async () => {
+  const title = '<p>Lena Voss</p><h1 data-tk-title-line="1">Sommer</h1><h2 data-tk-title-line="1">1990</h2><h1>Ankunft</h1>';
+  const body = new DocxBody(new Map(), { width: 400, height: 600 });
+  const text = [...parseInert(title).children].map(node => body.block(node)).join('');
+  expect((await docxToHtml(packNow(docxEntries(text, page, [], [])).buffer)).html).toBe(title);
+});
+
 test.each([
   ['nobody has changed anything', /$^/, '', '[„R]egen fiel.'],
   ['an editor has chosen one look for all', /(<w:rStyle [^>]*>).*?(?=<\/w:rPr>)/, '$1', '[„R]egen fiel.'],

@@ -130,12 +130,14 @@ export function chaptersOf(book: Element, bookTitle: string): ExportChapter[] {
 }
 
 function secondHeadings(elements: readonly Element[]): Set<Element> {
-  const headingOf = (element: Element) => (isHeading(element) ? { level: Number(element.tagName[1]), text: headingText(element) } : null);
-  const kindOf = (element: Element) => {
-    const kind = startsPage(element) && !isHeading(element) ? 'break' : frontElement(element);
+  const headingOf = (element: Element) =>
+    isHeading(element)
+      ? { level: Number(element.tagName[1]), text: headingText(element), isTitleLine: element.hasAttribute('data-tk-title-line') }
+      : null;
+  const found = secondLines(elements, headingOf, element => {
+    const kind = frontElement(element);
     return kind === 'blank' || kind === 'break' ? kind : kindOfText(element.textContent);
-  };
-  const found = secondLines(elements, headingOf, kindOf, element => element.getAttribute('data-tk-keep-next') === '1');
+  });
   return new Set([...found].filter(heading => !startsPage(heading)));
 }
 

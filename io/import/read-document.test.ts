@@ -11,7 +11,7 @@ import { docxTextToHtml, tidyConverted } from '../readers/docx';
 import { docxToHtml } from '../readers/docx-to-html';
 import { kindOfFile, titleOfFile } from '../readers/file-kind';
 import { readForeignHtml } from '../readers/foreign-html';
-import { keepTitlePage } from '../readers/looks';
+import { markTitlePage } from '../readers/looks';
 import { odtToHtml } from '../readers/odt';
 import { remarksOn } from '../readers/remarks';
 import { rtfToHtml } from '../readers/rtf';
@@ -352,14 +352,14 @@ test('each section of a document begins the page that it began there, and the wh
 });
 
 test.each([
-  ['author, title and subtitle', 'Almut Reiß|T:Deich|S:1447–1867|Kiel 1994|# Einleitung|Text', 'Almut Reiß|Deich'],
-  ['in front of a page break', 'Almut Reiß|T:Deich|S:1447–1867|/Für Paul|# Einleitung|Text', 'Almut Reiß|Deich'],
-  ['below a half title', 'Deich|/Almut Reiß|T:Deich|# Einleitung|Text', 'Almut Reiß'],
+  ['author, title and subtitle', 'Almut Reiß|T:Deich|S:1447–1867|Kiel 1994|# Einleitung|Text', 'Deich|1447–1867'],
+  ['in front of a page break', 'Almut Reiß|T:Deich|S:1447–1867|/Für Paul|# Einleitung|Text', 'Deich|1447–1867'],
+  ['below a half title', 'Deich|/Almut Reiß|T:Deich|# Einleitung|Text', 'Deich'],
   ['chapters in the style of titles', 'Almut Reiß|T:Ebbe|Text|T:Flut|Text|# Dank|Text', ''],
   ['chapters in that of subtitles', 'Almut Reiß|T:Deich|S:Ebbe|Text|S:Flut|Text|# Dank|Text', ''],
   ['a first chapter with its text', `T:Deich|S:Ebbe|${'Die Flut kam. '.repeat(20)}|# Flut|Text`, ''],
   ['a title and a chapter, so far', 'T:Deich|S:Ebbe|Text', ''],
-])('the styles of a title page keep its lines together, and no others: %s', (_, text, kept) => {
+])('the styles of title and subtitle tell a title page, but not those of chapters: %s', (_, text, titleLines) => {
   const styles = { 'T:': '\\s1 ', 'S:': '\\s2 ', '# ': '\\s3 ', '/': '\\pagebb ' };
   const lines = text.split('|').map(line => {
     const sign = Object.keys(styles).find(sign => line.startsWith(sign)) as keyof typeof styles | undefined;
@@ -371,8 +371,8 @@ test.each([
   });
   const sheet = '{\\stylesheet{\\s1\\qc Title;}{\\s2\\qc Subtitle;}{\\s3\\b heading 1;}}';
   const document = inert(rtfToHtml(`{\\rtf1\\ansi ${sheet}${lines.join('\n')}}`));
-  keepTitlePage(document);
-  expect([...document.querySelectorAll('[data-tk-keep-next]')].map(({ textContent }) => textContent).join('|')).toBe(kept);
+  markTitlePage(document);
+  expect([...document.querySelectorAll('[data-tk-title-line]')].map(({ textContent }) => textContent).join('|')).toBe(titleLines);
 });
 
 test('a scanned book, whose every page is a section, runs on', async () => {

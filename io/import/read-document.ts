@@ -9,7 +9,7 @@ import { nameChapters } from '../readers/chapter-names';
 import { readDocx } from '../readers/docx';
 import type { FileKind } from '../readers/file-kind';
 import { type ForeignHtmlOptions, readForeignHtml } from '../readers/foreign-html';
-import { keepTitlePage } from '../readers/looks';
+import { markTitlePage } from '../readers/looks';
 import { odtToHtml } from '../readers/odt';
 import { readPdf } from '../readers/pdf';
 import { remarksOn } from '../readers/remarks';
@@ -98,7 +98,7 @@ export const readers: Record<Exclude<FileKind, 'project'>, Reader> = {
 };
 
 function readBlocks(document: Document, progress: Progress, options: ForeignHtmlOptions = {}) {
-  keepTitlePage(document);
+  markTitlePage(document);
   return readForeignHtml(document, {
     ...options,
     progress: (done, all) =>

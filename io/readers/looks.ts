@@ -85,23 +85,28 @@ export function beginSections(html: string): string {
 }
 
 /** The attribute of a line in one of the styles that word processors have for the title and the subtitle of a document. */
-export const titleAttribute = ' data-title-line="1"';
+export const titleAttribute = ' data-tk-title-line="1"';
 
 /** So many lines of so many letters stand on a title page at most. */
 const mostTitleLines = 15;
 const longestTitleLine = 200;
 
 /**
- * Keeps the lines of a title page together down to the subtitle. Its styles tell it, and the page on which they stand: a document has one
- * title. Where there are more, or text below it, these are the styles of chapters.
+ * Leaves the marks of title and subtitle where they are on a title page: a document has one title. Where there are more, or text below it,
+ * these are the styles of chapters.
  */
-export function keepTitlePage(document: Document) {
-  const isFilled = (line: Element) => !!line.textContent!.trim() || !!line.querySelector('img');
-  const titles = [...document.querySelectorAll('[data-title-line]')].filter(isFilled);
-  if (titles.findLastIndex(({ tagName }) => tagName === 'H1') !== 0) return;
+export function markTitlePage(document: Document) {
+  const titles = [...document.querySelectorAll('[data-tk-title-line]')];
+  if (!isTitlePage(document, titles.filter(isFilled))) for (const title of titles) title.removeAttribute('data-tk-title-line');
+}
+
+const isFilled = (line: Element) => !!line.textContent!.trim() || !!line.querySelector('img');
+
+function isTitlePage(document: Document, titles: readonly Element[]): boolean {
+  if (titles.findLastIndex(({ tagName }) => tagName === 'H1') !== 0) return false;
   const pages: Element[][] = [[]];
   for (const line of document.body.children) {
-    if (line.matches('[data-tk-page-break-before], :is(h1, h2, h3):not([data-title-line])')) pages.push([]);
+    if (line.matches('[data-tk-page-break-before], :is(h1, h2, h3):not([data-tk-title-line])')) pages.push([]);
     pages.at(-1)!.push(line);
     if (line.querySelector('[data-manual-page-break]')) pages.push([]);
   }
@@ -109,8 +114,7 @@ export function keepTitlePage(document: Document) {
   const lines = page.filter(isFilled);
   const isInRow = titles.every((title, turn) => lines[lines.indexOf(titles[0]!) + turn] === title);
   const isText = lines.length > mostTitleLines || lines.some(({ textContent }) => textContent!.length > longestTitleLine);
-  if (!isInRow || isText) return;
-  for (const line of page.slice(0, page.indexOf(titles.at(-1)!))) line.setAttribute('data-tk-keep-next', '1');
+  return isInRow && !isText;
 }
 
 /** How wide a picture stands in the text, in per cent and within what a book can say; null when one of the lengths isn't known. */

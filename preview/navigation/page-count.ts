@@ -71,9 +71,8 @@ function pagesOfText(blocks: readonly ManuscriptBlock[], room: PageRoom, before:
   const isEmpty = ({ type, runs, textbox }: ManuscriptBlock) => /^(paragraph|h\d)$/.test(type) && !textbox && !runsText(runs).trim();
   const second = secondLines(
     blocks,
-    block => (isChapterHeading(block) ? { level: Number(block.type[1]), text: runsText(block.runs) } : null),
+    block => (isChapterHeading(block) ? { level: Number(block.type[1]), text: runsText(block.runs), isTitleLine: block.titleLine } : null),
     block => (block.pageBreakBefore || breaks.has(block.type) ? 'break' : isEmpty(block) ? 'blank' : kindOfText(runsText(block.runs))),
-    ({ keepWithNext }) => !!keepWithNext,
   );
   for (const [index, block] of blocks.entries()) {
     const { type, runs, pageBreakBefore, lineHeight } = block;

@@ -85,8 +85,8 @@ export function* paginate(
     const part = block?.dataset.v48Kind;
     if (part) made.dataset.bookPart = part;
     if (chapter && isSecondLine(chapter)) {
-      const lines = chapters.slice(chapters.findLastIndex(heading => !isSecondLine(heading)));
-      made.dataset.chapterLines = lines.map(headingText).join(' ');
+      const first = chapters.findLastIndex(heading => !isSecondLine(heading));
+      made.dataset.chapterLines = chapters.slice(Math.max(0, first)).map(headingText).join(' ');
     }
     yield { page: made, content, origin };
   }

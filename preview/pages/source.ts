@@ -3,7 +3,7 @@ import { joinLists, kindOfText, type ManuscriptBlock, renderBlocks, secondLines 
 import { Pace } from '../../lib/async/pause';
 import { parseInert } from '../../lib/clean-html';
 import { headingText } from '../../lib/text';
-import { isBlankPage, isChapter, isEmptyLine, isOwnBreak, isPageBreak, matterOf } from './page-start';
+import { isBlankPage, isChapter, isEmptyLine, isOwnBreak, isPageBreak } from './page-start';
 
 /**
  * An ordinary paragraph: nothing in it has to be known before its page is reached. Most of a book is made of these, so they are
@@ -142,14 +142,13 @@ function blocksOf(container: Element): HTMLElement[] {
 /** Marks the headings that go on with the one right above them, and answers their places among the manuscript's top-level blocks. */
 export function markSecondLines(blocks: readonly SourceBlock[]): number[] {
   const headingOf = (block: SourceBlock) =>
-    block instanceof HTMLElement && isChapter(block) ? { level: Number(block.tagName[1]), text: headingText(block) } : null;
-  const elementOf = (block: SourceBlock) => ('html' in block ? parseInert(block.html()).firstElementChild! : block);
-  const kindOf = (block: SourceBlock) => {
-    const element = elementOf(block);
-    if (isOwnBreak(element) || matterOf(element) === 'front') return 'break';
-    return isEmptyLine(element) ? 'blank' : kindOfText(element.textContent);
-  };
-  const second = secondLines(blocks, headingOf, kindOf, block => elementOf(block).getAttribute('data-tk-keep-next') === '1');
+    block instanceof HTMLElement && isChapter(block)
+      ? { level: Number(block.tagName[1]), text: headingText(block), isTitleLine: block.hasAttribute('data-tk-title-line') }
+      : null;
+  const second = secondLines(blocks, headingOf, block => {
+    const element = 'html' in block ? parseInert(block.html()).firstElementChild! : block;
+    return isOwnBreak(element) ? 'break' : isEmptyLine(element) ? 'blank' : kindOfText(element.textContent);
+  });
   return [...second].flatMap(block => {
     if (!(block instanceof HTMLElement) || block.dataset.tkPageBreakBefore === '1') return [];
     block.dataset.secondLine = '1';

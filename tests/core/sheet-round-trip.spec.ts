@@ -41,6 +41,7 @@ test('what is written on the sheet comes back from its HTML unchanged, whatever 
       firstLineIndentMm: one([null, 0, 5.5, 30]),
       widowOrphan: one([null, true, false]),
       frontMatterGapMm: one([null, 0, 80]),
+      titleLine: !below(3),
       ...(paragraph && below(2) && { tocRole: 'entry', tocId: 'toc_1', tocLevel: one([null, 1, 3]) }),
       ...(paragraph && { textbox: !below(4) }),
     });

@@ -12,6 +12,7 @@ export const sharedLayout = {
   firstLineIndentMm: attribute(within(0, 30), null),
   widowOrphan: attribute(isFlag, null),
   frontMatterGapMm: attribute(within(0, 80), null),
+  titleLine: attribute(isFlag, false),
 };
 
 export const paragraphLayout: Record<keyof BlockLayout, AttributeSpec> = {
@@ -53,6 +54,7 @@ export function layoutAttributes(node: Node): Record<string, string> {
     style.push(`--tk-first-line-mm: ${layout.firstLineIndentMm}mm`);
   }
   if (layout.widowOrphan != null) attributes['data-tk-widow-control'] = layout.widowOrphan ? 'on' : 'off';
+  if (layout.titleLine) attributes['data-tk-title-line'] = '1';
   if (layout.textbox) {
     attributes['data-tk-textbox'] = '1';
     attributes.class = attributes.class ? `${attributes.class} editor-textbox` : 'editor-textbox';

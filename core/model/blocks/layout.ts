@@ -32,6 +32,7 @@ export function readLayout(element: Element, type: BlockType): BlockLayout {
   if (widow === 'on' || widow === 'off') layout.widowOrphan = widow === 'on';
   const gap = millimetres(element, 'data-tk-frontmatter-gap-mm', 80);
   if (gap !== undefined) layout.frontMatterGapMm = gap;
+  if (element.getAttribute('data-tk-title-line') === '1') layout.titleLine = true;
   if (isParagraph(type)) readParagraphOnly(element, layout);
   return layout;
 }
@@ -65,6 +66,7 @@ export function layoutAttributes(block: ManuscriptBlock): string {
     styles.push(`--tk-first-line-mm:${indent}mm`);
   }
   if (block.widowOrphan !== undefined) text += ` data-tk-widow-control="${block.widowOrphan ? 'on' : 'off'}"`;
+  if (block.titleLine) text += ' data-tk-title-line="1"';
   if (isParagraph(block.type)) text += paragraphAttributes(block);
   return styles.length ? `${text} style="${styles.join(';')}"` : text;
 }

@@ -81,6 +81,7 @@ export function randomBlocks(seed: number, count: number): ManuscriptBlock[] {
     ...maybe(0.1, () => ({ firstLineIndentMm: pick([0, 5, 7.5, 30]) })),
     ...maybe(0.1, () => ({ widowOrphan: random() < 0.5 })),
     ...maybe(0.1, () => ({ frontMatterGapMm: pick([0, 12.5, 80]) })),
+    ...flag('titleLine', 0.1),
   });
   const onParagraph = () => ({
     ...flag('textbox', 0.1),

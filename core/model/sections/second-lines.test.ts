@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest';
 import { kindOfText, secondLines } from './second-lines';
 
-/** A book line by line: "#" to "###" begin a heading, "---" is a page break, "+" keeps with the next. What comes back are the second lines. */
+/** A book line by line: "#" to "###" begin a heading, "---" is a page break, "+" a line of an imported title page. What comes back are the second lines. */
 function secondIn(book: string): string[] {
   const lines = book.split('|').map(line => line.trim());
   const headingOf = (line: string) => {
     const [, signs, text] = /^(#+)(.*)$/.exec(line) ?? [];
-    return signs ? { level: signs.length, text: text! } : null;
+    return signs ? { level: signs.length, text: text!, isTitleLine: line.endsWith('+') } : null;
   };
-  const kindOf = (line: string) =>
-    line === '---' ? 'break' : /[^+]/.test(line) ? kindOfText(line === 'Text' || line === 'x' ? 'Text.' : line) : 'blank';
-  const found = secondLines(lines, headingOf, kindOf, line => line.endsWith('+'));
+  const found = secondLines(lines, headingOf, line =>
+    line === '---' ? 'break' : line ? kindOfText(line === 'Text' || line === 'x' ? 'Text.' : line) : 'blank',
+  );
   return [...found].map(line => line.replace(/^#+ | \+$/g, ''));
 }
 
@@ -46,8 +46,8 @@ test.each([
   ],
   ['a title below the author', 'Lena Voss | # Nebel | Roman | Verlag am Deich | --- | # Ankunft | Text', ['Nebel']],
   ['a book of stories by two authors', '# Deichgeschichten | ## Erzählungen | Anna Berg | Karl Raabe | # Ebbe | Text', ['Erzählungen']],
-  ['a title page that says so', 'Almut Reiß + | # Deich + | + | ## 1447–1867 | Kiel | # 1 Einleitung | Text', ['Deich', '1447–1867']],
-  ['the same overleaf', 'Deich | --- | Almut Reiß + | # Deich | Text | # Ebbe | Text', ['Deich']],
+  ['an imported title page', 'Almut Reiß | | # Deich + | | ## 1447–1867 + | Kiel | # Einleitung | Text', ['Deich', '1447–1867']],
+  ['the same overleaf, above a text without chapters', 'Deich | --- | Almut Reiß | # Deich + | --- | Text', ['Deich']],
   [
     'the subtitles of parts',
     '# Erster Teil | ## Das Dorf | ## A | x | # Zweiter Teil | ## Die Stadt | ## B | x',
@@ -85,9 +85,7 @@ test.each([
   ['the persons of a play', '# Nebel | ## Personen | Anna Berg | Karl Raabe | --- | # Erster Akt | Text'],
   ['a dedication', '# Nebel | ## Widmung | Paul Berg | --- | # Ankunft | Text'],
   ['stories of several authors', '# Am Deich | ## Der Brief | Anna Berg | --- | Text | ## Ebbe | Karl Raabe | --- | Text | # Dank | Text'],
-  ['a poem that stays together', '# Ebbe + | das Licht + | und der Schuh + | # Flut | das Licht'],
-  ['a book that stays together', '# Nebel + | ## Ankunft + | Text + | ## Abfahrt + | Text +'],
-  ['a chapter below a last line that stays with it', 'Text | Text + | # Ankunft | Text'],
+  ['a chapter that got its title from a copy of the title page', '# Ankunft | Text | # Nebel + | Text'],
   ['a page break or a picture between them', '# Kapitel 1 | --- | # Ankunft | Text | # Kapitel 2 | Bild | # Abfahrt | Text'],
 ])('a heading with a place of its own keeps it: %s', (_, book) => {
   expect(secondIn(book)).toEqual([]);

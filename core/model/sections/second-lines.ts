@@ -2,6 +2,8 @@ interface Heading {
   /** 1 to 3. */
   readonly level: number;
   readonly text: string;
+  /** Whether the document from which it comes has it on its title page. */
+  readonly isTitleLine?: boolean;
 }
 
 /** What stands between headings. A `line` is a short text that ends no sentence. */
@@ -20,17 +22,16 @@ export function kindOfText(content: string | null): Kind {
 /**
  * The headings that are the second line of the one right above them: a chapter's name below its number, and the subtitle of a book or
  * part. Empty lines between the two don't matter. On a title page with the author's name they go on with her name as well. `kindOf` is only
- * asked for the book's first blocks and those right below a heading, `keepsNext` only for the first ones.
+ * asked for the book's first blocks and those right below a heading.
  */
 export function secondLines<Block>(
   blocks: readonly Block[],
   headingOf: (block: Block) => Heading | null,
   kindOf: (block: Block) => Kind,
-  keepsNext: (block: Block) => boolean,
 ): Set<Block> {
   const found = blocks.flatMap((block, index) => {
     const heading = headingOf(block);
-    return heading ? [{ block, index, level: heading.level, text: bareText(heading.text) }] : [];
+    return heading ? [{ ...heading, block, index, text: bareText(heading.text) }] : [];
   });
   const headings = found.map((heading, turn) => {
     let below: Line['below'] = 'heading';
@@ -41,32 +42,12 @@ export function secondLines<Block>(
     return { ...heading, below };
   });
   const isSecond = whichAreSecond(headings);
-  const onTitlePage = [...belowFirstLine(blocks, headings, kindOf), ...keptOnTitlePage(blocks, headings, kindOf, keepsNext)];
-  return new Set(headings.flatMap(({ block }, turn) => (isSecond[turn] || onTitlePage.includes(block) ? block : [])));
-}
-
-/**
- * The headings of a title page on which each line is kept with the next one: the book's first heading below lines of its page, and those
- * right below it. Where the last of them is kept with a text, too, all of the book may be.
- */
-function keptOnTitlePage<Block>(
-  blocks: readonly Block[],
-  headings: readonly (Heading & { block: Block; index: number })[],
-  kindOf: (block: Block) => Kind,
-  keepsNext: (block: Block) => boolean,
-): Block[] {
-  const title = headings[0]?.index ?? 0;
-  let start = title;
-  while (start && keepsNext(blocks[start - 1]!)) start--;
-  if (start && ![start - 1, start].some(place => kindOf(blocks[place]!) === 'break')) return [];
-  let turn = 0;
-  let end = title;
-  while (end < blocks.length - 1 && keepsNext(blocks[end]!)) {
-    end++;
-    if (blocks[end] === headings[turn + 1]?.block) turn++;
-    else if (kindOf(blocks[end]!) !== 'blank') return [];
-  }
-  return blocks.slice(start + 1, end + 1);
+  const onTitlePage = belowFirstLine(blocks, headings, kindOf);
+  // A copy of the title further on is a heading as others are.
+  const titleEnd = headings.find(({ isTitleLine }) => !isTitleLine)?.index ?? blocks.length;
+  const isJoined = ({ block, index }: (typeof headings)[0], turn: number) =>
+    isSecond[turn] || index < titleEnd || onTitlePage.includes(block);
+  return new Set(headings.filter(isJoined).map(({ block }) => block));
 }
 
 /**
