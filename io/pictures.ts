@@ -57,21 +57,6 @@ export function addressBytes(address: string): Uint8Array<ArrayBuffer> | null {
   return payload ? fromBase64(payload) : null;
 }
 
-/** The text of a document, with its pictures beside it: they are many times longer, and every step on the way would copy them. */
-export interface TextWithPictures {
-  html: string;
-  /** As data addresses; in the text the address `standIn` of its place in this list stands for each. */
-  pictures: string[];
-}
-
-const standInStart = 'data:image/png;base64,Bild';
-
-export const standIn = (index: number) => standInStart + index;
-
-/** The picture for which an address stands; any other address as it is. */
-export const pictureFor = (address: string, pictures: readonly string[]): string =>
-  (address.startsWith(standInStart) && pictures[Number(address.slice(standInStart.length))]) || address;
-
 export interface Picture extends PictureHeader {
   type: 'png' | 'jpeg' | 'gif';
   bytes: Uint8Array<ArrayBuffer>;

@@ -1,6 +1,8 @@
+import { parseInert } from '../lib/clean-html';
+import { withPictures, withStandIns } from '../lib/stand-ins';
 import { dbSet, keysStrict, readStrict } from '../lib/store/indexed-store';
 import { removeKey, writeJson } from '../lib/store/key-value';
-import type { LongText } from '../lib/store/long-text';
+import { inGroups, joined, LongText } from '../lib/store/long-text';
 import { studioKeys, workKeys } from '../lib/store/stored-keys';
 import type { RecoveryMirror } from './published';
 
@@ -33,9 +35,17 @@ export async function hasManuscript(workId: string): Promise<boolean> {
   return (await keysStrict(key)).includes(key);
 }
 
-/** A list of HTML texts with at least one entry, or null. */
+/** A list of HTML texts with at least one entry, or null. One that was too long for a text becomes several. */
 export function asPages(value: unknown): string[] | null {
-  return Array.isArray(value) && value.length && value.every(page => typeof page === 'string') ? value : null;
+  const isPage = (page: unknown) => typeof page === 'string' || page instanceof LongText;
+  return Array.isArray(value) && value.length && value.every(isPage) ? value.flatMap(inTexts) : null;
+}
+
+function inTexts(page: string | LongText): string | string[] {
+  if (typeof page === 'string') return page;
+  const { html, pictures } = withStandIns(page);
+  const elements = [...parseInert(html).children].map(({ outerHTML }) => ({ html: String(withPictures(outerHTML, pictures)) }));
+  return inGroups(elements).map(joined);
 }
 
 export const smallCopyKey = workKeys.smallCopy.key;

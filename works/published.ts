@@ -3,8 +3,9 @@ import type { Orientation, PageFormat } from '../frame/published';
 import type { ChapterSubplotMap, CodexData, ResearchFile, ResearchItem, Storycard, Subplot, TimelineEvent } from '../planning/published';
 import type { CommentRecord, FeedbackRecord, SnapshotRecord } from '../review/published';
 import type { DoctorCore } from './doctor/install';
+import type { Pages } from './page-copies';
 
-export { projectFile } from './backup/bundle-file';
+export { projectFile, readProjectFile } from './backup/bundle-file';
 export { nameOfKey } from './doctor/keys';
 export { findWork, getWorkTitleAndAuthor, nameBesideOthers, openTitle, openWork, titleInBook, untitled } from './library/library';
 
@@ -244,8 +245,8 @@ export interface ProjectBundle {
 }
 
 export interface ProjectData {
-  /** HTML; written as one text. */
-  pages: string[];
+  /** HTML; written as one text, whatever it is here. */
+  pages: Pages;
   /** Empty when the work has none. */
   codex: Partial<CodexData>;
   subplots: Subplot[];

@@ -1,8 +1,8 @@
 import { activeWorkId } from '../../lib/store/key-value';
-import { LongText } from '../../lib/store/long-text';
+import type { LongText } from '../../lib/store/long-text';
 import { keepUnchanged } from './blocks/keep-unchanged';
 import { blocksFromHtml, blocksFromHtmlSmart } from './blocks/read-blocks';
-import { renderBlock, renderBlocks } from './blocks/write-block';
+import { renderBlocks, toLongText } from './blocks/write-block';
 import { countsForBlock } from './count';
 import { pageChunks } from './pages/page-chunks';
 import { blocksFromHtmlAsync, blocksFromPages, blocksFromPagesAsync, joinPages } from './pages/read-pages';
@@ -138,7 +138,7 @@ export function createManuscriptCore(manuscript = new Manuscript()): ManuscriptC
     keepLastChanges: () => !!manuscript.state && manuscript.store.keepLastChanges(manuscript.state),
     schedulePersist: delay => manuscript.schedulePersist(delay),
     toContinuousHtml: () => renderBlocks(blocks()),
-    toLongText: () => new LongText(blocks().map(block => ({ html: renderBlock(block) }))),
+    toLongText: () => toLongText(blocks()),
     toPageHtmlChunks: words => pageChunks(blocks(), words),
     getState: () => manuscript.state,
     getPlainText: () => plainTextOf(manuscript.state),

@@ -7,7 +7,16 @@ export { joinLists } from './blocks/join-lists';
 export { sameContent } from './blocks/keep-unchanged';
 export { readLayout } from './blocks/layout';
 export { BlockReader, readImageLayout, uniqueIds } from './blocks/read-blocks';
-export { imageStyle, isLineStart, renderBlock, renderBlocks, renderBlocksInSlices } from './blocks/write-block';
+export {
+  imageStyle,
+  isLineStart,
+  picturesLength,
+  renderBlock,
+  renderBlocks,
+  renderBlocksInSlices,
+  renderBook,
+  toLongText,
+} from './blocks/write-block';
 export { countsForBlock, unicodeWordCount } from './count';
 export {
   type FrontBlock,
@@ -32,7 +41,7 @@ export type {
 } from './records';
 export { commentsOn, isChapterHeading, isTextBlock, plainMarks, runsText, uid } from './records';
 export { kindOfText, secondLines } from './sections/second-lines';
-export { picturesLength, rangeBetween } from './sections/sections';
+export { rangeBetween } from './sections/sections';
 export { dropLastChanges, hasLastChanges, withLastChanges } from './storage/last-changes';
 export { isReadableManuscript, soundBlocks } from './storage/sound-blocks';
 

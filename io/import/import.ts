@@ -2,10 +2,11 @@ import { sizes } from '../../frame/published';
 import { whenIdle, yieldToBrowser } from '../../lib/async/pause';
 import { cleanBookPages } from '../../lib/clean-html';
 import { activeWorkId, writeText } from '../../lib/store/key-value';
+import { LongText, longestJoined } from '../../lib/store/long-text';
 import { workKeys } from '../../lib/store/stored-keys';
 import { germanNumber, inWords, reasonOf } from '../../lib/text';
 import { nativeAlert } from '../../lib/ui/native-box';
-import { nameBesideOthers, type ProjectBundle, type WorkDataRecord } from '../../works/published';
+import { nameBesideOthers, type ProjectBundle, readProjectFile, type WorkDataRecord } from '../../works/published';
 import type { ImportEditorStatus } from '../published';
 import { extensionOf, kindOfFile, titleOfFile } from '../readers/file-kind';
 import { decodeText } from '../readers/text';
@@ -64,6 +65,10 @@ function unsupported({ type }: File, extension: string): string {
 
 async function openFile(file: File, name: string) {
   const progress: Progress = (percent, step) => window.updateImportProgress?.(percent, step);
+  if (file.size > longestJoined && extensionOf(name) === 'tintenkate') {
+    progress(20, 'Lese Projekt-Backup …');
+    return openProject(() => readProjectFile(file), progress);
+  }
   const bytes = new Uint8Array(await file.arrayBuffer());
   const kind = kindOfFile(name, bytes);
   if (!kind) {
@@ -71,7 +76,7 @@ async function openFile(file: File, name: string) {
     await nativeAlert(unsupported(file, extensionOf(name)));
   } else if (kind === 'project') {
     progress(20, 'Lese Projekt-Backup …');
-    await openProject(decodeText(bytes), progress);
+    await openProject(() => JSON.parse(decodeText(bytes).replace(/^\ufeff/, '')), progress);
   } else {
     await openText(await readDocument(kind, bytes, progress), name, progress);
   }
@@ -199,16 +204,17 @@ export function editorStatus(): ImportEditorStatus {
 }
 
 const isPages = (value: unknown): value is string[] => Array.isArray(value) && value.every(page => typeof page === 'string');
+const isText = (value: unknown) => Array.isArray(value) && isPages(value.filter(page => !(page instanceof LongText)));
 
 /** A project file of the program, or the single work that its first versions wrote. */
-async function openProject(text: string, progress: Progress) {
+async function openProject(read: () => unknown, progress: Progress) {
   let project: Partial<ProjectBundle & WorkDataRecord> | null;
   try {
-    project = JSON.parse(text.replace(/^\ufeff/, ''));
+    project = (await read()) as typeof project;
   } catch {
     throw new Error('Die Datei enthält kein gültiges Tintenkate-Projekt.');
   }
-  if (project?.work && typeof project.work === 'object' && isPages(project.data?.pages)) {
+  if (project?.work && typeof project.work === 'object' && isText(project.data?.pages)) {
     progress(80, 'Stelle vollständiges Projekt wieder her …');
     if (!window.applyRestoreDirect) throw new Error('Projekte können in diesem Fenster nicht wiederhergestellt werden.');
     // Checks and cleans everything itself, tells the author how it went, and starts the window anew.

@@ -1,9 +1,10 @@
 import { strFromU8, type Unzipped } from 'fflate';
 import mammoth from 'mammoth';
+import { standIn } from '../../lib/stand-ins';
 import { openNow, packNow } from '../archive-now';
 import { fromBase64 } from '../bytes';
 import { isMonospaced, monospaced } from '../columns';
-import { pictureAddress, standIn } from '../pictures';
+import { pictureAddress } from '../pictures';
 import { spellOutParagraphs } from './docx-paragraphs';
 import { applyStyles, DocxStyles, plainInitial, valueIn } from './docx-styles';
 import { initialStyle, pictureWidth, readableMarkup } from './looks';

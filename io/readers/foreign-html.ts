@@ -4,8 +4,8 @@ import { Pace } from '../../lib/async/pause';
 import { cleanHtml, picture } from '../../lib/clean-html';
 import { writeLabels } from '../../lib/list-labels';
 import { listsFromWord } from '../../lib/lists-from-word';
+import { pictureFor } from '../../lib/stand-ins';
 import { keepColumns } from '../columns';
-import { pictureFor } from '../pictures';
 
 export interface ForeignHtmlOptions {
   /** White space is what the author typed, not how the file is laid out. For HTML that a reader of this room made. */

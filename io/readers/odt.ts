@@ -1,9 +1,10 @@
 import { strFromU8 } from 'fflate';
 import { Pace } from '../../lib/async/pause';
 import { labelledItem } from '../../lib/list-labels';
+import { standIn } from '../../lib/stand-ins';
 import { escapeXml } from '../../lib/text';
 import { inFont } from '../columns';
-import { pictureAddress, standIn } from '../pictures';
+import { pictureAddress } from '../pictures';
 import { passwordText } from './file-kind';
 import {
   asInitial,

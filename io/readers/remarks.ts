@@ -1,4 +1,4 @@
-import type { TextWithPictures } from '../pictures';
+import type { TextWithPictures } from '../../lib/stand-ins';
 
 /** A word processor's document as HTML. */
 export interface ConvertedDocument extends TextWithPictures {

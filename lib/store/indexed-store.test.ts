@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import 'fake-indexeddb/auto';
 import { dbDelete, dbGet, dbSet, keysStrict, readStrict, transact, writeTogether } from './indexed-store';
 import { LongText } from './long-text';
+import { putInPictures, takeOutPictures } from './stored-pictures';
 
 const silence = () => vi.spyOn(console, 'error').mockImplementation(() => {});
 
@@ -82,6 +83,15 @@ test('a store that cannot be opened: the strict read fails, the published one lo
   });
   await expect(readStrict('list')).rejects.toThrow('gesperrt');
   expect(await Promise.all(['list', 'text', 'nichts'].map(dbGet))).toEqual([[1, 2], 'kein JSON', null]);
+});
+
+test('a text that its photos make too long is read in parts, and written back without writing them anew', () => {
+  const photos = ['A', 'B'].map(sign => `data:image/png;base64,${sign.repeat(120_000)}`);
+  const text = `<p>eins</p>${photos.map(src => `<img src="${src}">`).join('<p>zwei</p>')}`;
+  const { value, pictures } = takeOutPictures('a', { pages: [text, '<p>kurz</p>'] });
+  const read = putInPictures('a', value, pictures, 200_000) as { pages: [LongText, string] };
+  expect([read.pages[0] instanceof LongText, String(read.pages[0]) === text, read.pages[1]]).toEqual([true, true, '<p>kurz</p>']);
+  expect(takeOutPictures('a', read)).toEqual({ value, pictures });
 });
 
 test('large pictures are written once, whatever else is saved around them, and go with what held them', async () => {

@@ -1,6 +1,9 @@
 /** The browser holds no text of 2^29 characters. What is left of them is for the words around a book's pictures. */
 export const longestText = 500_000_000;
 
+/** Longer texts stay in their parts: each step with one takes as much memory again. */
+export const longestJoined = 100_000_000;
+
 /** A part of a book's HTML: one element or several whole ones. */
 interface Part {
   readonly html: string;
@@ -20,13 +23,19 @@ export class LongText {
   toString(): string {
     return joined(this.parts);
   }
+
+  /** The same text as several that can each be read again. Its parts have to be whole elements. */
+  split(): LongText[] {
+    const groups = inGroups(this.parts);
+    return groups.length > 1 ? groups.map(parts => new LongText(parts)) : [this];
+  }
 }
 
 export const lengthOfParts = (parts: readonly Part[]) => parts.reduce((sum, { html }) => sum + html.length, 0);
 export const joined = (parts: readonly Part[]) => parts.map(({ html }) => html).join('');
 
 /** Neighbouring parts in groups that can be joined: no group is longer, unless a single part is. */
-export function inGroups<P extends Part>(parts: readonly P[], longest = 100_000_000): P[][] {
+export function inGroups<P extends Part>(parts: readonly P[], longest = longestJoined): P[][] {
   const groups: P[][] = [];
   let length = 0;
   for (const part of parts) {

@@ -1,4 +1,4 @@
-import { LongText } from './long-text';
+import { LongText, longestText } from './long-text';
 
 /**
  * A picture stands in a book as a data address, a text of many million characters. The store keeps each in an entry of its own
@@ -51,19 +51,32 @@ export function takeOutPictures(key: string, value: unknown): { value: unknown; 
 /** What was taken out of a block or page last time, so that its millions of characters are not searched again at every save. */
 const taken = new WeakMap<object, { text: string; light: string; found: [name: string, picture: string][] }>();
 
-/** The value as it was before its pictures were taken out. */
-export function putInPictures(key: string, value: unknown, pictures: ReadonlyMap<string, string>): unknown {
+/** The value as it was before its pictures were taken out. A text that is too long with them comes as a `LongText`. */
+export function putInPictures(key: string, value: unknown, pictures: ReadonlyMap<string, string>, longest = longestText): unknown {
   if (!pictures.size) return value;
+  const sizeOf = (name: string) => pictures.get(pictureKey(key, name))?.length ?? 0;
   return changeTexts(value, (text, _, copy) => {
     if (!text.includes(sign)) return text;
-    return text.replace(/\u0001([\w-]+)\u0001/g, (named, name) => {
-      const picture = pictures.get(pictureKey(key, name));
-      if (!picture) return named;
-      remember(picture, name, copy());
-      return picture;
-    });
+    const putIn = (part: string, holder: () => object) =>
+      part.replace(named, (stand, name) => {
+        const picture = pictures.get(pictureKey(key, name));
+        if (!picture) return stand;
+        remember(picture, name, holder());
+        return picture;
+      });
+    const length = Array.from(text.matchAll(named), ([, name]) => sizeOf(name!)).reduce((sum, size) => sum + size, text.length);
+    if (length <= longest) return putIn(text, copy);
+    return new LongText(
+      text.split(/(\u0001[\w-]+\u0001)/).map(part => {
+        const own = { html: '' };
+        own.html = putIn(part, () => own);
+        return own;
+      }),
+    );
   });
 }
+
+const named = /\u0001([\w-]+)\u0001/g;
 
 // A picture that is stored already has to be known again by its text alone. Its name is kept with the block or page that holds
 // it and goes with that: nothing here may keep the pictures of a closed book in memory.
@@ -93,7 +106,7 @@ function remember(picture: string, name: string, holder: object) {
   }
 }
 
-type Change = (text: string, holder: object, copy: () => object) => string;
+type Change = (text: string, holder: object, copy: () => object) => string | LongText;
 
 /**
  * A copy with every text changed; what holds no changed text is taken over as it is. `change` also gets what holds the text, and

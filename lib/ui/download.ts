@@ -46,7 +46,8 @@ function dialogFor(name: string) {
   return { title, defaultPath: `${fileName(stem)}.${ending}`, filters: [{ name: `${ending.toUpperCase()}-Datei`, extensions: [ending] }] };
 }
 
-async function writeInPieces(host: Host, path: string, file: Blob) {
+/** Writes a file of any size to a path that the author has chosen. Rejects when there is no room for it; an earlier file is then untouched. */
+export async function writeInPieces(host: Host, path: string, file: Blob) {
   const id = await host.beginFile(path);
   try {
     for (let at = 0; at < file.size; at += pieceSize) await host.appendFile(id, await pieceOf(file, at));

@@ -19,7 +19,7 @@ const project = (work: object = {}, data: object = {}) =>
 test('every text that the program can write passes the check of a project file unchanged', async () => {
   const blocks = randomBlocks(7, 500);
   const { data } = (await checkProject(project({}, { pages: [renderBlocks(blocks)] }))).project;
-  const read = blocksFromHtml(data.pages[0]!);
+  const read = blocksFromHtml(String(data.pages[0]));
   expect(read).toHaveLength(blocks.length);
   for (const [index, block] of blocks.entries()) {
     expect(read[index]).toEqual(block);

@@ -1,11 +1,14 @@
 import { sizes } from '../../frame/published';
-import { cleanBookPages } from '../../lib/clean-html';
+import { cleanBookHtml, cleanBookPages } from '../../lib/clean-html';
 import { plainData } from '../../lib/json-file';
+import { withPictures, withStandIns } from '../../lib/stand-ins';
+import { LongText } from '../../lib/store/long-text';
 import { allWorkKeys } from '../../lib/store/stored-keys';
 import { isObject } from '../../lib/store/work-record';
 import { standardStrands } from '../../planning/published';
 import { isPicture } from '../covers/covers';
 import { untitled } from '../library/library';
+import type { Pages } from '../page-copies';
 import type { PackedItem, ProjectBundle, ProjectData, ProjectRecords } from '../published';
 import { furtherLines, isSound } from './further-records';
 
@@ -106,6 +109,16 @@ function soundWork(stored: Members): ProjectBundle['work'] {
   };
 }
 
+/** A long text is cleaned without its pictures, which are nothing but Base64. */
+async function cleanPages(pages: Pages): Promise<Pages> {
+  const clean: (string | LongText)[] = [];
+  for (const page of pages) {
+    const { html, pictures } = typeof page === 'string' ? { html: page, pictures: [] } : withStandIns(page);
+    clean.push(withPictures(await cleanBookHtml(html), pictures));
+  }
+  return clean;
+}
+
 export interface CheckedProject {
   project: ProjectBundle;
   /** What of it can't be read, in the author's words. */
@@ -121,10 +134,10 @@ export async function checkProject({ work, data, ...rest }: ProjectBundle): Prom
   // Earlier versions wrote none where the author still worked with the standard ones; her marks and cards name them.
   if (data.strandChapters === undefined && !records.subplots.length) records.subplots = standardStrands();
   const pages: unknown = data.pages ?? [];
-  if (!Array.isArray(pages) || !pages.every(page => typeof page === 'string')) {
+  if (!Array.isArray(pages) || !pages.every(page => typeof page === 'string' || page instanceof LongText)) {
     throw new Error('Die Projektdatei ist beschädigt: Das Manuskript kann nicht gelesen werden.');
   }
-  const checked = { ...rest, work: soundWork(work), data: { ...records, pages: await cleanBookPages(pages) } } as ProjectBundle;
+  const checked = { ...rest, work: soundWork(work), data: { ...records, pages: await cleanPages(pages) } } as ProjectBundle;
   checked.data.snapshots = [];
   for (const version of records.snapshots) {
     const texts = Array.isArray(version.pages) ? version.pages.filter(page => typeof page === 'string') : [];

@@ -36,5 +36,6 @@ test('what would make a file too large to be read again is left out by name, the
   expect(JSON.stringify(records).length).toBeLessThan(40_000);
   expect(missingText({ data: records })).toContain('Es fehlen:\n– Fassung „Lang“\n– Recherche „Scan“\n');
   expect(missingText({ data: await readProjectRecords('a', []) })).toBe('');
-  await expect(readProjectRecords('a', ['x'.repeat(50_000)], 40_000)).rejects.toThrow('Verkleinere die größten Bilder.');
+  const besideLong = await readProjectRecords('a', ['x'.repeat(50_000)], 40_000);
+  expect([besideLong.snapshots.length, besideLong.research.length, besideLong.missing?.length]).toEqual([1, 3, 4]);
 });

@@ -1,4 +1,4 @@
-import { renderBlocksInSlices } from '../../core/model/published';
+import { renderBook } from '../../core/model/published';
 import { readStrict } from '../../lib/store/indexed-store';
 import { activeWorkId, jsonOr, readText } from '../../lib/store/key-value';
 import { projectRecords, type WorkKey, workKeys } from '../../lib/store/stored-keys';
@@ -8,9 +8,10 @@ import { readWholeVersions } from '../../review/published';
 import { pictureOfCover } from '../covers/covers';
 import { findWork, titleInBook, untitled } from '../library/library';
 import { syncEntry } from '../library/open-entry';
+import type { Pages } from '../page-copies';
 import type { PackedItem, ProjectBundle, ProjectRecords, SessionLock, WorkRecord } from '../published';
 import { soundRecords } from './bundle-check';
-import { bytesOf, FileRoom, largestProject, tooLargeText } from './bundle-file';
+import { bytesOf, FileRoom, largestProject } from './bundle-file';
 import { dataAddress } from './data-address';
 import { furtherLines, readFurther } from './further-records';
 
@@ -30,7 +31,7 @@ export async function buildFullBackupBundle(lock?: SessionLock, largest = larges
   // Taken in this turn: what is typed from now on belongs to the next project file.
   const shown = isWhole ? null : (window.serializePages?.() ?? []);
   const work = findWork(workId);
-  const pages = shown ?? [await renderBlocksInSlices(model!.blocks)];
+  const pages = shown ?? [await renderBook(model!.blocks)];
   const bundle = await projectOf(workId, work, pages, largest);
   bundle.work.coverImage = await pictureOfCover(work?.coverImage);
   if (activeWorkId() !== workId) throw new Error('Inzwischen wurde ein anderes Werk geöffnet.');
@@ -41,7 +42,7 @@ export async function buildFullBackupBundle(lock?: SessionLock, largest = larges
 export async function projectOf(
   workId: string,
   work: Partial<WorkRecord> | undefined,
-  pages: string[],
+  pages: Pages,
   largest = largestProject,
 ): Promise<ProjectBundle> {
   return {
@@ -65,9 +66,8 @@ export async function projectOf(
  * Everything of a work's project file but its text, by the rules of the file's reader: what that would refuse is not in it. Rejects
  * when a store can't be read.
  */
-export async function readProjectRecords(workId: string, pages: readonly string[], largest = largestProject): Promise<ProjectRecords> {
-  const room = new FileRoom(largest);
-  if (!pages.every(page => room.fits(bytesOf(page), ''))) throw new Error(tooLargeText);
+export async function readProjectRecords(workId: string, pages: Pages, largest = largestProject): Promise<ProjectRecords> {
+  const room = new FileRoom(largest, pages);
   const unreadable = projectRecords.find(({ key }) => readText(key(workId)).state === 'failed');
   if (unreadable) throw new Error(`„${unreadable.holds}“ ist gerade nicht lesbar.`);
   const small = {

@@ -1,5 +1,4 @@
 import { RequestGuard } from '../../lib/async/request-guard';
-import { parseFile } from '../../lib/json-file';
 import { activeWorkId } from '../../lib/store/key-value';
 import { counted, inWords, reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
@@ -13,7 +12,7 @@ import { syncEntry } from '../library/open-entry';
 import type { BackupTab, ProjectBundle } from '../published';
 import { buildFullBackupBundle } from './bundle';
 import { isProject } from './bundle-check';
-import { largestReadable, missingText, projectFile, projectName, wordsInPages } from './bundle-file';
+import { missingText, projectFile, projectName, readProjectFile, wordsInPages } from './bundle-file';
 import { applyRestoreDirect } from './restore';
 import { germanTime, keepInVault, projectIn, readVault, type VaultEntry, watchVault } from './vault';
 
@@ -55,8 +54,7 @@ async function readBackupFileDirect(file: File | null | undefined) {
   const isLatest = reading.begin();
   let project: unknown;
   try {
-    if (file.size > largestReadable) throw new Error('Sie ist größer als 500 MB.');
-    project = parseFile(await file.text());
+    project = await readProjectFile(file);
   } catch (error) {
     await nativeAlert(`Fehler beim Lesen der Datei: ${reasonOf(error)}`);
     return;

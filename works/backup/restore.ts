@@ -1,9 +1,11 @@
 import { countsForBlock, type ManuscriptModel } from '../../core/model/published';
 import { yieldToBrowser } from '../../lib/async/pause';
 import { questionBeforeRestart } from '../../lib/long-work';
+import { pictureFor, withStandIns } from '../../lib/stand-ins';
 import { readStrict, writeTogether } from '../../lib/store/indexed-store';
 import { keysAreSafe, writeBefore } from '../../lib/store/key-journal';
 import { activeWorkId, readJson, readText, removeKey, writeText } from '../../lib/store/key-value';
+import { LongText } from '../../lib/store/long-text';
 import { projectRecords, studioKeys, workKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
 import { alertAndReload, nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
@@ -11,7 +13,7 @@ import type { ResearchFile, ResearchItem } from '../../planning/published';
 import { entriesForVersions, readWholeVersions, type SnapshotRecord } from '../../review/published';
 import { isCoverKey, newCoverKey, timeOfCover } from '../covers/covers';
 import { findWork, nameOfCopy, storedWorks, titleInBook } from '../library/library';
-import { legacyPagesKey, lengthOf, smallBook } from '../page-copies';
+import { legacyPagesKey, lengthOf, type Pages, smallBook } from '../page-copies';
 import type { PackedFile, PackedItem, ProjectBundle, SessionLock, WorkDataRecord, WorkRecord } from '../published';
 import { session } from '../session';
 import { checkProject, isProject } from './bundle-check';
@@ -79,6 +81,7 @@ async function restore({ work, data, exportedAt }: ProjectBundle, isForNewWork: 
   const hasSameTitle = !!earlier && titleInBook(earlier) === work.title;
   const pages = data.pages.length ? data.pages : ['<h2>--- Kapitel 1 ---</h2><p><br></p>'];
   const model = await modelOf(id, pages);
+  const isLong = pages.some(page => page instanceof LongText);
   const { coverImage, ...described } = work;
   const entry: WorkRecord = {
     ...earlier,
@@ -104,7 +107,7 @@ async function restore({ work, data, exportedAt }: ProjectBundle, isForNewWork: 
   const bulky = new Map<string, unknown>([
     ...further.bulky,
     [workKeys.manuscript.key(id), model],
-    [workKeys.firstText.key(id), { ...entry, pages, isRestored: true } satisfies WorkDataRecord],
+    [workKeys.firstText.key(id), { ...entry, pages: isLong ? [] : (pages as string[]), isRestored: true } satisfies WorkDataRecord],
     [studioKeys.currentPages.name, pages],
     [workKeys.research.key(id), await unpackFiles(data.research, asNewWork ? work.id : id)],
     ...(await entriesForVersions(id, isSameBook ? await withOwnVersions(id, data.snapshots) : data.snapshots)),
@@ -164,11 +167,14 @@ async function secureOpenWork(lock: SessionLock) {
   }
 }
 
-async function modelOf(workId: string, pages: readonly string[]): Promise<ManuscriptModel> {
+async function modelOf(workId: string, pages: Pages): Promise<ManuscriptModel> {
   const core = window.ManuscriptCore;
   if (!core) throw new Error('Das Manuskriptmodell fehlt.');
   const stored = (await readStrict(workKeys.manuscript.key(workId))) as Partial<ManuscriptModel> | null;
-  const blocks = await core.modelFromPagesAsync(pages);
+  const pictures: string[] = [];
+  const light = pages.map(page => (typeof page === 'string' ? page : withStandIns(page, pictures).html));
+  const read = await core.modelFromPagesAsync(light);
+  const blocks = pictures.length ? read.map(block => (block.src ? { ...block, src: pictureFor(block.src, pictures) } : block)) : read;
   return { version: 1, workId, revision: (Number(stored?.revision) || 0) + 1, updatedAt: Date.now(), reason: restoredReason, blocks };
 }
 

@@ -1,4 +1,4 @@
-import { downloadFile } from '../../lib/ui/download';
+import { downloadFile, writeInPieces } from '../../lib/ui/download';
 import { largestProject } from './bundle-file';
 
 export interface FileHandle {
@@ -29,12 +29,14 @@ export const choosePath = async (name: string, { title }: SaveDialog): Promise<s
   window.desktopAPI!.showSaveDialog({ title, defaultPath: name, filters: name.endsWith('.json') ? filters.slice(1) : filters });
 
 /** Writes a file to a path from `choosePath`. Rejects when there is no room for it; an earlier file is then untouched. */
-export const writeToPath = async (path: string, file: Blob) => window.desktopAPI!.writeFile(path, new Uint8Array(await file.arrayBuffer()));
+export async function writeToPath(path: string, file: Blob) {
+  const host = window.desktopAPI!;
+  if (file.size > largestProject) await writeInPieces(host, path, file);
+  else await host.writeFile(path, new Uint8Array(await file.arrayBuffer()));
+}
 
 /** Lets the program ask for a path and write the file there. Resolves with it, or with null when the author cancelled. */
 export async function saveThroughProgram(name: string, file: Blob, dialog: SaveDialog): Promise<string | null> {
-  // The host takes a larger one only in pieces.
-  if (file.size > largestProject) return (await downloadFile(name, file)) ? name : null;
   const path = await choosePath(name, dialog);
   if (path) await writeToPath(path, file);
   return path;

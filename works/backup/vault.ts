@@ -1,5 +1,4 @@
 import { whenIdle } from '../../lib/async/pause';
-import { parseFile } from '../../lib/json-file';
 import { dbDelete, dbSet, readStrict } from '../../lib/store/indexed-store';
 import { activeWorkId } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
@@ -8,7 +7,7 @@ import type { ProjectBundle, SessionLock } from '../published';
 import { session } from '../session';
 import { buildFullBackupBundle } from './bundle';
 import { isProject } from './bundle-check';
-import { largestReadable, missingText, projectFile, wordsInPages } from './bundle-file';
+import { largestInVault, missingText, projectFile, readProjectFile, wordsInPages } from './bundle-file';
 
 /** A copy of a whole project. Its file stands beside the list, so that the list stays small; older entries hold their project. */
 export interface VaultEntry {
@@ -47,7 +46,7 @@ export async function projectIn(entry: VaultEntry, workId = activeWorkId()): Pro
   if (entry.bundle) return entry.bundle;
   const file = await readStrict(fileKey(workId, entry));
   if (!(file instanceof Blob)) throw new Error('Diese Sicherung ist nicht mehr vorhanden.');
-  return parseFile(await file.text());
+  return readProjectFile(file);
 }
 
 /** The text of a work's newest copy that can still be read, with its time; null when there is none. */
@@ -64,7 +63,7 @@ export async function latestInVault(workId: string): Promise<{ pages: unknown; a
  * pushes the oldest out, but not the latest of those that were replaced: a restore, which holds the lock, keeps what was there before it.
  */
 export async function keepInVault(lock?: SessionLock): Promise<string> {
-  const bundle = await buildFullBackupBundle(lock, largestReadable);
+  const bundle = await buildFullBackupBundle(lock, largestInVault);
   const now = new Date();
   const state = window.ManuscriptCore?.getState();
   const { id: workId, title } = bundle.work;
@@ -76,7 +75,7 @@ export async function keepInVault(lock?: SessionLock): Promise<string> {
     revision: state?.revision,
     ...(lock && { replaced: state?.reason === restoredReason ? 'restored' : 'written' }),
   };
-  if (!(await dbSet(fileKey(workId, entry), await projectFile(bundle, largestReadable))))
+  if (!(await dbSet(fileKey(workId, entry), await projectFile(bundle))))
     throw new Error('Der Speicher hat die Sicherung nicht angenommen.');
   let dropped: VaultEntry[] = [];
   try {

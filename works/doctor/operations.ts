@@ -3,6 +3,7 @@ import {
   type ManuscriptBlock,
   type ManuscriptModel,
   renderBlocksInSlices,
+  renderBook,
   unicodeWordCount,
 } from '../../core/model/published';
 import { readDataUrl } from '../../lib/data-url';
@@ -32,7 +33,7 @@ export async function buildBundle(
   cleaned?: readonly ManuscriptBlock[] | null,
 ): Promise<ProjectBundle> {
   const blocks = cleaned ?? loaded.model?.blocks;
-  const text = blocks ? [await renderBlocksInSlices(blocks)] : (loaded.pages ?? []);
+  const text = blocks ? [await renderBook(blocks)] : (loaded.pages ?? []);
   const { work, data, ...head } = await projectOf(id, { ...meta, title: title || id }, text);
   const { pages, ...libraryEntry } = meta ?? ({} as WorkRecord);
   const note = cleaned ? 'Von Speicher-Doktor bereinigt (exakte Dubletten entfernt)' : 'Von Speicher-Doktor gesichert (unverändert)';

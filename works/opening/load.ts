@@ -58,23 +58,15 @@ function tellDamage(workId: string, count: number) {
   void window.customAlert?.('Manuskript beschädigt', message, '⚠️', 'SPEICHER');
 }
 
-/** The copies of the open book from which its manuscript is built when none is stored, or none that is any good; the best first. */
+/** The best copy of the open book from which its manuscript is built when none is stored. Rejects when it is there and can't be read. */
 async function seedPages(workId: string): Promise<string[] | null> {
-  const pages = (await copyOfPages(workId)) ?? asPages(jsonOr(legacyPagesKey, null));
+  // Reading the copy of a book with many photos takes as long as reading the book.
+  if (await hasManuscript(workId).catch(() => false)) return null;
+  const pages = (await readOpenPages()) ?? asPages(jsonOr(legacyPagesKey, null));
   if (pages) return pages;
   const copy = asPages(jsonOr<Partial<RecoveryMirror> | null>(smallCopyKey(workId), null)?.pages);
   if (copy) console.info('[Tintenkate] Manuskript aus Recovery-Spiegel geladen.');
   return copy;
-}
-
-async function copyOfPages(workId: string): Promise<string[] | null> {
-  try {
-    return await readOpenPages();
-  } catch (error) {
-    // Without a manuscript this may be the only text there is, so nothing may take its place.
-    if (await hasManuscript(workId)) return null;
-    throw error;
-  }
 }
 
 /** Brings everything up to date that shows something of the text. Nothing here can undo the load any more. */

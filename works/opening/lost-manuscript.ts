@@ -78,12 +78,16 @@ async function survivorsOf(id: string, first: readonly string[] | null): Promise
   // The copies of the open book are those of the active work alone. A switch fills them with the first text, or with a mere heading.
   const open = activeWorkId() === id ? [await readOpenPages(), jsonOr(legacyPagesKey, null)] : [];
   const isStandIn = (pages: unknown) => String(pages) === String(first) || /^<h2>--- [^<]* ---<\/h2><p><br><\/p>$/.test(String(pages));
-  return [
+  const copies = [
     ...checkpoints.map(copy => ({ pages: copy?.pages, name: 'der Notfallstand', at: copy?.capturedAt })),
     { pages: small?.pages, name: 'die Notfallkopie', at: small?.savedAt },
     { pages: vault?.pages, name: 'die Tresor-Sicherung', at: vault?.at },
     ...open.filter(pages => !isStandIn(pages)).map(pages => ({ pages, name: 'die Kopie des offenen Buchs' })),
-  ].filter((copy): copy is Survivor => !!asPages(copy.pages));
+  ];
+  return copies.flatMap(copy => {
+    const pages = asPages(copy.pages);
+    return pages ? { ...copy, pages } : [];
+  });
 }
 
 /** The newest, unless one without a time comes closer to the words that the work had. */

@@ -1,4 +1,5 @@
 import { Pace } from '../../../lib/async/pause';
+import { LongText, longestJoined } from '../../../lib/store/long-text';
 import { safeHref } from '../../../lib/text';
 import { commentsOn, type ImageLayout, type ManuscriptBlock, type TextRun, uid } from '../records';
 import { inlineStyle } from './inline-css';
@@ -89,6 +90,15 @@ export async function renderBlocksInSlices(blocks: readonly ManuscriptBlock[]): 
   }
   return parts.join('');
 }
+
+/** The same, in its parts where the pictures make it long. */
+export const renderBook = async (blocks: readonly ManuscriptBlock[], longest = longestJoined): Promise<string | LongText> =>
+  picturesLength(blocks) > longest ? toLongText(blocks) : renderBlocksInSlices(blocks);
+
+/** How many characters the pictures of a book have as data addresses. */
+export const picturesLength = (blocks: readonly ManuscriptBlock[]) => blocks.reduce((sum, { src }) => sum + (src?.length ?? 0), 0);
+
+export const toLongText = (blocks: readonly ManuscriptBlock[]) => new LongText(blocks.map(block => ({ html: renderBlock(block) })));
 
 function write(block: ManuscriptBlock): Written {
   const locked = 'contenteditable="false"';

@@ -1,3 +1,4 @@
+import { picturesLength } from '../blocks/write-block';
 import { countsForBlock } from '../count';
 import { frontBlock, isFrontMatter } from '../pages/front-pages';
 import { isChapterHeading, type ManuscriptBlock, type ManuscriptSection, runsText } from '../records';
@@ -78,9 +79,6 @@ function cutsWithin(blocks: readonly ManuscriptBlock[], chapter: ManuscriptSecti
   }
   return cuts;
 }
-
-/** How many characters the pictures of a book have as data addresses. */
-export const picturesLength = (blocks: readonly ManuscriptBlock[]) => blocks.reduce((sum, { src }) => sum + (src?.length ?? 0), 0);
 
 const charsIn = (blocks: readonly ManuscriptBlock[], start: number, end: number) =>
   blocks.slice(start, end).reduce((sum, block) => sum + countsForBlock(block).chars, 0);
