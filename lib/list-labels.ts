@@ -6,8 +6,8 @@ export const labelAttribute = 'data-tk-label';
 /** The start of a numbered item, for HTML that `writeLabels` gets. */
 export const labelledItem = (label = '') => (label ? `<li ${labelAttribute}="${escapeXml(label)}">` : '<li>');
 
-/** Whether the sign of an item counts. Some bullets are small letters in a font of ornaments. */
-export const isNumber = (sign: string) => /\d|[A-Za-z][.)]|^[A-Z]+$/.test(sign);
+/** Whether the sign of an item counts. A letter alone is a bullet in a font of ornaments. */
+export const isNumber = (sign: string) => /\d|[A-Za-z][.)]/.test(sign);
 
 /** What the lists of a book can write by themselves. */
 const plainNumber = /^([1-9]\d{0,5})[.)]?$/;

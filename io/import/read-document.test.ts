@@ -230,6 +230,12 @@ test('a list in a text box is counted once, and a line without a number between 
   expect(await numbered(blocks)).toEqual(['1. eins', 'ohne', '2. zwei', '    3. im Kasten', '4. vier']);
 });
 
+test('a note that begins with a list has its number, and a bullet that is a letter in a font of ornaments is none', async () => {
+  const rtf = String.raw`{\rtf1 a{\footnote{\listtext a)\tab}\pard x\par}b{\footnote y}\par{\listtext J\tab}\pard c\par}`;
+  const blocks = await readForeignHtml(inert(rtfToHtml(rtf)), { exactSpaces: true });
+  expect(await numbered(blocks)).toEqual(['a[1]b[2]', '• c', '', '1. a) x', '2. y']);
+});
+
 test('a web page keeps every word, though not the blanks between its lines', async () => {
   const words = (lines: string[]) => lines.join(' ').match(/[\p{L}\d]+/gu);
   const texts = (await read.html()).filter(block => block.runs).map(plain);
