@@ -1,3 +1,4 @@
+import { isAllBold } from '../core/editor/published';
 import { longestVerse } from './export/verses';
 
 // Chords stand above their words by blanks, and so do the cells of a typed table or tree. That needs letters of one width.
@@ -78,10 +79,7 @@ const isPlay = (passage: Stanza[]) =>
     .some(line => line.match(gap)?.[1]);
 
 /** Words in bold above the first chords may yet become a heading. */
-function isTitle(line: HTMLElement): boolean {
-  const bold = Array.from(line.querySelectorAll('b,strong'), ({ textContent }) => textContent).join('');
-  return bold.trim() === line.textContent!.trim() && /^(?=.*\p{L}{3})(?!\s|.*\s{2})/u.test(line.textContent!);
-}
+const isTitle = (line: HTMLElement) => isAllBold(line) && /^(?=.*\p{L}{3})(?!\s|.*\s{2})/u.test(line.textContent!);
 
 function joinInBlock([first, ...more]: Stanza) {
   const block = first!.ownerDocument.createElement('pre');

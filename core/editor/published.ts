@@ -10,7 +10,16 @@ export type { ImageLayout } from '../model/published';
 export { hasPushed } from './document/block-layout';
 export { drawSigns, signFont } from './formatting/lists';
 export { chapterLevel, type Look, lookAt, marksAhead, setInLook } from './formatting/look';
-export { endsLikeText, type FrontLine, frontNode, isSetApart, longestFront, mainTextStart } from './formatting/main-text';
+export {
+  endsLikeText,
+  type FrontLine,
+  frontNode,
+  isAllBold,
+  isSetApart,
+  isSubheading,
+  longestFront,
+  mainTextStart,
+} from './formatting/main-text';
 export { runningTextSize } from './formatting/text-size';
 export { drawInitials, sizeAroundInitial } from './initials/initial-size';
 export { initialLetters } from './initials/initials';

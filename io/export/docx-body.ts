@@ -1,3 +1,4 @@
+import { isSubheading } from '../../core/editor/published';
 import { declarations, frontElement } from '../../core/model/published';
 import type { Picture } from '../pictures';
 import { type RunStyle, runProperties, runsOf, signStyle, textRun } from './docx-runs';
@@ -225,7 +226,7 @@ function properties(element: HTMLElement, heading: number, { list, quotes }: Pla
   const style = headingStyle || (tkFrontmatterGapMm !== undefined ? 'TintenkateVorspann' : isQuoted && 'Quote');
   return [
     style && `<w:pStyle w:val="${style}"/>`,
-    (heading || tkKeepNext === '1') && '<w:keepNext/>',
+    (heading || tkKeepNext === '1' || isSubheading(element)) && '<w:keepNext/>',
     tkPageBreakBefore === '1' && '<w:pageBreakBefore/>',
     tkWidowControl && `<w:widowControl w:val="${tkWidowControl === 'on' ? 1 : 0}"/>`,
     list?.isItemStart && `<w:numPr><w:ilvl w:val="${list.level}"/><w:numId w:val="${list.id}"/></w:numPr>`,

@@ -1,4 +1,4 @@
-import { endsLikeText } from '../../core/editor/published';
+import { endsLikeText, isAllBold } from '../../core/editor/published';
 import { declarations, frontElement } from '../../core/model/published';
 import { indentInEms } from './epub-parts';
 import type { DivideWords } from './long-words';
@@ -183,8 +183,7 @@ const pointsOf = (element: Element) => Number(/font-size:\s*([\d.]+)pt/.exec(ele
 function isTypedTitle(line: Element): boolean {
   const text = line.textContent!.trim();
   if (line.tagName !== 'P' || !text || text.length > longestTypedTitle || endsLikeText(text)) return false;
-  const bold = [...line.querySelectorAll('strong,b')].map(({ textContent }) => textContent).join('');
-  return bold.trim() === text || sizeOf(line) > largestText;
+  return isAllBold(line) || sizeOf(line) > largestText;
 }
 const longestTypedTitle = 100;
 const largestText = 14;

@@ -251,6 +251,15 @@ test('no heading stands alone at the foot of a page of the Word document, also w
     false,
     false,
   ]);
+  const interview = parseInert('<p><b>Wann?</b></p><p>Nie.</p><p><b>Rot</b></p><p><b>Blau</b></p><p>Ein <b>Wort</b></p><p><b>Ende</b></p>');
+  expect([...interview.children].map(node => body.block(node).includes('<w:keepNext/>'))).toEqual([
+    true,
+    false,
+    false,
+    false,
+    false,
+    false,
+  ]);
 });
 
 test('titles of a book in large print are larger than its text in the Word document', () => {

@@ -1,3 +1,4 @@
+import { isSubheading } from '../../core/editor/published';
 import type { BookMatterSettings, BooksetSettings } from '../../typesetting/published';
 
 export type PageRules = Pick<
@@ -48,7 +49,7 @@ export function needsRightPage(block: Element, mainTextStarts: boolean, rules: P
 /** How many lines have to follow a block on its page. */
 export function linesToFollow(block: Element, rules: PageRules): number {
   if (block.getAttribute('data-tk-keep-next') === '1') return 2;
-  if (/^H[1-6]$/.test(block.tagName)) {
+  if (/^H[1-6]$/.test(block.tagName) || isSubheading(block)) {
     if (rules.keepHeadingMinLines) return 2;
     return rules.keepHeadingWithNext || rules.keepChapterHeadingOffBottom ? 1 : 0;
   }

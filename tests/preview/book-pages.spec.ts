@@ -247,6 +247,26 @@ test('a book has as many pages in a narrow window as in a wide one', async ({ st
   await expect(lines).toHaveCount(6);
 });
 
+test('a question in bold stands on the page of its answer, also in a Word document, and a list of questions fills its pages', async ({
+  studio,
+}) => {
+  const question = (number: number) => `<p><strong>Und was geschah im Jahr ${1900 + number}?</strong></p>`;
+  const answer = (number: number) => `<p>${'Wir haben nur gelacht und sind hinausgefahren. '.repeat(3 + (number % 7))}</p>`;
+  const numbers = Array.from({ length: 90 }, (_, number) => number);
+  const lastLines = async (html: string) => {
+    await write(studio, html);
+    await studio.evaluate(() => window.showTintenkatePagePreview!());
+    return studio.evaluate(() =>
+      Array.from(document.querySelectorAll('#pagePreviewStack .preview-page-editor'), page => page.lastElementChild!.textContent!),
+    );
+  };
+  const interview = await lastLines(numbers.map(number => question(number) + answer(number)).join(''));
+  expect(interview.length).toBeGreaterThan(12);
+  expect(interview.filter(line => line.startsWith('Und was'))).toEqual([]);
+  const quiz = await lastLines(numbers.map(question).join('<p><br></p>'));
+  expect(quiz.length).toBeLessThan(8);
+});
+
 test('a word that is longer than a page still ends', async ({ studio }) => {
   const text = 'Donaudampfschifffahrtsgesellschaftskapitän und Nebelhorn';
   await write(studio, `<p>Er rief: <span style="font-size: 150pt">${text}</span></p>`);

@@ -78,6 +78,25 @@ const sentenceEnd = /[.!?…:,;–—"“”„«»‹›‘’']/;
 /** Whether this is a sentence. A title, a name or a date ends without a sign. */
 export const endsLikeText = (text: string) => sentenceEnd.test(text.trimEnd().slice(-1));
 
+/** Whether all words of a line are bold, as those of a title without a heading's style. */
+export function isAllBold(line: Element): boolean {
+  const text = line.textContent!.trim();
+  const bold = Array.from(line.querySelectorAll('b,strong'), ({ textContent }) => textContent).join('');
+  return !!text && bold.trim() === text;
+}
+
+const isBoldParagraph = (block: Element | null) => block?.tagName === 'P' && isAllBold(block);
+const longestSubheading = 250;
+
+/** Whether a paragraph is bold and its neighbours aren't: a question of an interview, a date in a diary. What is below a picture is its caption. */
+export function isSubheading(block: Element): boolean {
+  if (!isBoldParagraph(block) || block.textContent!.length > longestSubheading) return false;
+  const { previousElementSibling: above } = block;
+  let below = block.nextElementSibling;
+  if (below?.tagName === 'P' && !below.textContent!.trim()) below = below.nextElementSibling;
+  return !!below && !isBoldParagraph(below) && !isBoldParagraph(above) && above?.tagName !== 'IMG';
+}
+
 /** Few lines without sentences stand on a title page; a motto is set apart. */
 function isTitlePage(page: readonly FrontLine[]): boolean {
   const lines = page.filter(hasWords);
