@@ -202,9 +202,15 @@ function inBox(slice: Slice, { $from }: Selection): Slice {
   return new Slice(Fragment.from(paragraph!.create(null, lines)), 1, 1);
 }
 
-/** A list ends with an empty item where whole chapters are pasted: as its last point they would be neither chapters nor begin a page. */
-function leaveList(tr: Transaction, { content }: Slice) {
+/**
+ * A pasted chapter begins on a line of its own, and below a list that ends there: behind other words its title would be none, and as a point
+ * of the list the chapter would not begin a page.
+ */
+function beginChapter(tr: Transaction, { content }: Slice) {
   if (!content.content.some(({ type }) => type.name === 'heading')) return;
+  const { parent, parentOffset, pos } = tr.selection.$from;
+  const { type, content: title } = content.firstChild!;
+  if (parent.isTextblock && parentOffset && content.childCount > 1 && type.name === 'heading' && title.size) tr.split(pos);
   for (let { $from, empty } = tr.selection; empty && !$from.parent.content.size && $from.node(-1)?.type.name === 'list_item'; ) {
     const range = $from.blockRange()!;
     const target = liftTarget(range);
@@ -219,7 +225,7 @@ export function pasteBlocks(view: EditorView, { clipboardData }: Pick<ClipboardE
   const { tr } = view.state;
   // A picture may come as a file.
   if (!pasted.size || tr.selection.$from.parent.type.spec.code) return false;
-  leaveList(tr, pasted);
+  beginChapter(tr, pasted);
   const isFromSheet = !!clipboardData?.getData('text/html').includes('data-pm-slice');
   const copied = leaveNextLine(tr, leaveTitle(pasted, tr.selection));
   const { selection } = tr;

@@ -193,6 +193,17 @@ test('a chapter pasted over an old one from its title on leaves no title without
 });
 
 test.each([
+  ['<p>Er ging.|</p><h2>Drei</h2>', '<p>Er ging.</p><h2>Neu</h2><p>Er kam.|</p><h2>Drei</h2>'],
+  ['<p>Er ging. |Sie blieb.</p>', '<p>Er ging. </p><h2>Neu</h2><p>Er kam.|Sie blieb.</p>'],
+  ['<p>Er ging. |Sie blieb.|</p>', '<p>Er ging. </p><h2>Neu</h2><p>Er kam.|</p>'],
+  ['<h2>Zwei|</h2><p>Er ging.</p>', '<h2>Zwei</h2><h2>Neu</h2><p>Er kam.|</p><p>Er ging.</p>'],
+  ['<ul><li><p>Zucker|</p></li></ul>', '<ul><li><p>Zucker</p></li></ul><h2>Neu</h2><p>Er kam.|</p>'],
+])('a chapter pasted behind other words keeps its title: %s', (book, sheet) => {
+  for (const sign of ['', ' data-pm-slice="1 1 []"']) expect(pasted(`<h2${sign}>Neu</h2><p>Er kam.</p>`, '', book)).toBe(sheet);
+  expect(pasted('<h2 data-pm-slice="1 1 []">Neu</h2>', '', '<p>Er las: |</p>'), 'a title alone').toBe('<p>Er las: Neu|</p>');
+});
+
+test.each([
   ['<h2>Neu</h2><p>Er kam.</p>', '<h2>|Alt</h2><p>Er ging.</p><h2>|Drei</h2>', '<h2>Neu</h2><p>Er kam.|</p><h2>Drei</h2>'],
   ['<h2>Neu</h2><p>Er kam.</p><h2></h2>', '<h2>|Alt</h2><p>Er ging.</p><h2>|Drei</h2>', '<h2>Neu</h2><p>Er kam.|</p><h2>Drei</h2>'],
   ['<p>Er kam.</p><h2></h2>', '<p>|Er ging.</p>', '<p>Er kam.</p><p>|Er ging.</p>'],
