@@ -22,6 +22,7 @@ function chaptersIn(manuscript: string): string[] {
 
 test.each([
   ['names', 'Prolog | … | Kapitel 1 | … | ZWEITES KAPITEL | … | 3. Kapitel: Wer ist Dr. Raabe? | … | Kapitel 4 Die Flut | …'],
+  ['names with their narrators', 'Prolog (Hinnerk) | … | Kapitel 1 (Marie) | … | Zweites Kapitel (Jonas, 1962): Ebbe | …'],
   ['numbers', '1 | … | 2. | … | 3 | …'],
   ['numbers below a title page', '#Nebel | ##Roman | /1 | … | 2 | … | 3 | …'],
   ['numbers above short lines', [1, 2, 3].map(number => `${number} | ${'Da kam der Bär. | '.repeat(12)}`).join('')],
@@ -53,6 +54,7 @@ test.each([
 });
 
 test.each([
+  ['a sentence with brackets', 'Kapitel 7 (das letzte) hatte sie nie gelesen. | … | Kapitel 8 (das vorletzte) auch nicht | …', []],
   ['a sentence and a year', 'Kapitel 7 hatte sie nie gelesen. | Kapitel 8 auch nicht | … | 1914 | … | 1915 | … | 1916 | …', []],
   [
     'a table of contents',

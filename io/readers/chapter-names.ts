@@ -2,9 +2,9 @@ import { isChapterHeading, type ManuscriptBlock, runsText } from '../../core/mod
 import { endsSentence } from '../../lib/line-ends';
 import { roman } from '../../lib/roman';
 
-/** A chapter's name alone, perhaps with its title; "Kapitel 7 hatte sie nie gelesen." is none. */
+/** A chapter's name alone, perhaps with who tells it in brackets and its title; "Kapitel 7 hatte sie nie gelesen." is none. */
 const chapterName =
-  /^((?:\d+\.|[IVXLC]+\.|\p{L}+tes)[^\S\n]+Kapitel|Kapitel[^\S\n]+(?:\d+|[IVXLC]+|\p{L}+)|Prolog|Epilog)(?:[^\S\n]*(?:[:.–—-]\n?|\n)(?:[^\n]{0,99}[^.\n])?)?$/iu;
+  /^((?:\d+\.|[IVXLC]+\.|\p{L}+tes)[^\S\n]+Kapitel|Kapitel[^\S\n]+(?:\d+|[IVXLC]+|\p{L}+)|Prolog|Epilog)(?:[^\S\n]*\([^()\n]+\))?(?:[^\S\n]*(?:[:.–—-]\n?|\n)(?:[^\n]{0,99}[^.\n])?)?$/iu;
 
 /** The same without a sign between them: "Kapitel 7 Der Sturm". There only the title's capital tells it from a sentence. */
 const numberAndTitle = /^((?:Kapitel|KAPITEL)[^\S\n]+\d+|\d+\.[^\S\n]+(?:Kapitel|KAPITEL))[^\S\n]+[„»"]?\p{Lu}(?:[^\n]{0,99}[^.\n])?$/u;
