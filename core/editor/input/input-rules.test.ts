@@ -10,7 +10,7 @@ import { firstOfMonthPlugin } from './first-of-month';
 import { sheetInputRules } from './input-rules';
 import { sheetKeys } from './keys';
 
-/** The sheet after these keys were typed where its text has a bar. "\n" is the Enter key, "↶" takes back a step, "⇱" goes to the start. */
+/** The sheet after these keys were typed where its text has a bar. "\n" is the Enter key, "↶" takes back a step, "⇱" goes to the start, "⇤" selects a letter. */
 function typed(keys: string, html = '<p>|</p>'): string {
   const schema = buildSchema();
   const plugins = [history(), firstOfMonthPlugin(schema), sheetInputRules(schema), sheetKeys(schema)];
@@ -27,6 +27,11 @@ function typed(keys: string, html = '<p>|</p>'): string {
     }
     if (key === '⇱') {
       view.dispatch(view.state.tr.setSelection(TextSelection.atStart(view.state.doc)));
+      continue;
+    }
+    if (key === '⇤') {
+      const { doc, selection, tr } = view.state;
+      view.dispatch(tr.setSelection(TextSelection.create(doc, selection.from - 1, selection.from)));
       continue;
     }
     if (key === '↶') {
@@ -147,6 +152,7 @@ test.each([
   ['"Ja."', '<p>„Nein.<sup>1|</sup></p>', '<p>„Nein.<sup>1</sup>“Ja.“</p>'],
   ['\nJa.', '<p>Nein.<sup>1|</sup></p>', '<p>Nein.<sup>1</sup></p><p>Ja.</p>'],
   ['2 Ja.', '<p>Nein.<sup>1|</sup></p>', '<p>Nein.<sup>12</sup> Ja.</p>'],
+  ['⇤*', '<p>Nein.<sup>1|</sup></p>', '<p>Nein.<sup>*</sup></p>'],
   ['2, ', '<p>Nein.<sup>1|3</sup></p>', '<p>Nein.<sup>12, 3</sup></p>'],
   [' -- Eis', '<p>H<sub>2|</sub></p>', '<p>H<sub>2</sub> — Eis</p>'],
 ])('typing "%s" behind the mark of a note goes on in the line, and only its number within it: %s', (keys, html, sheet) => {

@@ -58,12 +58,12 @@ const typedClipped = new InputRule(clippedAfterAll, (state, match, start, end) =
   state.tr.insertText('’', start, start + 1).insertText(match[0].at(-1)!, end),
 );
 
-/** A raised number or word ends with the first sign that belongs to none. */
+/** A raised number or word ends with the first sign that belongs to none, unless that takes its place. */
 const behindRaised = new InputRule(
   /[^\p{L}\p{N}\])]$/u,
   (state, [sign], start, end) => {
     const marks = state.storedMarks ?? state.doc.resolve(end).marks();
-    return marks.some(isRaised) ? backOnLine(state.tr.insertText(sign, start, end), start) : null;
+    return start === end && marks.some(isRaised) ? backOnLine(state.tr.insertText(sign, start, end), start) : null;
   },
   { undoable: false },
 );
