@@ -55,6 +55,7 @@ test.each([
     `Im Herbst '89, die '68er, Abi '76, '77 und '80er-Jahre ("seit '45"). Er rief: '50 Leute!' 'Nie', die Antwort '42', ein '50-Euro-Schein'.`,
     'Im Herbst ’89, die ’68er, Abi ’76, ’77 und ’80er-Jahre („seit ’45“). Er rief: ‚50 Leute!‘ ‚Nie‘, die Antwort ‚42‘, ein ‚50-Euro-Schein‘.',
   ],
+  [`Herbst '89 in Kiel lief der Film '48 Stunden', Sommer '90 -- ja`, 'Herbst ’89 in Kiel lief der Film ‚48 Stunden‘, Sommer ’90 — ja'],
   [`'40 Leute', sagte sie.\nSommer '89\nNun`, '‚40 Leute‘, sagte sie.</p><p>Sommer ’89</p><p>Nun'],
   ['"Ich wollte--" "Nun..."', '„Ich wollte—“ „Nun…“'],
   ['24. Dezember 1913', '24. Dezember 1913'],

@@ -41,9 +41,11 @@ const behindYear = '(?:[\\s.,;:!?)/–]|(?<=er)-)';
 const beginsClipped = new RegExp(`^(?:${clippedWord}|n'|${clippedYear}${behindYear})`);
 /** While it is typed nobody knows yet whether a quotation ends, so only a word before it makes it a year: Herbst ’89, but: ‚50 Leute!‘ */
 const typedYear = `(?<=(?:\\p{L}|’\\d\\d,)\\s)[‚›‹‘]${clippedYear}`;
+/** Nor does a blank tell, for things may be counted: Herbst ’89 in Kiel, der Film ‚48 Stunden‘ */
+const behindTypedYear = `(?:${behindYear}(?<!\\d\\s)|(?<=\\d)\\s[^\\p{Lu}\\p{N}\\s])`;
 
 /** An opening quote that has turned out to be an apostrophe, with the typed sign that tells. */
-export const clippedAfterAll = new RegExp(`(?:[‚›‹‘]${clippedWord}|${typedYear}${behindYear})$`, 'u');
+export const clippedAfterAll = new RegExp(`(?:[‚›‹‘]${clippedWord}|${typedYear}${behindTypedYear})$`, 'u');
 /** The same at the end of a line: Sommer ’89 */
 export const yearAtEnd = new RegExp(`${typedYear}$`, 'u');
 
