@@ -106,6 +106,16 @@ test.each([
   ['one that begins with a speech', `${original}${narration.replace('Kai', '“Kai”')}${original}<p>|</p>`, '„Ja“'],
   ['an English book with German titles', `${titles}${original}<p>|</p>`, '“Ja”'],
   ['an English book with a German letter', `${original.repeat(9)}${narration}<p>|</p>`, '“Ja”'],
+  [
+    'a chapter that begins with a motto, of a German book with English marks',
+    `${original}${narration}<p>|</p>${narration.replace('nicht', '“nicht”').repeat(9)}`,
+    '“Ja”',
+  ],
+  [
+    'a Dutch book',
+    `${'<p>“Nee”, zei ze. Ze had de lamp gepakt en had er niets van gezegd, want er was niemand.</p>'.repeat(4)}<p>|</p>`,
+    '“Ja”',
+  ],
   ['a German book with English marks and a motto', `${original}${narration.replace('nicht', '“nicht”').repeat(9)}<p>|</p>`, '“Ja”'],
 ])('quotes typed in %s are its own', (_, book, text) => {
   expect(typed('"Ja"', book)).toContain(`<p>${text}</p>`);

@@ -105,33 +105,36 @@ type Find = <Sign>(read: (text: string) => Sign | undefined) => Sign | undefined
 
 /** Every tenth word of a German or English story, but none of an imprint. */
 const germanWord = /(?<!\p{L})(?:ich|er|sie|es|sich|nicht|eine?[mnrs]?|hatte|mit|zu)(?!\p{L})/giu;
-const englishWord = /(?<!\p{L})(?:I|he|she|it|you|not|had|with|to)(?!\p{L})/giu;
+/** Every tenth word of an English one, and none of its neighbours. */
+const englishWord = /(?<!\p{L})(?:the|and|she|you|his|with)(?!\p{L})/giu;
 
-/** How many of them the lines of a story have. Titles are shorter. */
-function languagesIn(text: string) {
-  const story = text.match(/^.{60,}$/gm)?.join('\n') ?? '';
-  return { german: story.match(germanWord)?.length ?? 0, english: story.match(englishWord)?.length ?? 0 };
+const languagesIn = (text: string) => ({ german: text.match(germanWord)?.length ?? 0, english: text.match(englishWord)?.length ?? 0 });
+
+function isEnglish(text: string): boolean {
+  const { german, english } = languagesIn(text);
+  return english > german;
 }
 
-/** Whether German is written here beside an English text. */
-function isTranslation(find: Find): boolean {
-  const isGerman = find(text => {
-    const { german, english } = languagesIn(text);
-    return german + english > 3 ? german > english / 3 : undefined;
-  });
-  const hasOriginal = (text: string) => {
-    const { german, english } = languagesIn(text);
-    return english > german / 2 || undefined;
-  };
-  return !!isGerman && !!find(hasOriginal);
+/** Whether German is written here, if only beside an English text. Titles, whose lines are short, don't tell. */
+function isGermanStory(text: string): boolean | undefined {
+  const { german, english } = languagesIn(text.match(/^.{60,}$/gm)?.join('\n') ?? '');
+  return german + english > 3 ? german > english / 3 : undefined;
+}
+
+/** Those of the text without its English lines. The first speech of a translation may have taken over the marks of the original. */
+function quotesBesideEnglish(text: string): Quotes | undefined {
+  const own = text
+    .split('\n')
+    .filter(line => !isEnglish(line))
+    .join('\n');
+  const opened = (text: string) => text.match(openingMark)?.filter(mark => mark === '“').length ?? 0;
+  return quotesIn(opened(text) > 2 * opened(own) ? own.replaceAll('“', '') : own);
 }
 
 /** The quotation marks of a book for this text. Those of an English original tell nothing of its translation. */
 export function quotesOf(find: Find, text: string): Quotes | undefined {
   const quotes = find(quotesIn);
-  const { german, english } = languagesIn(text);
-  if (quotes?.[0] !== '“' || english > german || !isTranslation(find)) return quotes;
-  return find(near => quotesIn(near.replaceAll('“', '')));
+  return quotes?.[0] === '“' && !isEnglish(text) && find(isGermanStory) ? find(quotesBesideEnglish) : quotes;
 }
 
 /** The marks that straight quotes of a text become; null in a book that has straight ones alone. One without any takes those of the text. */
