@@ -1,5 +1,5 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model';
-import { Selection } from 'prosemirror-state';
+import { Plugin, Selection } from 'prosemirror-state';
 import { unicodeWordCount } from '../model/published';
 import { chapterLevel, setInLook } from './formatting/look';
 import type { ChapterEntry, ChapterRange, EditorLike } from './published';
@@ -143,4 +143,19 @@ export function deleteChapterByIndex(editor: Editor, index: number): boolean {
   const rest = ranges.length === 1 ? Fragment.from(schema.nodes.paragraph!.create()) : Fragment.empty;
   view.dispatch(tr.replace(range.from, range.to, new Slice(rest, 0, 0)));
   return true;
+}
+
+/**
+ * Leaves an empty line where a chapter was cut out from its title to its last word. The framework keeps the title, which would be a chapter
+ * without a name. Who deletes all that may want to write it anew, and keeps the title.
+ */
+export function cutChapterPlugin() {
+  return new Plugin({
+    appendTransaction(transactions, { selection: cut }, { doc, schema, selection: { $from }, tr }) {
+      const isCut = transactions.some(each => each.getMeta('uiEvent') === 'cut') && !cut.$from.sameParent(cut.$to);
+      if (!isCut || $from.depth !== 1 || !startsChapter($from.parent) || $from.parent.content.size) return null;
+      const next = doc.maybeChild($from.indexAfter(0));
+      return !next || startsChapter(next) ? tr.setNodeMarkup($from.before(), schema.nodes.paragraph, null) : null;
+    },
+  });
 }

@@ -58,6 +58,11 @@ test('what the author adds to the title pages of the form is as large as the lin
   ]);
 });
 
+test('a title whose words were deleted with all its text is no chapter, and one that has text is', async () => {
+  const files = await filesOf('<h1>Eins</h1><p>Text</p><h1><br></h1><p><br></p><h1>Drei</h1><p>Text</p><h1><br></h1><p>Text</p>');
+  expect(files['nav.xhtml']!.match(/(?<=">)[^<]+(?=<\/a>)/g)).toEqual(['Eins', 'Drei', 'Kapitel 4']);
+});
+
 test('a poem keeps its shape, whether a verse ends with Shift+Enter or with Enter', async () => {
   const files = await filesOf(
     '<h2>Eins</h2><p>Es war, als hätt’ der Himmel<br>  Die Erde <em>still</em> geküßt</p><p>    Der Nebel steigt</p><p data-tk-first-line-mm="0">Schenk ein</p>',

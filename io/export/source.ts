@@ -121,12 +121,14 @@ export function chaptersOf(book: Element, bookTitle: string): ExportChapter[] {
       chapters.push({ title: 'Auftakt / Prolog', elements: [element] });
     }
   }
+  // A title whose words were deleted with all its text would be an empty page.
+  const written = chapters.filter(({ elements }) => elements.some(hasContent));
   // Readers refuse a book whose contents lead nowhere.
-  if (!chapters.length) chapters.push({ title: bookTitle, elements: [] });
-  if (chapters.length === 1 && !chapters[0]!.elements.some(isHeading)) chapters[0]!.title = bookTitle;
+  if (!written.length) written.push({ title: bookTitle, elements: [] });
+  if (written.length === 1 && !written[0]!.elements.some(isHeading)) written[0]!.title = bookTitle;
   const titleOf = (page: Element[]) => headingText(page.find(hasContent)!) || 'Titelei';
   const front = titlePages.filter(page => page.some(hasContent));
-  return [...front.map(page => ({ title: titleOf(page), isTitlePage: true, elements: page })), ...chapters];
+  return [...front.map(page => ({ title: titleOf(page), isTitlePage: true, elements: page })), ...written];
 }
 
 function secondHeadings(elements: readonly Element[]): Set<Element> {

@@ -16,8 +16,8 @@ beforeEach(() => {
 // The last change would be told to a window that is gone by then.
 afterAll(() => bridge.destroy());
 
-/** The sheet after this was pasted at the sign "|", or over what stands between two of them; "|" is then the caret. */
-function pasted(html: string, text = '', book = '<p>|</p>'): string {
+/** A sheet with the caret at the sign "|", or with what stands between two of them selected. */
+function mounted(book: string) {
   bridge.mountContinuousEditor(stack, book);
   const { view } = bridge.getEditor()!;
   const marks: number[] = [];
@@ -27,7 +27,14 @@ function pasted(html: string, text = '', book = '<p>|</p>'): string {
   const { TextSelection } = window.EditorKit!;
   const tr = view.state.tr;
   for (const mark of marks.toReversed()) tr.delete(mark, mark + 1);
-  view.dispatch(tr.setSelection(TextSelection.create(tr.doc, marks[0]!, marks.length > 1 ? marks[1]! - 1 : undefined)));
+  const selection = TextSelection.create(tr.doc, marks[0]!, marks.length > 1 ? marks[1]! - 1 : undefined);
+  view.dispatch(tr.setSelection(selection).setMeta('addToHistory', false));
+  return view;
+}
+
+/** The sheet after this was pasted there; "|" is then the caret. */
+function pasted(html: string, text = '', book = '<p>|</p>'): string {
+  const view = mounted(book);
   const event = { clipboardData: { getData: (type: string) => (type === 'text/html' ? html : text) } } as unknown as ClipboardEvent;
   if (html) view.pasteHTML(html, event);
   else view.pasteText(text, event);
@@ -259,4 +266,19 @@ test('pasted text takes the book’s quotation marks, but program code and text 
   const translated = `<p>${original}</p><p>Sie hätte rennen können. Sie stand mit einer Laterne am Kai und rührte sich nicht.</p><p>|</p>`;
   expect(pasted('', '"Nein"', translated)).toContain('<p>„Nein“|</p>');
   expect(pasted('', original.replace(/[“”]/g, '"'), translated), 'the next part of an original').toContain(`<p>${original}|</p>`);
+});
+
+test.each([
+  ['<h2>|Eins</h2><p>Er ging.</p><p>Sie blieb.|</p><h2>Zwei</h2>', '<p><br></p><h2>Zwei</h2>'],
+  ['<h2>Eins</h2><p>Er ging.</p><h2>|Zwei</h2><p>Sie blieb.|</p>', '<h2>Eins</h2><p>Er ging.</p><p><br></p>'],
+  ['<h2>|Eins</h2><p>Er ging.|</p><p>Sie blieb.</p>', '<h2><br></h2><p>Sie blieb.</p>'],
+  ['<h2>|Eins|</h2><h2>Zwei</h2>', '<h2><br></h2><h2>Zwei</h2>'],
+])('a chapter that is cut out leaves no title without words, but a cut title, or one with text below, does: %s', (book, sheet) => {
+  const view = mounted(book);
+  const uncut = bridge.getHTML();
+  const clipboardData = { clearData() {}, setData() {} };
+  view.dom.dispatchEvent(Object.assign(new Event('cut', { bubbles: true, cancelable: true }), { clipboardData }));
+  expect(bridge.getHTML()).toBe(sheet);
+  bridge.getEditor()!.commands.undo();
+  expect(bridge.getHTML()).toBe(uncut);
 });

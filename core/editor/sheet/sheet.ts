@@ -5,6 +5,7 @@ import type { Schema } from 'prosemirror-model';
 import { wrapInList } from 'prosemirror-schema-list';
 import { type Command, EditorState, Selection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
+import { cutChapterPlugin } from '../chapters';
 import { quoteFamilies } from '../document/css-values';
 import { readHtml } from '../document/read-html';
 import { buildSchema } from '../document/schema';
@@ -65,6 +66,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
     automaticInitialsPlugin(),
     initialsInTextSizePlugin(),
     joinListsPlugin(),
+    cutChapterPlugin(),
     chosenLookPlugin(),
     goingOnPlugin(),
     undoHistory(long ? 50 : 100),
