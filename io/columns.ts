@@ -72,11 +72,13 @@ function isInColumns(stanza: Stanza): boolean {
 
 const hasColumns = (passage: Stanza[]) => passage.some(isInColumns) && !isProse(passage.flat());
 
-/** The lines of a play have a gap each, behind the name. */
-const isPlay = (passage: Stanza[]) =>
-  !textOf(passage.flat())
+/** The lines of a play have a gap each, behind the name. Few have another: a pause, or place and time of a scene. */
+function isPlay(passage: Stanza[]): boolean {
+  const gaps = textOf(passage.flat())
     .split('\n')
-    .some(line => line.match(gap)?.[1]);
+    .map(line => line.match(gap)?.length ?? 0);
+  return 4 * gaps.filter(count => count > 1).length < gaps.filter(count => count === 1).length;
+}
 
 /** Words in bold above the first chords may yet become a heading. */
 const isTitle = (line: HTMLElement) => isAllBold(line) && /^(?=.*\p{L}{3})(?!\s|.*\s{2})/u.test(line.textContent!);
