@@ -9,11 +9,11 @@ let place = '';
  * Puts text into the writing sheet: for a load, and for chapter mode when it changes what is mounted. The only way there, so
  * that the session always knows what the sheet holds. `commit` runs in the same turn, after the editor stands and before anybody
  * is told, for state that must change together with the sheet. False when no editor came about: the sheet then shows a notice,
- * `commit` has not run and nothing can be captured.
+ * `commit` has not run and nothing can be captured. `left` is what the book has where the sheet's section was.
  */
-export function mountSheet(html: string, workId: string, commit?: () => void): boolean {
+export function mountSheet(html: string, workId: string, commit?: () => void, left?: string | null): boolean {
   let live = false;
-  keepUndoSteps(place);
+  keepUndoSteps(place, left);
   try {
     const host = window.EditorBridge?.mountContinuousEditor(byId('pagesStack'), html || '<p><br></p>', {
       onChange: () => window.updateUndoRedoButtons?.(),
@@ -22,7 +22,7 @@ export function mountSheet(html: string, workId: string, commit?: () => void): b
     if (live) {
       commit?.();
       place = `${workId} ${window.TintenkateChapterMode?.activeKey() ?? ''}`;
-      resumeUndoSteps(place);
+      resumeUndoSteps(place, html);
     }
   } catch (error) {
     console.error('[Tintenkate] Das Schreibblatt konnte nicht aufgebaut werden:', error);

@@ -186,8 +186,7 @@ test('what was cut from a chapter is back with one undo, also after a look into 
   await studio.keyboard.press('Home');
   await studio.keyboard.press('Control+Shift+End');
   await studio.keyboard.press('Delete');
-  await enter(6);
-  await enter(9);
+  await studio.evaluate(() => window.saveLocal!());
   const cut = await bookText(studio);
   expect(cut.length).toBeLessThan(whole.length - 10_000);
   // A copy of the work has the same text, but nothing has ever been cut there.
@@ -196,6 +195,7 @@ test('what was cut from a chapter is back with one undo, also after a look into 
   await undo();
   expect(await bookText(studio)).toBe(cut);
   expect(await studio.evaluate(() => window.openWorkById!('lang'))).toBe(true);
+  await enter(9);
   await enter(0);
   await undo();
   expect(await bookText(studio)).toBe(whole);

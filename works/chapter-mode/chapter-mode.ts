@@ -203,7 +203,9 @@ export class ChapterModeController implements ChapterMode {
       const caret = keepsCaret ? caretPlace() : null;
       const { html, mounted } = target(model, workId, caret ? blockAt(blocks, caret, before) : 0);
       // What is in the sheet already stays there, with its undo history.
-      if (!isTaken || !mounted || !this.#holds(mounted)) this.#exchange(html, mounted, workId);
+      if (!isTaken || !mounted || !this.#holds(mounted)) {
+        this.#exchange(html, mounted, workId, isTaken && before ? model.getEditingSectionHtml(before) : null);
+      }
       place = caret && recounted(blocks, caret, before, mounted?.key ?? null);
       if (!mounted) void writeOpenPages([html]);
     } catch (error) {
@@ -251,12 +253,12 @@ export class ChapterModeController implements ChapterMode {
     return this.isActive() ? editor?.getHTML() : window.serializePages?.()[0];
   }
 
-  #exchange(html: string, mounted: Mounted | null, workId: string) {
+  #exchange(html: string, mounted: Mounted | null, workId: string, left: string | null) {
     const before = this.session.workId === workId ? this.#sheetHtml() : undefined;
     const commit = () => {
       this.#mounted = mounted;
     };
-    if (this.mount(html, workId, commit)) return;
+    if (this.mount(html, workId, commit, left)) return;
     if (before !== undefined) this.mount(before, workId);
     throw new Error('Der Editor des Schreibblatts konnte nicht geladen werden. Der Text ist gespeichert.');
   }

@@ -9,6 +9,7 @@ import { asPages, hasManuscript, legacyPagesKey, readOpenPages, smallCopyKey, wr
 import type { RecoveryMirror } from '../published';
 import { resolveRecovery } from '../recovery/recovery';
 import { showSaveError } from '../saving/banner';
+import { saves } from '../saving/save';
 import { session } from '../session';
 import { LoadQueue } from './load-queue';
 import { noteManuscript } from './lost-manuscript';
@@ -21,10 +22,17 @@ const model = () => {
   return window.ManuscriptCore;
 };
 
+/** What the book that is left has where the sheet's section is. */
+let left: string | null = null;
+
 export const loads = new LoadQueue({
   repaired: () => window.TintenkateRepairReady ?? Promise.resolve(),
   activeWork: activeWorkId,
-  beginLoad: () => session.beginLoad(),
+  beginLoad() {
+    const section = saves.hasNewText() ? null : window.TintenkateChapterMode?.activeKey();
+    left = section ? model().getEditingSectionHtml(section) : null;
+    return session.beginLoad();
+  },
   seedPages,
   model: () => window.ManuscriptCore?.getState() ?? null,
   loadModel: (workId, pages) => model().loadForWork(workId, pages),
@@ -42,7 +50,7 @@ export const loads = new LoadQueue({
     if (isOther) scrollTo({ top: 0, behavior: 'instant' });
     showViewSettings();
     window.resetContinuousPageGuideCache?.();
-    mountSheet(html, workId, () => window.TintenkateChapterMode?.commitStartup(workId));
+    mountSheet(html, workId, () => window.TintenkateChapterMode?.commitStartup(workId), left);
   },
   mounted: followUp,
   tellDamage,

@@ -7,10 +7,10 @@ import { keepUndoSteps, resumeUndoSteps } from './undo-steps';
 const stack = document.body.appendChild(document.createElement('div'));
 
 /** Leaves one text for another, as a change of chapter does. */
-function goTo(from: string, to: string, html: string) {
-  keepUndoSteps(from);
+function goTo(from: string, to: string, html: string, inBook?: string) {
+  keepUndoSteps(from, inBook);
   bridge.mountContinuousEditor(stack, html);
-  resumeUndoSteps(to);
+  resumeUndoSteps(to, html);
 }
 
 /** Deletes the blocks from this one on. */
@@ -31,9 +31,10 @@ beforeEach(() => {
 test('what was cut from a chapter can be taken back after another one was open, and stands before what has moved up meanwhile', () => {
   goTo('', 'a', '<h2>Ebbe</h2><p>Eins.</p><p>Zwei.</p><hr>');
   cutFrom(2);
-  goTo('a', 'b', '<h2>Flut</h2><p>Fünf.</p>');
+  const movedUp = '<h2>Ebbe</h2><p>Eins.</p><p>Drei.</p>';
+  goTo('a', 'b', '<h2>Flut</h2><p>Fünf.</p>', movedUp);
   expect(taken()).toBe(false);
-  goTo('b', 'a', '<h2>Ebbe</h2><p>Eins.</p><p>Drei.</p>');
+  goTo('b', 'a', movedUp);
   expect(taken()).toBe(true);
   expect(bridge.getHTML()).toBe('<h2>Ebbe</h2><p>Eins.</p><p>Zwei.</p><hr><p>Drei.</p>');
   // The way back is kept as well.
@@ -49,6 +50,7 @@ test.each([
   ['another look', 'a', '<h2>Ebbe</h2><p><em>Anna</em> ging.</p>'],
   ['a new first line', 'a', '<p>Neu.</p><h2>Ebbe</h2><p>Anna ging.</p>'],
   ['a cut', 'a', '<h2>Ebbe</h2>'],
+  ['what was cut back from a saved version', 'a', '<h2>Ebbe</h2><p>Anna ging.</p><p>Zwei.</p>'],
   ['the same text elsewhere', 'copy', '<h2>Ebbe</h2><p>Anna ging.</p>'],
 ])('with %s the undo history begins anew', (_, place, html) => {
   goTo('', 'a', '<h2>Ebbe</h2><p>Anna ging.</p><p>Zwei.</p>');

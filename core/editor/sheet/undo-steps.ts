@@ -8,6 +8,7 @@ import { liveSheet } from './live-sheet';
 
 interface LeftSheet {
   readonly text: string;
+  readonly inBook: string | null;
   readonly steps: unknown;
   readonly weight: number;
 }
@@ -58,15 +59,17 @@ function weightOf(steps: unknown): number {
   return weight;
 }
 
-/** Keeps the undo steps of the live sheet for the next time that this text comes into it. Forgets the oldest ones when all get too heavy. */
-export function keepUndoSteps(place: string) {
+/**
+ * Keeps the undo steps of the live sheet for the next time that its text comes into it. Forgets the oldest ones when all get too heavy.
+ * `inBook` is what the book has there from now on: a section that has become shorter takes in what follows it.
+ */
+export function keepUndoSteps(place: string, inBook: string | null = null) {
   const state = liveSheet()?.state;
-  if (!state) return;
   left.delete(place);
-  if (!undoDepth(state) && !redoDepth(state)) return;
+  if (!state || (!undoDepth(state) && !redoDepth(state))) return;
   const text = textOf(state.doc);
   const steps = historyKey.getState(state);
-  left.set(place, { text, steps, weight: text.length + weightOf(steps) });
+  left.set(place, { text, inBook, steps, weight: text.length + weightOf(steps) });
   let room = mostWeight;
   for (const [old, { weight }] of [...left].reverse()) {
     if (weight > room) left.delete(old);
@@ -74,13 +77,12 @@ export function keepUndoSteps(place: string) {
   }
 }
 
-/**
- * Gives the live sheet the undo steps that were kept for its text. Only when nothing has changed there: a chapter that has become shorter
- * may have taken in what follows it.
- */
-export function resumeUndoSteps(place: string) {
+/** Gives the live sheet, built from this HTML, the undo steps that were kept for its place. Only when nothing has changed there. */
+export function resumeUndoSteps(place: string, html: string) {
   const view = liveSheet()?.view;
   const before = left.get(place);
   if (!view || !before) return;
-  if (textOf(view.state.doc).startsWith(before.text)) view.dispatch(closeHistory(view.state.tr.setMeta(earlierSteps, before.steps)));
+  const text = textOf(view.state.doc);
+  const isUnchanged = text === before.text || (html === before.inBook && text.startsWith(before.text));
+  if (isUnchanged) view.dispatch(closeHistory(view.state.tr.setMeta(earlierSteps, before.steps)));
 }
