@@ -9,8 +9,11 @@ interface Heading {
 /** What stands between headings. A `line` is a short text that ends no sentence. */
 type Kind = 'blank' | 'break' | 'name' | 'genre' | 'line' | 'text';
 
-const personsName = /^(?:[Vv]on )?\p{Lu}[\p{L}.’'-]*(?: (?:(?:von|van|de|der|zu|und) )*\p{Lu}[\p{L}.’'-]*){1,4}$/u;
-const genre = /(?:roman|krimi|thriller|novellen?|erzählung(?:en)?|geschichten?|märchen|gedichte|lyrik|biogra(?:f|ph)ie)(?!\p{L})/iu;
+const personsName =
+  /^(?:(?:(?:erzählt|geschrieben|gesammelt|zusammengestellt|herausgegeben) )?[Vv]on )?\p{Lu}[\p{L}.’'-]*(?: (?:(?:von|van|de|der|zu|und) )*\p{Lu}[\p{L}.’'-]*){1,4}$/u;
+/** "Chronik" or "Erinnerungen" alone may be a chapter or a poem. */
+const genre =
+  /(?:roman|krimi|thriller|novellen?|erzählung(?:en)?|geschichten?|märchen|gedichte|lyrik|biogra(?:f|ph)ie|kochbuch|familienchronik|(?:chronik|erinnerungen|tagebuch) eine[rs])(?!\p{L})/iu;
 
 /** What a text may be on a title page: the author's name, the kind of book ("Ein Küstenroman"), another line, or none of these. */
 export function kindOfText(content: string | null): Kind {
