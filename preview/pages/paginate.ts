@@ -80,7 +80,8 @@ export function* paginate(
     // The last chapter must not be named over the acknowledgements.
     if (matter === 'back') chapterTitle = '';
     mainTextStarted ||= mainTextStart;
-    const isTitlePage = !chapter && matter === 'main' && Number(block?.dataset.tk2DocIndex) < titlePagesEnd;
+    const isImportedTitle = !!chapter && isSecondLine(chapter) && chapter.hasAttribute('data-tk-title-line');
+    const isTitlePage = isImportedTitle || (!chapter && matter === 'main' && Number(block?.dataset.tk2DocIndex) < titlePagesEnd);
     const made = page({ chapterStart: !!chapter, mainTextStart, isTitlePage });
     const part = block?.dataset.v48Kind;
     if (part) made.dataset.bookPart = part;

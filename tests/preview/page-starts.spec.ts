@@ -67,6 +67,25 @@ test('a chapter’s name stays below its number, and after each change the pages
   }
 });
 
+test('an imported title page is one page without a number, also when lines are added; other lines draw no chapter onto theirs', async ({
+  studio,
+}) => {
+  const chapters = `<h1>Ankunft</h1>${text}<h1>Abfahrt</h1>${text}`;
+  const title = '<h1 data-tk-title-line="1">Deich</h1><h2 data-tk-title-line="1">1447–1867</h2>';
+  await openWork(studio, 'buch', `<p>Almut Reiß</p>${title}<p>Kiel</p>${chapters}`);
+  await studio.locator('#pagesStack p', { hasText: 'Almut' }).click();
+  await studio.keyboard.press('End');
+  await studio.keyboard.press('Enter');
+  await studio.keyboard.type('aus Husum');
+  expect(await readPages(studio)).toEqual(['Text · Deich · 1447–1867', 'Ankunft · Text', 'Abfahrt · Text']);
+  await expect(studio.locator('#pagePreviewStack [data-title-page]')).toHaveCount(1);
+  const places = studio.getByLabel('Zum Kapitelanfang springen').locator('option');
+  await expect(places).toHaveText(['Kapitel wählen …', '1: Deich 1447–1867', '2: Ankunft', '3: Abfahrt']);
+
+  await openWork(studio, 'kept', `<p data-tk-keep-next="1">Nebel</p><p data-tk-keep-next="1">Lena Voss</p>${chapters}`);
+  expect(await readPages(studio)).toEqual(['Text', 'Ankunft · Text', 'Abfahrt · Text']);
+});
+
 test('a paragraph stays on the page on which its lines have room, also when they are smaller than the book’s type', async ({ studio }) => {
   const paragraph = (sentences: number) =>
     `<p><span style="font-size: 9pt">${'Der Nebel kam in jenem Herbst früher als sonst über die Marsch. '.repeat(sentences)}</span></p>`;
