@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
-import { cleanHtml } from './clean-html';
+import { cleanHtml, parseInert } from './clean-html';
+import { LongText } from './store/long-text';
 
 test.each([
   ['<p onclick="x()">Hallo <script>x()</script><b>Welt</b></p>', '<p>Hallo <b>Welt</b></p>'],
@@ -24,4 +25,10 @@ test.each([
   ['<p>Ein <unbekannt>Wort</unbekannt> bleibt</p>', '<p>Ein Wort bleibt</p>'],
 ])('foreign markup keeps its text and loses its powers: %s', (html, clean) => {
   expect(cleanHtml(html).innerHTML).toBe(clean);
+});
+
+test('a book that is too long for one text is parsed in several, and is the same book', () => {
+  const parts = ['<h2>Mai</h2>', '<p>Am <em>Meer</em></p>', '<img alt="">', '<ul><li>Im Wald</li></ul>'].map(html => ({ html }));
+  const book = new LongText(parts);
+  for (const longest of [1, 40, undefined]) expect(parseInert(book, longest).innerHTML).toBe(String(book));
 });

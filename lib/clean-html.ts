@@ -1,6 +1,7 @@
 import createDOMPurify from 'dompurify';
 import { Pace } from './async/pause';
 import { isPlainValue, textProperties } from './plain-css';
+import { inGroups, joined, LongText } from './store/long-text';
 import { escapeXml, safeHref } from './text';
 import { isNestedTooDeep, tooDeepText } from './too-deep';
 
@@ -133,6 +134,15 @@ export async function cleanBookPages(pages: readonly string[]): Promise<string[]
 }
 
 /** The program's own HTML, parsed in an inert document: no picture loads, no handler runs. Clean foreign HTML first. */
-export function parseInert(html: string): HTMLElement {
+export function parseInert(html: string | LongText, longest?: number): HTMLElement {
+  if (html instanceof LongText) return parseParts(html, longest);
   return new DOMParser().parseFromString(`<!doctype html><body>${html}`, 'text/html').body;
+}
+
+/** The parts have to be whole elements. */
+function parseParts({ parts }: LongText, longest?: number): HTMLElement {
+  const [first = [], ...others] = inGroups(parts, longest);
+  const body = parseInert(joined(first));
+  for (const group of others) for (const node of [...parseInert(joined(group)).childNodes]) body.append(node);
+  return body;
 }

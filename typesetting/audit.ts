@@ -1,4 +1,4 @@
-import { joinLists, renderBlocks } from '../core/model/published';
+import { joinLists, toLongText } from '../core/model/published';
 import { parseInert } from '../lib/clean-html';
 import type { BookMatterSettings, BooksetFinding, BooksetSettings } from './published';
 import { bookset, loadBookMatter } from './records';
@@ -6,7 +6,7 @@ import { bookset, loadBookMatter } from './records';
 /** Looks through the open book. In chapter mode the sheet holds too little of it, so a copy of the manuscript is examined. */
 export function runBooksetAuditV46(): BooksetFinding[] {
   const model = window.TintenkateChapterMode?.isActive() ? window.ManuscriptCore?.syncFromEditor() : null;
-  const copy = model && parseInert(renderBlocks(model.blocks));
+  const copy = model && parseInert(toLongText(model.blocks));
   if (copy) joinLists(copy);
   const sheets = window.editors?.() ?? [];
   return [...matterFindings(loadBookMatter(), sheets[0] ?? document.body), ...textFindings(copy ? [copy] : sheets, bookset())];

@@ -2,6 +2,7 @@ import { endsLikeText } from '../../core/editor/published';
 import { frontElement, frontPages, joinLists, kindOfText, secondLines } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
 import { activeWorkId } from '../../lib/store/key-value';
+import { LongText } from '../../lib/store/long-text';
 import { headingText, plainTitle } from '../../lib/text';
 import { markCaptions } from '../../typesetting/published';
 import { isShort } from './verses';
@@ -24,7 +25,7 @@ export async function takeManuscript(): Promise<HTMLElement> {
   return book;
 }
 
-function bookIn(html: string): HTMLElement {
+function bookIn(html: string | LongText): HTMLElement {
   const book = parseInert(html);
   for (const aid of book.querySelectorAll(aids)) aid.remove();
   for (const mark of book.querySelectorAll(marks)) mark.replaceWith(...mark.childNodes);
@@ -64,23 +65,24 @@ function textOf(block: Element): string {
 
 /**
  * The whole book as it stands this moment. A sheet that holds all of it is read without a save, so that an author whose store refuses
- * can still carry the text away.
+ * can still carry the text away. The HTML comes element by element, for with its pictures it may be too long for one text.
  */
-export async function takeTexts(): Promise<{ text: string; html: string }> {
+export async function takeTexts(withHtml = false): Promise<{ text: string; html: string[] }> {
   const editor = window.TintenkateSession?.mayCapture() ? window.EditorBridge?.getEditor() : null;
   const isWhole = editor && !window.TintenkateChapterMode?.isActive();
   if (!isWhole) await saveForExport();
-  const book = bookIn(isWhole ? editor.getHTML() : (window.ManuscriptCore?.toContinuousHtml() ?? ''));
+  const book = bookIn(isWhole ? new LongText(editor.getBlocks()) : (window.ManuscriptCore?.toLongText() ?? ''));
   if (!isWhole) joinLists(book);
-  const html = book.innerHTML;
+  const html = withHtml ? [...book.children].map(({ outerHTML }) => outerHTML) : [];
   return { text: textsIn(book).join('\n\n'), html };
 }
 
-async function wholeHtml(): Promise<string> {
+async function wholeHtml(): Promise<string | LongText> {
   await saveForExport();
   const model = window.ManuscriptCore?.getState();
   const isOpen = model?.workId === activeWorkId() && model.blocks.length > 0;
-  const html = isOpen ? window.ManuscriptCore!.toContinuousHtml() : (window.serializePages?.().join('\n') ?? '');
+  if (isOpen) return window.ManuscriptCore!.toLongText();
+  const html = window.serializePages?.().join('\n') ?? '';
   if (!html.trim()) throw new Error('Kein Manuskripttext zum Exportieren gefunden.');
   return html;
 }

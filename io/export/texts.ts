@@ -25,8 +25,10 @@ export async function writeNormseiten() {
 }
 
 /** A browser that opens the file by itself must know its signs. */
-const htmlFile = (title: string, body: string) =>
-  `<!doctype html>\n<html lang="de"><head><meta charset="utf-8"><title>${escapeXml(title)}</title></head><body>\n${body}\n</body></html>\n`;
+const htmlFile = (title: string, elements: readonly string[]) => {
+  const head = `<!doctype html>\n<html lang="de"><head><meta charset="utf-8"><title>${escapeXml(title)}</title></head><body>\n`;
+  return new Blob([head, ...elements, '\n</body></html>\n']);
+};
 
 const json = (value: unknown) => JSON.stringify(value, null, 2);
 
@@ -34,10 +36,10 @@ const json = (value: unknown) => JSON.stringify(value, null, 2);
 export async function writeProjectArchive() {
   const title = openTitle();
   const workId = activeWorkId();
-  const { text, html } = await takeTexts();
+  const { text, html } = await takeTexts(true);
   const entries: ArchiveEntry[] = [
     { name: 'Manuskript.txt', content: text },
-    { name: 'Manuskript.html', content: htmlFile(title, html) },
+    { name: 'Manuskript.html', content: new Uint8Array(await htmlFile(title, html).arrayBuffer()) },
   ];
   const project = await window.buildFullBackupBundle?.();
   requireOpenWork(workId);

@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { strFromU8, strToU8 } from 'fflate';
 import { expect, test } from 'vitest';
-import { type ManuscriptBlock, renderBlocks } from '../../core/model/published';
+import { type ManuscriptBlock, toLongText } from '../../core/model/published';
 import { openNow, packNow } from '../archive-now';
 import { binaryText } from '../bytes';
 import { toNormseiten } from '../export/normseiten';
@@ -197,7 +197,7 @@ test('headings that are counted in lists, or as Word writes them into RTF, keep 
 
 /** As a text file has it, with the numbers of its lists. */
 async function numbered(blocks: readonly ManuscriptBlock[]): Promise<string[]> {
-  Object.assign(window, { saveLocal: async () => true, ManuscriptCore: { toContinuousHtml: () => renderBlocks(blocks) } });
+  Object.assign(window, { saveLocal: async () => true, ManuscriptCore: { toLongText: () => toLongText(blocks) } });
   return (await takeTexts()).text.split('\n\n');
 }
 

@@ -98,7 +98,15 @@ export const renderBook = async (blocks: readonly ManuscriptBlock[], longest = l
 /** How many characters the pictures of a book have as data addresses. */
 export const picturesLength = (blocks: readonly ManuscriptBlock[]) => blocks.reduce((sum, { src }) => sum + (src?.length ?? 0), 0);
 
-export const toLongText = (blocks: readonly ManuscriptBlock[]) => new LongText(blocks.map(block => ({ html: renderBlock(block) })));
+/** The blocks as the parts of one text. Each is written when it is asked for: all at once would be the pictures' size in memory again. */
+export const toLongText = (blocks: readonly ManuscriptBlock[]) =>
+  new LongText(
+    blocks.map(block => ({
+      get html() {
+        return renderBlock(block);
+      },
+    })),
+  );
 
 function write(block: ManuscriptBlock): Written {
   const locked = 'contenteditable="false"';
