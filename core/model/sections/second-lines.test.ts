@@ -82,6 +82,7 @@ test.each([
   ['the first poem below its author', 'Lena Voss | # Ebbe | das Licht | und der Schuh | --- | # Flut | das Licht | und der Schuh'],
   ['the first poem, recipe or chapter below title and author', '# Meer | Lena Voss | ## Ebbe | 4 Tomaten | Salz | ## Flut | Text'],
   ['an outline below title and author', '# Nebel | Lena Voss | ## Ankunft | ## Abfahrt | ## Heimkehr'],
+  ['a diary in a collection', '# Am Deich | ## Tagebuch einer Reise | Anna Berg | --- | Text | ## Ebbe | Karl Raabe | --- | Text'],
   ['a chapter of dates', '# Die Petersens | Hans Petersen | ## Chronik | 1720 Peter kommt | 1745 Heirat | # Nachwort | Text'],
   ['a dedication in two lines', '# Nebel | ## In Erinnerung an | Paul Berg | --- | # Ankunft | Text'],
   ['a title overleaf', 'Lena Voss | --- | # Nebel | --- | # Ankunft | Text'],

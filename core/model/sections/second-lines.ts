@@ -11,9 +11,9 @@ type Kind = 'blank' | 'break' | 'name' | 'genre' | 'line' | 'text';
 
 const personsName =
   /^(?:(?:(?:erzählt|geschrieben|gesammelt|zusammengestellt|herausgegeben) )?[Vv]on )?\p{Lu}[\p{L}.’'-]*(?: (?:(?:von|van|de|der|zu|und) )*\p{Lu}[\p{L}.’'-]*){1,4}$/u;
-/** "Chronik" or "Erinnerungen" alone may be a chapter or a poem. */
+/** "Chronik", "Erinnerungen" and "Tagebuch einer Reise" may be a chapter or a story as well. */
 const genre =
-  /(?:roman|krimi|thriller|novellen?|erzählung(?:en)?|geschichten?|märchen|gedichte|lyrik|biogra(?:f|ph)ie|kochbuch|familienchronik|(?:chronik|erinnerungen|tagebuch) eine[rs])(?!\p{L})/iu;
+  /(?:roman|krimi|thriller|novellen?|erzählung(?:en)?|geschichten?|märchen|gedichte|lyrik|biogra(?:f|ph)ie|kochbuch|familienchronik|chronik einer familie)(?!\p{L})/iu;
 
 /** What a text may be on a title page: the author's name, the kind of book ("Ein Küstenroman"), another line, or none of these. */
 export function kindOfText(content: string | null): Kind {
