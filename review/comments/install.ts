@@ -1,3 +1,4 @@
+import { onTextPause } from '../../chapters/published';
 import { holdSheet } from '../../core/editor/published';
 import { byId } from '../../lib/ui/dom';
 import { Drawer } from '../../lib/ui/drawer';
@@ -6,7 +7,7 @@ import { filterPills } from '../../lib/ui/tabs';
 import { commentsAround, removeCommentMarkFromManuscript } from './anchors';
 import { installBubble } from './bubble';
 import { createCommentFromSelection, createGeneralTask } from './create';
-import { type CommentFilter, cardOf, renderComments, shown } from './list';
+import { type CommentFilter, cardOf, namePlaces, renderComments, shown } from './list';
 import { comments } from './store';
 
 function pointAt(id: string) {
@@ -74,6 +75,7 @@ export function installComments() {
     showWith(id);
     setTimeout(() => pointAt(id), 200);
   });
+  onTextPause(() => drawer.isOpen && namePlaces());
   window.addEventListener('tintenkate:work-changed', renderComments);
   renderComments();
 }

@@ -1,8 +1,9 @@
+import { oncePerFrame } from '../../lib/async/once-per-frame';
 import { byId, el, fill, setText } from '../../lib/ui/dom';
 import { nativeConfirm } from '../../lib/ui/native-box';
 import type { CommentRecord } from '../published';
 import { jumpToCommentInManuscript, removeCommentMarkFromManuscript } from './anchors';
-import { chaptersOfComments } from './place';
+import { placesOfComments } from './place';
 import { type CommentList, comments, saveComments, without } from './store';
 
 export type CommentFilter = 'all' | 'open' | 'done';
@@ -26,7 +27,7 @@ async function deleteComment(list: CommentList, id: string) {
   renderComments();
 }
 
-function card(list: CommentList, { id, text, snippet, page: storedPage, resolved }: CommentRecord, chapter: string | undefined) {
+function card(list: CommentList, { id, text, snippet, page: storedPage, resolved }: CommentRecord) {
   const page = Number(storedPage) || 1;
   const onchange = () => setResolved(list, id, !resolved);
   const jump = () => jumpToCommentInManuscript(id, page);
@@ -42,7 +43,7 @@ function card(list: CommentList, { id, text, snippet, page: storedPage, resolved
         el('input', { type: 'checkbox', class: 'comment-toggle-check', checked: !!resolved, onchange }),
         resolved ? '🟢 Erledigt' : '🟡 Offen',
       ),
-      el('span', { class: 'finding-page', title: chapter }, chapter ?? `Seite ${page}`),
+      el('span', { class: 'finding-page' }, `Seite ${page}`),
       el(
         'button',
         { type: 'button', class: 'btn-del-comment tk-icon tk-small', title: 'Löschen', onclick: () => deleteComment(list, id) },
@@ -77,8 +78,17 @@ export function renderComments() {
   const open = all.filter(({ resolved }) => !resolved).length;
   setText('commentsCountBadge', String(open));
   setText('commentsStatsSummary', `${open} Offen · ${all.length - open} Erledigt`);
-  // A section in the sheet has no page numbers of the book to look for.
-  const chapters = window.TintenkateChapterMode?.isActive() && all.some(({ snippet }) => snippet) ? chaptersOfComments() : null;
-  const cards = all.filter(isShown).map(comment => card(list, comment, chapters?.get(comment.id)));
+  const cards = all.filter(isShown).map(comment => card(list, comment));
   fill(byId('commentsListContainer')!, ...(cards.length ? cards : [el('div', { class: 'comments-empty-hint' }, emptyHint(open))]));
+  if (cards.length && !byId('commentsDrawer')!.inert) namePlaces();
 }
+
+/** Names the places where the passages stand by now, once the sheet shows its pages. Chapters are moved, and title pages come before them. */
+export const namePlaces = oncePerFrame(() => {
+  const places = placesOfComments();
+  for (const card of document.querySelectorAll<HTMLElement>('.comment-card-item')) {
+    const place = places.get(card.dataset.commentId!);
+    const label = card.querySelector<HTMLElement>('.finding-page')!;
+    if (place && place !== label.textContent) label.textContent = label.title = place;
+  }
+});

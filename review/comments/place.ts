@@ -26,8 +26,13 @@ export function activePage(): number {
   return Number.parseInt(paper?.dataset.page ?? '', 10) || 1;
 }
 
-/** The titles of the chapters in which the comments are anchored, by the comments' ids. */
-export function chaptersOfComments(): ReadonlyMap<string, string> {
+/** Where the passages of the comments stand now, by the comments' ids: on which page as the sheet numbers it, or in which chapter. */
+export function placesOfComments(): ReadonlyMap<string, string> {
+  return window.TintenkateChapterMode?.isActive() ? chaptersOfComments() : pagesOfComments();
+}
+
+/** A section in the sheet has no page numbers of the book to look for. */
+function chaptersOfComments() {
   const chapters = new Map<string, string>();
   const blocks = window.ManuscriptCore?.getState()?.blocks ?? [];
   for (const { start, end, title } of window.ManuscriptCore?.listChapters() ?? []) {
@@ -35,4 +40,16 @@ export function chaptersOfComments(): ReadonlyMap<string, string> {
     for (const id of ids) if (!chapters.has(id)) chapters.set(id, plainTitle(title) || title);
   }
   return chapters;
+}
+
+function pagesOfComments() {
+  const pages = new Map<string, string>();
+  const pageAt = measureSheetPages();
+  if (!pageAt) return pages;
+  for (const mark of document.querySelectorAll<HTMLElement>('#pagesStack mark[data-comment-id]')) {
+    const id = mark.dataset.commentId!;
+    const [line] = mark.getClientRects();
+    if (line && !pages.has(id)) pages.set(id, `Seite ${pageAt(line.top)}`);
+  }
+  return pages;
 }

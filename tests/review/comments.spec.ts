@@ -158,7 +158,12 @@ test('a comment names the page that the sheet shows beside its passage, and lead
   await expect(lastPage).toBeAttached();
   await beginComment(studio, 'Niemand');
   await answerPrompt(studio, 'Wer?');
-  await expect(cards(studio).locator('.finding-page')).toHaveText((await lastPage.getAttribute('data-page-label'))!);
+  const page = cards(studio).locator('.finding-page');
+  await expect(page).toHaveText((await lastPage.getAttribute('data-page-label'))!);
+  const before = await page.textContent();
+  await studio.evaluate(() => window.EditorBridge!.insertHtmlAtSelection('<p>Ebbe.</p>'.repeat(90), { position: 0, focus: false }));
+  await expect(page).not.toHaveText(before!);
+  await expect(page).toHaveText((await lastPage.getAttribute('data-page-label'))!);
   await studio.evaluate(() => {
     const { view, state } = window.EditorBridge!.getEditor()!;
     view.dispatch(state.tr.delete(state.doc.content.size - state.doc.lastChild!.nodeSize, state.doc.content.size));
