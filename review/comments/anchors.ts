@@ -20,6 +20,9 @@ function piecesOf(doc: SheetNode, id: string) {
 const anchor = '#pagesStack mark.manuscript-comment-mark[data-comment-id]';
 const marksOf = (id: string) => document.querySelectorAll(`#pagesStack mark[data-comment-id="${CSS.escape(id)}"]`);
 
+/** The ids that the anchors in the sheet carry. */
+export const anchoredIds = () => new Set([...document.querySelectorAll<HTMLElement>(anchor)].map(mark => mark.dataset.commentId!));
+
 /** The comments in whose passages an element of the sheet lies, the shortest passage first: a longer one can be clicked beside it. */
 export function commentsAround(element: Element): string[] {
   const lengths = new Map<string, number>();

@@ -8,6 +8,7 @@ import { commentsAround, removeCommentMarkFromManuscript } from './anchors';
 import { installBubble } from './bubble';
 import { createCommentFromSelection, createGeneralTask } from './create';
 import { type CommentFilter, cardOf, namePlaces, renderComments, shown } from './list';
+import { bringComments, followPastes } from './pasted';
 import { comments } from './store';
 
 function pointAt(id: string) {
@@ -69,12 +70,15 @@ export function installComments() {
   byId('pagesStack')!.addEventListener('click', ({ target }) => {
     const ids = commentsAround(target as Element);
     if (!ids.length) return;
-    const all = comments.of().read();
-    const id = ids.find(id => all.some(comment => comment.id === id));
-    if (!id) return void offerToRemove(ids[0]!);
+    const list = comments.of();
+    const known = () => ids.find(id => list.read().some(comment => comment.id === id));
+    if (!known() && !bringComments().length) return void offerToRemove(ids[0]!);
+    const id = known();
+    if (!id) return;
     showWith(id);
     setTimeout(() => pointAt(id), 200);
   });
+  followPastes(renderComments);
   onTextPause(() => drawer.isOpen && namePlaces());
   window.addEventListener('tintenkate:work-changed', renderComments);
   renderComments();

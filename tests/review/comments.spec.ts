@@ -174,6 +174,41 @@ test('a comment names the page that the sheet shows beside its passage, and lead
   expect(await studio.evaluate(() => scrollY)).toBe(0);
 });
 
+test('comments come along with a chapter that is copied into another work, once, and go when that is undone', async ({ studio }) => {
+  const said = plainBoxes(studio);
+  await openWork(studio, 'siel', '<h2>Ebbe</h2><p>Ilse stellte die Lampe hin.</p>');
+  await beginComment(studio, 'Lampe');
+  await answerPrompt(studio, 'Welche?');
+  await expect(cards(studio)).toBeVisible();
+  await sheet(studio).press('Control+a');
+  await studio.keyboard.press('Control+c');
+  await openWork(studio, 'deich', '<h2>Flut</h2><p>Niemand kam.</p>');
+  await expect(cards(studio)).toHaveCount(0);
+  await sheet(studio).press('Control+End');
+
+  await refuseSmallWrites(studio, 'tintenkate.comments.');
+  await studio.keyboard.press('Control+v');
+  await expect.poll(() => said.at(-1)).toContain('❌ Kommentar konnte nicht gespeichert werden');
+  await expect(sheet(studio)).toContainText('Niemand kam.EbbeIlse stellte die Lampe hin.');
+  await refuseSmallWrites(studio, null);
+  await anchors(studio).click();
+  await expect(cards(studio)).toContainText('Welche?');
+  await cards(studio).locator('.btn-del-comment').click();
+  await expect(cards(studio).or(anchors(studio))).toHaveCount(0);
+
+  await sheet(studio).press('Control+End');
+  await studio.keyboard.press('Control+v');
+  await expect(cards(studio)).toContainText('Welche?');
+  await studio.keyboard.press('Control+z');
+  await expect(cards(studio).or(anchors(studio))).toHaveCount(0);
+  await studio.keyboard.press('Control+y');
+  await expect(cards(studio)).toContainText('Welche?');
+  await studio.keyboard.press('Control+v');
+  await expect(sheet(studio).getByText('Ilse stellte')).toHaveCount(3);
+  await expect(anchors(studio)).toHaveCount(1);
+  await expect(cards(studio)).toHaveCount(1);
+});
+
 test('an anchor that came back without its comment can be taken away, and its words stay', async ({ studio }) => {
   plainBoxes(studio);
   await openWork(studio, 'siel', '<p>Ilse <mark class="manuscript-comment-mark" data-comment-id="cm_1">stellte</mark> sie hin.</p>');
