@@ -17,6 +17,8 @@ interface LeftSheet {
 const left = new Map<string, LeftSheet>();
 /** In characters, for all sheets together: a few large photos, or the text of a whole evening. */
 const mostWeight = 50_000_000;
+/** Longer HTML of a section is that of its photos, and is not kept beside them. */
+const longestHtml = 1_000_000;
 /** What else a step is made of weighs as much as so many characters for each value. */
 const valueWeight = 100;
 
@@ -69,7 +71,8 @@ export function keepUndoSteps(place: string, inBook: string | null = null) {
   if (!state || (!undoDepth(state) && !redoDepth(state))) return;
   const text = textOf(state.doc);
   const steps = historyKey.getState(state);
-  left.set(place, { text, inBook, steps, weight: text.length + weightOf(steps) });
+  const html = inBook && inBook.length <= longestHtml ? inBook : null;
+  left.set(place, { text, inBook: html, steps, weight: text.length + (html?.length ?? 0) + weightOf(steps) });
   let room = mostWeight;
   for (const [old, { weight }] of [...left].reverse()) {
     if (weight > room) left.delete(old);
