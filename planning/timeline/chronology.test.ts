@@ -22,10 +22,19 @@ test('events stand by year, those without one last, and the gaps between them ar
 });
 
 test('an event whose date names the year stands in that year, whatever else the date says', () => {
-  const dates = ['3.2.1825', 'um 1745', 'Tag 12, 1430 Uhr', '1745/46, im Winter', '1200 v. Chr.', '12. Mai 1874, Mitternacht', ''];
+  const dates = [
+    '3.2.1825',
+    'um 1745',
+    'Tag 12, 1430 Uhr',
+    'Tag 13, 1500h',
+    '1745/46, im Winter',
+    '1200 v. Chr.',
+    '12. Mai 1874, Mitternacht',
+    '',
+  ];
   const dated = dates.map(date => ({ date, year: null }) as TimelineEvent);
   const shown = eventsInView([{ date: 'Ostern', year: 1800 } as TimelineEvent, ...dated], 'chrono');
-  expect(shown.map(({ date }) => date)).toEqual([dates[1], dates[3], 'Ostern', dates[0], dates[5], dates[2], dates[4], '']);
+  expect(shown.map(({ date }) => date)).toEqual([dates[1], dates[4], 'Ostern', dates[0], dates[6], dates[2], dates[3], dates[5], '']);
 });
 
 test('ages are those of the latest year of the present', () => {

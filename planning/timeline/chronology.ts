@@ -8,7 +8,7 @@ export type TimelineView = 'chrono' | 'book' | 'flashback';
 
 /** The year of an event; many write it into the date alone. A time of day ("1430 Uhr") is none. */
 export function yearOf({ year, date }: Pick<TimelineEvent, 'year' | 'date'>): number | null {
-  return year || Number(/(?<!\d)[1-9]\d{3}(?!\d|\s*(?:Uhr|v\.|vor Chr))/.exec(date)?.[0] ?? 0) || null;
+  return year || Number(/(?<!\d)[1-9]\d{3}(?!\d|\s*(?:Uhr|h\b|v\.|vor Chr))/.exec(date)?.[0] ?? 0) || null;
 }
 
 /** The events of a view in its order. Those without a year come last; equal years keep the stored order. */
