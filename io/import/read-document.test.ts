@@ -230,6 +230,17 @@ test('a list in a text box is counted once, and a line without a number between 
   expect(await numbered(blocks)).toEqual(['1. eins', 'ohne', '2. zwei', '    3. im Kasten', '4. vier']);
 });
 
+test('the numbers below each bullet of a list begin with 1', async () => {
+  const item = (name: string) =>
+    `<t:list-item><t:p>${name}</t:p><t:list><t:list-item><t:p>a</t:p></t:list-item><t:list-item><t:p>b</t:p></t:list-item></t:list></t:list-item>`;
+  const content = `<office:document xmlns:office="o" xmlns:t="t" xmlns:s="s">
+    <t:list-style s:name="L"><t:list-level-style-bullet t:level="1"/><t:list-level-style-number t:level="2" s:num-format="1" s:num-suffix="."/></t:list-style>
+    <office:text><t:list t:style-name="L">${item('Nis')}${item('Anna')}</t:list></office:text></office:document>`;
+  const { html } = await odtToHtml({ 'content.xml': strToU8(content) });
+  const blocks = await readForeignHtml(inert(html), { exactSpaces: true });
+  expect(await numbered(blocks)).toEqual(['• Nis', '    1. a', '    2. b', '• Anna', '    1. a', '    2. b']);
+});
+
 test('a note that begins with a list has its number, and a bullet that is a letter in a font of ornaments is none', async () => {
   const rtf = String.raw`{\rtf1 a{\footnote{\listtext a)\tab}\pard x\par}b{\footnote y}\par{\listtext J\tab}\pard c\par}`;
   const blocks = await readForeignHtml(inert(rtfToHtml(rtf)), { exactSpaces: true });

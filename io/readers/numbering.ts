@@ -25,7 +25,11 @@ export class Counter {
   /** The label of the next paragraph at a depth, from 0 to 9. With `start` the counting begins anew there. */
   next(levels: readonly (NumberLevel | undefined)[], depth: number, start?: number): string {
     const level = levels[depth];
-    if (!level) return '';
+    if (!level) {
+      // Below a bullet, too, the numbers begin anew.
+      this.#counts.splice(depth + 1);
+      return '';
+    }
     this.#counts = Array.from({ length: depth + 1 }, (_, index) => {
       const count = this.#counts[index];
       const first = levels[index]?.start ?? 1;
