@@ -147,13 +147,14 @@ export function deleteChapterByIndex(editor: Editor, index: number): boolean {
 
 /**
  * Leaves an empty line where a chapter was cut out from its title to its last word. The framework keeps the title, which would be a chapter
- * without a name. Who deletes all that may want to write it anew, and keeps the title.
+ * without a name. Who deletes all that may want to write it anew, and keeps the title; so does the chapter with which the sheet begins,
+ * because it may be the one that is open alone.
  */
 export function cutChapterPlugin() {
   return new Plugin({
     appendTransaction(transactions, { selection: cut }, { doc, schema, selection: { $from }, tr }) {
       const isCut = transactions.some(each => each.getMeta('uiEvent') === 'cut') && !cut.$from.sameParent(cut.$to);
-      if (!isCut || $from.depth !== 1 || !startsChapter($from.parent) || $from.parent.content.size) return null;
+      if (!isCut || $from.depth !== 1 || !$from.index(0) || !startsChapter($from.parent) || $from.parent.content.size) return null;
       const next = doc.maybeChild($from.indexAfter(0));
       return !next || startsChapter(next) ? tr.setNodeMarkup($from.before(), schema.nodes.paragraph, null) : null;
     },

@@ -269,11 +269,12 @@ test('pasted text takes the book’s quotation marks, but program code and text 
 });
 
 test.each([
-  ['<h2>|Eins</h2><p>Er ging.</p><p>Sie blieb.|</p><h2>Zwei</h2>', '<p><br></p><h2>Zwei</h2>'],
+  ['<p>Vor.</p><h2>|Eins</h2><p>Er ging.</p><p>Sie blieb.|</p><h2>Zwei</h2>', '<p>Vor.</p><p><br></p><h2>Zwei</h2>'],
   ['<h2>Eins</h2><p>Er ging.</p><h2>|Zwei</h2><p>Sie blieb.|</p>', '<h2>Eins</h2><p>Er ging.</p><p><br></p>'],
-  ['<h2>|Eins</h2><p>Er ging.|</p><p>Sie blieb.</p>', '<h2><br></h2><p>Sie blieb.</p>'],
-  ['<h2>|Eins|</h2><h2>Zwei</h2>', '<h2><br></h2><h2>Zwei</h2>'],
-])('a chapter that is cut out leaves no title without words, but a cut title, or one with text below, does: %s', (book, sheet) => {
+  ['<p>Vor.</p><h2>|Eins</h2><p>Er ging.|</p><p>Sie blieb.</p>', '<p>Vor.</p><h2><br></h2><p>Sie blieb.</p>'],
+  ['<p>Vor.</p><h2>|Eins|</h2><h2>Zwei</h2>', '<p>Vor.</p><h2><br></h2><h2>Zwei</h2>'],
+  ['<h2>|Eins</h2><p>Er ging.|</p>', '<h2><br></h2>'],
+])('a chapter that is cut out leaves no title without words, as long as it is not the one that is open alone: %s', (book, sheet) => {
   const view = mounted(book);
   const uncut = bridge.getHTML();
   const clipboardData = { clearData() {}, setData() {} };
