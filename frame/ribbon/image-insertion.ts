@@ -1,5 +1,5 @@
 import { Fragment } from 'prosemirror-model';
-import { asUndoStep, type EditorView, holdSheet, liveEditor } from '../../core/editor/published';
+import { asUndoStep, type EditorView, holdSheet, liveEditor, whyNoRoom } from '../../core/editor/published';
 import { readDataUrl } from '../../lib/data-url';
 import { byId, el } from '../../lib/ui/dom';
 import { runPlainCommand } from '../plain-sheet/tools';
@@ -73,6 +73,8 @@ async function insertImage(file: File) {
     runPlainCommand('insertHTML', el('img', { class: 'editor-image', src, alt }).outerHTML);
     return;
   }
+  const refusal = whyNoRoom(editor.state.doc, src.length);
+  if (refusal) throw new Error(refusal);
   const { image, paragraph } = editor._schema.nodes;
   const blocks = Fragment.from(image!.create({ src, alt }));
   const change = insertBlocks(editor.state, blocks);

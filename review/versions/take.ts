@@ -10,6 +10,13 @@ import { readBook } from './present';
 const wholeWork = 'Gesamtes Werk';
 const dateAndMinute = { day: '2-digit', month: '2-digit', year: 'numeric', hour: '2-digit', minute: '2-digit' } as const;
 
+/** Null for a book whose photos are too much for one text. */
+const readWhole = (model: ManuscriptModel) =>
+  readBook(model).catch(error => {
+    if (!(error instanceof RangeError)) throw error;
+    return null;
+  });
+
 async function store(workId: string, version: SnapshotRecord): Promise<VersionEntry | null> {
   try {
     return await addVersion(workId, version);
@@ -39,7 +46,13 @@ export async function takeVersion(customTitle?: string, chapter?: string): Promi
     await nativeAlert('Kein Manuskript vorhanden zum Sichern.');
     return null;
   }
-  const book = await readBook(model);
+  const book = await readWhole(model);
+  if (!book) {
+    await nativeAlert(
+      'Mit seinen Bildern ist dein Buch zu groß für einen Schnappschuss. Sichere es stattdessen mit „Datei → Speichern unter…“; darin ist alles.',
+    );
+    return null;
+  }
   const title = (customTitle || (await askTitle(model.workId, book.wordCount, chapter)))?.trim();
   if (!title) return null;
   const now = new Date();
@@ -65,7 +78,8 @@ export async function takeVersion(customTitle?: string, chapter?: string): Promi
 
 /** Keeps the book that a restore is about to replace. True once the store has confirmed it. */
 export async function takeSafetyVersion(model: ManuscriptModel): Promise<boolean> {
-  const book = await readBook(model);
+  const book = await readWhole(model);
+  if (!book) return false;
   const now = new Date();
   return !!(await store(model.workId, {
     id: `snap_auto_${now.getTime()}`,

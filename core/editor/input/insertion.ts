@@ -11,6 +11,7 @@ import type { InsertOptions } from '../published';
 import { beginParagraph, goBelowPicture } from '../sheet/first-words';
 import { liveSheet } from '../sheet/live-sheet';
 import { foreignText } from './foreign-text';
+import { picturesIn, whyNoRoom } from './picture-room';
 import { backOnLine } from './raised';
 
 /**
@@ -221,12 +222,18 @@ function beginChapter(tr: Transaction, { content }: Slice) {
 
 /** Pastes text of other programs as text of the book that looks like its place, and what was copied from a writing sheet as it is. */
 export function pasteBlocks(view: EditorView, { clipboardData }: Pick<ClipboardEvent, 'clipboardData'>, pasted: Slice): boolean {
+  const isFromSheet = !!clipboardData?.getData('text/html').includes('data-pm-slice');
+  // A photo that was cut out of the book comes back in any case.
+  const refusal = isFromSheet ? null : whyNoRoom(view.state.doc, picturesIn(pasted.content));
+  if (refusal) {
+    void window.customAlert?.('Bild einfügen', refusal, '⚠️', 'EINFÜGEN');
+    return true;
+  }
   beginParagraph(view.state, view.dispatch);
   const { tr } = view.state;
   // A picture may come as a file.
   if (!pasted.size || tr.selection.$from.parent.type.spec.code) return false;
   beginChapter(tr, pasted);
-  const isFromSheet = !!clipboardData?.getData('text/html').includes('data-pm-slice');
   const copied = leaveNextLine(tr, leaveTitle(pasted, tr.selection));
   const { selection } = tr;
   const text = isFromSheet ? copied : foreignText(copied, clipboardData?.getData('text/plain') ?? '', selection);
