@@ -126,9 +126,9 @@ export interface ManuscriptCore {
    */
   keepLastChanges(): boolean;
   schedulePersist(delay?: number): void;
-  /** One element per block, each list item in a list of its own; `joinLists` makes running lists of them. */
+  /** One element per block, each list item in a list of its own; `joinLists` makes running lists of them. Throws where the pictures are too much for one text. */
   toContinuousHtml(): string;
-  /** The same for the store, which also takes a book whose pictures are too much for one text. */
+  /** The same in parts, for any book: for the store, for `parseInert` and for files. */
   toLongText(): LongText;
   toPageHtmlChunks(targetWords?: number): string[];
   getState(): ManuscriptModel | null;
