@@ -64,7 +64,8 @@ function rememberCaret(editor: HTMLElement | null, then = placeSoon) {
   if (!editor || !paper || !ornament) return;
   const kept = last && editor.contains(last.block) ? last.block : null;
   last = { editor, paper, block: caretBlock(editor) ?? kept ?? editor.lastElementChild ?? editor };
-  if (ornament.parentElement !== paper) paper.append(ornament);
+  // A Tab that was to indent comes to it first, and it is always in sight.
+  if (ornament.parentElement !== paper) editor.after(ornament);
   then();
 }
 

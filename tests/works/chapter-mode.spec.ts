@@ -97,6 +97,31 @@ test('what is typed right after another chapter was chosen stands there, and wha
   await expect.poll(() => caretText(studio)).toContain('Eine Frage wartet. Kein Hinweis stört.');
 });
 
+test('the end of a part of a long chapter does not pass for the end of the chapter: a line below it leads on', async ({ studio }) => {
+  const on = studio.getByRole('button', { name: 'Das Kapitel geht weiter: „Kapitel 1 · Teil 2“' });
+  const back = studio.getByRole('button', { name: 'Fortsetzung von „Kapitel 1“' });
+  await expect(back).toBeHidden();
+  await expect(sheet(studio)).toHaveAccessibleDescription(/^Das Kapitel geht weiter/);
+  await on.press('Enter');
+  await expect(back).toBeVisible();
+  const first = /^1\.\d+ /.exec(await caretText(studio))![0];
+  await studio.keyboard.type('Danach: ');
+  await expect(sheet(studio).locator('p').first()).toHaveText(new RegExp(`^Danach: ${first}`));
+  await expect(on).toBeHidden();
+  await back.click();
+  await expect(sheet(studio).locator('h2')).toHaveText('Kapitel 1');
+  // So much that the chapter's parts are divided anew.
+  await studio.keyboard.insertText(` ${'Mehr. '.repeat(500)}`);
+  await studio.keyboard.type('\nZuletzt.');
+  await studio.evaluate(() => window.saveLocal!());
+  await studio.evaluate(() => window.TintenkateChapterMode!.refresh());
+  await on.click();
+  await expect.poll(() => caretText(studio)).toMatch(new RegExp(`^Danach: ${first}`));
+  expect(await bookText(studio)).toMatch(new RegExp(`Zuletzt\\.\\s+Danach: ${first}`));
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(2));
+  await expect(back).toBeHidden();
+});
+
 test('the author goes on where the caret stands when the whole book opens, also below verses', async ({ studio }) => {
   const verses = Array.from({ length: 60 }, (_, line) => `Vers ${line}`).join('<br>');
   await openWork(studio, 'verse', `<h2>Eins</h2><p>Kurz.</p><h2>Zwei</h2><p>${verses}</p><p>Hier </p><p>${'Danach. '.repeat(20)}</p>`);

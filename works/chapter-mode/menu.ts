@@ -5,6 +5,7 @@ import { byId, el, fill } from '../../lib/ui/dom';
 import { closePopover, openPopover } from '../../lib/ui/popover';
 import type { ChapterMode } from '../published';
 import { buildChapterBanner, refreshChapterBanner } from './banner';
+import { showNeighbours } from './neighbours';
 import { sectionAt, sectionTitle } from './sections';
 
 const ids = {
@@ -88,7 +89,7 @@ export function buildChapterControls(mode: ChapterMode) {
   mode.refresh();
 }
 
-/** Brings menu, banner and the body's class up to date with the book and with what is in the sheet. */
+/** Brings menu, banner, the lines around the text and the body's class up to date with the book and with what is in the sheet. */
 export function refreshChapterControls(mode: ChapterMode) {
   const isActive = mode.isActive();
   document.body.classList.toggle('tintenkate-chapter-mode', isActive);
@@ -120,4 +121,5 @@ export function refreshChapterControls(mode: ChapterMode) {
     ? `Aktuelles Kapitel: ${sectionTitle(mounted)} – Kapitel wechseln oder Gesamtbuch öffnen`
     : 'Kapitelweise bearbeiten und Kapitel auswählen';
   refreshChapterBanner(isActive, mounted, sections.length);
+  showNeighbours(mode);
 }
