@@ -70,7 +70,7 @@ test.each(['9', '9/173', '– 9 / 173 –'])('page numbers and running heads don
 });
 
 const head = (str: string, size = 10, y = 760, fontName?: string) => item(str, 90, y, size, 5 * str.length, fontName);
-const eachPage = (text: (page: number) => PdfTextItem) => Array.from({ length: 6 }, (_, page) => text(page));
+const eachPage = <T>(text: (page: number) => T) => Array.from({ length: 6 }, (_, page) => text(page));
 
 test.each([
   ['heads of uneven size in a scanned book', eachPage(page => head('Ebbe', [11.8, 10, 9.4][page % 3])), ''],
@@ -101,6 +101,15 @@ test.each([
     return [first, item('…', 50, below, 10, 300), item('…', 50, below - 12, 10, 300)];
   });
   expect(pdfToHtml(pages).replace(/<p>…( …)*<\/p>/g, '')).toBe(kept);
+});
+
+test.each([
+  ['a page', []],
+  ['the text below running heads', [head('Ebbe', 10, 780)]],
+])('a speaker’s name or a refrain that begins or ends %s is no running head', (_, heads) => {
+  const lines = ['LENE', 'Ich fahre.', 'JORIS', 'Bleib.', 'LENE', 'Nein.', 'LENE'];
+  const pages = eachPage(() => [...heads, ...lines.map((text, index) => item(text, 50, 740 - 12 * index, 10, 300))]);
+  expect(pdfToHtml(pages)).toBe(`<p>${pages.map(() => lines.join(' ')).join(' ')}</p>`);
 });
 
 test('a chapter’s initial begins its first word, and a manuscript that is set wide keeps its paragraphs', () => {

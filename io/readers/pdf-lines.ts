@@ -148,9 +148,13 @@ function outerLine(lines: readonly Line[], place: 0 | -1, page: number): OuterLi
   };
 }
 
+/** How often a line stands in the midst of pages. Two lines at either end may be a head of two lines. */
+const countWithin = (pages: readonly (readonly Line[])[], text: string) =>
+  pages.flatMap(lines => lines.slice(2, -2)).filter(line => line.text === text).length;
+
 /**
  * Page numbers and running heads belong to the pages, not to the text. They are first or last lines that count along with the pages, or
- * come again on the pages nearby; what is said often comes again anywhere.
+ * come again on the pages nearby; a speaker's name in a play and a refrain come again within these pages as well.
  */
 function dropRunningHeads(pages: Line[][], bodySize: number) {
   for (const place of [0, -1] as const) {
@@ -158,7 +162,9 @@ function dropRunningHeads(pages: Line[][], bodySize: number) {
     const counting = wordsThatCountPages(outer);
     for (const [page, line] of outer.entries()) {
       if (!line) continue;
-      const alike = outer.slice(Math.max(0, page - 4), page + 5).flatMap(other => (other?.words === line.words ? other : []));
+      const nearby = [Math.max(0, page - 4), page + 5] as const;
+      const alike = outer.slice(...nearby).flatMap(other => (other?.words === line.words ? other : []));
+      if (line.words && countWithin(pages.slice(...nearby), line.text) >= alike.length) continue;
       if (isRunningHead(line, alike, counting.has(line.words), bodySize)) pages[page]!.splice(place, 1);
     }
   }
