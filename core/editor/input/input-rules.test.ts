@@ -52,6 +52,10 @@ test.each([
   [`'Wie geht's?' Hans' Hut`, '‚Wie geht’s?‘ Hans’ Hut'],
   [`"'s ist 'ne Last", rief er, "'nen Tag mit 's!" 'n' 'Ne, 'sie'`, '„’s ist ’ne Last“, rief er, „’nen Tag mit ’s!“ ‚n‘ ‚Ne, ‚sie‘'],
   [
+    `'t weer laat. "'t is 't!" 'k heff 't. Wat schall 'k? 'Trude', 't' un 'k. u. k.'`,
+    '’t weer laat. „’t is ’t!“ ’k heff ’t. Wat schall ’k? ‚Trude‘, ‚t‘ un ‚k. u. k.‘',
+  ],
+  [
     `Im Herbst '89, die '68er, Abi '76, '77 und '80er-Jahre ("seit '45"). Er rief: '50 Leute!' 'Nie', die Antwort '42', ein '50-Euro-Schein'.`,
     'Im Herbst ’89, die ’68er, Abi ’76, ’77 und ’80er-Jahre („seit ’45“). Er rief: ‚50 Leute!‘ ‚Nie‘, die Antwort ‚42‘, ein ‚50-Euro-Schein‘.',
   ],

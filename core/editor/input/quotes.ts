@@ -32,8 +32,8 @@ export function quoteFor(typed: string, before: string, after: string, quotes: Q
   return isOpen && !/^\p{L}/u.test(after) ? innerEnd : '’';
 }
 
-/** A word that has lost its first letters, with the sign behind it: ’s ist gut, ’ne Sache, gib’s ’nem andern. */
-const clippedWord = '(?:(?:[sS]|st|n|ne[mnrs]?)\\s|s[.,!?])';
+/** A word that has lost its first letters, with the sign behind it: ’s ist gut, gib’s ’nem andern, ’t weer laat. But: ‚k. u. k.‘ */
+const clippedWord = '(?:(?:[sStk]|st|n|ne[mnrs]?)\\s|[st][.,!?]|k[,!?])';
 /** A year without its century, and the signs that may stand behind it: ’68, die ’80er-Jahre. */
 const clippedYear = '[3-9]\\d(?:ern?)?["“”«»]?';
 const behindYear = '(?:[\\s.,;:!?)/–]|(?<=er)-)';
