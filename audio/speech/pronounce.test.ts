@@ -1,11 +1,17 @@
 import { expect, test } from 'vitest';
 import { isAudible, pronounceable } from './pronounce';
 
+const eve = 'vierundzwanzigsten Dezember';
+
 test.each([
   ['Es war 1913, nicht 2024.', 'Es war neunzehnhundertdreizehn, nicht zweitausendvierundzwanzig.'],
   ['12.500 € sind 3,05 %', 'zwölftausendfünfhundert Euro sind drei Komma null fünf Prozent'],
   ['Am 3. Mai, der 21. Juni, zum 2. Mal', 'Am dritten Mai, der einundzwanzigste Juni, zum zweiten Mal'],
   ['1. Kapitel\n\nBerlin, 7.1.1900', 'erstes Kapitel\n\nBerlin, siebter Januar neunzehnhundert'],
+  ['Am 24.12. kommt er. Am 24. 12. Dann „am 24.12.“', `Am ${eve} kommt er. Am ${eve}. Dann am ${eve}.`],
+  ['vom 1.5. bis 3.5., vom 1.5.–3.5., bis 3. Mai', 'vom ersten Mai bis dritten Mai, vom ersten Mai bis dritten Mai, bis dritten Mai'],
+  ['der 3.10. war, ab 1.5. ist, Montag, 2.3.', 'der dritte Oktober war, ab ersten Mai ist, Montag, zweiter März.'],
+  ['2.3. Der Garten, ab Kapitel 2.3. und ab 2.3. Neu', 'zwei. drei. Der Garten, ab Kapitel zwei. drei. und ab zwei. drei. Neu'],
   ['Sie war 17. Er nicht.', 'Sie war siebzehn. Er nicht.'],
   ['um 1 Uhr, um 12.30 Uhr, 3–4 Tage, die 80er', 'um ein Uhr, um zwölf Uhr dreißig, drei bis vier Tage, die achtziger'],
   ['Ruf 0401 an', 'Ruf null vier null eins an'],

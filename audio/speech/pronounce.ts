@@ -60,6 +60,10 @@ const fractions: Record<string, string> = { '¼': 'ein viertel', '¾': 'drei vie
 
 const possessive = '(?:[mMdDsSkK]?[eE]in|[iI]hr|[uU]nse?r|[eE]ur)(?:e[mnrs]?)?|[uU]nser|[eE]uer';
 const article = `(?<!\\p{L})(?:[dD](?:er|ie|as|em|en|es)|[aAiI]m|[vV]om|[zZ]u[mr]|[bB]eim|(?:[dD]ies|[jJ]ed)e[mnrs]?|${possessive}) `;
+const since = '(?<!\\p{L})(?:[aA]b|[bB]is|[sS]eit) ';
+const dayAndMonth = '(?:0?[1-9]|[12]\\d|3[01])\\. ?(?:0?[1-9]|1[0-2])\\.';
+/** Elsewhere "2.3." may be a section or a version. These have the last stop only at the end of a sentence. */
+const beforeDate = `(?:((?<!\\p{L})(?:[aA]m|[vV]om|[zZ]um|[dD]e[rmns]) |(?<!\\d\\. )${since}(?=${dayAndMonth}(?:,| \\p{Ll})))|(?:tag|woch|abend),? )`;
 const parts = 'Kapitel|Teil|Buch|Band|Akt|Szene';
 const counted = `(?:${months.join('|')}|Kapitel|Buch|Teil|Akt|Jahrhundert)`;
 const noKing = 'Herr|Frau|Fräulein|Graf|Gräfin|Baron';
@@ -84,15 +88,27 @@ const rules: [RegExp, (...found: string[]) => string][] = [
   [/½ (?=\d)/g, () => 'halb '],
   [/(\d*) ?½/g, (_, whole) => ` ${Number(whole) ? toCardinal(whole!) : ''}einhalb `],
   [/(\d*) ?([¼¾⅓⅔])/g, (_, whole, part) => ` ${whole} ${fractions[part!]} `],
+  [/(?<=\d) ?– ?(?=\d)|(?<=\d\.)[-–](?=\d)/g, () => ' bis '],
   [/(?<![\p{L}\d])[-−](?=\d)/gu, () => 'minus '],
   [/\b([0-3]?\d)\. ?(0?[1-9]|1[0-2])\. ?(\d{4})\b/g, (_, day, month, year) => `${day}. ${months[Number(month) - 1]} ${year}`],
+  [
+    // Its last stop may end the sentence, too.
+    new RegExp(
+      `(?<=${beforeDate}(?:${dayAndMonth}(?:,| bis| und| oder) )*)(${dayAndMonth})(?!\\d)(?=([^\\p{L}\\d,;:!?…]*(?:\\p{Lu}|$))|)`,
+      'gu',
+    ),
+    (_, before = '', date, end) => {
+      const [day, month] = date!.split('.');
+      return `${ordinal(day!, before).slice(before.length)} ${months[Number(month) - 1]}${end === undefined ? '' : '.'}`;
+    },
+  ],
   [
     /\b([0-2]?\d)(?:[:.]([0-5]\d))? Uhr\b/g,
     (_, hour, minute) => `${Number(hour) === 1 ? 'ein' : Number(hour)} Uhr${Number(minute) ? ` ${Number(minute)}` : ''}`,
   ],
   [/\b\d{1,3}(?:\.\d{3})+\b/g, number => number.replaceAll('.', '')],
   [
-    new RegExp(`(${article})?\\b(0?[1-9]\\d{0,2})\\. ?(?=(${counted}))`, 'gu'),
+    new RegExp(`(${article}|${since})?\\b(0?[1-9]\\d{0,2})\\. ?(?=(${counted}))`, 'gu'),
     (_, before, digits, noun) => `${ordinal(digits!, before, noun)} `,
   ],
   [new RegExp(`(${article})([1-9]\\d{0,2})\\.(?= (\\p{L}+))`, 'gu'), (_, before, digits, noun) => ordinal(digits!, before, noun)],
@@ -101,7 +117,6 @@ const rules: [RegExp, (...found: string[]) => string][] = [
     (_, noun) => (feminine.test(noun!) ? 'eine ' : 'ein '),
   ],
   [/(?<=\d),(\d+)/g, (_, decimals) => ` Komma ${[...decimals!].join(' ')}`],
-  [/(?<=\d) ?– ?(?=\d)/g, () => ' bis '],
   [/(\d+)(?=er)/g, cardinal],
   [/\d+/g, digits => ` ${cardinal(digits)} `],
   [/[%€$&°]|§(?= *\p{Ll})/gu, sign => ` ${spokenSigns[sign]} `],
