@@ -6,14 +6,14 @@ import { expect, test, vi } from 'vitest';
 import { readHtml } from '../document/read-html';
 import { buildSchema } from '../document/schema';
 import { writeHtml } from '../document/write-html';
-import { firstOfMonthPlugin } from './first-of-month';
 import { sheetInputRules } from './input-rules';
 import { sheetKeys } from './keys';
+import { listMarksPlugin } from './list-marks';
 
-/** The sheet after these keys were typed where its text has a bar. "\n" is the Enter key, "↶" takes back a step, "⇱" goes to the start, "⇤" selects a letter. */
+/** The sheet after these keys were typed where its text has a bar. "\n" is the Enter key, "⌫" is Backspace, "↶" takes back a step, "⇱" goes to the start, "⇤" selects a letter. */
 function typed(keys: string, html = '<p>|</p>'): string {
   const schema = buildSchema();
-  const plugins = [history(), firstOfMonthPlugin(schema), sheetInputRules(schema), sheetKeys(schema)];
+  const plugins = [history(), listMarksPlugin(schema), sheetInputRules(schema), sheetKeys(schema)];
   const state = EditorState.create({ doc: readHtml(schema, html), plugins });
   const view = new EditorView(document.createElement('div'), { state });
   state.doc.descendants((node, position) => {
@@ -21,8 +21,9 @@ function typed(keys: string, html = '<p>|</p>'): string {
     if (bar >= position) view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, bar, bar + 1)).deleteSelection());
   });
   for (const key of keys) {
-    if (key === '\n') {
-      view.someProp('handleKeyDown', handle => handle(view, new KeyboardEvent('keydown', { key: 'Enter', keyCode: 13 })));
+    if (key === '\n' || key === '⌫') {
+      const event = key === '\n' ? { key: 'Enter', keyCode: 13 } : { key: 'Backspace', keyCode: 8 };
+      view.someProp('handleKeyDown', handle => handle(view, new KeyboardEvent('keydown', event)));
       continue;
     }
     if (key === '⇱') {
@@ -160,6 +161,23 @@ test('lists still begin with "1. " and with a star, and a divider below a list i
   expect(typed('1. eins')).toBe('<ol><li><p>eins</p></li></ol>');
   expect(typed('* eins')).toBe('<ul><li><p>eins</p></li></ul>');
   expect(typed('* * *', '<ul><li><p>eins</p></li></ul><p>|</p>')).toBe('<ul><li><p>eins</p></li></ul><p>* * *</p>');
+});
+
+test.each([
+  ['1. Mehl\n2. Eier\n3. 3 Äpfel', '<ol>', 'Mehl', 'Eier', '3 Äpfel'],
+  ['- Schere\n- Kleber\n-3 Grad', '<ul>', 'Schere', 'Kleber', '-3 Grad'],
+  ['1. Mehl\n2. ⌫Wahl\n3. ↶Klasse', '<ol>', 'Mehl', '2. Wahl', '3. Klasse'],
+  ['1. Mehl\n2. 2. Wahl\n5. Klasse', '<ol>', 'Mehl', '2. Wahl', '5. Klasse'],
+  ['1. Mehl\n2. Eier↶↶Wahl', '<ol>', 'Mehl', '2. Wahl'],
+  ['1. Ende\n2. Mai 1945\n3. Mai-Demo', '<ol>', 'Ende', '2. Mai 1945', 'Mai-Demo'],
+  ['- Mai \n- Mai ', '<ul>', 'Mai ', 'Mai '],
+])('an item of a list has its mark once, also when the author types it, and a number that is text stays: %s', (keys, list, ...items) => {
+  expect(typed(keys)).toBe(`${list}${items.map(item => `<li><p>${item}</p></li>`).join('')}${list.replace('<', '</')}`);
+});
+
+test('a list that was asked for has the mark of its first item once, and a divider typed below an item is none', () => {
+  expect(typed('1. Mehl', '<ol><li><p>|</p></li></ol>')).toBe('<ol><li><p>Mehl</p></li></ol>');
+  expect(typed('* eins\n* * *')).toBe('<ul><li><p>eins</p></li></ul><p>* * *</p>');
 });
 
 test.each([

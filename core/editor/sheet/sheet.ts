@@ -26,11 +26,11 @@ import { goingOnPlugin } from '../formatting/going-on';
 import { joinListsPlugin, listItemView } from '../formatting/lists';
 import { initialsInTextSizePlugin } from '../initials/initial-size';
 import { automaticInitialsPlugin } from '../initials/initials';
-import { firstOfMonthPlugin } from '../input/first-of-month';
 import { pastedLines } from '../input/foreign-text';
 import { sheetInputRules } from '../input/input-rules';
 import { dropBlocks, leaveComments, pasteBlocks } from '../input/insertion';
 import { baseKeys, sheetKeys } from '../input/keys';
+import { listMarksPlugin } from '../input/list-marks';
 import { cleanPasted } from '../input/paste';
 import type { EditorChain, EditorCommands, EditorFacade, SheetOptions } from '../published';
 import { caretPlugin } from './caret';
@@ -70,7 +70,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
     chosenLookPlugin(),
     goingOnPlugin(),
     undoHistory(long ? 50 : 100),
-    firstOfMonthPlugin(schema),
+    listMarksPlugin(schema),
     sheetInputRules(schema),
     sheetKeys(schema),
     baseKeys,
