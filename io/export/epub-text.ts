@@ -26,7 +26,7 @@ export function chapterToXhtml(
   /** The empty line behind a page break, which parts scenes where no page begins. */
   let gap = '';
   for (const element of elements) {
-    beginsPage ||= !!text && element.matches('[data-manual-page-break],[data-tk-page-break-before="1"]');
+    beginsPage ||= !!text && element.matches('[data-manual-page-break],[data-intentional-blank],[data-tk-page-break-before="1"]');
     const block = writer.block(element);
     if (!beginsPage) text += block;
     else if (!block || block === emptyLine) gap ||= block;

@@ -85,6 +85,9 @@ test('poems begin a page each, as they do in print, without headings and below a
   expect(await below(`${long}${pageBreak}${long}`)).toBe(0);
   expect(await below(`<p>Mehl</p><p>Zucker</p>${pageBreak}${long}`)).toBe(0);
   expect(await below(`${long}${pageBreak}<p></p><p><strong>2. Der Winter 1947</strong></p>${long}`)).toBe(1);
+  const blankPage = '<div data-intentional-blank="1"></div><p></p>';
+  expect(await below(`${long}${blankPage}<p><strong>Danksagung</strong></p>${long}`)).toBe(1);
+  expect(await below(`${long}${blankPage}${long}`)).toBe(0);
   expect(await below(`${long}<p data-tk-page-break-before="1"><span style="font-size: 24pt;">Die letzte Schicht</span></p>${long}`)).toBe(
     1,
   );
