@@ -56,6 +56,19 @@ const abbreviations: Record<string, string> = {
   'st.': 'Sankt',
   'nr.': 'Nummer',
 };
+const units: Record<string, string> = {
+  mm: 'Millimeter',
+  cm: 'Zentimeter',
+  m: 'Meter',
+  km: 'Kilometer',
+  'm²': 'Quadratmeter',
+  'km²': 'Quadratkilometer',
+  'km/h': 'Kilometer pro Stunde',
+  g: 'Gramm',
+  kg: 'Kilogramm',
+  ml: 'Milliliter',
+  l: 'Liter',
+};
 const fractions: Record<string, string> = { '¼': 'ein viertel', '¾': 'drei viertel', '⅓': 'ein drittel', '⅔': 'zwei drittel' };
 
 const possessive = '(?:[mMdDsSkK]?[eE]in|[iI]hr|[uU]nse?r|[eE]ur)(?:e[mnrs]?)?|[uU]nser|[eE]uer';
@@ -68,6 +81,8 @@ const parts = 'Kapitel|Teil|Buch|Band|Akt|Szene';
 const counted = `(?:${months.join('|')}|Kapitel|Buch|Teil|Akt|Jahrhundert)`;
 const noKing = 'Herr|Frau|Fräulein|Graf|Gräfin|Baron';
 const feminine = /(?:e|ung|heit|keit|schaft|ion|Mark|Frau|Nacht|Person)$/;
+
+const unit = (_: string, sign?: string) => ` ${units[sign!]}`;
 
 /** In this order: each leaves to the next what it doesn't recognise. */
 const rules: [RegExp, (...found: string[]) => string][] = [
@@ -85,6 +100,10 @@ const rules: [RegExp, (...found: string[]) => string][] = [
     (_, name, numeral) => reigning(name!, numeral!),
   ],
   [/(?<!\p{L})(\p{Lu})\. ?(?=\p{Lu})/gu, (_, initial) => `${initial} `],
+  [/(?<=[\d½¼¾⅓⅔])[ -]?(km\/h|km²|m²|[ckm]m|kg|ml)(?![\p{L}\p{N}²³/'’])/gu, unit],
+  // "5 g" may be a class and "Deichweg 112 m" a house: these need a large or broken number, or the thing that is measured.
+  [/(?<=[½¼¾⅓⅔]|,\d+|(?<!\p{Lu}[\p{L}.]* |[\d.])(?:\d+\.)?\d{3,})[ -]?([gml])(?![\p{L}\p{N}²³/'’])/gu, unit],
+  [/(?<=\d)[ -]?([gml])(?=[ -](?:\p{Lu}\p{Ll}|(?:lang|hoch|hohe|tief|breit|weit|dick|groß|entfernt)e?[mnrs]?(?!\p{L})))/gu, unit],
   [/½ (?=\d)/g, () => 'halb '],
   [/(\d*) ?½/g, (_, whole) => ` ${Number(whole) ? toCardinal(whole!) : ''}einhalb `],
   [/(\d*) ?([¼¾⅓⅔])/g, (_, whole, part) => ` ${whole} ${fractions[part!]} `],
