@@ -251,15 +251,25 @@ test('no heading stands alone at the foot of a page of the Word document, also w
     false,
     false,
   ]);
-  const interview = parseInert('<p><b>Wann?</b></p><p>Nie.</p><p><b>Rot</b></p><p><b>Blau</b></p><p>Ein <b>Wort</b></p><p><b>Ende</b></p>');
-  expect([...interview.children].map(node => body.block(node).includes('<w:keepNext/>'))).toEqual([
-    true,
-    false,
-    false,
-    false,
-    false,
-    false,
-  ]);
+});
+
+test.each([
+  ['questions', '<p><b>Wann?</b></p><p>Nie.</p><p><b>Und wo?</b></p><p>Hier.</p>', 'Wann? Und wo?'],
+  ['a date below an empty line', '<p>Nichts.</p><p><br></p><p><b>4. 5.</b></p><p><br></p><p>Regen.</p>', '4. 5.'],
+  ['a list', '<p>Zwei</p><p><b>Rot</b></p><p><b>Blau</b></p><p>Ein <b>Wort</b></p><p><b>Ende</b></p>', ''],
+  ['a signature', '<p>Herzlich</p><p><b>Marie</b></p><p><br></p><p>Liebe Marie</p><p><b>Jan</b></p><h4>Mai</h4>', 'Mai'],
+  ['a response', '<p>Der Herr sei mit euch.</p><p><b>Und mit deinem Geiste.</b></p><p>Lasset uns beten.</p>', ''],
+])('a bold line stays on the page of the text below it in the Word document when it belongs there: %s', (_, html, kept) => {
+  const body = new DocxBody(pictures, { width: 400, height: 600 });
+  const lines = [...parseInert(html).children].flatMap(line => body.block(line).split('</w:p>'));
+  const words = (line: string) => line.replace(/<[^>]+>/g, '');
+  expect(
+    lines
+      .filter(line => line.includes('<w:keepNext/>'))
+      .map(words)
+      .filter(Boolean)
+      .join(' '),
+  ).toBe(kept);
 });
 
 test('titles of a book in large print are larger than its text in the Word document', () => {

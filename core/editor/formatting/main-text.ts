@@ -87,13 +87,22 @@ export function isAllBold(line: Element): boolean {
 
 const isBoldParagraph = (block: Element | null) => block?.tagName === 'P' && isAllBold(block);
 const longestSubheading = 250;
+/** A date ends with a full stop, too. */
+const statement = /\D[.!]$/;
 
-/** Whether a paragraph is bold and its neighbours aren't: a question of an interview, a date in a diary. What is below a picture is its caption. */
+/** Whether the text ends or begins here: at an empty line, a divider, a picture or a heading. */
+const partsText = (block: Element | null) => !block || !block.textContent!.trim() || /^(H[1-6]|DIV)$/.test(block.tagName);
+
+/**
+ * Whether a bold paragraph belongs to the text below it and not to that above: a question of an interview, a date in a diary. A signature or a
+ * refrain ends the text above, and a sentence that asks nothing may be an answer to it. What is below a picture is its caption.
+ */
 export function isSubheading(block: Element): boolean {
-  if (!isBoldParagraph(block) || block.textContent!.length > longestSubheading) return false;
-  const { previousElementSibling: above } = block;
-  let below = block.nextElementSibling;
-  if (below?.tagName === 'P' && !below.textContent!.trim()) below = below.nextElementSibling;
+  if (!isBoldParagraph(block)) return false;
+  const text = block.textContent!.trim();
+  const { previousElementSibling: above, nextElementSibling: next } = block;
+  if (text.length > longestSubheading || statement.test(text) || (partsText(next) && !partsText(above))) return false;
+  const below = next?.tagName === 'P' && partsText(next) ? next.nextElementSibling : next;
   return !!below && !isBoldParagraph(below) && !isBoldParagraph(above) && above?.tagName !== 'IMG';
 }
 
