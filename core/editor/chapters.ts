@@ -1,6 +1,7 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model';
 import { Plugin, Selection } from 'prosemirror-state';
 import { unicodeWordCount } from '../model/published';
+import { isEmptyLine } from './formatting/chosen-look';
 import { chapterLevel, setInLook } from './formatting/look';
 import type { ChapterEntry, ChapterRange, EditorLike } from './published';
 import { scrollWindowBy } from './sheet/in-view';
@@ -155,7 +156,7 @@ export function cutChapterPlugin() {
     appendTransaction(transactions, { selection: cut }, { doc, schema, selection: { $from }, tr }) {
       const isCut = transactions.some(each => each.getMeta('uiEvent') === 'cut') && !cut.$from.sameParent(cut.$to);
       if (!isCut || $from.depth !== 1 || !$from.index(0) || !startsChapter($from.parent) || $from.parent.content.size) return null;
-      const next = doc.maybeChild($from.indexAfter(0));
+      const next = doc.children.slice($from.indexAfter(0)).find(block => startsChapter(block) || !isEmptyLine(block));
       return !next || startsChapter(next) ? tr.setNodeMarkup($from.before(), schema.nodes.paragraph, null) : null;
     },
   });

@@ -211,7 +211,9 @@ function beginChapter(tr: Transaction, { content }: Slice) {
   if (!content.content.some(({ type }) => type.name === 'heading')) return;
   const { parent, parentOffset, pos } = tr.selection.$from;
   const { type, content: title } = content.firstChild!;
-  if (parent.isTextblock && parentOffset && content.childCount > 1 && type.name === 'heading' && title.size) tr.split(pos);
+  // What was cut from the middle of a title on comes back there.
+  const isBehindWords = parent.isTextblock && parentOffset && (parent.type !== type || parentOffset === parent.content.size);
+  if (isBehindWords && content.childCount > 1 && type.name === 'heading' && title.size) tr.split(pos);
   for (let { $from, empty } = tr.selection; empty && !$from.parent.content.size && $from.node(-1)?.type.name === 'list_item'; ) {
     const range = $from.blockRange()!;
     const target = liftTarget(range);

@@ -208,6 +208,8 @@ test.each([
 ])('a chapter pasted behind other words keeps its title: %s', (book, sheet) => {
   for (const sign of ['', ' data-pm-slice="1 1 []"']) expect(pasted(`<h2${sign}>Neu</h2><p>Er kam.</p>`, '', book)).toBe(sheet);
   expect(pasted('<h2 data-pm-slice="1 1 []">Neu</h2>', '', '<p>Er las: |</p>'), 'a title alone').toBe('<p>Er las: Neu|</p>');
+  const cut = '<h2 data-pm-slice="1 1 []">ei</h2><p>Sie bl</p>';
+  expect(pasted(cut, '', '<h2>Zw|ieb.</h2>'), 'back into the title from which it was cut').toBe('<h2>Zwei</h2><p>Sie bl|ieb.</p>');
 });
 
 test.each([
@@ -271,6 +273,7 @@ test('pasted text takes the book’s quotation marks, but program code and text 
 test.each([
   ['<p>Vor.</p><h2>|Eins</h2><p>Er ging.</p><p>Sie blieb.|</p><h2>Zwei</h2>', '<p>Vor.</p><p><br></p><h2>Zwei</h2>'],
   ['<h2>Eins</h2><p>Er ging.</p><h2>|Zwei</h2><p>Sie blieb.|</p>', '<h2>Eins</h2><p>Er ging.</p><p><br></p>'],
+  ['<p>Vor.</p><h2>|Eins</h2><p>Er ging.|</p><p></p><h2>Zwei</h2>', '<p>Vor.</p><p><br></p><p><br></p><h2>Zwei</h2>'],
   ['<p>Vor.</p><h2>|Eins</h2><p>Er ging.|</p><p>Sie blieb.</p>', '<p>Vor.</p><h2><br></h2><p>Sie blieb.</p>'],
   ['<p>Vor.</p><h2>|Eins|</h2><h2>Zwei</h2>', '<p>Vor.</p><h2><br></h2><h2>Zwei</h2>'],
   ['<h2>|Eins</h2><p>Er ging.|</p>', '<h2><br></h2>'],
