@@ -117,14 +117,23 @@ export function leaveComments(slice: Slice, view: EditorView): Slice {
 const isReplaced = ({ $from, $to }: Selection) =>
   $from.parent.isTextblock && !$from.parentOffset && $to.parentOffset === $to.parent.content.size;
 
+/** Whether an empty line is to take a chapter whose title stands right above: it was cut out, and chapter mode has kept that. */
+function isBelowTitle(selection: Selection, title: Node): boolean {
+  const { $from } = selection;
+  const above = $from.depth === 1 && isReplaced(selection) ? $from.doc.maybeChild($from.index(0) - 1) : null;
+  return above?.type === title.type && above.attrs.level === title.attrs.level && above.textContent === title.textContent;
+}
+
 /** Who marks the text below a title from the end of that title on has copied nothing of it. Without words it would begin a chapter. */
-function leaveTitle(slice: Slice, { $from }: Selection): Slice {
+function leaveTitle(slice: Slice, selection: Selection): Slice {
   const { content, openStart, openEnd } = slice;
-  const { type, content: words, nodeSize } = content.firstChild!;
-  const isAtStart = $from.parent.type.name === 'paragraph' && !$from.parentOffset;
-  if (!isAtStart || content.childCount < 2 || openStart !== 1 || type.name !== 'heading' || words.size) return slice;
-  const rest = content.cut(nodeSize);
-  return new Slice(rest, rest.firstChild!.isTextblock ? 1 : 0, openEnd);
+  const title = content.firstChild!;
+  const { parent, parentOffset } = selection.$from;
+  const isAtStart = parent.type.name === 'paragraph' && !parentOffset;
+  if (!isAtStart || content.childCount < 2 || title.type.name !== 'heading') return slice;
+  if (title.content.size ? !isBelowTitle(selection, title) : openStart !== 1) return slice;
+  const rest = content.cut(title.nodeSize);
+  return new Slice(rest, openStart && rest.firstChild!.isTextblock ? 1 : 0, openEnd);
 }
 
 /**

@@ -192,6 +192,14 @@ test('a few words of a centred line centre no other, two blanks become one, and 
   expect(pasted('', 'Er ging.\n', '<p>|Sie blieb.</p>')).toBe('<p>Er ging.</p><p>|Sie blieb.</p>');
 });
 
+test('a chapter that comes back below its own title, which chapter mode has kept, does not have it twice', () => {
+  for (const open of ['0 0', '1 1']) {
+    const copied = `<h2 data-pm-slice="${open} []">Neu</h2><p>Er kam.</p><p>Sie ging.</p>`;
+    expect(pasted(copied, '', '<h2>Neu</h2><p>|</p>')).toBe('<h2>Neu</h2><p>Er kam.</p><p>Sie ging.|</p>');
+  }
+  expect(pasted('<h2>Neu</h2><p>Er kam.</p>', '', '<h2>Alt</h2><p>|</p>')).toBe('<h2>Alt</h2><h2>Neu</h2><p>Er kam.|</p>');
+});
+
 test('a chapter pasted over an old one from its title on leaves no title without words, and the caret stands behind it', () => {
   const copied = '<h2 data-pm-slice="0 0 []">Neu</h2><p>Er kam.</p>';
   expect(pasted(copied, '', '<p>Vor.</p><h2>|Alt</h2><p>Er ging.|</p><h2>Drei</h2>')).toBe(
