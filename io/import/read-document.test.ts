@@ -314,15 +314,17 @@ test('what an author’s own styles in Word mean comes along', async () => {
     style('Brief', '<w:pPr><w:jc w:val="right"/></w:pPr><w:rPr><w:i/></w:rPr>'),
     style('Brieftext', '<w:basedOn w:val="Brief"/>'),
     style('Kapitelanfang', '<w:pPr><w:outlineLvl w:val="1"/></w:pPr><w:rPr><w:b/></w:rPr>'),
+    style('Scene Heading', '<w:rPr><w:b/></w:rPr>'),
   ];
   const paragraph = (id: string, text: string) => `<w:p><w:pPr><w:pStyle w:val="${id}"/></w:pPr>${text}</w:p>`;
   const body = [
     paragraph('Kapitelanfang', run('Eins')),
     `<w:p>${run('sehr', '<w:rStyle w:val="Betont"/>')}${run(' gern', '<w:b/><w:rPrChange><w:rPr><w:i/></w:rPr></w:rPrChange>')}${run('geheim', '<w:vanish/>')}</w:p>`,
     paragraph('Brieftext', run('Liebe ') + run('Käthe', '<w:rStyle w:val="Betont"/>') + run('!', '<w:i w:val="0"/>')),
+    paragraph('Scene Heading', run('INNEN. KÜCHE')),
   ];
   expect((await docxToHtml(wordFile(body.join(''), styles.join('')))).html).toBe(
-    '<h2>Eins</h2><p><i>sehr</i><b> gern</b></p><p class="tk-right"><i>Liebe </i>Käthe!</p>',
+    '<h2>Eins</h2><p><i>sehr</i><b> gern</b></p><p class="tk-right"><i>Liebe </i>Käthe!</p><p><b>INNEN. KÜCHE</b></p>',
   );
 });
 

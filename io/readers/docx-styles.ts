@@ -73,7 +73,7 @@ export class DocxStyles {
 
   /** Whether paragraphs of this style get their looks from the book: headings, titles, quotations and scene breaks. */
   hasMeaning(id: string | null | undefined): boolean {
-    return this.headingLevel(id) !== null || /heading|title|titel|quote|zitat|szenentrenner/i.test(`${id} ${this.value(id, 'name')}`);
+    return this.isHeading(id) || this.isQuotation(id) || /^szenentrenner$/i.test(this.value(id, 'name') ?? '');
   }
 }
 
