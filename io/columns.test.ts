@@ -16,6 +16,7 @@ function kept(html: string) {
   return [...book.children].map(({ tagName, textContent }) => `${tagName} ${textContent!.replace(/(Der Regen .*?\. )+/, '…')}`.trim());
 }
 
+const grid = typed('K A T Z E', 'I O P A L', 'G M U R M');
 const song = ['G      C     G', 'Der Mond ist hell', '   C     D', 'und rund.'];
 
 test.each([
@@ -30,6 +31,17 @@ test.each([
     'songs that begin a page each',
     `${typed(...song)}<p data-tk-page-break-before="1">${courier(song.join('<br>'))}</p>`,
     [`PRE ${song.join('/')}`, `PRE ${song.join('/')}`],
+  ],
+  ['a song that begins with chords', typed(...Array(3).fill('G C D G'), ...song), [`PRE G C D G/G C D G/G C D G/${song.join('/')}`]],
+  [
+    'a centred word search above its words',
+    `${grid.replaceAll('<p>', '<p style="text-align: center">')}${typed('Finde: Katze, Opa')}`,
+    ['PRE K A T Z E/I O P A L/G M U R M', 'P Finde: Katze, Opa'],
+  ],
+  [
+    'word searches on a page each, one with line breaks',
+    `<p>${courier('K A T Z E<br>I O P A L<br>G M U R M')}</p>${grid.replace('<p>', '<p data-tk-page-break-before="1">')}`,
+    ['PRE K A T Z E/I O P A L/G M U R M', 'PRE K A T Z E/I O P A L/G M U R M'],
   ],
 ])('columns made of blanks keep letters of one width: %s', (_, html, blocks) => {
   expect(kept(html)).toEqual(blocks);
@@ -52,6 +64,7 @@ test.each([
     21,
   ],
   ['a screenplay', typed('1   INNEN - KÜCHE      1', '', '      ANNA', 'Wo warst du?', '').repeat(9), 45],
+  ['signs between scenes', novel + typed('* * * *', prose, '* * * *', '', 'A B C D', 'E F G'), 7],
   ['columns in the book’s own font', `${novel}<p>${song.join('<br>')}</p>`, 2],
 ])('other text stays as it is: %s', (_, html, paragraphs) => {
   expect(kept(html).map(block => block.split(' ')[0])).toEqual(new Array(paragraphs).fill('P'));

@@ -32,26 +32,28 @@ function isProse(lines: readonly Element[]): boolean {
   return 4 * lettersIn(long.join('')) > lettersIn(text);
 }
 
-/** Whether a paragraph that begins at the left has no letters but equally wide ones. */
+/** Whether a paragraph has no letters but equally wide ones. */
 function isTypewritten(element: Element): element is HTMLElement {
-  if (element.tagName !== 'P' || element.querySelector('img') || /center|right/.test((element as HTMLElement).style.textAlign))
-    return false;
+  if (element.tagName !== 'P' || element.querySelector('img')) return false;
   const others = element.cloneNode(true) as Element;
   const spans = [...others.querySelectorAll<HTMLElement>('span[style*="font-family"]')].filter(span => isMonospaced(span.style.fontFamily));
   for (const span of spans) span.remove();
   return spans.length > 0 && !/\S/.test(others.textContent!);
 }
 
+const isTypewrittenAtLeft = (element: Element): element is HTMLElement =>
+  isTypewritten(element) && !/center|right/.test(element.style.textAlign);
+
 const isEmptyLine = (element: Element) => element.tagName === 'P' && !/\S/.test(element.textContent!) && !element.querySelector('img');
 
-/** The typewritten passages between headings, new pages and other text. */
-function passagesIn(book: Element): Stanza[][] {
+/** The paragraphs of one kind, in passages between headings, new pages and other text. */
+function passagesIn(book: Element, isPart: (element: Element) => element is HTMLElement): Stanza[][] {
   const passages: Stanza[][] = [[[]]];
   for (const element of book.children) {
     const breaks = element.querySelector(pageBreak);
     const isBreakFirst = !!breaks && /^(<[^>]*>)*?<[^>]*data-manual-page-break/.test(element.innerHTML);
     if (isBreakFirst || element.matches('[data-tk-page-break-before]')) passages.push([[]]);
-    if (isTypewritten(element)) {
+    if (isPart(element)) {
       if (isProse([element])) passages.at(-1)!.push([element], []);
       else passages.at(-1)!.at(-1)!.push(element);
     } else if (isEmptyLine(element)) passages.at(-1)!.push([]);
@@ -94,13 +96,10 @@ function joinInBlock([first, ...more]: Stanza) {
   }
 }
 
-/**
- * Makes preformatted text of typewritten passages whose columns are made of blanks. In a manuscript that is typed in such letters throughout,
- * they mean nothing, and it stays as it is.
- */
-export function keepColumns(book: Element) {
+/** In a manuscript that is typed in such letters throughout, columns mean nothing, and it stays as it is. */
+function keepPassages(book: Element) {
   if (![...book.children].some(({ textContent }) => textContent!.match(gap))) return;
-  const passages = passagesIn(book);
+  const passages = passagesIn(book, isTypewrittenAtLeft);
   const inColumns = passages.filter(hasColumns);
   const others = passages.filter(passage => !inColumns.includes(passage) || isPlay(passage));
   if (2 * lettersIn(textOf(others.flat(2))) > lettersIn(book.textContent!)) return;
@@ -109,4 +108,22 @@ export function keepColumns(book: Element) {
     const isAlone = !/\n/.test(textOf(lines).trim()) && !gapsIn(lines);
     if (!isAlone && !isProse(lines)) joinInBlock(lines);
   }
+}
+
+/** Whether a blank or a line's end parts each letter of a paragraph from the next. */
+const isSpacedOut = (element: Element): element is HTMLElement =>
+  /^\s*\S[ \u00a0]/u.test(element.textContent!) && isTypewritten(element) && /^\s*\S(?:\s+\S)+\s*$/u.test(textOf([element]));
+
+/** The letters of a word search are also read downwards, wherever it stands on the page. */
+function keepLetterGrids(book: Element) {
+  for (const rows of passagesIn(book, isSpacedOut).flat()) {
+    const widths = textOf(rows).split('\n').map(lettersIn);
+    if (widths.length > 2 && widths[0]! > 3 && new Set(widths).size === 1) joinInBlock(rows);
+  }
+}
+
+/** Makes preformatted text of typewritten passages whose columns are made of blanks. */
+export function keepColumns(book: Element) {
+  keepPassages(book);
+  keepLetterGrids(book);
 }
