@@ -171,12 +171,14 @@ test.each([
   ['1. Mehl\n2. Eier↶↶Wahl', '<ol>', 'Mehl', '2. Wahl'],
   ['1. Ende\n2. Mai 1945\n3. Mai-Demo', '<ol>', 'Ende', '2. Mai 1945', 'Mai-Demo'],
   ['- Mai \n- Mai ', '<ul>', 'Mai ', 'Mai '],
+  ['+ günstig\n- teuer\n- laut\n+ hell', '<ul>', 'günstig', '- teuer', '- laut', 'hell'],
 ])('an item of a list has its mark once, also when the author types it, and a number that is text stays: %s', (keys, list, ...items) => {
   expect(typed(keys)).toBe(`${list}${items.map(item => `<li><p>${item}</p></li>`).join('')}${list.replace('<', '</')}`);
 });
 
-test('a list that was asked for has the mark of its first item once, and a divider typed below an item is none', () => {
+test('a list that was asked for has its first number once and keeps the signs of pros and cons, and a divider below an item is none', () => {
   expect(typed('1. Mehl', '<ol><li><p>|</p></li></ol>')).toBe('<ol><li><p>Mehl</p></li></ol>');
+  expect(typed('+ hell\n- laut', '<ul><li><p>|</p></li></ul>')).toBe('<ul><li><p>+ hell</p></li><li><p>- laut</p></li></ul>');
   expect(typed('* eins\n* * *')).toBe('<ul><li><p>eins</p></li></ul><p>* * *</p>');
 });
 

@@ -3,11 +3,13 @@ import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
 import { liftListItem } from 'prosemirror-schema-list';
 import { type EditorState, Plugin, PluginKey, type Transaction } from 'prosemirror-state';
 
-/** A mark such as "1." or "-" that was typed before a line, until the caret leaves the line's first word. */
+/** The last typed mark, such as "1." or "-", that a list may show instead. */
 interface TypedMark {
   mark: string;
   /** Where the line's text begins. */
   start: number;
+  /** Whether the caret has left the first word of the line. */
+  isLeft?: boolean;
   /** The text as it was left when the mark went because its item shows the same. */
   without?: Node;
 }
@@ -19,11 +21,13 @@ const month =
   /^(?:(?:Januar|Jänner|Februar|Feber|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember)[\s.,:;!?)]|(?:Jan|Feb|Mär|Apr|Jun|Jul|Aug|Sept?|Okt|Nov|Dez)\.)$/;
 const longest = 'September'.length;
 
-/** Whether a list already shows this mark before the line. */
-function isShown(mark: string, $line: ResolvedPos): boolean {
-  if ($line.depth < 3 || $line.node(-1).type.name !== 'list_item' || $line.index(-1)) return false;
+const beginsItem = ($line: ResolvedPos) => $line.depth > 2 && $line.node(-1).type.name === 'list_item' && !$line.index(-1);
+
+/** Whether the item already shows this mark. In a list that began with "+ " a "-" says something else. */
+function isShown(mark: string, $line: ResolvedPos, last?: TypedMark | null): boolean {
   const { type, attrs } = $line.node(-2);
-  return type.name === 'bullet_list' ? /^\D/.test(mark) : mark === `${attrs.order + $line.index(-2)}.`;
+  if (type.name === 'ordered_list') return mark === `${attrs.order + $line.index(-2)}.`;
+  return mark === last?.mark && $line.sharedDepth(last.start) > 0;
 }
 
 /**
@@ -37,7 +41,8 @@ export function listMarksPlugin(schema: Schema) {
   /** Writes the number again when this sign, typed at `from`, ends a month's name behind it. The sign itself is left to the caller. */
   function takeNumberBack(state: EditorState, from: number, sign: string, dispatch: (tr: Transaction) => void): boolean {
     const typed = key.getState(state);
-    if (!typed || !/^\d/.test(typed.mark) || !month.test(state.doc.textBetween(typed.start, from, '\n', '\n') + sign)) return false;
+    if (!typed || typed.isLeft || !/^\d/.test(typed.mark) || !month.test(state.doc.textBetween(typed.start, from, '\n', '\n') + sign))
+      return false;
     const write = (tr: Transaction) =>
       dispatch(closeHistory(tr.insertText(`${typed.mark} `, tr.mapping.map(typed.start)).setMeta(key, null)));
     if (!typed.without) return lift(state, write);
@@ -52,8 +57,10 @@ export function listMarksPlugin(schema: Schema) {
       apply(tr, before) {
         const begun: TypedMark | null | undefined = tr.getMeta(key);
         const typed = begun === undefined ? before && { ...before, start: tr.mapping.map(before.start, -1) } : begun;
+        if (!typed) return null;
+        const { mark, start, isLeft } = typed;
         const { from } = tr.selection;
-        return typed && from >= typed.start && from <= typed.start + longest ? typed : null;
+        return !isLeft && from >= start && from <= start + longest ? typed : { mark, start, isLeft: true };
       },
     },
     props: {
@@ -64,12 +71,14 @@ export function listMarksPlugin(schema: Schema) {
           return takeNumberBack(view.state, from, text, tr => view.dispatch(tr.insertText(text, tr.mapping.map(from), tr.mapping.map(to))));
         }
         const start = $from.start();
-        // Who types it once more, or has brought it back, means it.
-        const isMeant = key.getState(view.state)?.start === start;
-        if (isMeant || from !== to || view.composing || !isShown(mark, $from)) {
+        if (!beginsItem($from)) {
           view.dispatch(view.state.tr.setMeta(key, { mark, start }));
           return false;
         }
+        const last = key.getState(view.state);
+        // Who types it once more, or has brought it back, means it.
+        const isMeant = last?.start === start && !last.isLeft;
+        if (isMeant || from !== to || view.composing || !isShown(mark, $from, last)) return false;
         // The whole mark stands there before it goes: one undo brings it back.
         view.dispatch(view.state.tr.insertText(text));
         const marks = view.state.storedMarks ?? view.state.selection.$from.marks();
