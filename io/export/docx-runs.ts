@@ -15,6 +15,8 @@ export interface RunStyle {
   vert?: 'superscript' | 'subscript';
   /** Six hexadecimal digits. */
   color?: string;
+  /** The ground of the letters, in six hexadecimal digits. */
+  marker?: string;
   /** Half points. */
   size?: number;
   /** That of the text around an initial, in half points. Where it lies on the initial, that is larger nevertheless. */
@@ -60,7 +62,7 @@ export function textRun(text: string, style: RunStyle): string {
 }
 
 /** The order is that of the format's schema. */
-export function runProperties({ isQuoted, isInitial, font, bold, italic, strike, color, size, underline, vert }: RunStyle): string {
+export function runProperties({ isQuoted, isInitial, font, bold, italic, strike, color, marker, size, underline, vert }: RunStyle): string {
   const name = font && xml(font);
   const properties = [
     isInitial && '<w:rStyle w:val="TintenkateInitiale"/>',
@@ -71,6 +73,8 @@ export function runProperties({ isQuoted, isInitial, font, bold, italic, strike,
     color && `<w:color w:val="${color}"/>`,
     size && `<w:sz w:val="${size}"/>`,
     underline && '<w:u w:val="single"/>',
+    // Text from web pages brings the white of its page along.
+    marker && marker !== 'FFFFFF' && `<w:shd w:val="clear" w:color="auto" w:fill="${marker}"/>`,
     vert && `<w:vertAlign w:val="${vert}"/>`,
   ]
     .filter(Boolean)
@@ -115,6 +119,8 @@ function applyDeclaration(style: RunStyle, name: string, value: string) {
   if (name === 'text-decoration' && value.includes('underline')) style.underline = true;
   if (name === 'text-decoration' && value.includes('line-through')) style.strike = true;
   if (name === 'color') style.color = hexColor(value) ?? style.color;
+  // Word knows no ground that shows through: a hint of black would be black.
+  if (name === 'background-color' && !/^rgba|\//i.test(value)) style.marker = hexColor(value) ?? style.marker;
   if (name === 'font-size') {
     const size = halfPoints(value);
     style.size = size && size === style.sizeAround ? enlarged(size) : (size ?? style.size);

@@ -350,6 +350,32 @@ test.each([
   expect(signed.map(runs => runs?.join(''))).toEqual([expected, '*S*ie ging.']);
 });
 
+test('marked text is marked in the Word document and when that is opened again; a white or see-through ground marks nothing', async () => {
+  const set = (ground: string, text: string) => `<span style="background-color:${ground}">${text}</span>`;
+  const grounds = [
+    '#fff3a0',
+    'rgb(182, 212, 245)',
+    '#ffffff',
+    'rgb(255, 255, 255)',
+    'transparent',
+    'rgba(0, 0, 0, 0.05)',
+    'rgb(0 0 0 / 5%)',
+  ];
+  const line = parseInert(`<p>${grounds.map(ground => set(ground, 'a')).join('b')}${set('#fff3a0', `c${set('#fff', 'd')}`)}</p>`)
+    .firstChild!;
+  const text = new DocxBody(new Map(), { width: 400, height: 600 }).block(line);
+  const entries = docxEntries(text, page, [], []);
+  const marked = async (files: typeof entries) => (await docxToHtml(packNow(files).buffer)).html.match(/<span.*?<\/span>/g);
+  expect(await marked(entries)).toEqual([
+    '<span style="background-color:#FFF3A0">a</span>',
+    '<span style="background-color:#B6D4F5">a</span>',
+    '<span style="background-color:#FFF3A0">c</span>',
+  ]);
+  // In other documents it is mostly the ground of a web page.
+  const foreign = entries.map(({ name, content }) => ({ name, content: String(content).replace('Tintenkate Initiale', 'Betont') }));
+  expect(await marked(foreign)).toBeNull();
+});
+
 test('text in the studio’s own font has that of the Word document, which every computer knows', () => {
   const body = new DocxBody(new Map(), { width: 400, height: 600 });
   const text = parseInert('<p><span style="font-family:&quot;Tintenkate&quot;">a</span><span style="font-family:Arial">b</span></p>');

@@ -21,11 +21,14 @@ export class DocxStyles {
   readonly hasPlainQuotations: boolean;
   /** The same for initials: large letters in bold. */
   readonly hasPlainInitials: boolean;
+  /** Whether the studio wrote the document, whoever has worked on it since. */
+  readonly isFromStudio: boolean;
 
   constructor(xml: string) {
     const isOwn = ownMarks.every(mark => xml.includes(mark));
     this.hasPlainQuotations = isOwn && !xml.includes('<w:name w:val="Quote"');
-    this.hasPlainInitials = isOwn && !xml.includes(`<w:name w:val="${initialStyle}"`);
+    this.isFromStudio = xml.includes(`<w:name w:val="${initialStyle}"`);
+    this.hasPlainInitials = isOwn && !this.isFromStudio;
     this.#styles.set(quotationStyle, '<w:name w:val="Quote"/>');
     for (const level of [0, 1, 2, 3, 4, 5]) this.#styles.set(chapterStyle(level), `<w:outlineLvl w:val="${level}"/>`);
     for (const [tag, id, text] of xml.matchAll(/<w:style\b[^>]*\sw:styleId="([^"]*)"[^>]*>([\s\S]*?)<\/w:style>/g)) {

@@ -107,6 +107,10 @@ const raiseFormulas = (xml: string) =>
     part.replace(/<m:r\b[^>]*>/g, `$&<w:rPr><w:vertAlign w:val="${place === 'sup' ? 'super' : 'sub'}script"/></w:rPr>`),
   );
 
+/** The ground of letters. The converter knows only markers, and these by their names. */
+const marker = /<w:shd\b[^>]*\sw:fill="(?!FFFFFF)([\dA-F]{6})"[^>]*>/gi;
+const markerStyle = (colour: string) => `highlight[color='${colour}'] => span[style='background-color:#${colour}']`;
+
 const textOf = (entries: Unzipped, name: string) => strFromU8(entries[name] ?? new Uint8Array());
 const textParts = (entries: Unzipped) => Object.keys(entries).filter(name => /^word\/(document|footnotes|endnotes)\d*\.xml$/.test(name));
 
@@ -159,7 +163,7 @@ function measurePictures(xml: string): string {
 function spellOut(xml: string, styles: DocxStyles, numbering: string): string {
   const plain = passedOver.reduce(
     (text, [pattern, instead]) => text.replace(pattern, instead as string),
-    raiseFormulas(measurePictures(xml.replace(oldPicture, renewPicture))),
+    raiseFormulas(measurePictures(xml.replace(oldPicture, renewPicture).replace(marker, '<w:highlight w:val="$1"/>'))),
   );
   return spellOutParagraphs(applyStyles(plain, styles), styles, numbering);
 }
@@ -169,17 +173,16 @@ export async function docxToHtml(bytes: ArrayBuffer, step: (name: string) => voi
   step('Lese Word-Dokument …');
   const entries = openNow(new Uint8Array(bytes));
   const styles = new DocxStyles(textOf(entries, 'word/styles.xml'));
-  const remarks = remarksOn(
-    'docx',
-    textParts(entries)
-      .map(name => textOf(entries, name))
-      .join(''),
-  );
+  const source = textParts(entries)
+    .map(name => textOf(entries, name))
+    .join('');
+  const remarks = remarksOn('docx', source);
+  const colours = new Set(styles.isFromStudio ? Array.from(source.matchAll(marker), ([, colour]) => colour!) : []);
   const file = readable(entries, styles);
   const pictures: string[] = [];
   // The converter's builds for the browser and for Node.js ask for different names.
   const { value } = await mammoth.convertToHtml({ arrayBuffer: file, buffer: file } as { arrayBuffer: ArrayBuffer }, {
-    styleMap,
+    styleMap: [...styleMap, ...Array.from(colours, markerStyle)],
     ignoreEmptyParagraphs: false,
     convertImage: mammoth.images.imgElement(async image => {
       const name = strFromU8(fromBase64(await image.readAsBase64String())!);
