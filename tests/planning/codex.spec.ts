@@ -48,6 +48,8 @@ test('a figure is made, described key by key, related and deleted, and the store
   await page.click('.world-entity-item');
   await page.selectOption('#editWorldCategory', 'faction');
   await expect(page.locator('#worldEntitiesList')).toContainText('Keine Einträge gefunden.');
+  // Only a sign above the words is large.
+  await expect(page.getByText('Keine Einträge gefunden.')).toHaveCSS('font-size', '14px');
   await page.click('#insertWorldToTextBtn');
   await expect(sheet(page)).toContainText('Feuchtes Moos und Meersalz. Fahles Mondlicht');
   await page.click('#createWorldEntityBtn');
