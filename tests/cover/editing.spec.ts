@@ -38,6 +38,12 @@ test('nothing of the studio is fetched before it opens, and its keys leave the m
   await expect(studio.locator('#pagesStack .page-editor')).toContainText('Möwen');
 });
 
+test('on an upright screen the fields stand below the cover, and none has to be looked for', async ({ studio }) => {
+  await studio.setViewportSize({ width: 1050, height: 1680 });
+  await openCoverStudio(studio);
+  for (const part of ['#coverMockup', '#coverTitle', '#coverBlurb']) await expect(studio.locator(part)).toBeInViewport({ ratio: 0.99 });
+});
+
 test('however the studio is left, the book stands where it stood, with a tool beside it', async ({ studio }) => {
   await openWork(studio, 'kurz', '<p>Der Nebel kam in jenem Herbst früher als sonst über die Marsch.</p>'.repeat(200));
   const passage = studio.locator('#pagesStack .page-editor p').nth(120);
