@@ -16,6 +16,8 @@ export type PageRules = Pick<
 export const isPageBreak = (block: Element) => block.hasAttribute('data-manual-page-break');
 export const isBlankPage = (block: Element) => block.hasAttribute('data-intentional-blank');
 export const isChapter = (block: Element) => /^H[123]$/.test(block.tagName);
+/** Whether a heading is the title or subtitle of an imported document, or a copy of it. */
+export const isTitleLine = (block: Element) => block.hasAttribute('data-tk-title-line');
 /** Whether a heading goes on with the one right above it, as a chapter's name below its number. The build says so. */
 export const isSecondLine = (block: Element) => block.hasAttribute('data-second-line');
 export const isEmptyLine = (block: Element) =>

@@ -3,7 +3,7 @@ import { joinLists, kindOfText, type ManuscriptBlock, renderBlocks, secondLines 
 import { Pace } from '../../lib/async/pause';
 import { parseInert } from '../../lib/clean-html';
 import { headingText } from '../../lib/text';
-import { isBlankPage, isChapter, isEmptyLine, isOwnBreak, isPageBreak } from './page-start';
+import { isBlankPage, isChapter, isEmptyLine, isOwnBreak, isPageBreak, isTitleLine } from './page-start';
 
 /**
  * An ordinary paragraph: nothing in it has to be known before its page is reached. Most of a book is made of these, so they are
@@ -143,7 +143,7 @@ function blocksOf(container: Element): HTMLElement[] {
 export function markSecondLines(blocks: readonly SourceBlock[]): number[] {
   const headingOf = (block: SourceBlock) =>
     block instanceof HTMLElement && isChapter(block)
-      ? { level: Number(block.tagName[1]), text: headingText(block), isTitleLine: block.hasAttribute('data-tk-title-line') }
+      ? { level: Number(block.tagName[1]), text: headingText(block), isTitleLine: isTitleLine(block) }
       : null;
   const second = secondLines(blocks, headingOf, block => {
     const element = 'html' in block ? parseInert(block.html()).firstElementChild! : block;

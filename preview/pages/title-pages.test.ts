@@ -5,12 +5,15 @@ import { endOfTitlePages } from './title-pages';
 const long = `<p>${'Die Flut kam in jenem Herbst früher als sonst. '.repeat(8)}</p>`;
 const centred = (line: string) => `<p style="text-align: center">${line}</p>`;
 const title = centred('Nebel') + centred('Roman');
+const importedTitle = `${centred('Lena Voss')}<h1 data-tk-title-line="1">Nebel</h1><h2 data-tk-title-line="1">Roman</h2>`;
 const motto = '<p><em>Wer die Flut zählt, dem zählt die Flut die Tage.</em></p><p><em>Sprichwort</em></p>';
 const poem = centred('Nebel liegt auf der Marsch,') + centred('und die Kuh schaut zu.');
 const chapter = `<h2>Eins</h2>${long}`;
 
 test.each([
   ['title, motto and map', [title, motto, '<img>', chapter], 3],
+  ['an imported title, motto and map', [importedTitle, motto, '<img>', chapter], 3],
+  ['an imported title above a prologue', [importedTitle, long, chapter], 1],
   ['a prologue behind a motto is text', [motto, long, chapter], 1],
   ['also in italics', [long.replace('<p>', '<p><em>').replace('</p>', '</em></p>'), chapter], 0],
   ['and in short paragraphs', [title, '<p><em>»Hörst du das?« fragte sie, und er nickte.</em></p>'.repeat(12), chapter], 1],

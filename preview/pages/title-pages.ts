@@ -1,7 +1,7 @@
 import { endsLikeText, type FrontLine, isSetApart, longestFront, mainTextStart } from '../../core/editor/published';
 import { frontElement } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
-import { isChapter, matterOf } from './page-start';
+import { isChapter, isTitleLine, matterOf } from './page-start';
 import type { SourceBlock } from './source';
 
 /** Letters of a paragraph that is surely text, and of a page with mottos. A prologue may be in italics, too, but has more. */
@@ -31,18 +31,22 @@ function countSentences(lines: readonly FrontLine[]): number {
 export function endOfTitlePages(blocks: readonly SourceBlock[]): number {
   const from = blocks.findIndex(block => matterOf(elementOf(block)) === 'main');
   const front = blocks.slice(from, from + longestFront);
-  const chapter = front.findIndex(block => block instanceof HTMLElement && isChapter(block));
-  if (from < 0 || chapter < 0) return 0;
+  const headings = front.filter(block => block instanceof HTMLElement && isChapter(block));
+  // The title of an imported document is a heading, too.
+  const first = headings.find(heading => !isTitleLine(elementOf(heading))) ?? headings[0];
+  if (from < 0 || !first) return 0;
+  const chapter = front.indexOf(first);
   const lines: FrontLine[] = [];
   let letters = 0;
   const read = (block: SourceBlock) => {
     const element = elementOf(block);
     const text = element.textContent!;
-    const kind = frontElement(element);
+    const isTitle = block !== first && isTitleLine(element);
+    const kind = isTitle ? 'text' : frontElement(element);
     letters = kind === 'break' ? 0 : letters + text.length;
     const italic = [...element.querySelectorAll('em')].map(({ textContent }) => textContent).join('');
     const isShort = text.length <= longText && letters <= longestMotto;
-    const isApart = isShort && (text === italic || isSetApart(element.style.textAlign));
+    const isApart = isShort && (isTitle || text === italic || isSetApart(element.style.textAlign));
     lines.push({ kind, text, isApart });
     return lines.at(-1)!;
   };
