@@ -327,10 +327,13 @@ test('a quotation comes back from the Word document with its emphasis, and from 
 });
 
 test('title and subtitle of an imported book come back from the Word document as such', async () => {
-  const title = '<p>Lena Voss</p><h1 data-tk-title-line="1">Sommer</h1><h2 data-tk-title-line="1">1990</h2><h1>Ankunft</h1>';
+  const title =
+    '<p>Lena Voss</p><h1 data-tk-title-line="1" style="text-align: center;">Sommer</h1><h2 data-tk-title-line="1">1990</h2><h1>Ankunft</h1>';
   const body = new DocxBody(new Map(), { width: 400, height: 600 });
   const text = [...parseInert(title).children].map(node => body.block(node)).join('');
-  expect((await docxToHtml(packNow(docxEntries(text, page, [], [])).buffer)).html).toBe(title);
+  const read = parseInert((await docxToHtml(packNow(docxEntries(text, page, [], [])).buffer)).html);
+  tidyConverted(read.ownerDocument);
+  expect(read.innerHTML).toBe(title);
 });
 
 test.each([

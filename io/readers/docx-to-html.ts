@@ -10,15 +10,18 @@ import { applyStyles, DocxStyles, plainInitial, valueIn } from './docx-styles';
 import { initialStyle, pictureWidth, readableMarkup } from './looks';
 import { type ConvertedDocument, remarksOn } from './remarks';
 
+const titleStyles = { title: 'h1', titel: 'h1', subtitle: 'h2', untertitel: 'h2' };
+
 /** How styles of Word become elements; names are compared whatever their capitals. */
 const styleMap = [
   "p[style-name='Heading 1'] => h1:fresh",
   "p[style-name='Heading 2'] => h2:fresh",
   "p[style-name='Heading 3'] => h3:fresh",
-  "p[style-name='Title'] => h1[data-tk-title-line='1']:fresh",
-  "p[style-name='Titel'] => h1[data-tk-title-line='1']:fresh",
-  "p[style-name='Subtitle'] => h2[data-tk-title-line='1']:fresh",
-  "p[style-name='Untertitel'] => h2[data-tk-title-line='1']:fresh",
+  ...Object.entries(titleStyles).flatMap(([name, tag]) => [
+    `p.tkcenter[style-name='${name}'] => ${tag}.tk-center[data-tk-title-line='1']:fresh`,
+    `p.tkright[style-name='${name}'] => ${tag}.tk-right[data-tk-title-line='1']:fresh`,
+    `p[style-name='${name}'] => ${tag}[data-tk-title-line='1']:fresh`,
+  ]),
   "p[style-name='Szenentrenner'] => div.scene-divider:fresh",
   'p.tkcenter => p.tk-center:fresh',
   'p.tkright => p.tk-right:fresh',
@@ -69,6 +72,8 @@ function nameStyles(element: DocumentElement, styles: DocxStyles, font = '') {
       Object.assign(element, { styleId: numbering ? null : `tkquote${alignOf(alignment ?? '')}`, styleName: null });
     } else if (!numbering && !styles.hasMeaning(styleId) && align) {
       Object.assign(element, { styleId: `tk${align}`, styleName: null });
+    } else if (align && (element.styleName ?? '').toLowerCase() in titleStyles) {
+      element.styleId = `tk${align}`;
     }
   }
   const isInitial = element.styleId === plainInitial || element.styleName === initialStyle;
