@@ -178,6 +178,7 @@ test.each([
   [`<p>Die Brandung</p><p data-tk-page-break-before="1">Für Paul</p>${pageBreak}${chapters}`, 'FF Ankunft | Abfahrt'],
   [`${titleLine('Die Brandung')}${titleLine('von Ilse Harmsen')}${chapters}`, 'F Ankunft | Abfahrt'],
   [page(titleLine('Ilse Harmsen'), '<h1>Die Brandung</h1>', titleLine('Roman')) + chapters, 'F Ankunft | Abfahrt'],
+  [importedTitle('') + pageBreak + page('Für Paul') + chapters, 'FF Ankunft | Abfahrt'],
   // Nobody else says how the book is called.
   [page('Für Paul') + chapters, '+F Ankunft | Abfahrt'],
   [page('Die Brandung ist ein Atem.') + page('Impressum', 'Ilse Harmsen: Die Brandung') + chapters, '+FF Ankunft | Abfahrt'],
@@ -192,8 +193,10 @@ test.each([
   [page('<h2>Die Brandung</h2>', verses) + page('<h2>Ebbe</h2>', verses), '+ Die Brandung | Ebbe'],
   [page('Die Brandung') + page('<h2>Die Brandung</h2>', 'Sie kommt,<br>sie geht') + page('<h2>Ebbe</h2>'), 'F Die Brandung | Ebbe'],
   [page('Lena Voss', '<h1>Sommer am Fluss</h1>', '<h2>Roman</h2>') + chapters, '+ Sommer am Fluss: Roman | Ankunft | Abfahrt'],
-  [importedTitle('') + chapters, '+ Sommer: Wie ich schwimmen lernte | Ankunft | Abfahrt'],
-  [`<p>Sommer</p>${importedTitle(' data-tk-page-break-before="1"')}${chapters}`, '+F Sommer: Wie ich schwimmen lernte | Ankunft | Abfahrt'],
+  [importedTitle('') + chapters, 'F Ankunft | Abfahrt'],
+  [`<p>Sommer</p>${importedTitle(' data-tk-page-break-before="1"')}${chapters}`, 'FF Ankunft | Abfahrt'],
+  [importedTitle('') + pageBreak + long, 'F Die Brandung'],
+  [importedTitle('') + long + chapters, '+ Sommer: Wie ich schwimmen lernte | Ankunft | Abfahrt'],
   // Without chapters.
   [page('Die Brandung') + page('Für Paul') + long, 'FF Die Brandung'],
   [page('Die Brandung', image) + page('Für Paul') + page(image).repeat(3), 'FF Die Brandung'],

@@ -96,6 +96,7 @@ export interface ExportChapter {
 }
 
 const isHeading = (element: Element) => /^H[123]$/.test(element.tagName);
+const isTitleLine = (element: Element) => element.hasAttribute('data-tk-title-line');
 const startsPage = (element?: Element) => element?.getAttribute('data-tk-page-break-before') === '1';
 
 /**
@@ -135,9 +136,7 @@ export function chaptersOf(book: Element, bookTitle: string): ExportChapter[] {
 
 function secondHeadings(elements: readonly Element[]): Set<Element> {
   const headingOf = (element: Element) =>
-    isHeading(element)
-      ? { level: Number(element.tagName[1]), text: headingText(element), isTitleLine: element.hasAttribute('data-tk-title-line') }
-      : null;
+    isHeading(element) ? { level: Number(element.tagName[1]), text: headingText(element), isTitleLine: isTitleLine(element) } : null;
   const found = secondLines(elements, headingOf, element => {
     const kind = frontElement(element);
     return kind === 'blank' || kind === 'break' ? kind : kindOfText(element.textContent);
@@ -153,7 +152,7 @@ const linesOfMotto = 6;
 const imprint = /©|\bISBN\b|\bImpressum\b|\bCopyright\b|\bAlle Rechte\b/;
 /** As lines of title pages are, and those of poems seldom. */
 const isSetApart = (element: Element) =>
-  /text-align:\s*(center|right)/.test(element.getAttribute('style') ?? '') || imprint.test(element.textContent!);
+  isTitleLine(element) || /text-align:\s*(center|right)/.test(element.getAttribute('style') ?? '') || imprint.test(element.textContent!);
 
 /** Title, author and the like, which need no page break before the first chapter: its heading begins a page anyway. */
 function isTitleLines(page: readonly Element[]): boolean {
@@ -165,7 +164,7 @@ function isTitleLines(page: readonly Element[]): boolean {
 /** The pages that the author herself has put before the first chapter: short ones, each with a page break behind it. */
 function typedTitlePages(elements: readonly Element[], bookTitle: string, second: ReadonlySet<Element>): Element[][] {
   const pages: Element[][] = [[]];
-  const firstHeading = elements.findIndex(isHeading);
+  const firstHeading = elements.findIndex(element => isHeading(element) && !isTitleLine(element));
   // The author's name may stand above a title that is a heading.
   const isTitle = firstHeading >= 0 && (second.has(elements[firstHeading]!) || saysTitle([elements[firstHeading]!], bookTitle));
   const firstChapter = isTitle ? -1 : firstHeading;
@@ -223,6 +222,8 @@ const linesOf = (element: Element) => {
 
 /** Whether a page has the book's title in one line or several, alone, with "Roman" behind it or with the author's name before it. */
 export function saysTitle(page: readonly Element[], bookTitle: string): boolean {
+  // An imported document says itself what its title is. The work may have the name of the file.
+  if (page.some(isTitleLine)) return true;
   const letters = bookTitle.match(/[\p{L}\p{N}]/gu) ?? [];
   const title = new RegExp(`(?:^|[:–—|])[^\\p{L}\\p{N}]*${letters.join('[^\\p{L}\\p{N}]*')}(?![\\p{L}\\p{N}])(.*)`, 'imu');
   const rest = title.exec(page.flatMap(linesOf).join('\n'))?.[1];
