@@ -113,7 +113,7 @@ const rules: [RegExp, (...found: string[]) => string][] = [
   [
     // Its last stop may end the sentence, too.
     new RegExp(
-      `(?<=${beforeDate}(?:${dayAndMonth}(?:,| bis| und| oder) )*)(${dayAndMonth})(?!\\d)(?=([^\\p{L}\\d,;:!?…]*(?:\\p{Lu}|$))|)`,
+      `(?<=${beforeDate}(?:${dayAndMonth}(?:,| bis| und| oder) )*)(${dayAndMonth})(?!\\d| Kapitel| Abschnitt)(?=([^\\p{L}\\d,;:!?…]*(?:\\p{Lu}|$))|)`,
       'gu',
     ),
     (_, before = '', date, end) => {
