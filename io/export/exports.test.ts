@@ -259,7 +259,13 @@ test.each([
   ['a list', '<p>Zwei</p><p><b>Rot</b></p><p><b>Blau</b></p><p>Ein <b>Wort</b></p><p><b>Ende</b></p>', ''],
   ['a signature', '<p>Herzlich</p><p><b>Marie</b></p><p><br></p><p>Liebe Marie</p><p><b>Jan</b></p><h4>Mai</h4>', 'Mai'],
   ['a response', '<p>Der Herr sei mit euch.</p><p><b>Und mit deinem Geiste.</b></p><p>Lasset uns beten.</p>', ''],
-])('a bold line stays on the page of the text below it in the Word document when it belongs there: %s', (_, html, kept) => {
+  [
+    'a play',
+    '<p>HOF – TAG</p><p>GROßVATER (OFF)</p><p>(leise)</p><p>Nein.</p><p>LENE</p><p>WEG!</p>',
+    'HOF – TAG GROßVATER (OFF) (leise) LENE',
+  ],
+  ['persons', '<p>Es spielen</p><p>LENE</p><p>JORIS</p><p>HANNE</p><p><br></p><p>Ein Hof.</p>', 'LENE'],
+])('a line stays on the page of the text below it in the Word document when it belongs there: %s', (_, html, kept) => {
   const body = new DocxBody(pictures, { width: 400, height: 600 });
   const lines = [...parseInert(html).children].flatMap(line => body.block(line).split('</w:p>'));
   const words = (line: string) => line.replace(/<[^>]+>/g, '');

@@ -93,17 +93,27 @@ const statement = /\D[.!]$/;
 /** Whether the text ends or begins here: at an empty line, a divider, a picture or a heading. */
 const partsText = (block: Element | null) => !block || !block.textContent!.trim() || /^(H[1-6]|DIV)$/.test(block.tagName);
 
+/** "GROßMUTTER (leise)": in a play the name above a speech, or the place of a scene. */
+const capitals = /^(?=.*\p{Lu}{2})[\p{Lu}\d][\P{Ll}ß]*[\p{Lu}\d]( ?\(.*\))?$/u;
+const isInCapitals = (block: Element | null) => block?.tagName === 'P' && capitals.test(block.textContent!.trim());
+const inBrackets = /^\(.*\)$/;
+
 /**
- * Whether a bold paragraph belongs to the text below it and not to that above: a question of an interview, a date in a diary. A signature or a
- * refrain ends the text above, and a sentence that asks nothing may be an answer to it. What is below a picture is its caption.
+ * Whether a paragraph in bold or capitals belongs to the text below it and not to that above: a question of an interview, a date in a diary, a
+ * speaker's name, also with "(leise)" in between. A signature or a refrain ends the text above, and a sentence that asks nothing may be an answer
+ * to it. What is below a picture is its caption.
  */
 export function isSubheading(block: Element): boolean {
-  if (!isBoldParagraph(block)) return false;
   const text = block.textContent!.trim();
   const { previousElementSibling: above, nextElementSibling: next } = block;
-  if (text.length > longestSubheading || statement.test(text) || (partsText(next) && !partsText(above))) return false;
+  if (block.tagName !== 'P' || text.length > longestSubheading || statement.test(text)) return false;
+  if (above?.tagName === 'IMG' || (partsText(next) && !partsText(above))) return false;
   const below = next?.tagName === 'P' && partsText(next) ? next.nextElementSibling : next;
-  return !!below && !isBoldParagraph(below) && !isBoldParagraph(above) && above?.tagName !== 'IMG';
+  if (!below) return false;
+  // The name of the first speaker stands below that of the scene. More such lines are a list.
+  if (isInCapitals(block)) return !isInCapitals(above) || !isInCapitals(below);
+  if (inBrackets.test(text)) return !!above && isSubheading(above);
+  return isAllBold(block) && !isBoldParagraph(below) && !isBoldParagraph(above);
 }
 
 /** Few lines without sentences stand on a title page; a motto is set apart. */
