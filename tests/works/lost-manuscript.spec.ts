@@ -30,7 +30,8 @@ test('small books whose manuscripts the browser has dropped open from their copi
 });
 
 test('a manuscript that the browser can no longer decode counts as lost, not as new', async ({ studio }) => {
-  await openWork(studio, 'work_siel', '<p>Der Nebel kam.</p>');
+  // With its photo it is too long for the small copy.
+  await openWork(studio, 'work_siel', `<img src="data:image/png;base64,${'A'.repeat(200_000)}"><p>Der Nebel kam.</p>`);
   await typeAtEnd(studio, ' Und blieb.');
   await save(studio);
   await studio.evaluate(async () => {

@@ -100,7 +100,7 @@ const openBookKeys = [
   studioKeys.orientation.name,
 ];
 
-async function rememberOpenBook(): Promise<() => Promise<void>> {
+async function rememberOpenBook(next: string): Promise<() => Promise<void>> {
   const workId = activeWorkId();
   const texts = openBookKeys.map(key => [key, readText(key)] as const);
   const isStored = await hasManuscript(workId);
@@ -110,6 +110,8 @@ async function rememberOpenBook(): Promise<() => Promise<void>> {
       if (text.state === 'found') writeText(key, text.value);
       else if (text.state === 'missing') removeKey(key);
     }
+    // Opening the open book anew writes over no copy, and that may hold its newest text.
+    if (next === workId) return;
     const core = window.ManuscriptCore;
     const earlier = isStored && core?.getState()?.workId === workId ? [core.toLongText()] : pages;
     const isBack = earlier ? await writeOpenPages(earlier) : await dbDelete(studioKeys.currentPages.name);

@@ -21,8 +21,8 @@ export interface SwitchSurroundings {
   /** True when the work's manuscript was beyond reading and is gone now. Never rejects. */
   dropUnreadable(id: string): Promise<boolean>;
   alarm(message: string): void;
-  /** Notes what the stores hold of the open book; the result puts it back. Rejects when it can't be read. */
-  rememberOpenBook(): Promise<() => Promise<void>>;
+  /** Notes what the stores hold of the open book before the next one is opened; the result puts it back. Rejects when it can't be read. */
+  rememberOpenBook(next: string): Promise<() => Promise<void>>;
   writePages(pages: readonly string[]): Promise<boolean>;
   /** Makes the work the active one, with its settings and pages. Throws when the store refuses. */
   activate(work: WorkRecord, pages: readonly string[]): void;
@@ -117,7 +117,7 @@ export class WorkSwitch {
     try {
       loss = await studio.findLoss(work);
       pages = loss?.pages ?? (await studio.firstPages(work));
-      putBack = await studio.rememberOpenBook();
+      putBack = await studio.rememberOpenBook(id);
     } catch (error) {
       console.error('[Tintenkate] Werkwechsel: vorheriger Seitenspiegel nicht lesbar:', error);
       return this.#stop('Der aktuelle Manuskriptspiegel ist nicht lesbar.');
