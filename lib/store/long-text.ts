@@ -24,10 +24,9 @@ export class LongText {
     return joined(this.parts);
   }
 
-  /** The same text as several that can each be read again. Its parts have to be whole elements. */
-  split(): LongText[] {
-    const groups = inGroups(this.parts);
-    return groups.length > 1 ? groups.map(parts => new LongText(parts)) : [this];
+  /** Whoever writes a project as JSON gets its text. */
+  toJSON(): string {
+    return this.toString();
   }
 }
 

@@ -5,7 +5,7 @@ import { pictureFor, withStandIns } from '../../lib/stand-ins';
 import { readStrict, writeTogether } from '../../lib/store/indexed-store';
 import { keysAreSafe, writeBefore } from '../../lib/store/key-journal';
 import { activeWorkId, readJson, readText, removeKey, writeText } from '../../lib/store/key-value';
-import { LongText } from '../../lib/store/long-text';
+import { longestText } from '../../lib/store/long-text';
 import { projectRecords, studioKeys, workKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
 import { alertAndReload, nativeAlert, nativeConfirm } from '../../lib/ui/native-box';
@@ -81,7 +81,8 @@ async function restore({ work, data, exportedAt }: ProjectBundle, isForNewWork: 
   const hasSameTitle = !!earlier && titleInBook(earlier) === work.title;
   const pages = data.pages.length ? data.pages : ['<h2>--- Kapitel 1 ---</h2><p><br></p>'];
   const model = await modelOf(id, pages);
-  const isLong = pages.some(page => page instanceof LongText);
+  // The store takes a text in parts, too, and gives it back as one, unless it is too long for that.
+  const firstText = lengthOf(pages) > longestText ? [] : (pages as string[]);
   const { coverImage, ...described } = work;
   const entry: WorkRecord = {
     ...earlier,
@@ -107,7 +108,7 @@ async function restore({ work, data, exportedAt }: ProjectBundle, isForNewWork: 
   const bulky = new Map<string, unknown>([
     ...further.bulky,
     [workKeys.manuscript.key(id), model],
-    [workKeys.firstText.key(id), { ...entry, pages: isLong ? [] : (pages as string[]), isRestored: true } satisfies WorkDataRecord],
+    [workKeys.firstText.key(id), { ...entry, pages: firstText, isRestored: true } satisfies WorkDataRecord],
     [studioKeys.currentPages.name, pages],
     [workKeys.research.key(id), await unpackFiles(data.research, asNewWork ? work.id : id)],
     ...(await entriesForVersions(id, isSameBook ? await withOwnVersions(id, data.snapshots) : data.snapshots)),
