@@ -2,10 +2,14 @@ const endsInAbbreviation = /(?:^|\s)(?:z|u|d|a|Dr|Prof|bzw|ca)\.$/i;
 
 const trimmed = (pieces: string[]) => pieces.map(piece => piece.trim()).filter(Boolean);
 
+/** The segmenter takes a small letter for the middle of a sentence, also that of a clipped word: Dat is laat. ’t ward düster. */
+const beforeClipped = /(?<=[^.\s]{2}\.["“”«»‹›‘’]*)\s+(?=["„“”«»]?['’]\p{Ll})/u;
+
 /** A line break always ends a segment, and over one long text the segmenter of older V8 versions takes quadratic time. */
 function segmentsOf(text: string): string[] {
   const segmenter = new Intl.Segmenter('de', { granularity: 'sentence' });
-  return trimmed(text.split(/[\n\r\u2028\u2029]/).flatMap(line => Array.from(segmenter.segment(line), ({ segment }) => segment)));
+  const segments = text.split(/[\n\r\u2028\u2029]/).flatMap(line => Array.from(segmenter.segment(line), ({ segment }) => segment));
+  return trimmed(segments.flatMap(segment => segment.split(beforeClipped)));
 }
 
 function joinAbbreviations(segments: string[]): string[] {
