@@ -26,5 +26,6 @@ test('what a word processor has put between letters hides no word from a search'
   const finds = (term: string, text: string) => new RegExp(inAnyTyping(term), 'u').test(text);
   expect(finds('5 km', '5\u00a0km') && finds('E-Mail', 'E\u2011Mail') && finds('Wohnzimmer', 'Wohn\u00adzimmer')).toBe(true);
   expect(finds("geht's", 'Wie geht’s dir?') && finds('geht’s', "geht's")).toBe(true);
-  expect(finds('a.c', 'abc') || finds('5 km', '5km') || finds("'", '’')).toBe(false);
+  expect(finds("'n Mann", 'Dor keem ’n Mann') && finds("heff 'k", 'Dat heff ’k seggt') && finds("'89", 'Sommer ’89')).toBe(true);
+  expect(finds('a.c', 'abc') || finds('5 km', '5km') || finds("'", '’') || finds("' ", '’ ')).toBe(false);
 });

@@ -65,7 +65,7 @@ const sameSigns: Record<string, string> = { ' ': '[ \\u00a0\\u202f]', '-': '[-\\
 export const inAnyTyping = (text: string) =>
   Array.from(text, sign => sameSigns[sign] ?? literally(sign))
     .join('\\u00ad*')
-    .replace(/(?<=\p{L}\\u00ad\*)['’]/gu, "['’]");
+    .replace(/(?<=\p{L}\\u00ad\*)['’]|['’](?=\\u00ad\*[\p{L}\d])/gu, "['’]");
 
 /** Why something failed, as the error says it. What the browser says of its memory and its stores is put into German. */
 export function reasonOf(error: unknown): string {
