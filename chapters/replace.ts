@@ -1,3 +1,4 @@
+import { inBookQuotes } from '../core/editor/published';
 import { saveChange } from '../frame/published';
 import { counted, reasonOf } from '../lib/text';
 import { byId, isShown } from '../lib/ui/dom';
@@ -8,7 +9,21 @@ import { currentSearch, goOnFrom, hitToReplace, isTerm, named, runSearch, search
 let isReplacing = false;
 
 const buttons = () => [byId<HTMLButtonElement>('btnReplaceManuscript'), byId<HTMLButtonElement>('btnReplaceAll')];
-const replacementText = () => byId<HTMLInputElement>('replaceInput')?.value ?? '';
+
+const withoutSigns = (text: string) => text.replace(/[^\p{L}\p{N}\s]/gu, '');
+
+function hasStraightApostrophes(text: string): boolean {
+  return text.split("'").length > text.split('’').length;
+}
+
+/** As typed, but with the apostrophes of the text around. Other marks, and signs that are all that changes, are meant as they are. */
+function replacementText(): string {
+  const typed = byId<HTMLInputElement>('replaceInput')?.value ?? '';
+  if (!typed.includes("'") || !/\p{L}/u.test(typed) || withoutSigns(typed) === withoutSigns(searchTerm())) return typed;
+  const withApostrophes = typed.replaceAll("'", '’');
+  const areApostrophes = inBookQuotes(typed) === withApostrophes;
+  return areApostrophes && !hasStraightApostrophes(sheetView()?.state.doc.textContent ?? '') ? withApostrophes : typed;
+}
 
 /** Lets the author replace what the search has found, one hit or all of them. */
 export function installReplace() {

@@ -126,6 +126,26 @@ test('hits are replaced one by one from the shown one on, exactly as typed', asy
   await expect.poll(() => text(studio)).toBe('a1 $&a2 $&a3 a4');
 });
 
+test('what replaces words has the apostrophes of the book, and what replaces signs is exactly that', async ({ studio }) => {
+  await write(studio, '<p>„Dat heff ’k seggt“, see ’n Mann. Weer dat laat?</p>');
+  for (const [term, replacement, written] of [
+    ["'n Mann", "'n Fro", '„Dat heff ’k seggt“, see ’n Fro. Weer dat laat?'],
+    ['Weer dat', "Weer't", '„Dat heff ’k seggt“, see ’n Fro. Weer’t laat?'],
+    ['laat', "'laat'", "„Dat heff ’k seggt“, see ’n Fro. Weer’t 'laat'?"],
+    ["'laat'", "say('nu')", "„Dat heff ’k seggt“, see ’n Fro. Weer’t say('nu')?"],
+    ['heff ’k', "heff 'k", "„Dat heff 'k seggt“, see ’n Fro. Weer’t say('nu')?"],
+    ['’', "'", "„Dat heff 'k seggt“, see 'n Fro. Weer't say('nu')?"],
+    ['see', "sä't", "„Dat heff 'k seggt“, sä't 'n Fro. Weer't say('nu')?"],
+  ] as const) {
+    await search(studio, term);
+    await studio.fill('#replaceInput', replacement);
+    await studio.click('#btnReplaceAll');
+    await studio.click('#uConfirmBtn');
+    await expect.poll(() => text(studio)).toBe(written);
+    await studio.click('#uAlertOkBtn');
+  }
+});
+
 test('a pause that searches anew in the middle of a replacement brings no replacement into the replaced words', async ({ studio }) => {
   await write(studio, '<p>Anna ging. Anna kam.</p>');
   await search(studio, 'Anna');
