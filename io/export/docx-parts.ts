@@ -27,11 +27,14 @@ export function docxEntries(
   lists: readonly DocxNumbering[],
 ): ArchiveEntry[] {
   const media = pictures.map(picture => ({ ...picture, file: `media/image${picture.number}.${pictureExtensions[picture.type]}` }));
+  // The body names each link's address; the format wants them in a list of their own.
+  const addresses: string[] = [];
+  const text = body.replace(/(?<=<w:hyperlink r:id=")[^"]*/g, address => `rIdLink${addresses.push(address)}`);
   const types = new Set(pictures.map(picture => picture.type));
   const part = (name: string, content: string) => ({ name, content: declaration + content });
   const relationships = (list: string[]) => `<Relationships xmlns="${package_}/relationships">${list.join('')}</Relationships>`;
-  const relationship = (id: string, kind: string, target: string) =>
-    `<Relationship Id="${id}" Type="${office}/${kind}" Target="${target}"/>`;
+  const relationship = (id: string, kind: string, target: string, more = '') =>
+    `<Relationship Id="${id}" Type="${office}/${kind}" Target="${target}"${more}/>`;
   const parts: [name: string, content: string][] = [
     ['styles', styles(usualSize(body))],
     ['numbering', numbering(lists)],
@@ -59,10 +62,14 @@ export function docxEntries(
       relationships([
         ...parts.map(([name]) => relationship(`rId-${name}`, name, `${name}.xml`)),
         ...media.map(({ number, file }) => relationship(`rIdImg${number}`, 'image', file)),
+        ...addresses.map((address, index) => relationship(`rIdLink${index + 1}`, 'hyperlink', address, ' TargetMode="External"')),
       ]),
     ),
     ...parts.map(([name, content]) => part(`word/${name}.xml`, content)),
-    part('word/document.xml', `<w:document xmlns:w="${word}"><w:body>${body || '<w:p/>'}${section(page)}</w:body></w:document>`),
+    part(
+      'word/document.xml',
+      `<w:document xmlns:w="${word}" xmlns:r="${office}"><w:body>${text || '<w:p/>'}${section(page)}</w:body></w:document>`,
+    ),
   ];
 }
 

@@ -1,6 +1,6 @@
 import { signFont, sizeAroundInitial } from '../../core/editor/published';
 import { declarations } from '../../core/model/published';
-import { xml } from './xml';
+import { linkAddress, xml } from './xml';
 
 /** What a stretch of text inherits from the elements around it. Nothing switches a property off again. */
 export interface RunStyle {
@@ -44,8 +44,11 @@ export function runsOf(parent: Node, style: RunStyle): string {
   for (const node of parent.childNodes) {
     if (node.nodeType === 3) text += textRun(node.nodeValue ?? '', style);
     else if (node.nodeName === 'BR') text += '<w:r><w:br/></w:r>';
-    else if (node.nodeType === 1 && !/^(IMG|svg|SCRIPT|STYLE|BUTTON)$/i.test(node.nodeName))
-      text += runsOf(node, inherit(node as Element, style));
+    else if (node.nodeType === 1 && !/^(IMG|svg|SCRIPT|STYLE|BUTTON)$/i.test(node.nodeName)) {
+      const runs = runsOf(node, inherit(node as Element, style));
+      const address = linkAddress(node as Element);
+      text += address ? `<w:hyperlink r:id="${xml(address)}">${runs}</w:hyperlink>` : runs;
+    }
   }
   return text;
 }

@@ -4,7 +4,7 @@ import { indentInEms } from './epub-parts';
 import type { DivideWords } from './long-words';
 import { type ExportChapter, isPoetry } from './source';
 import { isShort, isVerses, longestVerse } from './verses';
-import { xml } from './xml';
+import { linkAddress, xml } from './xml';
 
 /** Answers the file of a picture within the e-book, null for one that can't be shown. */
 export type PictureFile = (address: string) => string | null;
@@ -84,7 +84,7 @@ class XhtmlWriter {
       if (tagName === 'PRE') return `<pre${alignOf(element)}>${inline(element)}</pre>\n`;
       if (tagName !== 'P') return `<${tag}${alignOf(element)}>${this.divideWords(inline(element))}</${tag}>\n`;
       const plain = inline(element, this.isTitlePage ? sizeOf(element) : 0);
-      const isVerse = isVerses(plain);
+      const isVerse = isVerses(plain.replace(/<\/?a\b[^>]*>/g, ''));
       const keepsBlanks = isVerse || (!this.isTitlePage && !this.isSetInByBlanks && isShort(plain));
       const tabbed = plain.replace(tabsBetweenWords, '\u2003 ');
       const text = keepsBlanks ? withBlanks(tabbed) : tabbed;
@@ -221,7 +221,7 @@ const emphasis: Record<string, string> = {
 };
 
 /**
- * Text with its emphasis. Colours, fonts and links stay behind: an e-book follows its reader's settings. With the size of the line around
+ * Text with its emphasis and links. Colours and fonts stay behind: an e-book follows its reader's settings. With the size of the line around
  * it, in points, parts of another size keep theirs.
  */
 function inline(parent: Node, lineSize = 0): string {
@@ -237,6 +237,8 @@ function inline(parent: Node, lineSize = 0): string {
     let inner = inline(element, lineSize);
     if (!inner) continue;
     for (const tag of tagsOf(element)) inner = `<${tag}>${inner}</${tag}>`;
+    const address = linkAddress(element);
+    if (address) inner = `<a href="${xml(address)}">${inner}</a>`;
     const size = lineSize && pointsOf(element);
     if (size && size !== lineSize) inner = `<span style="font-size:${inEms(size, lineSize)};">${inner}</span>`;
     text += element.classList.contains('drop-cap') ? `<span class="drop-cap">${inner}</span>` : inner;

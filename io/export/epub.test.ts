@@ -75,6 +75,23 @@ test('a poem keeps its shape, whether a verse ends with Shift+Enter or with Ente
   expect(files['style.css']).toContain('p{margin:0 0 .45em;text-indent:0em;}');
 });
 
+test('a link leads to its address, also in a title, and one into the book itself is text', async () => {
+  const link = (address: string, text: string) => `<a href="${address}">${text}</a>`;
+  const files = await filesOf(
+    `<h2>Mehr auf ${link('https://ilse.example/b', 'Ilses <b>Seite</b>')}</h2>` +
+      `<p>${link('https://ilse.example/?a=%C3%A4&amp;b=100%', '<span class="drop-cap">E</span>ins')}${link('mailto:ilse@a.example?subject=Für &quot;dich&quot;', 'zwei')}</p>` +
+      `<p>Web:<br>${link('#drei', 'drei')} ${link('https://', 'vier')} ${link('tel:110', 'fünf')}</p><p>Web:<br>${link('http://a.example/', 'sechs')}</p>`,
+  );
+  expect(files['chapter_1.xhtml']!.split('\n').slice(0, 4)).toEqual([
+    '<h2>Mehr auf <a href="https://ilse.example/b">Ilses <strong>Seite</strong></a></h2>',
+    '<p style="text-indent:0;"><a href="https://ilse.example/?a=%C3%A4&amp;b=100%25"><span class="drop-cap">E</span>ins</a>' +
+      '<a href="mailto:ilse@a.example?subject=F%C3%BCr%20%22dich%22">zwei</a></p>',
+    '<p style="text-indent:0;">Web:<br/>drei vier fünf</p>',
+    '<p style="text-indent:0;">Web:<br/><a href="http://a.example/">sechs</a></p>',
+  ]);
+  expect(files['nav.xhtml']).toContain('<a href="chapter_1.xhtml">Mehr auf Ilses Seite</a>');
+});
+
 test('poems begin a page each, as they do in print, without headings and below a common one', async () => {
   const poem = (title: string) => `<p><strong>${title}</strong></p><p></p>${verses}`;
   const files = await filesOf(`${poem('Ebbe')}${pageBreak}<p></p>${poem('Flut')}<p data-tk-page-break-before="1">Priel</p>${verses}`);

@@ -332,6 +332,18 @@ test('a quotation comes back from the Word document with its emphasis, and from 
   );
 });
 
+test('links come back from the Word document with their addresses', async () => {
+  const links =
+    '<p><a href="https://a.example/?a=1&amp;b=%C3%A4">Eins, <b>zwei</b></a><a href="mailto:ilse@a.example">drei</a> vier</p>' +
+    '<ul><li><a href="http://b.example/">fünf</a></li></ul>';
+  const body = new DocxBody(new Map(), { width: 400, height: 600 });
+  const text = [...parseInert(links).children].map(node => body.block(node)).join('');
+  const { html } = await docxToHtml(packNow(docxEntries(text, page, [], [])).buffer);
+  const document = new DOMParser().parseFromString(html, 'text/html');
+  tidyConverted(document);
+  expect(document.body.innerHTML).toBe(links);
+});
+
 test('title and subtitle of an imported book come back from the Word document as such', async () => {
   const title =
     '<p>Lena Voss</p><h1 data-tk-title-line="1" style="text-align: center;">Sommer</h1><h2 data-tk-title-line="1">1990</h2><h1>Ankunft</h1>';

@@ -65,6 +65,8 @@ export function tidyConverted(document: Document) {
     paragraph.style.textAlign = paragraph.classList.contains('tk-center') ? 'center' : 'right';
     paragraph.removeAttribute('class');
   }
+  // A link is underlined anyway.
+  for (const line of document.querySelectorAll('a[href]:not([href^="#"]) u')) line.replaceWith(...line.childNodes);
   // The ways back from the notes are no part of them.
   for (const link of document.querySelectorAll('a[href^="#footnote-ref-"], a[href^="#endnote-ref-"]')) {
     const before = link.previousSibling;
