@@ -10,6 +10,7 @@ test.each([
   ['1. Kapitel\n\nBerlin, 7.1.1900', 'erstes Kapitel\n\nBerlin, siebter Januar neunzehnhundert'],
   ['Am 24.12. kommt er. Am 24. 12. Dann „am 24.12.“', `Am ${eve} kommt er. Am ${eve}. Dann am ${eve}.`],
   ['vom 1.5. bis 3.5., vom 1.5.–3.5., bis 3. Mai', 'vom ersten Mai bis dritten Mai, vom ersten Mai bis dritten Mai, bis dritten Mai'],
+  ['Brief 4 – 12. März, 4–12. März, bis 3. Kapitel', 'Brief vier zwölfter März, vier bis zwölften März, bis drittes Kapitel'],
   ['der 3.10. war, ab 1.5. ist, Montag, 2.3.', 'der dritte Oktober war, ab ersten Mai ist, Montag, zweiter März.'],
   ['2.3. Der Garten, Kapitel 2.3. und ab 2.3. Neu', 'zwei. drei. Der Garten, Kapitel zwei. drei. und ab zwei. drei. Neu'],
   ['Der 2.3. Abschnitt', 'Der zwei. drei. Abschnitt'],

@@ -107,7 +107,7 @@ const rules: [RegExp, (...found: string[]) => string][] = [
   [/½ (?=\d)/g, () => 'halb '],
   [/(\d*) ?½/g, (_, whole) => ` ${Number(whole) ? toCardinal(whole!) : ''}einhalb `],
   [/(\d*) ?([¼¾⅓⅔])/g, (_, whole, part) => ` ${whole} ${fractions[part!]} `],
-  [/(?<=\d) ?– ?(?=\d)|(?<=\d\.)[-–](?=\d)/g, () => ' bis '],
+  [/(?<=\d\.?)–(?=\d)|(?<=\d\.)-(?=\d)/g, () => ' bis '],
   [/(?<![\p{L}\d])[-−](?=\d)/gu, () => 'minus '],
   [/\b([0-3]?\d)\. ?(0?[1-9]|1[0-2])\. ?(\d{4})\b/g, (_, day, month, year) => `${day}. ${months[Number(month) - 1]} ${year}`],
   [
@@ -127,7 +127,7 @@ const rules: [RegExp, (...found: string[]) => string][] = [
   ],
   [/\b\d{1,3}(?:\.\d{3})+\b/g, number => number.replaceAll('.', '')],
   [
-    new RegExp(`(${article}|${since})?\\b(0?[1-9]\\d{0,2})\\. ?(?=(${counted}))`, 'gu'),
+    new RegExp(`(${article}|${since}(?=\\d+\\. ?(?:${months.join('|')})))?\\b(0?[1-9]\\d{0,2})\\. ?(?=(${counted}))`, 'gu'),
     (_, before, digits, noun) => `${ordinal(digits!, before, noun)} `,
   ],
   [new RegExp(`(${article})([1-9]\\d{0,2})\\.(?= (\\p{L}+))`, 'gu'), (_, before, digits, noun) => ordinal(digits!, before, noun)],
@@ -136,6 +136,8 @@ const rules: [RegExp, (...found: string[]) => string][] = [
     (_, noun) => (feminine.test(noun!) ? 'eine ' : 'ein '),
   ],
   [/(?<=\d),(\d+)/g, (_, decimals) => ` Komma ${[...decimals!].join(' ')}`],
+  // Only here, as „Brief 4 – 12. März“ is no span of days.
+  [/(?<=\d) ?– ?(?=\d)/g, () => ' bis '],
   [/(\d+)(?=er)/g, cardinal],
   [/\d+/g, digits => ` ${cardinal(digits)} `],
   [/[%€$&°]|§(?= *\p{Ll})/gu, sign => ` ${spokenSigns[sign]} `],
