@@ -197,9 +197,12 @@ function isAllItalic(element: Element): boolean {
   return !upright.textContent?.trim();
 }
 
+/** Around a text box. */
+const frame = ['top', 'left', 'bottom', 'right'].map(side => `<w:${side} w:val="single" w:sz="4" w:space="6" w:color="auto"/>`).join('');
+
 /** The order is that of the format's schema: Word refuses any other. */
 function properties(element: HTMLElement, heading: number, { list, quotes }: Place, isQuoted: boolean): string {
-  const { tkKeepNext, tkPageBreakBefore, tkWidowControl, tkFirstLineMm, tkFrontmatterGapMm, tkTitleLine } = element.dataset;
+  const { tkKeepNext, tkPageBreakBefore, tkWidowControl, tkFirstLineMm, tkFrontmatterGapMm, tkTitleLine, tkTextbox } = element.dataset;
   const css = new Map(declarations(element.getAttribute('style') ?? ''));
   const lineHeight = Number(css.get('line-height') ?? Number.NaN);
   const spacing = [
@@ -230,6 +233,7 @@ function properties(element: HTMLElement, heading: number, { list, quotes }: Pla
     tkPageBreakBefore === '1' && '<w:pageBreakBefore/>',
     tkWidowControl && `<w:widowControl w:val="${tkWidowControl === 'on' ? 1 : 0}"/>`,
     list?.isItemStart && `<w:numPr><w:ilvl w:val="${list.level}"/><w:numId w:val="${list.id}"/></w:numPr>`,
+    tkTextbox === '1' && `<w:pBdr>${frame}</w:pBdr>`,
     spacing.length && `<w:spacing ${spacing.join(' ')}/>`,
     indent.length && `<w:ind ${indent.join(' ')}/>`,
     /^(left|right|center|justify)$/.test(align) && `<w:jc w:val="${isJustified ? 'both' : align.replace('justify', 'left')}"/>`,

@@ -134,6 +134,7 @@ img{display:block;max-width:100%;max-height:90vh;height:auto;margin:1em auto;obj
 pre{white-space:pre-wrap;}
 .new-page{margin-top:3em;page-break-before:always;break-before:page;}
 .long-word{display:inline-block;max-width:100%;}
+.text-box{margin:1em 0;padding:.6em .8em;border:1px solid;text-indent:0;}
 .scene-divider{display:flex;align-items:center;gap:14px;text-align:center;text-indent:0;margin:1.6em 0;letter-spacing:.2em;}
 .scene-divider::before,.scene-divider::after{content:"";flex:1 1 auto;height:2px;background:currentColor;opacity:.35;}
 .title-page{display:flex;min-height:80vh;flex-direction:column;justify-content:center;text-align:center;}

@@ -88,8 +88,9 @@ class XhtmlWriter {
       const keepsBlanks = isVerse || (!this.isTitlePage && !this.isSetInByBlanks && isShort(plain));
       const tabbed = plain.replace(tabsBetweenWords, '\u2003 ');
       const text = keepsBlanks ? withBlanks(tabbed) : tabbed;
-      if (this.isTitlePage) return `<p${titleLineStyle(element, room)}>${this.divideWords(text)}</p>\n`;
-      return `<p${alignOf(element, indentOf(element, isVerse))}>${text}</p>\n`;
+      const look = element.hasAttribute('data-tk-textbox') ? ' class="text-box"' : '';
+      if (this.isTitlePage) return `<p${look}${titleLineStyle(element, room)}>${this.divideWords(text)}</p>\n`;
+      return `<p${look}${alignOf(element, indentOf(element, isVerse))}>${text}</p>\n`;
     }
     const inner = this.#blocks(element);
     return tagName === 'BLOCKQUOTE' ? `<blockquote${alignOf(element)}>${inner}</blockquote>\n` : inner;

@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest';
 import { parseInert } from '../../lib/clean-html';
 import type { Picture } from '../pictures';
+import { DocxBody } from './docx-body';
 import { epubEntries } from './epub-book';
 import { chaptersOf } from './source';
 
@@ -90,6 +91,14 @@ test('a link leads to its address, also in a title, and one into the book itself
     '<p style="text-indent:0;">Web:<br/><a href="http://a.example/">sechs</a></p>',
   ]);
   expect(files['nav.xhtml']).toContain('<a href="chapter_1.xhtml">Mehr auf Ilses Seite</a>');
+});
+
+test('a text box has its frame in the e-book, and in the Word document between the properties that the format wants around it', async () => {
+  const box = '<p data-tk-textbox="1" class="editor-textbox" data-tk-widow-control="on" style="line-height:1.5">Atmen Sie aus.</p>';
+  const files = await filesOf(`<h2>Eins</h2>${box}<p>Danach.</p>`);
+  expect(files['chapter_1.xhtml']).toContain('<p class="text-box">Atmen Sie aus.</p>\n<p>Danach.</p>');
+  const written = new DocxBody(new Map(), { width: 400, height: 600 }).block(parseInert(box).firstChild!);
+  expect(written).toMatch(/<w:widowControl [^>]*><w:pBdr>(<w:(top|left|bottom|right) [^>]*>){4}<\/w:pBdr><w:spacing/);
 });
 
 test('poems begin a page each, as they do in print, without headings and below a common one', async () => {

@@ -124,7 +124,7 @@ test('a long title as running head takes a second line only where the margin has
   expect(await overlap(16, 'top-center')).toEqual({ lines: 1, isFree: true });
 });
 
-test('a page that begins with the last line of a text box ends with a whole line, too', async ({ studio }) => {
+test('a page that begins with the last line of a text box has its frame and ends with a whole line, too', async ({ studio }) => {
   const letter = '<p class="editor-textbox" data-tk-textbox="1">Liebe Ilse,<br>komm bald.<br>Marit</p>';
   await openWork(
     studio,
@@ -135,9 +135,10 @@ test('a page that begins with the last line of a text box ends with a whole line
     window.TintenkateBookset!.update({ avoidWidowsOrphans: false });
     await window.showTintenkatePagePreview!();
     const box = document.querySelectorAll('#pagePreviewStack .preview-page-editor')[1]!;
-    return { first: box.firstElementChild!.textContent, cutOff: box.scrollHeight - box.clientHeight };
+    const frame = getComputedStyle(box.firstElementChild!).outlineStyle;
+    return { first: box.firstElementChild!.textContent, frame, cutOff: box.scrollHeight - box.clientHeight };
   });
-  expect(page).toEqual({ first: 'Marit', cutOff: 0 });
+  expect(page).toEqual({ first: 'Marit', frame: 'solid', cutOff: 0 });
 });
 
 test('a book in a font and sizes of its own has the same pages as a whole and by chapters', async ({ studio }) => {
