@@ -38,8 +38,8 @@ function otherParts(blocks: readonly ManuscriptBlock[]): HTMLElement[] {
   const headings = blocks.flatMap(({ type, runs }) =>
     type === 'h1' || type === 'h2' || type === 'h3' ? el(type, {}, runsText(runs)) : [],
   );
-  const hasContents = blocks.some(({ tocRole }) => tocRole === 'title');
-  const book = el('div', {}, ...headings, hasContents && el('p', { 'data-tk-toc-role': 'title' }));
+  const contents = blocks.flatMap(({ tocRole, runs }) => (tocRole ? el('p', { 'data-tk-toc-role': tocRole }, runsText(runs)) : []));
+  const book = el('div', {}, ...headings, ...contents);
   window.applyBookMatterToSourceBoxV48?.(book);
   return [...book.querySelectorAll<HTMLElement>(':scope > section')];
 }

@@ -77,6 +77,14 @@ test('the table of contents splits nothing, is renewed in its place, and never s
   await expect(studio.locator(`#pagesStack [data-tk-toc-id="${id}"]`)).toHaveText(['Inhaltsverzeichnis', 'Ebbe und Flut']);
   expect((await lines(studio))[2]).toBe('VorwegMotto');
 
+  // Deleted from the text, it leaves its place to that of the book.
+  await select(studio, 'Inhaltsverzeichnis', 'Ebbe und Flut');
+  await studio.keyboard.press('Delete');
+  await studio.click('[data-ribbon-tab=layout]');
+  await studio.click('#openAdvancedLayoutBtn');
+  await expect(studio.locator('[data-v48-k=tocEnabled]')).toBeEnabled();
+  await studio.keyboard.press('Escape');
+
   await studio.evaluate(() => window.TintenkateChapterMode!.enter().then(window.TintenkateTOC!.update));
   await expect(studio.locator('#universalAlertModal')).toContainText('Bitte zuerst die Gesamtbuchansicht im Schreibblatt öffnen.');
 });

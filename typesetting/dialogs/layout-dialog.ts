@@ -1,3 +1,4 @@
+import { runsText } from '../../core/model/published';
 import { Debounce } from '../../lib/async/clock';
 import { reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
@@ -11,6 +12,7 @@ import {
   storeAdvancedLayout,
   storedAdvancedLayout,
 } from '../advanced-layout';
+import { hasContents } from '../book-matter';
 import type { BookMatterSettings, BooksetSettings } from '../published';
 import { bookset, loadBookMatter, readBookLayout } from '../records';
 import { areWordsDivided, setHyphens } from '../text-display';
@@ -102,7 +104,8 @@ function build(dialog: HTMLElement): Choice<LayoutTab> {
 /** While the author keeps a table of contents in the text itself, the book gets no other, and its tick would do nothing. */
 function showContentsInText() {
   const tick = matter.control('tocEnabled');
-  tick.disabled = !!window.ManuscriptCore?.syncFromEditor()?.blocks.some(({ tocRole }) => tocRole === 'title');
+  const blocks = window.ManuscriptCore?.syncFromEditor()?.blocks ?? [];
+  tick.disabled = hasContents(blocks.flatMap(({ tocRole, runs }) => (tocRole ? { role: tocRole, text: runsText(runs) } : [])));
   contentsNote.hidden = !tick.disabled;
 }
 
