@@ -96,6 +96,8 @@ const partsText = (block: Element | null) => !block || !block.textContent!.trim(
 /** "GROßMUTTER (leise)": in a play the name above a speech, or the place of a scene. */
 const capitals = /^(?=.*\p{Lu}{2})[\p{Lu}\d][\P{Ll}ß]*[\p{Lu}\d]( ?\(.*\))?$/u;
 const isInCapitals = (block: Element | null) => block?.tagName === 'P' && capitals.test(block.textContent!.trim());
+const isTitle = (block: Element | null) => isInCapitals(block) || isBoldParagraph(block);
+const isBlankLine = (block: Element | null) => block?.tagName === 'P' && partsText(block);
 const inBrackets = /^\(.*\)$/;
 
 /**
@@ -108,11 +110,12 @@ export function isSubheading(block: Element): boolean {
   const { previousElementSibling: above, nextElementSibling: next } = block;
   if (block.tagName !== 'P' || text.length > longestSubheading || statement.test(text)) return false;
   if (above?.tagName === 'IMG' || (partsText(next) && !partsText(above))) return false;
-  const below = next?.tagName === 'P' && partsText(next) ? next.nextElementSibling : next;
+  const below = isBlankLine(next) ? next!.nextElementSibling : next;
   if (!below) return false;
-  // The name of the first speaker stands below that of the scene. More such lines are a list.
-  if (isInCapitals(block)) return !isInCapitals(above) || !isInCapitals(below);
-  if (inBrackets.test(text)) return !!above && isSubheading(above);
+  // Persons with their age or voice, solutions, the verses of an early reader. Kept together they would all leave a page that has room.
+  const isInList = isTitle(isBlankLine(above) ? above!.previousElementSibling : above) && isTitle(below);
+  if (isInCapitals(block)) return !isInList;
+  if (inBrackets.test(text) && !isInList && above && isSubheading(above)) return true;
   return isAllBold(block) && !isBoldParagraph(below) && !isBoldParagraph(above);
 }
 
