@@ -106,6 +106,7 @@ test.each([
 test.each([
   ['a page', []],
   ['the text below running heads', [head('Ebbe', 10, 780)]],
+  ['the text below her name as running head', [head('LENE', 10, 770)]],
 ])('a speaker’s name or a refrain that begins or ends %s is no running head', (_, heads) => {
   const lines = ['LENE', 'Ich fahre.', 'JORIS', 'Bleib.', 'LENE', 'Nein.', 'LENE'];
   const pages = eachPage(() => [...heads, ...lines.map((text, index) => item(text, 50, 740 - 12 * index, 10, 300))]);

@@ -148,9 +148,16 @@ function outerLine(lines: readonly Line[], place: 0 | -1, page: number): OuterLi
   };
 }
 
-/** How often a line stands in the midst of pages. Two lines at either end may be a head of two lines. */
-const countWithin = (pages: readonly (readonly Line[])[], text: string) =>
-  pages.flatMap(lines => lines.slice(2, -2)).filter(line => line.text === text).length;
+/**
+ * How often a line stands in the midst of pages, as large and as far from the line next to it: a play's running head may be the name of
+ * its hero. Two lines at either end may be a head of two lines.
+ */
+function countWithin(pages: readonly (readonly Line[])[], place: 0 | -1, { text, size, out, nextOut }: OuterLine): number {
+  const isAlike = (line: Line, next: Line) =>
+    line.text === text && line.size === size && Math.abs(Math.abs(line.y - next.y) - (out - nextOut)) < 2;
+  const alike = pages.flatMap(lines => lines.slice(2, -2).filter((line, index) => isAlike(line, lines[index + (place ? 1 : 3)]!)));
+  return alike.length;
+}
 
 /**
  * Page numbers and running heads belong to the pages, not to the text. They are first or last lines that count along with the pages, or
@@ -164,7 +171,7 @@ function dropRunningHeads(pages: Line[][], bodySize: number) {
       if (!line) continue;
       const nearby = [Math.max(0, page - 4), page + 5] as const;
       const alike = outer.slice(...nearby).flatMap(other => (other?.words === line.words ? other : []));
-      if (line.words && countWithin(pages.slice(...nearby), line.text) >= alike.length) continue;
+      if (line.words && countWithin(pages.slice(...nearby), place, line) >= alike.length) continue;
       if (isRunningHead(line, alike, counting.has(line.words), bodySize)) pages[page]!.splice(place, 1);
     }
   }
