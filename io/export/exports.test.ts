@@ -265,7 +265,11 @@ test.each([
     'HOF – TAG GROßVATER (OFF) (leise) LENE',
   ],
   ['an early reader', '<p>DER HUT</p><p></p><p>OMA BACKT</p><p></p><p>MIMI RENNT</p><p></p><p>DA IST ER</p>', 'DER HUT'],
-  ['a cast', '<p>LENE</p><p>(42)</p><p>JORIS</p><p>(50)</p><p><b>Alt</b></p><p>HANNE</p><p><b>Bass</b></p>', 'LENE JORIS Alt'],
+  [
+    'a cast',
+    '<p>LENE</p><p>(42)</p><p>JORIS</p><p>(50)</p><p>(Koch)</p><p><b>Alt</b></p><p>HANNE</p><p><b>Bass</b></p>',
+    'LENE JORIS (50) Alt',
+  ],
   ['a year', '<p>Wir zogen fort.</p><p><b>(1987)</b></p><p>Es war kalt.</p>', '(1987)'],
   ['persons', '<p>Es spielen</p><p>LENE</p><p>JORIS</p><p>HANNE</p><p><br></p><p>Ein Hof.</p>', 'LENE'],
 ])('a line stays on the page of the text below it in the Word document when it belongs there: %s', (_, html, kept) => {

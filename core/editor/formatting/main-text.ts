@@ -112,10 +112,9 @@ export function isSubheading(block: Element): boolean {
   if (above?.tagName === 'IMG' || (partsText(next) && !partsText(above))) return false;
   const below = isBlankLine(next) ? next!.nextElementSibling : next;
   if (!below) return false;
-  // Persons with their age or voice, solutions, the verses of an early reader. Kept together they would all leave a page that has room.
-  const isInList = isTitle(isBlankLine(above) ? above!.previousElementSibling : above) && isTitle(below);
-  if (isInCapitals(block)) return !isInList;
-  if (inBrackets.test(text) && !isInList && above && isSubheading(above)) return true;
+  // Persons with their age or voice, solutions, the verses of an early reader: kept together, they would all leave a page that has room.
+  if (isInCapitals(block)) return !isTitle(below) || !isTitle(isBlankLine(above) ? above!.previousElementSibling : above);
+  if (inBrackets.test(text) && !isTitle(below) && above && isSubheading(above)) return true;
   return isAllBold(block) && !isBoldParagraph(below) && !isBoldParagraph(above);
 }
 
