@@ -308,13 +308,15 @@ test('no word is lost in the corners of a Word document', async () => {
 });
 
 test('what an author’s own styles in Word mean comes along', async () => {
-  const style = (id: string, properties: string) => `<w:style w:styleId="${id}"><w:name w:val="${id}"/>${properties}</w:style>`;
+  const style = (id: string, properties: string, name = id) =>
+    `<w:style w:styleId="${id}"><w:name w:val="${name}"/>${properties}</w:style>`;
   const styles = [
     style('Betont', '<w:rPr><w:i/></w:rPr>'),
     style('Brief', '<w:pPr><w:jc w:val="right"/></w:pPr><w:rPr><w:i/></w:rPr>'),
     style('Brieftext', '<w:basedOn w:val="Brief"/>'),
     style('Kapitelanfang', '<w:pPr><w:outlineLvl w:val="1"/></w:pPr><w:rPr><w:b/></w:rPr>'),
     style('Scene Heading', '<w:rPr><w:b/></w:rPr>'),
+    style('Heading1', '<w:pPr><w:jc w:val="center"/></w:pPr><w:rPr><w:b/></w:rPr>', 'Überschrift 1'),
   ];
   const paragraph = (id: string, text: string) => `<w:p><w:pPr><w:pStyle w:val="${id}"/></w:pPr>${text}</w:p>`;
   const body = [
@@ -322,9 +324,10 @@ test('what an author’s own styles in Word mean comes along', async () => {
     `<w:p>${run('sehr', '<w:rStyle w:val="Betont"/>')}${run(' gern', '<w:b/><w:rPrChange><w:rPr><w:i/></w:rPr></w:rPrChange>')}${run('geheim', '<w:vanish/>')}</w:p>`,
     paragraph('Brieftext', run('Liebe ') + run('Käthe', '<w:rStyle w:val="Betont"/>') + run('!', '<w:i w:val="0"/>')),
     paragraph('Scene Heading', run('INNEN. KÜCHE')),
+    paragraph('Heading1', run('Zwei')),
   ];
   expect((await docxToHtml(wordFile(body.join(''), styles.join('')))).html).toBe(
-    '<h2>Eins</h2><p><i>sehr</i><b> gern</b></p><p class="tk-right"><i>Liebe </i>Käthe!</p><p><b>INNEN. KÜCHE</b></p>',
+    '<h2>Eins</h2><p><i>sehr</i><b> gern</b></p><p class="tk-right"><i>Liebe </i>Käthe!</p><p><b>INNEN. KÜCHE</b></p><h1>Zwei</h1>',
   );
 });
 

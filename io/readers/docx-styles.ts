@@ -56,7 +56,9 @@ export class DocxStyles {
   }
 
   isHeading(id: string | null | undefined): boolean {
-    return this.headingLevel(id) !== null || /^(heading \d|(sub)?title|(unter)?titel)$/i.test(this.value(id, 'name') ?? '');
+    // The converter knows headings by their ids, too, whatever other programs call them.
+    const isKnown = this.headingLevel(id) !== null || /^Heading[1-6]$/.test(id ?? '');
+    return isKnown || /^(heading \d|(sub)?title|(unter)?titel)$/i.test(this.value(id, 'name') ?? '');
   }
 
   isQuotation(id: string | null | undefined): boolean {
