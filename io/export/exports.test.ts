@@ -383,6 +383,8 @@ test('marked text is marked in the Word document and when that is opened again; 
   const grounds = [
     '#fff3a0',
     'rgb(182, 212, 245)',
+    // Only in the Word document: its letters come back without their light colour.
+    '#1e1e1e',
     '#ffffff',
     'rgb(255, 255, 255)',
     'transparent',

@@ -112,8 +112,11 @@ const raiseFormulas = (xml: string) =>
     part.replace(/<m:r\b[^>]*>/g, `$&<w:rPr><w:vertAlign w:val="${place === 'sup' ? 'super' : 'sub'}script"/></w:rPr>`),
   );
 
-/** The ground of letters. The converter knows only markers, and these by their names. */
-const marker = /<w:shd\b[^>]*\sw:fill="(?!FFFFFF)([\dA-F]{6})"[^>]*>/gi;
+/**
+ * The ground of letters. The converter knows only markers, and these by their names. A dark one stays behind, as the light colour of the
+ * letters on it does.
+ */
+const marker = /<w:shd\b[^>]*\sw:fill="(?!FFFFFF|(?:[0-8].){3})([\dA-F]{6})"[^>]*>/gi;
 const markerStyle = (colour: string) => `highlight[color='${colour}'] => span[style='background-color:#${colour}']`;
 
 const textOf = (entries: Unzipped, name: string) => strFromU8(entries[name] ?? new Uint8Array());
