@@ -102,6 +102,7 @@ test('the end of a part of a long chapter does not pass for the end of the chapt
   const back = studio.getByRole('button', { name: 'Fortsetzung von „Kapitel 1“' });
   await expect(back).toBeHidden();
   await expect(sheet(studio)).toHaveAccessibleDescription(/^Das Kapitel geht weiter/);
+  await letTimePass(studio, 180); // a work that has just been opened takes the caret
   await on.press('Enter');
   await expect(back).toBeVisible();
   const first = /^1\.\d+ /.exec(await caretText(studio))![0];
