@@ -6,6 +6,7 @@ export { layOutWithGutter } from './gutter';
 export { pageSize } from './page-geometry';
 export { type PageFacts, pageHeads } from './page-heads';
 export { booksetDefaults } from './record-defaults';
+export { alignTabs } from './tabs';
 export { areWordsDivided } from './text-display';
 
 /** How the text becomes a book: the sheet's width and page lines, the typesetting rules, the book's layout and its other parts. */

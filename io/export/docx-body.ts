@@ -1,7 +1,7 @@
 import { isSubheading } from '../../core/editor/published';
 import { declarations, frontElement } from '../../core/model/published';
 import type { Picture } from '../pictures';
-import { type RunStyle, runProperties, runsOf, signStyle, textRun } from './docx-runs';
+import { halfPoints, type RunStyle, runProperties, runsOf, signStyle, textRun } from './docx-runs';
 import { isVerses } from './verses';
 import { xml } from './xml';
 
@@ -200,6 +200,16 @@ function isAllItalic(element: Element): boolean {
 /** Around a text box. */
 const frame = ['top', 'left', 'bottom', 'right'].map(side => `<w:${side} w:val="single" w:sz="4" w:space="6" w:color="auto"/>`).join('');
 
+/** The places to which the tabs of a list lead, behind the indent of its first line. */
+function tabsOf(element: HTMLElement, firstLine: number): string {
+  const places = [...element.querySelectorAll<HTMLElement>('[data-tab-stop]:not([data-tab-stop="0"])')].map(tab => {
+    const size = halfPoints(tab.closest<HTMLElement>('[style*="font-size"]')?.style.fontSize ?? null) ?? 24;
+    return Math.round(Number(tab.dataset.tabStop) * size * 10 + (firstLine || 0) * twentiethsPerMm);
+  });
+  const tabs = [...new Set(places)].map(place => `<w:tab w:val="left" w:pos="${place}"/>`);
+  return tabs.length ? `<w:tabs>${tabs.join('')}</w:tabs>` : '';
+}
+
 /** The order is that of the format's schema: Word refuses any other. */
 function properties(element: HTMLElement, heading: number, { list, quotes }: Place, isQuoted: boolean): string {
   const { tkKeepNext, tkPageBreakBefore, tkWidowControl, tkFirstLineMm, tkFrontmatterGapMm, tkTitleLine, tkTextbox } = element.dataset;
@@ -234,6 +244,7 @@ function properties(element: HTMLElement, heading: number, { list, quotes }: Pla
     tkWidowControl && `<w:widowControl w:val="${tkWidowControl === 'on' ? 1 : 0}"/>`,
     list?.isItemStart && `<w:numPr><w:ilvl w:val="${list.level}"/><w:numId w:val="${list.id}"/></w:numPr>`,
     tkTextbox === '1' && `<w:pBdr>${frame}</w:pBdr>`,
+    tabsOf(element, firstLine),
     spacing.length && `<w:spacing ${spacing.join(' ')}/>`,
     indent.length && `<w:ind ${indent.join(' ')}/>`,
     /^(left|right|center|justify)$/.test(align) && `<w:jc w:val="${isJustified ? 'both' : align.replace('justify', 'left')}"/>`,

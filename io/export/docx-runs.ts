@@ -42,6 +42,7 @@ const byTag: Record<string, RunStyle> = {
 export function runsOf(parent: Node, style: RunStyle): string {
   let text = '';
   for (const node of parent.childNodes) {
+    if ((node as HTMLElement).dataset?.tabStop === '0') continue;
     if (node.nodeType === 3) text += textRun(node.nodeValue ?? '', style);
     else if (node.nodeName === 'BR') text += '<w:r><w:br/></w:r>';
     else if (node.nodeType === 1 && !/^(IMG|svg|SCRIPT|STYLE|BUTTON)$/i.test(node.nodeName)) {
@@ -135,7 +136,7 @@ function applyDeclaration(style: RunStyle, name: string, value: string) {
   }
 }
 
-function halfPoints(value: string | null): number | undefined {
+export function halfPoints(value: string | null): number | undefined {
   const [, number, unit] = /^([\d.]+)(pt|px)/i.exec(value ?? '') ?? [];
   if (!number) return undefined;
   const size = Math.round(Number(number) * (unit!.toLowerCase() === 'pt' ? 2 : 1.5));

@@ -5,6 +5,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { joinLists, type ManuscriptBlock, renderBlocks } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
 import { richBook } from '../../tests/support/rich-book';
+import { alignTabs } from '../../typesetting/published';
 import { openNow, packNow } from '../archive-now';
 import { toBase64 } from '../bytes';
 import { bookPictures, type Picture, pictureOf } from '../pictures';
@@ -191,6 +192,17 @@ test('justified verses keep their shape in the Word document, which would stretc
   expect(strFromU8(letter['word/settings.xml']!)).toContain('<w:doNotExpandShiftReturn/>');
   for (const name of ['[Content_Types].xml', 'word/_rels/document.xml.rels']) expect(strFromU8(letter[name]!)).toContain('settings.xml"');
   expect(Object.keys(filesWith(prose))).not.toContain('word/settings.xml');
+});
+
+test('the cells of a list with tabs stand below each other in the Word document, behind its indent and in the size of its letters', async () => {
+  const small = '<p data-tk-first-line-mm="5"><span style="font-size: 10pt">Jo\t\tder Erste</span></p>';
+  const list = parseInert(`${small}<p>Katharina\tdie Zweite</p>`);
+  alignTabs([...list.children] as HTMLElement[]);
+  const body = new DocxBody(new Map(), { width: 400, height: 600 });
+  const written = [...list.children].map(line => body.block(line));
+  expect(written.map(line => line.match(/(?<=w:pos=")\d+/g))).toEqual([[`${6 * 200 + 283}`], [`${6 * 240}`]]);
+  const { html } = await docxToHtml(packNow(docxEntries(written.join(''), page, [], [])).buffer);
+  expect(parseInert(html).textContent).toBe('Jo\tder ErsteKatharina\tdie Zweite');
 });
 
 test('pages end in the Word document without a line that a full page has no room for, and come back as they were', async () => {

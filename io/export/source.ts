@@ -4,7 +4,7 @@ import { parseInert } from '../../lib/clean-html';
 import { activeWorkId } from '../../lib/store/key-value';
 import { LongText } from '../../lib/store/long-text';
 import { headingText, plainTitle } from '../../lib/text';
-import { markCaptions } from '../../typesetting/published';
+import { alignTabs, markCaptions } from '../../typesetting/published';
 import { isShort } from './verses';
 
 /** What belongs to the window and not to the book. */
@@ -21,7 +21,9 @@ const breaks = '[data-manual-page-break],[data-intentional-blank],[data-book-sec
 export async function takeManuscript(): Promise<HTMLElement> {
   const book = bookIn(await wholeHtml());
   joinLists(book);
-  markCaptions([...book.children] as HTMLElement[]);
+  const blocks = [...book.children] as HTMLElement[];
+  markCaptions(blocks);
+  alignTabs(blocks);
   return book;
 }
 

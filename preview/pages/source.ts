@@ -1,5 +1,5 @@
 import type { SheetBlock } from '../../core/editor/published';
-import { joinLists, kindOfText, type ManuscriptBlock, renderBlocks, secondLines } from '../../core/model/published';
+import { joinLists, kindOfText, type ManuscriptBlock, renderBlocks, runsText, secondLines } from '../../core/model/published';
 import { Pace } from '../../lib/async/pause';
 import { parseInert } from '../../lib/clean-html';
 import { headingText } from '../../lib/text';
@@ -42,7 +42,7 @@ function sheetParts(blocks: readonly SheetBlock[]): Source['parts'] {
   const bringsFont = watchFonts();
   const canWait = (html: string) =>
     html.startsWith('<p>') || html.startsWith('<p ')
-      ? !/<img|data-tk-(toc-role|frontmatter-gap)/.test(html) && !bringsFont(html.match(/ style="[^"]*"/g) ?? [])
+      ? !/<img|data-tk-(toc-role|frontmatter-gap)|(?:[^>]|<\/\w+>)\t/.test(html) && !bringsFont(html.match(/ style="[^"]*"/g) ?? [])
       : false;
   return blocks.map(({ html }) => (canWait(html) ? () => html : html));
 }
@@ -53,7 +53,12 @@ function wholeBook(): Source['parts'] | undefined {
   if (window.TintenkateSession?.mayCapture()) window.TintenkateChapterMode.flush();
   const bringsFont = watchFonts();
   const canWait = ({ type, within, tocRole, frontMatterGapMm, runs = [] }: ManuscriptBlock) =>
-    type === 'paragraph' && !within && !tocRole && frontMatterGapMm === undefined && !bringsFont(runs.map(run => run.marks.style));
+    type === 'paragraph' &&
+    !within &&
+    !tocRole &&
+    frontMatterGapMm === undefined &&
+    !runsText(runs).includes('\t', 1) &&
+    !bringsFont(runs.map(run => run.marks.style));
   return window.ManuscriptCore?.getState()?.blocks.map(block => (canWait(block) ? () => renderBlocks([block]) : renderBlocks([block])));
 }
 

@@ -1,0 +1,66 @@
+/** About as far apart as the stops of a browser, in em. Many authors press Tab until their columns stand below each other. */
+const step = 2;
+/** The width of a line, and of a cell before long texts, in em. */
+const [widest, widestCell] = [25, 12];
+
+/** About how wide a text is in the letters of a book. */
+const widthOf = (text = '') =>
+  0.54 * text.length - 0.2 * text.replace(/[^ijlftrI.,:;!'’|()\s-]/g, '').length + 0.22 * text.replace(/[^mw—…☐☑\p{Lu}]/gu, '').length;
+
+/** Where the columns of a list begin behind the first one. A row has its cells and the tabs between them. */
+function columnsOf(rows: readonly (readonly string[])[]): number[] {
+  const columns: number[] = [];
+  for (let tabs = 1; rows.some(row => row[tabs]); tabs += 2) {
+    const start = (columns.at(-1) ?? 0) + 1;
+    const reached = rows.map(row => (row[tabs] ? Math.floor((start + widthOf(row[tabs - 1])) / step) + row[tabs]!.length : 0));
+    columns.push(step * Math.max(...reached));
+  }
+  return columns;
+}
+
+interface Line {
+  text: string;
+  stops: number[];
+}
+
+function align(list: readonly Line[]) {
+  // Where all lines have as many tabs, two in a row leave a cell empty.
+  const isTable = new Set(list.map(({ text }) => text.split('\t').length)).size === 1;
+  const rows = list.map(({ text }) => text.trimEnd().split(isTable ? /(\t)/ : /(\t+)/));
+  const ends = rows.map(row => widthOf(row.at(-1)));
+  const isPlay = new Set(rows.map(([name]) => name)).size < rows.length && Math.max(...ends) > widest;
+  const room = Math.max(widestCell, widest - Math.max(...ends));
+  const isItem = (row: readonly string[]) => row.length === 3 && /^.?\P{L}{1,2}$/u.test(row[0]!);
+  const fitting = rows.filter(row => !isItem(row) && columnsOf([row]).at(-1)! <= room);
+  const columns = columnsOf(fitting);
+  if (isPlay || fitting.length < 2 || columns.at(-1)! > room) return;
+  for (const row of fitting) {
+    const tabs = row.filter((_, index) => index % 2);
+    list[rows.indexOf(row)]!.stops = tabs.flatMap(({ length }, column) => [...Array(length - 1).fill(0), columns[column]!]);
+  }
+}
+
+/**
+ * To where each tab of these paragraphs leads, in em from the margin: in all lines of a list to the same place. Of several in a row only the
+ * last one leads there, and the others, with 0, nowhere. Undefined are those that stay as they are: in lines that stand alone or begin with a
+ * tab, behind numbers and whole sentences, and in a play, where names come again. Null ends a list, as headings and pictures do.
+ */
+export function tabStops(paragraphs: readonly (string | null)[]): (number | undefined)[][] {
+  const lines = paragraphs.map(paragraph => paragraph?.split('\n').map((text): Line => ({ text, stops: [] })) ?? []);
+  let list: Line[] = [];
+  const lists = [list];
+  let others = 0;
+  for (const line of lines.flatMap(paragraph => (paragraph.length ? paragraph : null))) {
+    const isCells = !!line && /^[^\t]*[^\s][^\t]*\t+[^\t]*\S/.test(line.text);
+    others = isCells ? 0 : others + 1;
+    // An empty line or a direction may stand between two of a list.
+    if (list.length && (!line || others > 1)) lists.push((list = []));
+    if (isCells) list.push(line);
+  }
+  for (const list of lists) if (list.length > 1) align(list);
+  return lines.map(paragraph => paragraph.flatMap(({ text, stops }) => Array.from(text.matchAll(/\t/g), (_, tab) => stops[tab])));
+}
+
+/** Of the element around a tab that leads to a stop, which lies behind the indent of first lines. */
+export const tabStyle = (stop: number) =>
+  `tab-size: ${stop && `calc(${stop}em + max(var(--book-indent, 0mm), var(--tk-first-line-mm, 0mm)))`}`;

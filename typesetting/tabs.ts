@@ -1,0 +1,32 @@
+import { tabStops, tabStyle } from '../lib/tab-stops';
+
+/** A block of the book, or a paragraph without tabs that has yet to be written. */
+type Block = HTMLElement | { html: () => string };
+
+function textOf(block: Block): string | null {
+  if ('html' in block) return '';
+  if (block.tagName !== 'P') return null;
+  if (!block.textContent!.includes('\t')) return '';
+  const html = block.innerHTML;
+  // The letters of a typewriter are as wide as its blanks, by which the stops are measured.
+  if (/center|right|end/.test(block.style.textAlign) || /courier|monospace/i.test(html)) return null;
+  return html
+    .replace(/<br\b[^>]*>/g, '\n')
+    .replace(/<[^>]*>/g, '')
+    .replace(/&\w+;/g, '-');
+}
+
+/** Lets the cells of lists with tabs stand below each other. The answer tells where, in em from the margin. */
+export function alignTabs(blocks: readonly Block[]): number[] {
+  return tabStops(blocks.map(textOf)).flatMap((stops, index) => {
+    const places = stops.filter(stop => stop !== undefined);
+    if (!places.length) return [];
+    const block = blocks[index] as HTMLElement;
+    const ahead = stops.values();
+    block.innerHTML = block.innerHTML.replace(/\t(?![^<>]*>)/g, tab => {
+      const stop = ahead.next().value;
+      return stop === undefined ? tab : `<span data-tab-stop="${stop}" style="${tabStyle(stop)}">${tab}</span>`;
+    });
+    return places;
+  });
+}
