@@ -130,3 +130,27 @@ test('a chapter’s initial begins its first word, and a manuscript that is set 
       '<p>Neuer Absatz nach einem Abstand, der bis zum Rand reicht und dann endet.</p>',
   );
 });
+
+test('directions and speeches of a film script with scene numbers in both margins come as paragraphs, a song in it as lines', () => {
+  const scene = (number: string, index: number) => {
+    const top = 1200 - 160 * index;
+    return [
+      item(number, 50, top),
+      item('KÜCHE – NACHT', 100, top),
+      item(number, 500, top),
+      item('Regen an der Scheibe. Hanne sitzt vor einem Becher', 100, top - 24),
+      item('Tee. Auf dem Tisch liegt ein Brief, noch ungeöffnet.', 100, top - 36),
+      item('HANNE', 220, top - 60),
+      item('Ich fahre. Ich weiß nur', 160, top - 72),
+      item('noch nicht wo.', 160, top - 84),
+      item('Übers Meer,', 160, top - 96),
+      item('übers Meer', 160, top - 108),
+    ];
+  };
+  const text = (number: string) =>
+    `<p>${number} KÜCHE – NACHT ${number}</p>` +
+    '<p>Regen an der Scheibe. Hanne sitzt vor einem Becher Tee. Auf dem Tisch liegt ein Brief, noch ungeöffnet.</p>' +
+    '<p>HANNE</p><p>Ich fahre. Ich weiß nur noch nicht wo.</p><p>Übers Meer,</p><p>übers Meer</p>';
+  const numbers = ['1', '2', '2A', '3', '4'];
+  expect(pdfToHtml([[item('Vierte Fassung', 100, 80)], numbers.flatMap(scene)])).toBe(`<p>Vierte Fassung</p>${numbers.map(text).join('')}`);
+});

@@ -57,7 +57,7 @@ export function pdfToHtml(pages: readonly (readonly PdfTextItem[])[]): string {
   const bodySize = bodySizeOf(pages);
   const lines = pages.map(items => linesOf(placeInitials(items.filter(item => item.str).map(pieceOf), bodySize)));
   dropRunningHeads(lines, bodySize);
-  const text = new Paragraphs(bodySize, lineDistance(lines), bookIndent(lines), sceneGap(lines));
+  const text = new Paragraphs(bodySize, lineDistance(lines), bookIndent(lines), sceneGap(lines), scriptColumns(lines));
   for (const page of lines) text.addPage(page);
   return text.take();
 }
@@ -302,6 +302,26 @@ function bookIndent(pages: readonly (readonly Line[])[]): number | null {
   return indents.length > pages.length / 5 ? indents.sort((a, b) => a - b)[indents.length >> 1]! : null;
 }
 
+/** Whether a line has the number of its scene in both margins, outside of the text below it. */
+const hasOuterNumbers = (line: Line, below: Line | undefined) =>
+  /^(\d+\w?)\.?\s.*\s\1\.?$/.test(line.text) && !!below && below.x - line.x > line.size && line.end - below.end > line.size;
+
+/**
+ * Where the columns of a numbered film script end, by the places where they begin: directions and speeches are narrower than the page. Null
+ * for other books, where lines that are set in may be verses.
+ */
+function scriptColumns(pages: readonly (readonly Line[])[]): Map<number, number> | null {
+  const scenes = pages.flatMap(lines => lines.filter((line, index) => hasOuterNumbers(line, lines[index + 1])));
+  if (scenes.length < 3) return null;
+  const columns = new Map<number, { count: number; end: number }>();
+  for (const line of pages.flat()) {
+    const { count, end } = columns.get(Math.round(line.x)) ?? { count: 0, end: 0 };
+    columns.set(Math.round(line.x), { count: count + 1, end: Math.max(end, line.end) });
+  }
+  // An address on the first page is no column.
+  return new Map([...columns].filter(([, { count }]) => count > 9).map(([place, { end }]) => [place, end]));
+}
+
 class Paragraphs {
   #html = '';
   #paragraph = '';
@@ -315,6 +335,7 @@ class Paragraphs {
     private readonly lineDistance: number,
     private readonly indent: number | null,
     private readonly sceneGap: number,
+    private readonly scriptColumns: ReadonlyMap<number, number> | null,
   ) {}
 
   addPage(lines: readonly Line[]) {
@@ -322,7 +343,8 @@ class Paragraphs {
     const left = Math.min(...lines.map(line => line.x));
     const right = Math.max(...lines.map(line => line.end));
     // A few lines may all be indented, and then the page doesn't show its edge.
-    const edges = { left, right, indent: usualIndent(lines) ?? (lines.length > 5 ? this.indent : null) };
+    const indent = this.scriptColumns ? null : (usualIndent(lines) ?? (lines.length > 5 ? this.indent : null));
+    const edges = { left, right, indent };
     if (lines[0] && !this.#goesOn(lines[0], edges)) this.#close();
     for (const line of lines) {
       if (/^_{3,}$/.test(line.text)) this.#close();
@@ -333,6 +355,7 @@ class Paragraphs {
   /** Whether a page begins in the middle of a paragraph: by its indent when the book has any, else by the sentence. */
   #goesOn(first: Line, { left, indent }: Edges): boolean {
     const before = plain(this.#paragraph);
+    if (this.scriptColumns && Math.abs(first.x - this.#start) > 1) return false;
     if (indent !== null && /\p{L}/u.test(before)) return first.x - left < 1;
     return !endsSentence(before);
   }
@@ -375,7 +398,8 @@ class Paragraphs {
     }
     const signWidth = (line.end - line.x) / line.text.length;
     const firstWord = /^\S+/.exec(line.text)![0].length;
-    return before.end + (firstWord + 1) * signWidth < right - line.size;
+    const end = this.scriptColumns?.get(Math.round(line.x)) ?? right;
+    return before.end + (firstWord + 1) * signWidth < end - line.size;
   }
 
   /** Whether a line begins an item of a list although the line before it is full. */
