@@ -1,6 +1,7 @@
 import { endsLikeText } from '../../core/editor/published';
 import { frontElement, frontPages, joinLists, kindOfText, secondLines } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
+import { signInText } from '../../lib/list-labels';
 import { activeWorkId } from '../../lib/store/key-value';
 import { LongText } from '../../lib/store/long-text';
 import { headingText, plainTitle } from '../../lib/text';
@@ -54,7 +55,7 @@ function itemsIn(list: Element, depth: number): string[] {
   const start = Number(list.getAttribute('start') ?? 1);
   return [...list.children].flatMap((item, index) => {
     const [first = '', ...more] = textsIn(item, depth + 1);
-    return [`${'    '.repeat(depth)}${list.tagName === 'OL' ? `${start + index}.` : '•'} ${first}`, ...more];
+    return [signInText(depth, list.tagName === 'OL' ? start + index : null) + first, ...more];
   });
 }
 

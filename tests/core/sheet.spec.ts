@@ -339,6 +339,28 @@ test('text copied from the sheet keeps everything; text put in joins the paragra
   expect(await html(studio)).toBe('<p>vor <strong>ein</strong> nach1</p><p>2</p>');
 });
 
+test('a list copied as plain text has its numbers and signs, and is the same list when that is pasted into the sheet', async ({
+  studio,
+  context,
+}) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  const copy = async (text: string) => {
+    await write(studio, text);
+    await studio.keyboard.press('Control+c');
+    return studio.evaluate(() => navigator.clipboard.readText());
+  };
+  const inner = '<li><p>Wein</p><ul><li><p>Rot</p></li></ul></li>';
+  expect(await copy('<ol><li><p>|Brot|</p></li></ol>')).toBe('Brot');
+  expect(await copy(`<ol><li><p>B|rot</p></li>${inner}</ol><p>Ende.|</p>`)).toBe('rot\n\n2. Wein\n\n    • Rot\n\nEnde.');
+  expect(await copy(`<ol><li><p>|Brot</p></li>${inner}<li><p>Salz|</p></li></ol>`)).toBe('1. Brot\n\n2. Wein\n\n    • Rot\n\n3. Salz');
+  const list = `<ol><li><p>Brot</p></li>${inner}<li><p>Salz</p></li></ol>`;
+  await studio.keyboard.press('Control+Shift+v');
+  expect(await html(studio)).toBe(list);
+  await write(studio, '<p>Sie brauchte:</p><p>|</p>');
+  await studio.keyboard.press('Control+Shift+v');
+  expect(await html(studio)).toBe(`<p>Sie brauchte:</p>${list}`);
+});
+
 test('behind a new break or picture the author goes on writing, and neither letter nor picture is lost', async ({ studio }) => {
   const kinds = () => studio.evaluate(() => window.EditorBridge!.getEditor()!.state.doc.toString());
   for (const text of ['', 'b']) {

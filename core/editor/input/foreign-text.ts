@@ -1,6 +1,7 @@
 import { Fragment, type ResolvedPos, type Node as SheetNode, Slice } from 'prosemirror-model';
 import type { Selection } from 'prosemirror-state';
 import { joinBrokenLines, joinPrintedLines } from '../../../lib/line-ends';
+import { listsIn } from './list-text';
 import { quotesAt, textBefore, withQuotes } from './quotes';
 import { isRaised } from './raised';
 
@@ -45,10 +46,12 @@ export const linesOf = (text: string) =>
 export function pastedLines(text: string, $place: ResolvedPos): Slice {
   const { doc, parent, parentOffset } = $place;
   const { schema } = doc.type;
+  const marks = $place.marks().filter(mark => !isRaised(mark));
+  const lists = listsIn(text, marks);
+  if (lists) return lists;
   const lines = /\S/.test(text) ? linesOf(text) : text.split(lineEnd);
   if (parentOffset && /^\s*[\r\n]\s*\S/.test(text)) lines.unshift('');
   if (parentOffset < parent.content.size && /\S\s*[\r\n]\s*$/.test(text)) lines.push('');
-  const marks = $place.marks().filter(mark => !isRaised(mark));
   const paragraphs = lines.map(line => schema.nodes.paragraph!.create(null, line ? schema.text(line, marks) : null));
   return new Slice(Fragment.from(paragraphs), 1, 1);
 }

@@ -31,6 +31,7 @@ import { sheetInputRules } from '../input/input-rules';
 import { dropBlocks, leaveComments, pasteBlocks } from '../input/insertion';
 import { baseKeys, sheetKeys } from '../input/keys';
 import { listMarksPlugin } from '../input/list-marks';
+import { textWithLists } from '../input/list-text';
 import { cleanPasted } from '../input/paste';
 import type { EditorChain, EditorCommands, EditorFacade, SheetOptions } from '../published';
 import { caretPlugin } from './caret';
@@ -100,6 +101,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
       transformPastedHTML: cleanPasted,
       transformPasted: leaveComments,
       clipboardTextParser: pastedLines,
+      clipboardTextSerializer: textWithLists,
       handlePaste: pasteBlocks,
       handleDrop: dropBlocks,
       handleDOMEvents: {
