@@ -96,14 +96,16 @@ function usualSize(body: string): number {
 function styles(textSize: number): string {
   // Titles grow with text in large print, or they would be smaller than it.
   const growth = Math.max(1, textSize / 24);
-  const heading = (id: string, name: string, size: number, level = '') =>
+  const centred = '<w:jc w:val="center"/>';
+  const heading = (id: string, name: string, size: number, layout: string) =>
     `<w:style w:type="paragraph" w:styleId="${id}"><w:name w:val="${name}"/><w:basedOn w:val="Normal"/><w:next w:val="Normal"/><w:qFormat/>` +
-    `<w:pPr><w:keepNext/><w:spacing w:before="360" w:after="180"/>${level}</w:pPr>` +
+    `<w:pPr><w:keepNext/><w:spacing w:before="360" w:after="180"/>${layout}</w:pPr>` +
     `<w:rPr><w:b/><w:sz w:val="${Math.round(size * growth)}"/></w:rPr></w:style>`;
   const headings = [34, 30, 28, 26, 24, 24].map((size, index) =>
-    heading(`Heading${index + 1}`, `heading ${index + 1}`, size, `<w:outlineLvl w:val="${index}"/>`),
+    // On the sheet and in print those of the first three levels are.
+    heading(`Heading${index + 1}`, `heading ${index + 1}`, size, `${index < 3 ? centred : ''}<w:outlineLvl w:val="${index}"/>`),
   );
-  headings.push(heading('Title', 'Title', 34), heading('Subtitle', 'Subtitle', 30));
+  headings.push(heading('Title', 'Title', 34, centred), heading('Subtitle', 'Subtitle', 30, centred));
   return (
     `<w:styles xmlns:w="${word}"><w:docDefaults>` +
     '<w:rPrDefault><w:rPr><w:rFonts w:ascii="Georgia" w:hAnsi="Georgia"/><w:sz w:val="24"/><w:lang w:val="de-DE"/></w:rPr></w:rPrDefault>' +
@@ -113,7 +115,7 @@ function styles(textSize: number): string {
     '<w:pPr><w:ind w:left="720"/></w:pPr><w:rPr><w:i/></w:rPr></w:style>' +
     // By these names a scene, a line of the title pages and an initial are known again when the document comes back from an editor.
     '<w:style w:type="paragraph" w:customStyle="1" w:styleId="Szenentrenner"><w:name w:val="Szenentrenner"/><w:basedOn w:val="Normal"/>' +
-    '<w:next w:val="Normal"/><w:qFormat/><w:pPr><w:jc w:val="center"/></w:pPr></w:style>' +
+    `<w:next w:val="Normal"/><w:qFormat/><w:pPr>${centred}</w:pPr></w:style>` +
     '<w:style w:type="paragraph" w:customStyle="1" w:styleId="TintenkateVorspann"><w:name w:val="Tintenkate Vorspann"/>' +
     '<w:basedOn w:val="Normal"/><w:qFormat/></w:style>' +
     '<w:style w:type="character" w:customStyle="1" w:styleId="TintenkateInitiale"><w:name w:val="Tintenkate Initiale"/></w:style></w:styles>'

@@ -308,6 +308,14 @@ test('titles of a book in large print are larger than its text in the Word docum
   expect([titleSize(11), titleSize(12), titleSize(18)]).toEqual([15, 15, 22.5]);
 });
 
+test('chapter titles are centred in the Word document as on the sheet and in print, whether or not they say so themselves', () => {
+  const styles = String(docxEntries('', page, [], []).find(({ name }) => name === 'word/styles.xml')!.content);
+  const centred = styles.split('</w:style>').filter(style => style.includes('<w:jc w:val="center"/>'));
+  expect(centred.map(style => /<w:name w:val="([^"]*)"/.exec(style)![1])).toEqual(
+    expect.arrayContaining(['heading 1', 'heading 2', 'heading 3', 'Title', 'Subtitle']),
+  );
+});
+
 test('title pages come back from the Word document as title pages, and the text behind them as text', async () => {
   const line = (gap: number, size: number, text: string) =>
     `<p data-tk-frontmatter-gap-mm="${gap}" style="text-align:center"><span style="font-size:${size}pt">${text}</span></p>`;
@@ -364,8 +372,8 @@ test('links come back from the Word document with their addresses', async () => 
 });
 
 test('title and subtitle of an imported book come back from the Word document as such', async () => {
-  const title =
-    '<p>Lena Voss</p><h1 data-tk-title-line="1" style="text-align: center;">Sommer</h1><h2 data-tk-title-line="1">1990</h2><h1>Ankunft</h1>';
+  const centred = 'data-tk-title-line="1" style="text-align: center;"';
+  const title = `<p>Lena Voss</p><h1 ${centred}>Sommer</h1><h2 ${centred}>1990</h2><h1>Ankunft</h1>`;
   const body = new DocxBody(new Map(), { width: 400, height: 600 });
   const text = [...parseInert(title).children].map(node => body.block(node)).join('');
   const read = parseInert((await docxToHtml(packNow(docxEntries(text, page, [], [])).buffer)).html);
