@@ -147,15 +147,17 @@ export function deleteChapterByIndex(editor: Editor, index: number): boolean {
 }
 
 /**
- * Leaves an empty line where a chapter was cut out from its title to its last word. The framework keeps the title, which would be a chapter
- * without a name. Who deletes all that may want to write it anew, and keeps the title; so does the chapter with which the sheet begins,
- * because it may be the one that is open alone.
+ * Leaves an empty line where a chapter was cut or dragged out from its title to its last word. The framework keeps the title, which would be
+ * a chapter without a name. Who deletes all that may want to write it anew, and keeps the title; so does the chapter with which the sheet
+ * begins, because it may be the one that is open alone.
  */
 export function cutChapterPlugin() {
   return new Plugin({
-    appendTransaction(transactions, { selection: cut }, { doc, schema, selection: { $from }, tr }) {
-      const isCut = transactions.some(each => each.getMeta('uiEvent') === 'cut') && !cut.$from.sameParent(cut.$to);
-      if (!isCut || $from.depth !== 1 || !$from.index(0) || !startsChapter($from.parent) || $from.parent.content.size) return null;
+    appendTransaction(transactions, { selection: cut }, { doc, schema, tr }) {
+      const isCut = transactions.some(each => /^(cut|drop)$/.test(each.getMeta('uiEvent'))) && !cut.$from.sameParent(cut.$to);
+      if (!isCut) return null;
+      const $from = doc.resolve(transactions.reduce((place, { mapping }) => mapping.map(place, -1), cut.from));
+      if ($from.depth !== 1 || !$from.index(0) || !startsChapter($from.parent) || $from.parent.content.size) return null;
       const next = doc.children.slice($from.indexAfter(0)).find(block => startsChapter(block) || !isEmptyLine(block));
       return !next || startsChapter(next) ? tr.setNodeMarkup($from.before(), schema.nodes.paragraph, null) : null;
     },

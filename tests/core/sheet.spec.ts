@@ -361,6 +361,33 @@ test('a list copied as plain text has its numbers and signs, and is the same lis
   expect(await html(studio)).toBe(`<p>Sie brauchte:</p>${list}`);
 });
 
+test('a chapter dragged into other text keeps its title and leaves none behind, and one undo takes it back', async ({ studio }) => {
+  const book = (two: string) => `<h2>Eins</h2><p><span class="drop-cap">E</span>s regnet.</p>${two}<h2>Drei</h2><p>Ende.</p>`;
+  const edge = (words: string, side: 'left' | 'right') =>
+    studio.locator('.page-editor > *', { hasText: words }).evaluate((line, side) => {
+      const range = document.createRange();
+      range.selectNodeContents(line);
+      const { [side]: x, top, height } = range.getBoundingClientRect();
+      return [x, top + height / 2] as const;
+    }, side);
+  const drag = async (text: string, behind: string) => {
+    await write(studio, text);
+    const [x, y] = await edge('Zwei', 'left');
+    await studio.mouse.move(x + 9, y);
+    await studio.mouse.down();
+    await studio.mouse.move(x + 13, y); // only a short way begins to drag
+    await studio.mouse.move(...(await edge(behind, 'right')), { steps: 5 });
+    await studio.mouse.up();
+    return html(studio);
+  };
+  const chapter = '<h2>|Zwei</h2><p><span class="drop-cap">E</span>r ging.|</p>';
+  const whole = chapter.replaceAll('|', '');
+  expect(await drag(book(chapter), 'Es regnet.')).toBe(book(`${whole}<p><br></p>`));
+  await studio.keyboard.press('Control+z');
+  expect(await html(studio)).toBe(book(whole));
+  expect(await drag(book(chapter), 'Er ging.')).toBe(book(whole));
+});
+
 test('behind a new break or picture the author goes on writing, and neither letter nor picture is lost', async ({ studio }) => {
   const kinds = () => studio.evaluate(() => window.EditorBridge!.getEditor()!.state.doc.toString());
   for (const text of ['', 'b']) {

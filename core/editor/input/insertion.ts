@@ -231,8 +231,16 @@ function beginChapter(tr: Transaction, { content }: Slice) {
   }
 }
 
-/** Pastes text of other programs as text of the book that looks like its place, and what was copied from a writing sheet as it is. */
-export function pasteBlocks(view: EditorView, { clipboardData }: Pick<ClipboardEvent, 'clipboardData'>, pasted: Slice): boolean {
+/**
+ * Pastes text of other programs as text of the book that looks like its place, and what was copied from a writing sheet as it is. `moving` has
+ * taken that out where it was dragged from.
+ */
+export function pasteBlocks(
+  view: EditorView,
+  { clipboardData }: Pick<ClipboardEvent, 'clipboardData'>,
+  pasted: Slice,
+  moving?: Transaction,
+): boolean {
   const isFromSheet = !!clipboardData?.getData('text/html').includes('data-pm-slice');
   // A photo that was cut out of the book comes back in any case.
   const refusal = isFromSheet ? null : whyNoRoom(view.state.doc, picturesIn(pasted.content));
@@ -240,8 +248,8 @@ export function pasteBlocks(view: EditorView, { clipboardData }: Pick<ClipboardE
     void window.customAlert?.('Bild einfügen', refusal, '⚠️', 'EINFÜGEN');
     return true;
   }
-  beginParagraph(view.state, view.dispatch);
-  const { tr } = view.state;
+  if (!moving) beginParagraph(view.state, view.dispatch);
+  const tr = moving ?? view.state.tr;
   // A picture may come as a file.
   if (!pasted.size || tr.selection.$from.parent.type.spec.code) return false;
   beginChapter(tr, pasted);
@@ -255,7 +263,12 @@ export function pasteBlocks(view: EditorView, { clipboardData }: Pick<ClipboardE
   if (last.isBlock && last.isLeaf) writeBehind(tr, slice, selection.$from);
   else goToEnd(tr, slice);
   dropEmptiedHeading(tr, selection);
-  view.dispatch(tr.scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'));
+  view.dispatch(
+    tr
+      .scrollIntoView()
+      .setMeta('paste', true)
+      .setMeta('uiEvent', moving ? 'drop' : 'paste'),
+  );
   return true;
 }
 
@@ -266,12 +279,26 @@ function setLikePlace(state: EditorState, tr: Transaction, { content, openStart,
   return new Slice(setInLook(state, content), openStart, openEnd);
 }
 
-/** Pastes what is dragged here from another program, at the pointer. What comes from this sheet the framework moves. */
-export function dropBlocks(view: EditorView, { clientX, clientY, dataTransfer }: DragEvent, dropped: Slice): boolean {
-  const place = view.dragging || !dropped.size ? null : view.posAtCoords({ left: clientX, top: clientY });
+/**
+ * Pastes what is dragged here from another program, at the pointer, and a chapter of this sheet, whose title would join the words there. Other
+ * text of the sheet the framework moves.
+ */
+export function dropBlocks(view: EditorView, event: DragEvent, dropped: Slice, isMoved: boolean): boolean {
+  const { clientX, clientY, dataTransfer } = event;
+  const { content } = dropped;
+  const isChapter = content.childCount > 1 && content.firstChild!.type.name === 'heading';
+  const place = (view.dragging && !isChapter) || !dropped.size ? null : view.posAtCoords({ left: clientX, top: clientY });
   if (!place) return false;
-  view.dispatch(view.state.tr.setSelection(Selection.near(view.state.doc.resolve(place.pos))));
+  const { tr, selection } = view.state;
+  if (view.dragging && isMoved) {
+    // Dropped on itself it stays.
+    if (place.pos >= selection.from && place.pos <= selection.to) return true;
+    tr.deleteSelection();
+  }
+  tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(place.pos))));
   view.focus();
+  if (view.dragging) return pasteBlocks(view, { clipboardData: dataTransfer }, dropped, tr);
+  view.dispatch(tr);
   return pasteBlocks(view, { clipboardData: dataTransfer }, dropped);
 }
 
