@@ -28,7 +28,7 @@ function align(list: readonly Line[]) {
   const isTable = new Set(list.map(({ text }) => text.split('\t').length)).size === 1;
   const rows = list.map(({ text }) => text.trimEnd().split(isTable ? /(\t)/ : /(\t+)/));
   const ends = rows.map(row => widthOf(row.at(-1)));
-  const isPlay = new Set(rows.map(([name]) => name)).size < rows.length && Math.max(...ends) > widest;
+  const isPlay = 4 * new Set(rows.map(([name]) => name)).size <= 3 * rows.length && Math.max(...ends) > widest;
   const room = Math.max(widestCell, widest - Math.max(...ends));
   const isItem = (row: readonly string[]) => row.length === 3 && /^.?\P{L}{1,2}$/u.test(row[0]!);
   const fitting = rows.filter(row => !isItem(row) && columnsOf([row]).at(-1)! <= room);
@@ -46,7 +46,8 @@ function align(list: readonly Line[]) {
  * tab, behind numbers and whole sentences, and in a play, where names come again. Null ends a list, as headings and pictures do.
  */
 export function tabStops(paragraphs: readonly (string | null)[]): (number | undefined)[][] {
-  const lines = paragraphs.map(paragraph => paragraph?.split('\n').map((text): Line => ({ text, stops: [] })) ?? []);
+  const linesOf = (text: string) => (text.includes('\t') ? text.split('\n') : ['']);
+  const lines = paragraphs.map(text => (text === null ? [] : linesOf(text)).map((text): Line => ({ text, stops: [] })));
   let list: Line[] = [];
   const lists = [list];
   let others = 0;

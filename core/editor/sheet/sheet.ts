@@ -47,6 +47,7 @@ import { drawnMarksPlugin } from './drawn-marks';
 import { firstWordsPlugin } from './first-words';
 import { heldPlace, heldPlacePlugin, holdPlace } from './held-place';
 import { caretRoom } from './in-view';
+import { drawTabColumns, tabColumnsPlugin } from './tab-columns';
 import { undoHistory } from './undo-steps';
 
 /** From this length of HTML on a book counts as long: fewer undo steps, later notices. */
@@ -59,11 +60,15 @@ let schemaOfSheets: Schema | undefined;
 export function createPmEditor({ element, content, editable = true, onChange }: SheetOptions): EditorFacade {
   const schema = (schemaOfSheets ??= buildSchema());
   const long = content.length >= longHtml;
-  const notice = new ChangeNotice(long, () => onChange?.({ editor: facade }));
+  const notice = new ChangeNotice(long, () => {
+    drawTabColumns(view);
+    onChange?.({ editor: facade });
+  });
   const plugins = [
     diagnosticsPlugin(),
     heldPlacePlugin(),
     drawnMarksPlugin(),
+    tabColumnsPlugin(),
     automaticInitialsPlugin(),
     initialsInTextSizePlugin(),
     joinListsPlugin(),

@@ -1,0 +1,43 @@
+import type { Node } from 'prosemirror-model';
+import { Plugin, PluginKey } from 'prosemirror-state';
+import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
+import { tabStops, tabStyle } from '../../../lib/tab-stops';
+import { takeCaret } from './caret';
+
+const isInCells = ({ type, attrs, children }: Node) =>
+  type.name === 'paragraph' &&
+  !/center|right|end/.test(attrs.textAlign) &&
+  !children.some(({ marks }) => marks.some(mark => /courier|monospace/i.test(mark.attrs.family)));
+
+function columnsIn(doc: Node): DecorationSet {
+  const stops = tabStops(doc.children.map(block => (isInCells(block) ? block.textContent : null)));
+  const tabs: Decoration[] = [];
+  doc.forEach((block, offset, index) => {
+    for (const [tab, { index: place }] of stops[index]!.length ? [...block.textContent.matchAll(/\t/g)].entries() : []) {
+      const stop = stops[index]![tab];
+      const from = offset + 1 + place;
+      if (stop !== undefined) tabs.push(Decoration.inline(from, from + 1, { style: tabStyle(stop) }));
+    }
+  });
+  return DecorationSet.create(doc, tabs);
+}
+
+const key = new PluginKey<DecorationSet>('tabColumns');
+
+/** Lets the cells of lists with tabs stand below each other, as in print. */
+export const tabColumnsPlugin = () =>
+  new Plugin<DecorationSet>({
+    key,
+    state: {
+      init: (_, { doc }) => columnsIn(doc!),
+      apply: (tr, columns) => (tr.getMeta(key) ? columnsIn(tr.doc) : columns.map(tr.mapping, tr.doc)),
+    },
+    props: { decorations: state => key.getState(state) },
+  });
+
+/** To be called in a pause after changes: it looks at the whole sheet. */
+export function drawTabColumns(view: EditorView) {
+  if (view.composing || !view.state.doc.textContent.includes('\t')) return;
+  takeCaret(view);
+  view.dispatch(view.state.tr.setMeta(key, true).setMeta('addToHistory', false));
+}
