@@ -1,7 +1,7 @@
 /** About as far apart as the stops of a browser, in em. Many authors press Tab until their columns stand below each other. */
 const step = 2;
-/** The width of a line, and of a cell before long texts, in em. */
-const [widest, widestCell] = [25, 12];
+/** Before long texts, in em. */
+const widestCell = 12;
 
 /** About how wide a text is in the letters of a book. */
 const widthOf = (text = '') =>
@@ -23,13 +23,14 @@ interface Line {
   stops: number[];
 }
 
-function align(list: readonly Line[]) {
+function align(list: readonly Line[], width: number) {
   // Where all lines have as many tabs, two in a row leave a cell empty.
   const isTable = new Set(list.map(({ text }) => text.split('\t').length)).size === 1;
   const rows = list.map(({ text }) => text.trimEnd().split(isTable ? /(\t)/ : /(\t+)/));
   const ends = rows.map(row => widthOf(row.at(-1)));
-  const isPlay = 4 * new Set(rows.map(([name]) => name)).size <= 3 * rows.length && Math.max(...ends) > widest;
-  const room = Math.max(widestCell, widest - Math.max(...ends));
+  const isPlay = 4 * new Set(rows.map(([name]) => name)).size <= 3 * rows.length && Math.max(...ends) > width;
+  // Two for the indent of first lines.
+  const room = Math.max(Math.min(widestCell, width / 2), width - 2 - Math.max(...ends));
   const isItem = (row: readonly string[]) => row.length === 3 && /^.?\P{L}{1,2}$/u.test(row[0]!);
   const fitting = rows.filter(row => !isItem(row) && columnsOf([row]).at(-1)! <= room);
   const columns = columnsOf(fitting);
@@ -41,11 +42,11 @@ function align(list: readonly Line[]) {
 }
 
 /**
- * To where each tab of these paragraphs leads, in em from the margin: in all lines of a list to the same place. Of several in a row only the
+ * To where each tab of these paragraphs leads, in em from the margin, when a line is `width` wide: in all lines of a list to the same place. Of several in a row only the
  * last one leads there, and the others, with 0, nowhere. Undefined are those that stay as they are: in lines that stand alone or begin with a
  * tab, behind numbers and whole sentences, and in a play, where names come again. Null ends a list, as headings and pictures do.
  */
-export function tabStops(paragraphs: readonly (string | null)[]): (number | undefined)[][] {
+export function tabStops(paragraphs: readonly (string | null)[], width: number): (number | undefined)[][] {
   const linesOf = (text: string) => (text.includes('\t') ? text.split('\n') : ['']);
   const lines = paragraphs.map(text => (text === null ? [] : linesOf(text)).map((text): Line => ({ text, stops: [] })));
   let list: Line[] = [];
@@ -58,7 +59,7 @@ export function tabStops(paragraphs: readonly (string | null)[]): (number | unde
     if (list.length && (!line || others > 1)) lists.push((list = []));
     if (isCells) list.push(line);
   }
-  for (const list of lists) if (list.length > 1) align(list);
+  for (const list of lists) if (list.length > 1) align(list, width);
   return lines.map(paragraph => paragraph.flatMap(({ text, stops }) => Array.from(text.matchAll(/\t/g), (_, tab) => stops[tab])));
 }
 

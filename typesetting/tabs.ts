@@ -1,3 +1,4 @@
+import { lineWidth } from '../core/editor/published';
 import { tabStops, tabStyle } from '../lib/tab-stops';
 
 /** A block of the book, or a paragraph without tabs that has yet to be written. */
@@ -18,7 +19,7 @@ function textOf(block: Block): string | null {
 
 /** Lets the cells of lists with tabs stand below each other. The answer tells where, in em from the margin. */
 export function alignTabs(blocks: readonly Block[]): number[] {
-  return tabStops(blocks.map(textOf)).flatMap((stops, index) => {
+  return tabStops(blocks.map(textOf), lineWidth()).flatMap((stops, index) => {
     const places = stops.filter(stop => stop !== undefined);
     if (!places.length) return [];
     const block = blocks[index] as HTMLElement;

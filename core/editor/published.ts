@@ -34,6 +34,7 @@ export { caretToKeep, goBelowHeading, goBelowPicture, titleReached } from './she
 export { installPlaceKeeping, isCaretSeen, keepingPlace, scrollWindowBy, sheetIsBack, showEndOf } from './sheet/in-view';
 export { asUndoStep, holdSheet, liveEditor } from './sheet/live-tools';
 export { isShownPassage, markAsShown } from './sheet/shown-passage';
+export { lineWidth } from './sheet/tab-columns';
 export { keepUndoSteps, resumeUndoSteps } from './sheet/undo-steps';
 
 declare global {

@@ -4,13 +4,23 @@ import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { tabStops, tabStyle } from '../../../lib/tab-stops';
 import { takeCaret } from './caret';
 
+/** About how many letters of 12 pt, in em, are as wide as a line of the book. */
+export function lineWidth(): number {
+  const style = document.getElementById('pagesStack')?.style;
+  const millimetres = (name: string) => Number.parseFloat(style?.getPropertyValue(`--v40-${name}`) ?? '');
+  return (millimetres('page-width') - millimetres('margin-left') - millimetres('margin-right')) / 4.2 || 27;
+}
+
 const isInCells = ({ type, attrs, children }: Node) =>
   type.name === 'paragraph' &&
   !/center|right|end/.test(attrs.textAlign) &&
   !children.some(({ marks }) => marks.some(mark => /courier|monospace/i.test(mark.attrs.family)));
 
 function columnsIn(doc: Node): DecorationSet {
-  const stops = tabStops(doc.children.map(block => (isInCells(block) ? block.textContent : null)));
+  const stops = tabStops(
+    doc.children.map(block => (isInCells(block) ? block.textContent : null)),
+    lineWidth(),
+  );
   const tabs: Decoration[] = [];
   doc.forEach((block, offset, index) => {
     for (const [tab, { index: place }] of stops[index]!.length ? [...block.textContent.matchAll(/\t/g)].entries() : []) {
