@@ -32,19 +32,20 @@ function align(list: readonly Line[], width: number) {
   // Two for the indent of first lines.
   const room = Math.max(Math.min(widestCell, width / 2), width - 2 - Math.max(...ends));
   const isItem = (row: readonly string[]) => row.length === 3 && /^.?\P{L}{1,2}$/u.test(row[0]!);
-  const fitting = rows.filter(row => !isItem(row) && columnsOf([row]).at(-1)! <= room);
-  const columns = columnsOf(fitting);
-  if (isPlay || fitting.length < 2 || columns.at(-1)! > room) return;
-  for (const row of fitting) {
-    const tabs = row.filter((_, index) => index % 2);
-    list[rows.indexOf(row)]!.stops = tabs.flatMap(({ length }, column) => [...Array(length - 1).fill(0), columns[column]!]);
+  const fitting = new Set(rows.filter(row => !isItem(row) && columnsOf([row]).at(-1)! <= room));
+  const columns = columnsOf([...fitting]);
+  if (isPlay || fitting.size < 2 || columns.at(-1)! > room) return;
+  for (const [turn, row] of rows.entries()) {
+    const tabs = fitting.has(row) ? row.filter((_, index) => index % 2) : [];
+    list[turn]!.stops = tabs.flatMap(({ length }, column) => [...Array(length - 1).fill(0), columns[column]!]);
   }
 }
 
 /**
- * To where each tab of these paragraphs leads, in em from the margin, when a line is `width` wide: in all lines of a list to the same place. Of several in a row only the
+ * To where each tab of these paragraphs leads, in em from the margin: in all lines of a list to the same place. Of several in a row only the
  * last one leads there, and the others, with 0, nowhere. Undefined are those that stay as they are: in lines that stand alone or begin with a
- * tab, behind numbers and whole sentences, and in a play, where names come again. Null ends a list, as headings and pictures do.
+ * tab, behind numbers and whole sentences, and in a play, where names come again. Null ends a list, as headings and pictures do. A line is
+ * `width` em wide.
  */
 export function tabStops(paragraphs: readonly (string | null)[], width: number): (number | undefined)[][] {
   const linesOf = (text: string) => (text.includes('\t') ? text.split('\n') : ['']);

@@ -4,7 +4,7 @@ import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { tabStops, tabStyle } from '../../../lib/tab-stops';
 import { takeCaret } from './caret';
 
-/** About how many letters of 12 pt, in em, are as wide as a line of the book. */
+/** How wide a line of the book is, in em of 12 pt. */
 export function lineWidth(): number {
   const style = document.getElementById('pagesStack')?.style;
   const millimetres = (name: string) => Number.parseFloat(style?.getPropertyValue(`--v40-${name}`) ?? '');
