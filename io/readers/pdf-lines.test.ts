@@ -131,7 +131,10 @@ test('a chapter’s initial begins its first word, and a manuscript that is set 
   );
 });
 
-test('directions and speeches of a film script with scene numbers in both margins come as paragraphs, a song in it as lines', () => {
+test.each([
+  ['with the numbers of scenes in both margins', ['1', '2', '2A', '3', '4']],
+  ['without numbers', ['', '', '', '', '']],
+])('directions and speeches of a film script come as paragraphs, and a song in it as lines: %s', (_, numbers) => {
   const scene = (number: string, index: number) => {
     const top = 1200 - 160 * index;
     return [
@@ -148,9 +151,8 @@ test('directions and speeches of a film script with scene numbers in both margin
     ];
   };
   const text = (number: string) =>
-    `<p>${number} KÜCHE – NACHT ${number}</p>` +
+    `<p>${`${number} KÜCHE – NACHT ${number}`.trim()}</p>` +
     '<p>Regen an der Scheibe. Hanne sitzt vor einem Becher Tee. Auf dem Tisch liegt ein Brief, noch ungeöffnet.</p>' +
     '<p>HANNE</p><p>Ich fahre. Ich weiß nur noch nicht wo.</p><p>Übers Meer,</p><p>übers Meer</p>';
-  const numbers = ['1', '2', '2A', '3', '4'];
   expect(pdfToHtml([[item('Vierte Fassung', 100, 80)], numbers.flatMap(scene)])).toBe(`<p>Vierte Fassung</p>${numbers.map(text).join('')}`);
 });

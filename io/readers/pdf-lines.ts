@@ -302,17 +302,28 @@ function bookIndent(pages: readonly (readonly Line[])[]): number | null {
   return indents.length > pages.length / 5 ? indents.sort((a, b) => a - b)[indents.length >> 1]! : null;
 }
 
-/** Whether a line has the number of its scene in both margins, outside of the text below it. */
-const hasOuterNumbers = (line: Line, below: Line | undefined) =>
-  /^(\d+\w?)\.?\s.*\s\1\.?$/.test(line.text) && !!below && below.x - line.x > line.size && line.end - below.end > line.size;
+/** The chords above a song have no letter behind H. */
+const isInCapitals = (text: string) => /(?![A-H])\p{Lu}/u.test(text) && !/\p{Ll}/u.test(text);
+
+/** Who speaks in a film script: the speeches are set in, and the names above them further. */
+function speakersOf(lines: readonly Line[]): string[] {
+  const left = Math.min(...lines.map(({ x }) => x));
+  return lines.flatMap(({ text, x, size }, index) => {
+    const below = lines[index + 1];
+    const isSpeech = below && isInCapitals(text) && !below.text.startsWith('(') && x - below.x > size && below.x - left > 2 * size;
+    return isSpeech ? text : [];
+  });
+}
 
 /**
- * Where the columns of a numbered film script end, by the places where they begin: directions and speeches are narrower than the page. Null
- * for other books, where lines that are set in may be verses.
+ * Where the columns of a film script end, by the places where they begin: directions and speeches are narrower than the page, which may have
+ * the scenes' numbers in its margins. Null for other books, where lines that are set in may be verses.
  */
 function scriptColumns(pages: readonly (readonly Line[])[]): Map<number, number> | null {
-  const scenes = pages.flatMap(lines => lines.filter((line, index) => hasOuterNumbers(line, lines[index + 1])));
-  if (scenes.length < 3) return null;
+  const speeches = new Map<string, number>();
+  for (const name of pages.flatMap(speakersOf)) speeches.set(name, (speeches.get(name) ?? 0) + 1);
+  // The title of a poem stands there once.
+  if (![...speeches.values()].some(count => count > 4)) return null;
   const columns = new Map<number, { count: number; end: number }>();
   for (const line of pages.flat()) {
     const { count, end } = columns.get(Math.round(line.x)) ?? { count: 0, end: 0 };
@@ -355,7 +366,7 @@ class Paragraphs {
   /** Whether a page begins in the middle of a paragraph: by its indent when the book has any, else by the sentence. */
   #goesOn(first: Line, { left, indent }: Edges): boolean {
     const before = plain(this.#paragraph);
-    if (this.scriptColumns && Math.abs(first.x - this.#start) > 1) return false;
+    if (this.scriptColumns && (isInCapitals(first.text) || Math.abs(first.x - this.#start) > 1)) return false;
     if (indent !== null && /\p{L}/u.test(before)) return first.x - left < 1;
     return !endsSentence(before);
   }
