@@ -8,6 +8,7 @@ const text = `<p>${words}</p>`;
 const centred = '<p style="text-align: center">Ernst, 1921</p>';
 const plain = (line: string) => `<p>${line}</p>`;
 const names = ['Ernst', 'Oma Frieda', 'Der Hof'].map(name => photo + plain(name));
+const bold = (line: string) => `${text}${photo}<p><strong>${line}</strong></p>`;
 const italic = '<p><em>Ernst, 1921</em></p>';
 const sized = (size: number, line = 'Ernst, 1921') => `<p><span style="font-size: ${size}pt">${line}</span></p>`;
 
@@ -16,6 +17,8 @@ test.each([
   ['not behind an empty line', `${text}${photo}<p><br></p>${centred}${text}`, []],
   ['not the first line of a poem or letter', (text + photo + centred + centred + photo + italic + italic).repeat(2), []],
   ['not a heading in bold letters', `${text}${photo}<p style="text-align: center"><strong>Abreise</strong></p>${text}`, []],
+  ['in bold letters with a number', ['Abb. 4: Kuchen', 'Abbildung 12 Kuchen', 'Bild 3: Oma'].map(bold).join(text) + text, [14, 19, 11]],
+  ['not the heading of an exercise', bold('Bild 3') + text, []],
   ['typed like the text', text + names.join(text) + text, [5, 10, 7]],
   ['not where such lines are headings elsewhere, too', text + names.join(text + plain('Abreise') + text) + text, []],
   ['not a line that comes below each picture', (photo + plain('Zubereitung') + text).repeat(3), []],

@@ -19,13 +19,15 @@ const longText = 200;
 /** So many times larger than the running text is the text of a picture book. */
 const largestCaption = 1.25;
 const usualSize = 12;
+/** "Abb. 4: Apfelkuchen" is a caption however it looks. "Bild 3" may be the heading of an exercise. */
+const numbered = /^(?:Abb(?:ildung|\.)|(?:Bild|Foto)(?= ?\d+[:.]))\s?\d.*\p{L}{2}/u;
 /** Where there are nothing but pictures and lines, a centred line is the text, and so is one of a usual size. */
 const pictureBook = { size: 11, isCentred: true, isItalic: false };
 
 /**
  * Finds the pictures whose caption follows, and notes on each how many letters that has. A caption is a single short paragraph right below,
- * set apart from the running text by its place, its slant or its smaller letters, or a plain name where the book has such lines only below
- * its pictures. Where each picture has its title above, the line below is that of the next one.
+ * set apart from the running text by its place, its slant or its smaller letters, numbered, or a plain name where the book has such lines
+ * only below its pictures. Where each picture has its title above, the line below is that of the next one.
  */
 export function markCaptions(blocks: readonly Block[]): HTMLElement[] {
   const pictures = blocks.flatMap((block, index) => (isPicture(block) ? { block, index } : []));
@@ -41,7 +43,7 @@ export function markCaptions(blocks: readonly Block[]): HTMLElement[] {
   const hasNames = areNames(below, blocks);
   const mayBeCaption = (index: number) => {
     const line = lineAt(index);
-    return !!line && (isSetApart(line) || (hasNames && isName(line.text)));
+    return !!line && (isSetApart(line) || numbered.test(line.text) || (hasNames && isName(line.text)));
   };
 
   // Pictures and lines in turn; `lastOfAlbum` is the place of their last picture.
@@ -72,7 +74,7 @@ function lineOf(block: Block | undefined): Look | null {
   const html = paragraph(block);
   if (!html || html.includes('data-tk-keep-next="1"')) return null;
   const look = lookOf(html);
-  const isHeading = !textOutside('strong|b', html);
+  const isHeading = !textOutside('strong|b', html) && !numbered.test(look.text);
   return look.text.length <= longestCaption && /\p{L}/u.test(look.text) && !isHeading ? look : null;
 }
 
