@@ -97,6 +97,8 @@ test.each([
   vi.unstubAllGlobals();
   // Whatever is open is closed as it was opened.
   expect(typed('"', `${paragraph}<p>„Ja|</p>`)).toBe(`${paragraph}<p>„Ja“</p>`);
+  const quoted = `${paragraph}<p>„Sie las «Le Monde» und sang “Auld Lang Syne”`;
+  expect(typed('"', `${quoted}|</p>`)).toBe(`${quoted}“</p>`);
 });
 
 const original = '<p>“You might have run,” said a voice behind her. She had not seen the man, and he laughed.</p>';

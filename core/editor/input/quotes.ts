@@ -17,6 +17,14 @@ export function quotesIn(text: string): Quotes | undefined {
   return opened.length ? known.toSorted((one, other) => often(other) - often(one))[0] : undefined;
 }
 
+/** The marks of the quotation that hasn't ended in this text: „Sie las «Le Monde» */
+function openIn(text: string): Quotes | undefined {
+  const isOpen = ({ 0: mark, index }: RegExpExecArray) =>
+    // Behind a blank the same sign opens another one.
+    !new RegExp(`\\S${beginningWith(mark)![1]}`).test(text.slice(index + 1));
+  return beginningWith([...text.matchAll(openingMark)].findLast(isOpen)?.[0]);
+}
+
 /** The sign for a straight quote that is typed between these two parts of a paragraph, in a book with these marks. */
 export function quoteFor(typed: string, before: string, after: string, quotes: Quotes): string {
   const last = before.at(-1) ?? ' ';
@@ -25,7 +33,7 @@ export function quoteFor(typed: string, before: string, after: string, quotes: Q
   if (typed === '"') {
     if (opens || last === inner) return outer;
     // What is open may have been written in another way.
-    return (beginningWith(before.match(openingMark)?.at(-1)) ?? quotes)[1];
+    return (openIn(before) ?? quotes)[1];
   }
   if (opens || last === outer) return inner;
   const isOpen = before.lastIndexOf(inner) > before.lastIndexOf(innerEnd);
