@@ -99,6 +99,22 @@ export function cleanHtml(html: string): HTMLElement {
   }) as HTMLElement;
 }
 
+/** Text copied from a web page names the page's address with each place in it. There only a link without words, a note's sign, is known as one. */
+function isInnerLink(link: Element): boolean {
+  const address = link.getAttribute('href') ?? '#';
+  return address.startsWith('#') || (address.includes('#') && !/\p{L}{2}/u.test(link.textContent!));
+}
+
+/** Makes plain text of links to places inside a file or web page, such as its notes: they are not in the book. */
+export function dropInnerLinks(container: Element) {
+  for (const link of container.querySelectorAll('a')) {
+    if (!isInnerLink(link)) continue;
+    // A note's number must not grow into its first word, nor into "2. Korinther".
+    if (/^\[?\d+\]?$/.test(link.textContent!) && /^[\p{L}\p{N}„»"]/u.test(link.nextSibling?.nodeValue ?? '')) link.append(' ');
+    link.replaceWith(...link.childNodes);
+  }
+}
+
 /** So much markup is cleaned in one go. */
 const sliceLength = 40_000;
 

@@ -1,7 +1,7 @@
 import { initialLetters } from '../../core/editor/published';
 import { BlockReader, type ManuscriptBlock, runsText, uniqueIds } from '../../core/model/published';
 import { Pace } from '../../lib/async/pause';
-import { cleanHtml, picture } from '../../lib/clean-html';
+import { cleanHtml, dropInnerLinks, picture } from '../../lib/clean-html';
 import { writeLabels } from '../../lib/list-labels';
 import { listsFromWord } from '../../lib/lists-from-word';
 import { pictureFor } from '../../lib/stand-ins';
@@ -145,7 +145,7 @@ function inlineStyleSheets(document: Document) {
 
 /** Makes of cleaned HTML what the book's own reader expects: paragraphs around all text, and no white space that only a file has. */
 function tidy(text: HTMLElement, collapse: boolean) {
-  for (const link of text.querySelectorAll('a:not([href]), a[href^="#"]')) unlink(link);
+  dropInnerLinks(text);
   listsFromWord(text);
   wrapLooseText(text);
   for (const image of text.querySelectorAll('p img')) moveOutOfSentence(image);
@@ -173,13 +173,6 @@ function breakBeforePicture(paragraph: HTMLElement) {
   line.dataset.manualPageBreak = '1';
   paragraph.before(line);
   delete paragraph.dataset.tkPageBreakBefore;
-}
-
-/** Places inside the file are not in the book. A note's number must not grow into its first word. */
-function unlink(link: Element) {
-  const after = link.nextSibling;
-  if (/^\[?\d+\]?$/.test(link.textContent ?? '') && /^\p{L}/u.test(after?.nodeValue ?? '')) link.append(' ');
-  link.replaceWith(...link.childNodes);
 }
 
 function tidyElement(element: HTMLElement) {

@@ -160,6 +160,16 @@ test.each([
     '<h2><a href="https://x.invalid/1">Hagel!</a></h2><p>Alle <a href="https://x.invalid/2">Tomaten</a> hin.</p>',
     '<h2>Hagel!</h2><p>Alle <a href="https://x.invalid/2">Tomaten</a> hin.|</p>',
   ],
+  [
+    'a word processor with notes',
+    '<p>Er kam.<sup><a class="sdfootnoteanc" href="#sdfootnote1sym"><sup>1</sup></a></sup> Sie blieb.</p><p><a href="#sdfootnote1anc">1</a>Vgl. Mt 21.</p><p><a href="#sdfootnote2anc">2</a>2. Kor 5.</p>',
+    paragraphs('Er kam.<sup>1</sup> Sie blieb.', '1 Vgl. Mt 21.', '2 2. Kor 5.|'),
+  ],
+  [
+    'a web page with notes',
+    '<p>Er kam.<sup><a href="https://x.invalid/#n1">[1]</a></sup> <a href="https://x.invalid/#b">Mehr</a></p><p><a href="https://x.invalid/#r1">↑</a> Mt 21.</p>',
+    '<p>Er kam.<sup>[1]</sup> <a href="https://x.invalid/#b">Mehr</a></p><p>↑ Mt 21.|</p>',
+  ],
   ['program code', '<pre style="white-space: pre-wrap"><code>a\n\nb</code></pre>', '<pre><code>a<br><br>b|</code></pre>'],
   [
     'a chat with emojis',

@@ -1,4 +1,4 @@
-import { cleanHtml, parseInert } from '../../../lib/clean-html';
+import { cleanHtml, dropInnerLinks, parseInert } from '../../../lib/clean-html';
 import { listsFromWord } from '../../../lib/lists-from-word';
 import { deepestNesting, isNestedTooDeep } from '../../../lib/too-deep';
 import { linesOf } from './foreign-text';
@@ -99,6 +99,7 @@ function simplify(container: HTMLElement) {
   for (const comment of container.querySelectorAll('[class^="msocom" i]')) comment.remove();
   // On web pages the title of a post leads to the post. In the book it would be underlined.
   for (const link of container.querySelectorAll(':is(h1, h2, h3, h4, h5, h6) a')) link.replaceWith(...link.childNodes);
+  dropInnerLinks(container);
   listsFromWord(container, true);
   for (const row of container.querySelectorAll('tr')) rowToParagraph(row);
   for (const element of container.querySelectorAll<HTMLElement>('*')) {
