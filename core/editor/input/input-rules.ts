@@ -3,7 +3,7 @@ import type { NodeType, Schema } from 'prosemirror-model';
 import { liftListItem } from 'prosemirror-schema-list';
 import type { Transaction } from 'prosemirror-state';
 import { changeLines, typeChange } from '../formatting/heading-type';
-import { clippedAfterAll, findAround, german, quoteFor, quotesOf } from './quotes';
+import { clippedAfterAll, clippedAnd, findAround, german, quoteFor, quotesOf } from './quotes';
 import { backOnLine, isRaised } from './raised';
 
 /** What the sheet makes of signs while they are typed: quotes, dashes, dots, lists, quotations and headings. */
@@ -11,6 +11,7 @@ export function sheetInputRules(schema: Schema) {
   const { blockquote, bullet_list, ordered_list, list_item, heading } = schema.nodes;
   return inputRules({
     rules: [
+      new InputRule(clippedAnd, '’n’'),
       typedQuotes,
       apostropheAfterAll,
       typedClipped,

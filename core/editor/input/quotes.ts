@@ -40,8 +40,8 @@ export function quoteFor(typed: string, before: string, after: string, quotes: Q
   return isOpen && !/^\p{L}/u.test(after) ? innerEnd : '’';
 }
 
-/** A word that has lost its first letters, with the sign behind it: ’s ist gut, gib’s ’nem andern, ’t weer laat. But: ‚k. u. k.‘ */
-const clippedWord = '(?:(?:[sStk]|st|n|ne[mnrs]?)\\s|[st][.,!?]|k[,!?])';
+/** A word that has lost its first letters, with the sign behind it: ’s ist gut, gib’s ’nem andern, ’t weer laat, give ’em hell. But: ‚k. u. k.‘ */
+const clippedWord = '(?:(?:[sStk]|st|n|ne[mnrs]?|em|til|[Tt]is|[Tt]was)\\s|(?:[st]|em)[.,!?]|k[,!?])';
 /** A year without its century, and the signs that may stand behind it: ’68, die ’80er-Jahre. */
 const clippedYear = '[3-9]\\d(?:ern?)?["“”«»]?';
 const behindYear = '(?:[\\s.,;:!?)/–]|(?<=er)-)';
@@ -56,6 +56,8 @@ const behindTypedYear = `(?:${behindYear}(?<!\\d\\s)|(?<=\\d)\\s[^\\p{Lu}\\p{N}\
 export const clippedAfterAll = new RegExp(`(?:[‚›‹‘]${clippedWord}|${typedYear}${behindTypedYear})$`, 'u');
 /** The same at the end of a line: Sommer ’89 */
 export const yearAtEnd = new RegExp(`${typedYear}$`, 'u');
+/** A typed n that has lost letters on both sides. Behind any other word it may be a letter that is quoted: der Buchstabe ‚n‘ */
+export const clippedAnd = /(?<=(?<!\p{L})(?:[Rr]ock|[Dd]rum|[Gg]uns|[Ff]ish|[Ss]alt|[Cc]ash)\s)[‚›‹‘]n'$/u;
 
 /** The rest of a text in which an inner quotation ends. */
 const endsInside = /\S'(?!\p{L})/u;
