@@ -247,24 +247,33 @@ test('a book has as many pages in a narrow window as in a wide one', async ({ st
   await expect(lines).toHaveCount(6);
 });
 
+/** What each page ends with. */
+async function lastLines(studio: Page, html: string): Promise<string[]> {
+  await write(studio, html);
+  await studio.evaluate(() => window.showTintenkatePagePreview!());
+  return studio.evaluate(() =>
+    Array.from(document.querySelectorAll('#pagePreviewStack .preview-page-editor'), page => page.lastElementChild!.textContent!),
+  );
+}
+
 test('a question in bold stands on the page of its answer, also in a Word document, and a list of questions fills its pages', async ({
   studio,
 }) => {
   const question = (number: number) => `<p><strong>Und was geschah im Jahr ${1900 + number}?</strong></p>`;
   const answer = (number: number) => `<p>${'Wir haben nur gelacht und sind hinausgefahren. '.repeat(3 + (number % 7))}</p>`;
   const numbers = Array.from({ length: 90 }, (_, number) => number);
-  const lastLines = async (html: string) => {
-    await write(studio, html);
-    await studio.evaluate(() => window.showTintenkatePagePreview!());
-    return studio.evaluate(() =>
-      Array.from(document.querySelectorAll('#pagePreviewStack .preview-page-editor'), page => page.lastElementChild!.textContent!),
-    );
-  };
-  const interview = await lastLines(numbers.map(number => question(number) + answer(number)).join(''));
+  const interview = await lastLines(studio, numbers.map(number => question(number) + answer(number)).join(''));
   expect(interview.length).toBeGreaterThan(12);
   expect(interview.filter(line => line.startsWith('Und was'))).toEqual([]);
-  const quiz = await lastLines(numbers.map(question).join('<p><br></p>'));
+  const quiz = await lastLines(studio, numbers.map(question).join('<p><br></p>'));
   expect(quiz.length).toBeLessThan(8);
+});
+
+test('the line above the notes stands on their page', async ({ studio }) => {
+  const sermons = Array.from({ length: 60 }, (_, number) => `<p>${'Fürchtet euch nicht. '.repeat(3 + 7 * (number % 9))}</p>`);
+  const pages = await lastLines(studio, sermons.join('<hr><ol><li><p>Vgl. Lk 2,10.</p></li></ol>'));
+  expect(pages.length).toBeGreaterThan(12);
+  expect(pages).not.toContain('');
 });
 
 test('a word that is longer than a page still ends', async ({ studio }) => {
