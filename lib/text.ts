@@ -30,6 +30,12 @@ export function safeHref(address: string): string | null {
   return ['http', 'https', 'mailto', 'tel'].includes(scheme) ? address.trim() : null;
 }
 
+/**
+ * Some PDFs and the names of files on a Mac have an ü as a u with dots behind it, which nobody would find who types one. The points of Hebrew
+ * and other scripts stay in their order.
+ */
+export const wholeLetters = (text: string) => text.replace(/\p{L}[\u0300-\u036f]+/gu, letter => letter.normalize('NFC'));
+
 /** A file name made of any title: no signs that a file system refuses, never empty. */
 export function fileName(title: string, fallback = 'Manuskript'): string {
   const name = title

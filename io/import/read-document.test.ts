@@ -590,6 +590,13 @@ test('old files keep their umlauts', () => {
   );
 });
 
+test('an ü that a file has as u and dots is the one that is typed, and so is that of its name', async () => {
+  const text = 'Möwen über Łódź';
+  const apart = text.normalize('NFD');
+  const blocks = [...(await readForeignHtml(inert(`<p>${apart}</p>`))), ...paragraphsOf(apart)];
+  expect([...blocks.map(({ runs }) => runs![0]!.text), titleOfFile(`${apart}.docx`)]).toEqual([text, text, text]);
+});
+
 test('a novel whose every paragraph names its font does not keep the window waiting for minutes', () => {
   const sentence = 'Der Nebel kam in jenem Herbst, früher als sonst über die Marsch.';
   const paragraphs = `\\f0\\fs24 ${sentence}\\par\n`.repeat(40_000);

@@ -1,3 +1,4 @@
+import { wholeLetters } from '../../lib/text';
 import { binaryText } from '../bytes';
 
 export type FileKind = 'project' | 'docx' | 'odt' | 'pdf' | 'text' | 'html' | 'rtf';
@@ -75,6 +76,8 @@ export const extensionOf = (name: string) => name.slice(name.lastIndexOf('.') + 
 
 /** "Roman_Teil-1.final.docx" is "Roman Teil 1.final", and "Mondblut 2.0" has no extension. */
 export function titleOfFile(name: string): string {
-  const title = name.replace(/\.[^./\\]*\p{L}[^./\\]*$/u, '').replace(/[-_]/g, ' ');
+  const title = wholeLetters(name)
+    .replace(/\.[^./\\]*\p{L}[^./\\]*$/u, '')
+    .replace(/[-_]/g, ' ');
   return title.trim() || 'Importiertes Werk';
 }

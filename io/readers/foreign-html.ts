@@ -5,6 +5,7 @@ import { cleanHtml, dropInnerLinks, picture } from '../../lib/clean-html';
 import { writeLabels } from '../../lib/list-labels';
 import { listsFromWord } from '../../lib/lists-from-word';
 import { pictureFor } from '../../lib/stand-ins';
+import { wholeLetters } from '../../lib/text';
 import { keepColumns } from '../columns';
 
 export interface ForeignHtmlOptions {
@@ -32,7 +33,7 @@ export async function readForeignHtml(document: Document, options: ForeignHtmlOp
   if (options.exactSpaces) keepColumns(document.body);
   const all = document.body.querySelectorAll('p,h1,h2,h3,h4,h5,h6,li').length;
   for (const slice of slicesOf(document.body)) {
-    const text = cleanHtml(slice.join(''));
+    const text = cleanHtml(wholeLetters(slice.join('')));
     tidy(text, !options.exactSpaces);
     for (const node of text.childNodes) reader.visit(node);
     options.progress?.(Math.min(all, reader.blocks.length), all);

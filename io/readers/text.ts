@@ -1,5 +1,6 @@
 import { type ManuscriptBlock, plainMarks, uid } from '../../core/model/published';
 import { endsSentence, joinBrokenLines } from '../../lib/line-ends';
+import { wholeLetters } from '../../lib/text';
 import { binaryText } from '../bytes';
 import { fromNormseiten, lineWidth } from '../export/normseiten';
 import { nameChapters } from './chapter-names';
@@ -53,7 +54,7 @@ export function decodeHtml(bytes: Uint8Array): string {
  * then each empty line is an empty paragraph.
  */
 export function paragraphsOf(text: string): ManuscriptBlock[] {
-  const plain = text.replace(/\r\n?/g, '\n').replaceAll('\0', '');
+  const plain = wholeLetters(text).replace(/\r\n?/g, '\n').replaceAll('\0', '');
   const ownPages = fromNormseiten(plain);
   const whole = (ownPages ?? plain).replace(/^[^\S\n]+$/gm, '').trim();
   const texts = isParagraphEachLine(whole.split(/\n{2,}/))

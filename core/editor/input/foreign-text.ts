@@ -1,6 +1,7 @@
 import { Fragment, type ResolvedPos, type Node as SheetNode, Slice } from 'prosemirror-model';
 import type { Selection } from 'prosemirror-state';
 import { joinBrokenLines, joinPrintedLines } from '../../../lib/line-ends';
+import { wholeLetters } from '../../../lib/text';
 import { listsIn } from './list-text';
 import { quotesAt, textBefore, withQuotes } from './quotes';
 import { isRaised } from './raised';
@@ -104,6 +105,14 @@ function inQuotes(content: Fragment, $place: ResolvedPos): Fragment {
   return Fragment.from(content.content.map((node, index) => read(node, index ? '' : isApart ? `${before} ` : before)));
 }
 
+const inWholeLetters = (content: Fragment): Fragment =>
+  Fragment.from(
+    content.content.map(node => {
+      if (!node.isText) return node.copy(inWholeLetters(node.content));
+      return node.type.schema.text(wholeLetters(node.text!), node.marks);
+    }),
+  );
+
 /** The blanks at the edges of copied words, of which only the plain text tells: they part words, and stand before no full stop or beside another. */
 function withEdges(block: SheetNode, plain: string, { $from, $to }: Selection): SheetNode {
   const { schema } = block.type;
@@ -146,6 +155,6 @@ export function foreignText({ content, openStart, openEnd }: Slice, plain: strin
     content.childCount === 1 && firstChild.isTextblock && !firstChild.type.spec.code
       ? [withEdges(firstChild, plain, selection)]
       : content.content;
-  const read = blocks.flatMap(paragraphsOf).flatMap(stanzaApart);
-  return new Slice(inQuotes(Fragment.from(read), selection.$from), openStart, openEnd);
+  const read = inWholeLetters(Fragment.from(blocks.flatMap(paragraphsOf).flatMap(stanzaApart)));
+  return new Slice(inQuotes(read, selection.$from), openStart, openEnd);
 }

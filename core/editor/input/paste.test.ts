@@ -76,6 +76,16 @@ test.each([
   expect(pasted(`<pre style="overflow-wrap: break-word; white-space: pre-wrap;">${text}</pre>`, text)).toBe(paragraphs(...lines));
 });
 
+test('an ü that comes as u and dots, as in some PDFs, is the one that is typed, and Hebrew keeps its points', () => {
+  const text = 'Für Gülşah aus İzmir \ufb2a\u05b8\u05c1';
+  const apart = text.replace(/\p{Script=Latin}/gu, letter => letter.normalize('NFD'));
+  expect(pasted('', apart)).toBe(`<p>${text}|</p>`);
+  expect(pasted(`<ul><li><b>${apart}</b></li></ul>`, apart)).toBe(`<ul><li><p><strong>${text}|</strong></p></li></ul>`);
+  // As the browser's PDF viewer copies it.
+  const lines = `${apart},\n${apart}`;
+  expect(pasted(lines, lines)).toBe(`<p>${text}, ${text}|</p>`);
+});
+
 test('plain text whose lines a program has broken at a fixed width comes as whole paragraphs', () => {
   const lines = ['Heute früh um sechs stand ich im Garten, und alles war weiß, die Beete,', 'die Bank und die Tomaten.'];
   const text = `Hagel!\r\n8. Mai 2011\r\n\r\n${`${lines.join('\r\n')}\r\n\r\n`.repeat(12)}`;
