@@ -1,6 +1,6 @@
 import { goBelowHeading } from '../core/editor/published';
 import { publish } from '../lib/publish';
-import { inWords } from '../lib/text';
+import { holdsSearched, inWords } from '../lib/text';
 import { byId, el } from '../lib/ui/dom';
 import { Drawer } from '../lib/ui/drawer';
 import { drawRows } from '../lib/ui/rows';
@@ -145,8 +145,8 @@ export function goToChapter(index: number) {
 }
 
 function filter() {
-  const wanted = (byId<HTMLInputElement>('chapterNavSearch')?.value ?? '').toLowerCase();
+  const wanted = byId<HTMLInputElement>('chapterNavSearch')?.value ?? '';
   for (const item of document.querySelectorAll<HTMLElement>('.chapter-nav-item')) {
-    item.hidden = !item.querySelector('.chapter-nav-title')!.textContent!.toLowerCase().includes(wanted);
+    item.hidden = !holdsSearched(item.querySelector('.chapter-nav-title')!.textContent!, wanted);
   }
 }

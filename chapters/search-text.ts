@@ -1,5 +1,5 @@
 import type { SheetNode } from '../core/editor/published';
-import { inAnyTyping } from '../lib/text';
+import { inAnyCase, inAnyTyping } from '../lib/text';
 
 export interface SearchOptions {
   caseSensitive: boolean;
@@ -25,7 +25,7 @@ const CONTEXT_AFTER = 72;
 /** Finds the term literally, blanks at its ends included; null for an empty one. */
 export function searchPattern(term: string, { caseSensitive, wholeWord }: SearchOptions): RegExp | null {
   if (!term) return null;
-  const literal = inAnyTyping(term);
+  const literal = caseSensitive ? inAnyTyping(term) : inAnyCase(term);
   // `\b` would take "ü" for the end of a word. Blanks stand between words and are none.
   const pattern = wholeWord && term.trim() ? `(?<![\\p{L}\\p{N}_])${literal}(?![\\p{L}\\p{N}_])` : literal;
   return new RegExp(pattern, caseSensitive ? 'gu' : 'giu');

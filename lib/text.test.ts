@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { escapeXml, fileName, inAnyTyping, safeHref } from './text';
+import { escapeXml, fileName, holdsSearched, inAnyCase, inAnyTyping, safeHref } from './text';
 
 test('text becomes markup in one pass', () => {
   expect(['a<b&"c\'', undefined, '', 0].map(escapeXml)).toEqual(['a&lt;b&amp;&quot;c&apos;', '', '', '']);
@@ -28,4 +28,12 @@ test('what a word processor has put between letters hides no word from a search'
   expect(finds("geht's", 'Wie geht’s dir?') && finds('geht’s', "geht's")).toBe(true);
   expect(finds("'n Mann", 'Dor keem ’n Mann') && finds("heff 'k", 'Dat heff ’k seggt') && finds("'89", 'Sommer ’89')).toBe(true);
   expect(finds('a.c', 'abc') || finds('5 km', '5km') || finds("'", '’') || finds("' ", '’ ')).toBe(false);
+});
+
+test('who types on a German keyboard finds İzmir and Işıl, at their places and not where the letter case counts', () => {
+  const text = 'İİ: Işıl flog nach İzmir.';
+  const place = (term: string) => new RegExp(inAnyCase(term), 'iu').exec(text)?.index;
+  expect(['izmir', 'İZMİR', 'IŞIL', 'işil', "Luigi's"].map(place)).toEqual([19, 19, 4, 4, undefined]);
+  expect(new RegExp(inAnyTyping('izmir'), 'u').test(text)).toBe(false);
+  expect(holdsSearched('Luigi’s Café in İstanbul', "luigi's café in istanbul") && holdsSearched(text, '')).toBe(true);
 });

@@ -73,6 +73,12 @@ export const inAnyTyping = (text: string) =>
     .join('\\u00ad*')
     .replace(/(?<=\p{L}\\u00ad\*)['’]|['’](?=\\u00ad\*[\p{L}\d])/gu, "['’]");
 
+/** The same in any letter case, for the flags "iu", for which the first letters of İzmir and Işık have no other case. */
+export const inAnyCase = (text: string) => inAnyTyping(text).replace(/[iıİ]/gi, '[iıİ]');
+
+/** Whether a text holds what the author has typed into the search above a list. */
+export const holdsSearched = (text: string, searched: string) => new RegExp(inAnyCase(searched), 'iu').test(text);
+
 /** Why something failed, as the error says it. What the browser says of its memory and its stores is put into German. */
 export function reasonOf(error: unknown): string {
   const reason = error instanceof Error ? error.message : String(error);

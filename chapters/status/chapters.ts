@@ -1,4 +1,5 @@
 /** Chapters with their status and point of view: choosing among them and counting them. */
+import { holdsSearched } from '../../lib/text';
 import type { ChapterMark } from '../moved-marks';
 import type { ChapterInfo } from '../published';
 import type { ChapterMarks } from './marks';
@@ -46,9 +47,9 @@ export function withMarks(
   );
 }
 
-/** `term` is in lower case and may stand in the title or the point of view. */
+/** `term` may stand in the title or the point of view. */
 export function isWanted({ status, title, pov }: MarkedChapter, filter: string, term: string): boolean {
-  return (filter === 'all' || status === filter) && [title, pov].some(text => text.toLowerCase().includes(term));
+  return (filter === 'all' || status === filter) && [title, pov].some(text => holdsSearched(text, term));
 }
 
 export const wordsOf = (chapters: readonly { wordCount: number }[]) => chapters.reduce((sum, { wordCount }) => sum + wordCount, 0);

@@ -81,7 +81,7 @@ export function installStatusList() {
     },
   });
   search.addEventListener('input', () => {
-    activeChapterSearchTerm = search.value.trim().toLowerCase();
+    activeChapterSearchTerm = search.value.trim();
     scanChapters();
   });
   byId('refreshChaptersBtn')?.addEventListener('click', scanChapters);

@@ -1,3 +1,4 @@
+import { holdsSearched } from '../../lib/text';
 import { el, fill } from '../../lib/ui/dom';
 import { drawRows } from '../../lib/ui/rows';
 import { type Choice, filterPills } from '../../lib/ui/tabs';
@@ -10,8 +11,8 @@ import { createNewWorldEntity, deleteWorldEntity, worldForm } from './entries';
 let categoryFilter: Choice<string>;
 
 function isListed(entry: WorldEntity, search: string): boolean {
-  const text = [entry.name, entry.desc, entry.location, entry.tags].join(' ').toLowerCase();
-  return ['all', categoryOf(entry)].includes(categoryFilter.value) && text.includes(search);
+  const text = [entry.name, entry.desc, entry.location, entry.tags].join(' ');
+  return ['all', categoryOf(entry)].includes(categoryFilter.value) && holdsSearched(text, search);
 }
 
 function rowOf({ id, name, type, line }: { id: string; name: string; type: WorldEntityType; line: string }): HTMLElement {
@@ -31,7 +32,7 @@ function rowOf({ id, name, type, line }: { id: string; name: string; type: World
 /** Draws the world entries that pass filter and search. */
 export function renderWorldEntitiesList({ worldEntities }: CodexData = codex.read()) {
   const list = part('worldEntitiesList');
-  const search = typed('worldSearchInput').toLowerCase();
+  const search = typed('worldSearchInput');
   const rows = worldEntities
     .filter(entry => isListed(entry, search))
     .map(entry => ({

@@ -1,3 +1,4 @@
+import { holdsSearched } from '../../lib/text';
 import { storedText } from '../plan';
 import type { NewResearchItem, ResearchItem } from '../published';
 
@@ -19,7 +20,7 @@ export function shownItem(item: ResearchItem | NewResearchItem): ShownItem {
 
 /** Whether an item passes the filter ("all" or a kind) and holds the search text in any letter case. */
 export function isFound({ type, title, text, author, url }: ShownItem, filter: string, search: string): boolean {
-  return (filter === 'all' || filter === type) && [title, text, author, url].join(' ').toLowerCase().includes(search.toLowerCase());
+  return (filter === 'all' || filter === type) && holdsSearched([title, text, author, url].join(' '), search);
 }
 
 export const isWebAddress = (address: string) => /^https?:\/\//i.test(address);

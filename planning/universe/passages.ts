@@ -1,4 +1,4 @@
-import { inAnyTyping } from '../../lib/text';
+import { inAnyCase } from '../../lib/text';
 import type { UniverseTextBlock } from '../published';
 
 /** A block of a work's text, with the heading under which it stands. */
@@ -47,7 +47,7 @@ export function entriesOf(blocks: readonly UniverseTextBlock[]): Entry[] {
 /** Every occurrence of the search text in any letter case, from left to right without overlap. */
 export function* findIn(entries: readonly Entry[], query: string): Generator<Found> {
   // Lower-casing the text instead would shift the places behind an "İ".
-  const pattern = new RegExp(inAnyTyping(query), 'giu');
+  const pattern = new RegExp(inAnyCase(query), 'giu');
   for (const entry of entries) {
     let occurrence = 0;
     for (let match = pattern.exec(entry.text); match; match = pattern.exec(entry.text)) {

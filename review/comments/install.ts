@@ -63,7 +63,7 @@ export function installComments() {
     },
   });
   search.addEventListener('input', () => {
-    shown.search = search.value.trim().toLowerCase();
+    shown.search = search.value.trim();
     renderComments();
   });
 

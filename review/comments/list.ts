@@ -1,4 +1,5 @@
 import { oncePerFrame } from '../../lib/async/once-per-frame';
+import { holdsSearched } from '../../lib/text';
 import { byId, el, fill, setText } from '../../lib/ui/dom';
 import { nativeConfirm } from '../../lib/ui/native-box';
 import type { CommentRecord } from '../published';
@@ -62,7 +63,7 @@ function card(list: CommentList, { id, text, snippet, page: storedPage, resolved
 
 function isShown({ text, snippet, resolved }: CommentRecord): boolean {
   if (shown.filter === (resolved ? 'open' : 'done')) return false;
-  return `${text} ${snippet}`.toLowerCase().includes(shown.search);
+  return holdsSearched(`${text} ${snippet}`, shown.search);
 }
 
 function emptyHint(open: number): string {

@@ -1,7 +1,7 @@
 import { journalTrouble, keysAreSafe } from '../../lib/store/key-journal';
 import { RefusalNotice } from '../../lib/store/refusals';
 import type { WorkRecordHandle } from '../../lib/store/work-record';
-import { counted, inWords } from '../../lib/text';
+import { counted, holdsSearched, inWords } from '../../lib/text';
 import { markDone } from '../../lib/ui/busy';
 import { DeletedCards } from '../../lib/ui/deleted-cards';
 import { byId, el, fill, setText } from '../../lib/ui/dom';
@@ -156,8 +156,8 @@ function renderParkedItems() {
   byId<HTMLButtonElement>('kofferraumClearAllBtn')!.disabled = !items.length;
   const container = byId('kofferraumListContainer')!;
   if (!drawer?.isOpen) return fill(container);
-  const query = byId<HTMLInputElement>('kofferraumSearchInput')!.value.trim().toLowerCase();
-  const matches = ({ text }: ParkedText) => text.toLowerCase().includes(query);
+  const query = byId<HTMLInputElement>('kofferraumSearchInput')!.value.trim();
+  const matches = ({ text }: ParkedText) => holdsSearched(text, query);
   fill(container, ...deleted.rows(list, item => card(list, item), matches), !items.some(matches) && emptyHint(query));
 }
 
