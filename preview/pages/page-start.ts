@@ -55,7 +55,8 @@ export function linesToFollow(block: Element, rules: PageRules): number {
     if (rules.keepHeadingMinLines) return 2;
     return rules.keepHeadingWithNext || rules.keepChapterHeadingOffBottom ? 1 : 0;
   }
-  return block.matches('hr, .scene-divider') && rules.keepSceneDividerWithNext ? 1 : 0;
+  // Several lines below each other are there to be written on.
+  return block.matches('hr:not(:has(+ hr)), .scene-divider') && rules.keepSceneDividerWithNext ? 1 : 0;
 }
 
 /** Whether a paragraph keeps at least two lines on either side of a page break. */

@@ -269,11 +269,12 @@ test('a question in bold stands on the page of its answer, also in a Word docume
   expect(quiz.length).toBeLessThan(8);
 });
 
-test('the line above the notes stands on their page', async ({ studio }) => {
+test('the line above the notes stands on their page, and lines to write on fill theirs', async ({ studio }) => {
   const sermons = Array.from({ length: 60 }, (_, number) => `<p>${'Fürchtet euch nicht. '.repeat(3 + 7 * (number % 9))}</p>`);
   const pages = await lastLines(studio, sermons.join('<hr><ol><li><p>Vgl. Lk 2,10.</p></li></ol>'));
   expect(pages.length).toBeGreaterThan(12);
   expect(pages).not.toContain('');
+  expect((await lastLines(studio, `<p>Was hoffst du?</p>${'<hr>'.repeat(60)}`))[0]).toBe('');
 });
 
 test('a word that is longer than a page still ends', async ({ studio }) => {
