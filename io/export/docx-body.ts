@@ -114,8 +114,7 @@ export class DocxBody {
       return '<w:p><w:r><w:br w:type="page"/></w:r></w:p>';
     }
     if (element.classList.contains('scene-divider')) return paragraph('<w:pStyle w:val="Szenentrenner"/>', runsOf(element, {}));
-    if (tagName === 'HR')
-      return '<w:p><w:pPr><w:pBdr><w:bottom w:val="single" w:sz="6" w:space="1" w:color="auto"/></w:pBdr></w:pPr></w:p>';
+    if (tagName === 'HR') return '<w:p><w:pPr><w:pStyle w:val="TintenkateLinie"/></w:pPr></w:p>';
     if (tagName === 'IMG') return this.#picture(element);
     if (tagName === 'UL' || tagName === 'OL') return this.#list(element, place);
     const isText = /^(P|H[1-6]|PRE)$/.test(tagName) || (/^(LI|BLOCKQUOTE)$/.test(tagName) && !hasBlocks(element));

@@ -113,9 +113,12 @@ function styles(textSize: number): string {
     `<w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/><w:qFormat/></w:style>${headings.join('')}` +
     '<w:style w:type="paragraph" w:styleId="Quote"><w:name w:val="Quote"/><w:basedOn w:val="Normal"/><w:qFormat/>' +
     '<w:pPr><w:ind w:left="720"/></w:pPr><w:rPr><w:i/></w:rPr></w:style>' +
-    // By these names a scene, a line of the title pages and an initial are known again when the document comes back from an editor.
+    // By these names a scene, a drawn line, a line of the title pages and an initial are known again when the document comes back from an editor.
     '<w:style w:type="paragraph" w:customStyle="1" w:styleId="Szenentrenner"><w:name w:val="Szenentrenner"/><w:basedOn w:val="Normal"/>' +
     `<w:next w:val="Normal"/><w:qFormat/><w:pPr>${centred}</w:pPr></w:style>` +
+    '<w:style w:type="paragraph" w:customStyle="1" w:styleId="TintenkateLinie"><w:name w:val="Tintenkate Linie"/><w:basedOn w:val="Normal"/>' +
+    '<w:next w:val="Normal"/><w:pPr><w:keepNext/><w:pBdr><w:bottom w:val="single" w:sz="6" w:space="1" w:color="auto"/></w:pBdr></w:pPr>' +
+    '</w:style>' +
     '<w:style w:type="paragraph" w:customStyle="1" w:styleId="TintenkateVorspann"><w:name w:val="Tintenkate Vorspann"/>' +
     '<w:basedOn w:val="Normal"/><w:qFormat/></w:style>' +
     '<w:style w:type="character" w:customStyle="1" w:styleId="TintenkateInitiale"><w:name w:val="Tintenkate Initiale"/></w:style></w:styles>'

@@ -371,6 +371,18 @@ test('links come back from the Word document with their addresses', async () => 
   expect(document.body.innerHTML).toBe(links);
 });
 
+test('the line above the notes comes back from the Word document as a line, with what an editor has written on it', async () => {
+  const body = new DocxBody(new Map(), { width: 400, height: 600 });
+  const text = [...parseInert('<p>Amen.</p><hr><p>Vgl. Mt 21.</p>').children].map(node => body.block(node)).join('');
+  for (const written of ['', 'Noten']) {
+    const edited = text.replace('"TintenkateLinie"/></w:pPr>', `$&<w:r><w:t>${written}</w:t></w:r>`);
+    const { html } = await docxToHtml(packNow(docxEntries(edited, page, [], [])).buffer);
+    const blocks = await readForeignHtml(new DOMParser().parseFromString(html, 'text/html'), { exactSpaces: true });
+    const lines = blocks.map(({ type, runs = [] }) => (type === 'paragraph' ? runs.map(({ text }) => text).join('') : type));
+    expect(lines).toEqual(['Amen.', 'divider', ...(written ? [written] : []), 'Vgl. Mt 21.']);
+  }
+});
+
 test('title and subtitle of an imported book come back from the Word document as such', async () => {
   const centred = 'data-tk-title-line="1" style="text-align: center;"';
   const title = `<p>Lena Voss</p><h1 ${centred}>Sommer</h1><h2 ${centred}>1990</h2><h1>Ankunft</h1>`;

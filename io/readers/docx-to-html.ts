@@ -23,6 +23,7 @@ const styleMap = [
     `p[style-name='${name}'] => ${tag}[data-tk-title-line='1']:fresh`,
   ]),
   "p[style-name='Szenentrenner'] => div.scene-divider:fresh",
+  "p[style-name='Tintenkate Linie'] => hr:fresh",
   'p.tkcenter => p.tk-center:fresh',
   'p.tkright => p.tk-right:fresh',
   'p.tkscene => div.scene-divider:fresh',
