@@ -108,6 +108,7 @@ test.each([
 const original = '<p>“You might have run,” said a voice behind her. She had not seen the man, and he laughed.</p>';
 const titles =
   '<h1>Ein Sommer mit ihr</h1><p>Das Werk, einschließlich seiner Teile, ist urheberrechtlich geschützt. Personen und Handlung sind frei erfunden.</p><h2>Kapitel 1</h2>';
+const letter = '<p>Deden derdi ki: “Ev, içindekilerle evdir.” Annen de “Dönerim,” demişti. “Işıkları açık bırak,” dedi giderken.</p>';
 const narration = '<p>Die Fähre fuhr ohne sie ab. Sie stand mit einer Laterne am Kai und rührte sich nicht.</p>';
 
 test.each([
@@ -115,6 +116,10 @@ test.each([
   ['one that takes its place', `${narration}<p>|</p>${original.repeat(9)}`, '„Ja“'],
   ['one with other marks', `${original}${narration.replace('Kai', '»Kai«')}${original}<p>|</p>`, '»Ja«'],
   ['one that begins with a speech', `${original}${narration.replace('Kai', '“Kai”')}${original}<p>|</p>`, '„Ja“'],
+  ['a German book with a Turkish letter', `${letter}<p>|</p>${narration.replace('nicht', '„nicht“').repeat(2)}`, '„Ja“'],
+  ['one with a French letter', `${letter.replace(/“/g, '«').replace(/”/g, '»')}<p>|</p>${narration.replace('nicht', '„nicht“')}`, '„Ja“'],
+  ['one with other marks and a Polish letter', `${letter.replace(/“/g, '„')}<p>|</p>${narration.replace('nicht', '»nicht«')}`, '»Ja«'],
+  ['a Turkish chapter of a German book', `${letter.repeat(20)}<p>|</p>${narration.replace('nicht', '„nicht“').repeat(9)}`, '“Ja”'],
   ['an English book with German titles', `${titles}${original}<p>|</p>`, '“Ja”'],
   ['an English book with a German letter', `${original.repeat(9)}${narration}<p>|</p>`, '“Ja”'],
   [

@@ -113,8 +113,8 @@ export function findAround<Sign>(doc: Node, place: number, find: (text: string) 
 
 type Find = <Sign>(read: (text: string) => Sign | undefined) => Sign | undefined;
 
-/** Every tenth word of a German or English story, but none of an imprint. */
-const germanWord = /(?<!\p{L})(?:ich|er|sie|es|sich|nicht|eine?[mnrs]?|hatte|mit|zu)(?!\p{L})/giu;
+/** Every tenth word of a German story, but none of an imprint and hardly one of another language, as "es" and "ich" are in French and Polish. */
+const germanWord = /(?<!\p{L})(?:sie|sich|nicht|eine?[mnrs]?|hatte|mit|zu|sagte|fragte)(?!\p{L})/giu;
 /** Every tenth word of an English one, and none of its neighbours. */
 const englishWord = /(?<!\p{L})(?:the|and|she|you|his|with)(?!\p{L})/giu;
 
@@ -125,26 +125,33 @@ function isEnglish(text: string): boolean {
   return english > german;
 }
 
-/** Whether German is written here, if only beside an English text. Titles, whose lines are short, don't tell. */
+/** So many letters without any such word are a text in another language, and no letter in the midst of a German one. */
+const longestLetter = 2000;
+
+/** Whether German is written here, if only beside an English text or a letter from İzmir. Titles, whose lines are short, don't tell. */
 function isGermanStory(text: string): boolean | undefined {
-  const { german, english } = languagesIn(text.match(/^.{60,}$/gm)?.join('\n') ?? '');
-  return german + english > 3 ? german > english / 3 : undefined;
+  const story = text.match(/^.{60,}$/gm)?.join('\n') ?? '';
+  const { german, english } = languagesIn(story);
+  return german + english > 3 || story.length > longestLetter ? german > english / 3 : undefined;
 }
 
-/** Those of the text without its English lines. The first speech of a translation may have taken over the marks of the original. */
-function quotesBesideEnglish(text: string): Quotes | undefined {
-  const own = text
-    .split('\n')
-    .filter(line => !isEnglish(line))
-    .join('\n');
-  const opened = (text: string) => text.match(openingMark)?.filter(mark => mark === '“').length ?? 0;
-  return quotesIn(opened(text) > 2 * opened(own) ? own.replaceAll('“', '') : own);
-}
+/** Those of some lines of a text. The first speech of a translation may have taken over the marks of the original. */
+const quotesWhere =
+  (isOwn: (line: string) => boolean) =>
+  (text: string): Quotes | undefined => {
+    const lines = text.split('\n').filter(line => /[„»«“]/.test(line));
+    const own = lines.filter(isOwn).join('\n');
+    const opened = (text: string) => text.match(openingMark)?.filter(mark => mark === '“').length ?? 0;
+    return quotesIn(opened(lines.filter(isEnglish).join('\n')) > opened(own) ? own.replaceAll('“', '') : own);
+  };
 
-/** The quotation marks of a book for this text. Those of an English original tell nothing of its translation. */
+const quotesOfGerman = quotesWhere(line => languagesIn(line).german > 0 && !isEnglish(line));
+const quotesBesideEnglish = quotesWhere(line => !isEnglish(line));
+
+/** The quotation marks of a book for this text. Those of an original or a letter in another language tell nothing of the German around it. */
 export function quotesOf(find: Find, text: string): Quotes | undefined {
-  const quotes = find(quotesIn);
-  return quotes?.[0] === '“' && !isEnglish(text) && find(isGermanStory) ? find(quotesBesideEnglish) : quotes;
+  if (isEnglish(text) || !find(isGermanStory)) return find(quotesIn);
+  return find(quotesOfGerman) ?? find(quotesBesideEnglish);
 }
 
 /** The marks that straight quotes of a text become; null in a book that has straight ones alone. One without any takes those of the text. */
