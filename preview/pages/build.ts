@@ -10,7 +10,7 @@ import { drawHeads, fillPage, previewPages } from './pages';
 import { type MadePage, type PageOrigin, type PagesSoFar, paginate } from './paginate';
 import { markAround } from './pictures';
 import { BlockSupply, buildSource, joinFonts, markSecondLines, readSource } from './source';
-import { endOfTitlePages } from './title-pages';
+import { placeContents } from './title-pages';
 import { Typesetter } from './typesetter';
 
 export interface BuildResult {
@@ -152,7 +152,7 @@ export async function layOutBook(): Promise<BuildResult> {
 async function readBook(typography: string) {
   const source = readSource();
   const { box, blocks } = await buildSource(source);
-  const titlePagesEnd = endOfTitlePages(blocks);
+  const titlePagesEnd = placeContents(blocks);
   const sections = [...box.querySelectorAll(':scope > [data-v48-kind]')].map(part => part.outerHTML);
   const otherParts = [...sections, mainTextStart(box), titlePagesEnd, ...alignTabs(blocks)].join();
   const families = familiesIn(box).add(/font-family: ([^;]+)/.exec(typography)?.[1] ?? 'serif');

@@ -121,11 +121,17 @@ export async function buildSource({ parts, sheetBlocks }: Source): Promise<{ box
   window.applyBookMatterToSourceBoxV48?.(box);
   const blocks = blocksOf(box).flatMap<SourceBlock>(block => {
     const first = Number(block.dataset.tk2DocIndex);
-    const isFront = block.dataset.v48Matter === 'front';
-    const marked = (html: LaterParagraph) => () => `<p data-v48-matter="front"${html().slice('<p'.length)}`;
-    return runOf(block)?.map((html, turn) => ({ index: first + turn, html: isFront ? marked(html) : html })) ?? block;
+    const paragraphs = runOf(block)?.map((html, turn) => ({ index: first + turn, html }));
+    return (block.dataset.v48Matter === 'front' ? paragraphs?.map(inFront) : paragraphs) ?? block;
   });
   return { box, blocks };
+}
+
+/** Counts a block among the pages before the main text. */
+export function inFront(block: SourceBlock): SourceBlock {
+  if ('html' in block) return { ...block, html: () => `<p data-v48-matter="front"${block.html().slice('<p'.length)}` };
+  block.dataset.v48Matter = 'front';
+  return block;
 }
 
 const ownPage = '[data-manual-page-break], [data-intentional-blank], .scene-divider, .book-section-break';

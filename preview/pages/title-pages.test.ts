@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
-import { endOfTitlePages } from './title-pages';
+import { endOfTitlePages, placeContents } from './title-pages';
 
 const long = `<p>${'Die Flut kam in jenem Herbst früher als sonst. '.repeat(8)}</p>`;
 const centred = (line: string) => `<p style="text-align: center">${line}</p>`;
@@ -9,6 +9,14 @@ const importedTitle = `${centred('Lena Voss')}<h1 data-tk-title-line="1">Nebel</
 const motto = '<p><em>Wer die Flut zählt, dem zählt die Flut die Tage.</em></p><p><em>Sprichwort</em></p>';
 const poem = centred('Nebel liegt auf der Marsch,') + centred('und die Kuh schaut zu.');
 const chapter = `<h2>Eins</h2>${long}`;
+
+function blocksOf(pages: readonly string[]): HTMLElement[] {
+  const book = document.createElement('div');
+  book.innerHTML = pages.join('<div data-manual-page-break="1"></div>');
+  const blocks = [...book.children] as HTMLElement[];
+  for (const [index, block] of blocks.entries()) block.dataset.tk2DocIndex = String(index);
+  return blocks;
+}
 
 test.each([
   ['title, motto and map', [title, motto, '<img>', chapter], 3],
@@ -29,10 +37,27 @@ test.each([
   ['and plain ones', ['<p>Nebel auf der Marsch</p><p>kein Wind</p>', '<p>und du</p>'.repeat(8), chapter], 0],
   ['and so are pictures without chapters', ['<img>', '<img>', title], 0],
 ])('pages that the author has set by hand before the first chapter: %s', (_, pages, count) => {
-  const book = document.createElement('div');
-  book.innerHTML = pages.join('<div data-manual-page-break="1"></div>');
-  const blocks = [...book.children] as HTMLElement[];
-  for (const [index, block] of blocks.entries()) block.dataset.tk2DocIndex = String(index);
+  const blocks = blocksOf(pages);
   const breaks = blocks.flatMap((block, index) => (block.dataset.manualPageBreak ? index : []));
   expect(endOfTitlePages(blocks)).toBe(count && breaks[count - 1]! + 1);
+});
+
+const part = (kind: string, text: string) => `<section data-v48-kind="${kind}" data-v48-matter="front">${text}</section>`;
+const contents = part('toc', '<p>Nebel<b data-v48-toc-index="0"></b></p><p>Eins<b data-v48-toc-index="1"></b></p>');
+const parts = part('imprint', '© Lena') + contents;
+const numbered = importedTitle.replace('<h1', '<h1 data-v48-toc-heading="0"');
+
+test.each([
+  ['behind a title page, and so does the imprint', [parts + title, chapter], 'Nebel, Roman, © Lena, NebelEins'],
+  ['behind one that asks', [contents + centred('Was nun, Papa?'), chapter], 'Was nun, Papa?, NebelEins'],
+  ['without the title that stands before them', [contents + numbered, chapter], 'Lena Voss, Nebel, Roman, Eins'],
+  ['above a motto', [contents + motto, chapter], 'NebelEins'],
+  ['above a preface', [contents + long, chapter], 'NebelEins'],
+  ['above poems', [contents + poem, poem, poem, `<h2>Nachwort</h2>${long}`], 'NebelEins'],
+  ['behind the title page of the studio', [part('title-page', 'Nebel') + contents + centred('Für Paul'), chapter], 'Nebel, NebelEins'],
+])('the contents stand where a reader looks for them: %s', (_, pages, front) => {
+  const blocks = blocksOf(pages);
+  placeContents(blocks);
+  const before = blocks.filter(block => block.dataset.v48Matter === 'front' && block.textContent);
+  expect(before.map(block => block.textContent).join(', ')).toBe(front);
 });

@@ -2,7 +2,7 @@ import { endsLikeText, type FrontLine, isSetApart, longestFront, mainTextStart }
 import { frontElement } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
 import { isChapter, isTitleLine, matterOf } from './page-start';
-import type { SourceBlock } from './source';
+import { inFront, type SourceBlock } from './source';
 
 /** Letters of a paragraph that is surely text, and of a page with mottos. A prologue may be in italics, too, but has more. */
 const longText = 250;
@@ -16,7 +16,8 @@ const listOfPersons = /^(?:die )?(?:(?:handelnden?|auftretenden?) )?(?:personen|
 
 const elementOf = (block: SourceBlock) => ('html' in block ? (parseInert(block.html()).firstElementChild as HTMLElement) : block);
 const placeOf = (block: SourceBlock) => Number('html' in block ? block.index : block.dataset.tk2DocIndex);
-const lettersOf = (block: SourceBlock) => elementOf(block).textContent!.trim().length;
+const wordsOf = (block: SourceBlock) => elementOf(block).textContent!.trim();
+const lettersOf = (block: SourceBlock) => wordsOf(block).length;
 
 /** How many of these pages end with a sentence. Names and years end without a sign. */
 function countSentences(lines: readonly FrontLine[]): number {
@@ -53,11 +54,37 @@ export function endOfTitlePages(blocks: readonly SourceBlock[]): number {
   const end = mainTextStart(front, read, mostTitlePages);
   if (!end || countSentences(lines.slice(0, end)) > mostMottos) return 0;
   const below = front.slice(end, chapter).filter(lettersOf);
-  const isNamed = !!below[0] && listOfPersons.test(elementOf(below[0]).textContent!.trim());
+  const isNamed = !!below[0] && listOfPersons.test(wordsOf(below[0]));
   if (end === chapter || isNamed || below.some(block => lettersOf(block) > longText)) return placeOf(front[end]!);
   // Short pages may be poems as well as persons and abbreviations. Above them only a centred title without sentences is sure.
   const titleEnd = lines.findIndex(({ kind }) => kind === 'break') + 1;
   const title = lines.slice(0, titleEnd).filter(({ text }) => text.trim());
   const isTitle = !from && title.some(({ isApart }) => isApart) && !title.some(({ text }) => endsLikeText(text));
   return isTitle ? placeOf(front[titleEnd]!) : 0;
+}
+
+const isPart = (block: SourceBlock, kinds: RegExp) => block instanceof HTMLElement && kinds.test(block.dataset.v48Kind ?? '');
+/** How a title or a name ends, and hardly a motto. */
+const titleEnd = /[\p{L}\p{N})?!]$/u;
+
+/**
+ * Has the contents, and what stands with them before the text, follow the title pages that the author has set by hand, as they follow the
+ * studio's own: the main text begins behind both. Where her pages begin with a motto they stay where they are. Answers `endOfTitlePages`.
+ */
+export function placeContents(blocks: SourceBlock[]): number {
+  const start = blocks.findIndex(block => !isPart(block, /^(imprint|dedication|toc)$/));
+  const parts = blocks.slice(0, start);
+  const contents = parts.find(part => isPart(part, /^toc$/));
+  if (!contents) return endOfTitlePages(blocks);
+  const text = blocks.slice(start);
+  const end = endOfTitlePages(text);
+  const pages = text.slice(0, end && text.findIndex(block => placeOf(block) === end));
+  const first = pages.find(lettersOf);
+  if (!first || !titleEnd.test(wordsOf(first))) return end;
+  blocks.splice(0, start + pages.length, ...pages.map(inFront), ...parts);
+  // The title of an imported document is a heading, too.
+  for (const page of pages.map(elementOf)) {
+    elementOf(contents).querySelector(`[data-v48-toc-index="${page.dataset.v48TocHeading}"]`)?.closest('p')?.remove();
+  }
+  return end;
 }
