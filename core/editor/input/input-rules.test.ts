@@ -67,6 +67,8 @@ test.each([
   [`Herbst '89 in Kiel lief der Film '48 Stunden', Sommer '90 -- ja`, 'Herbst ’89 in Kiel lief der Film ‚48 Stunden‘, Sommer ’90 — ja'],
   [`'40 Leute', sagte sie.\nSommer '89\nNun`, '‚40 Leute‘, sagte sie.</p><p>Sommer ’89</p><p>Nun'],
   ['"Ich wollte--" "Nun..."', '„Ich wollte—“ „Nun…“'],
+  ['---\n----------\n--- Ebbe ---', '---</p><p>----------</p><p>--- Ebbe ---'],
+  ['-- Herr v. B---- -- ja --> nein', '— Herr v. B—— — ja —&gt; nein'],
   ['24. Dezember 1913', '24. Dezember 1913'],
   ['11. Kapitel', '11. Kapitel'],
   ['* * *', '* * *'],

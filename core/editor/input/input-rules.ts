@@ -16,6 +16,7 @@ export function sheetInputRules(schema: Schema) {
       apostropheAfterAll,
       typedClipped,
       typedDash,
+      hyphensAfterAll,
       ellipsis,
       wrappingInputRule(/^\s*>\s$/, blockquote!),
       wrappingInputRule(/^\s*[-+*]\s$/, bullet_list!),
@@ -36,9 +37,12 @@ function dashIn(text: string): string | undefined {
   if (short !== long) return short > long ? '–' : '—';
 }
 
-const typedDash = new InputRule(/--$/, (state, _, start, end) =>
+const typedDash = new InputRule(/(?<!-)--$/, (state, _, start, end) =>
   state.tr.insertText(findAround(state.doc, start, dashIn) ?? '—', start, end),
 );
+
+/** Only a third hyphen tells that the line is one of hyphens, or has them around a title: "--- Ebbe ---". */
+const hyphensAfterAll = new InputRule(/(?<=^(?:---.*)?)[–—]-$/, (state, _, start, end) => state.tr.insertText('---', start, end));
 
 const typedQuotes = new InputRule(/["']$/, (state, [typed], start, end) => {
   const $start = state.doc.resolve(start);
