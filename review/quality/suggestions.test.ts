@@ -42,6 +42,13 @@ test.each([
   expect(sanitize([entry], `Haus ab ${'x'.repeat(301)}`)).toHaveLength(isKept ? 1 : 0);
 });
 
+test('a model may quote a blank at which no line ends as an ordinary one', () => {
+  const text = 'Ich weis\u00a0… Sie ging.';
+  const [proposed] = sanitize([change('weis … Sie', 'weiß … Sie')], text);
+  expect(plan(documentOf(text), [proposed!]).accepted).toMatchObject([{ from: 5, to: 15 }]);
+  expect(sanitize([change('weis …', 'weis …')], text)).toEqual([]);
+});
+
 test('proposals keep their number, come once, and end with the eightieth', () => {
   const entries = [
     change(' aa', 'b ', { type: 'stil', rule: 'r'.repeat(400) }),

@@ -37,14 +37,23 @@ function plainText(value: unknown): string {
 const withoutNewMarks = (correction: string, original: string) =>
   withoutEmphasis(original) === original ? withoutEmphasis(correction) : correction;
 
+const withPlainBlanks = (text: string) => text.replace(/[\u00a0\u202f]/g, ' ');
+
+/** What a model has quoted, as it stands in the text: of a blank at which no line ends it makes an ordinary one. */
+function asWritten(quoted: string, text: string): string {
+  const at = withPlainBlanks(text).indexOf(withPlainBlanks(quoted));
+  return at < 0 ? quoted : text.slice(at, at + quoted.length);
+}
+
 function vet(entry: unknown, index: number, text: string): ChangeSuggestion | null {
   if (typeof entry !== 'object' || !entry) return null;
   const proposed = entry as Record<string, unknown>;
   if (typeof proposed.original !== 'string' || typeof proposed.correction !== 'string') return null;
-  const original = proposed.original.trim();
+  const quoted = proposed.original.trim();
+  const original = asWritten(quoted, text);
   const correction = withoutNewMarks(proposed.correction, original).trim();
   if (original.length < SHORTEST_ORIGINAL || original.length > LONGEST_ORIGINAL) return null;
-  if (!correction || correction.length > LONGEST_CORRECTION || correction === original) return null;
+  if (!correction || correction.length > LONGEST_CORRECTION || correction === quoted) return null;
   const occurrenceCount = countExact(text, original);
   if (!occurrenceCount) return null;
   const rule = withoutMarks(plainText(proposed.rule)).slice(0, LONGEST_RULE);
