@@ -69,6 +69,8 @@ test.each([
   ['"Ich wollte--" "Nun..."', '„Ich wollte—“ „Nun…“'],
   ['---\n----------\n--- Ebbe ---', '---</p><p>----------</p><p>--- Ebbe ---'],
   ['-- Herr v. B---- -- ja --> nein', '— Herr v. B—— — ja —&gt; nein'],
+  ['"Et puis zut !" Ich weiß ... "Nun ..." Ja. ... Nein!', '„Et puis zut&nbsp;!“ Ich weiß&nbsp;… „Nun&nbsp;…“ Ja. … Nein!'],
+  ['Ich weiß ...⌫nicht.', 'Ich weiß nicht.'],
   ['24. Dezember 1913', '24. Dezember 1913'],
   ['11. Kapitel', '11. Kapitel'],
   ['* * *', '* * *'],

@@ -17,6 +17,7 @@ export function sheetInputRules(schema: Schema) {
       typedClipped,
       typedDash,
       hyphensAfterAll,
+      boundSign,
       ellipsis,
       wrappingInputRule(/^\s*>\s$/, blockquote!),
       wrappingInputRule(/^\s*[-+*]\s$/, bullet_list!),
@@ -61,6 +62,11 @@ const apostropheAfterAll = new InputRule(/(?<=\p{L})[‘‹›](\p{L})$/u, (stat
 /** Nor does an opening quote know that a clipped word or year follows. */
 const typedClipped = new InputRule(clippedAfterAll, (state, match, start, end) =>
   state.tr.insertText('’', start, start + 1).insertText(match[0].at(-1)!, end),
+);
+
+/** No line begins with the sign for which a blank was typed, as in French and where a sentence breaks off: Tu viens ? Ich weiß … */
+const boundSign = new InputRule(/(?<=[\p{L}\p{N},]) ([!?:;…]|\.\.\.)$/u, (state, [, sign], start, end) =>
+  state.tr.insertText(`\u00a0${sign === '...' ? '…' : sign}`, start, end),
 );
 
 /** A raised number or word ends with the first sign that belongs to none, unless that takes its place. */

@@ -50,6 +50,7 @@ export function sheetKeys(schema: Schema) {
       (state, dispatch) => state.selection.$from.parentOffset === 0 && undoInputRule(state, dispatch),
       joinPushedLine(joinTextblockBackward, 1),
       deleteBeforeInitial(1),
+      deleteBoundSign,
     ),
     Delete: chainCommands(joinPushedLine(joinTextblockForward, 0), deleteBeforeInitial(0)),
     Home: beforeInitial(false),
@@ -135,6 +136,13 @@ const deleteBeforeInitial =
     dispatch?.(tr.delete($from.start(), $from.start() + 1).scrollIntoView());
     return true;
   };
+
+/** The blank that has kept a sign on its line is an ordinary one for the word that takes its place. */
+const deleteBoundSign: Command = ({ selection: { $from, empty }, tr }, dispatch) => {
+  if (!empty || !/\u00a0[!?:;…]$/.test($from.nodeBefore?.text ?? '')) return false;
+  dispatch?.(tr.insertText(' ', $from.pos - 2, $from.pos).scrollIntoView());
+  return true;
+};
 
 /** Counted from the paragraph's start; zero without an initial there. In mid-paragraph, where a joined one has left it, it begins no line. */
 function endOfInitial({ children }: Node): number {
