@@ -145,14 +145,27 @@ test.each([
       item('Tee. Auf dem Tisch liegt ein Brief, noch ungeöffnet.', 100, top - 36),
       item('HANNE', 220, top - 60),
       item('Ich fahre. Ich weiß nur', 160, top - 72),
-      item('noch nicht wo.', 160, top - 84),
-      item('Übers Meer,', 160, top - 96),
-      item('übers Meer', 160, top - 108),
+      item('noch nicht, wohin, weil', 160, top - 84),
+      item('niemand geschrieben hat,', 160, top - 96),
+      item('wo er wohnt.', 160, top - 108),
+      item('Übers Meer,', 160, top - 120),
+      item('übers Meer', 160, top - 132),
     ];
   };
   const text = (number: string) =>
     `<p>${`${number} KÜCHE – NACHT ${number}`.trim()}</p>` +
     '<p>Regen an der Scheibe. Hanne sitzt vor einem Becher Tee. Auf dem Tisch liegt ein Brief, noch ungeöffnet.</p>' +
-    '<p>HANNE</p><p>Ich fahre. Ich weiß nur noch nicht wo.</p><p>Übers Meer,</p><p>übers Meer</p>';
+    '<p>HANNE</p><p>Ich fahre. Ich weiß nur noch nicht, wohin, weil niemand geschrieben hat, wo er wohnt.</p><p>Übers Meer,</p><p>übers Meer</p>';
   expect(pdfToHtml([[item('Vierte Fassung', 100, 80)], numbers.flatMap(scene)])).toBe(`<p>Vierte Fassung</p>${numbers.map(text).join('')}`);
+});
+
+test('a novel whose chapters have the names of their narrators is no film script: its paragraphs go on overleaf', () => {
+  const pages = ['Regen', 'Nebel', 'Sturm', 'Hagel', 'Sonne'].map(word => [
+    ...Array.from({ length: 20 }, (_, index) => item(index ? 'immerfort' : word, 50, 700 - 12 * index, 10, 450)),
+    item('und Wind.', 50, 460),
+    item('LENA', 250, 420),
+    item('Ich sah', 86, 390, 10, 414),
+    item(`am ${word}tag`, 50, 378, 10, 450),
+  ]);
+  expect(pdfToHtml(pages).match(/Ich sah am (Regen|Nebel|Sturm|Hagel)tag \p{L}+ immerfort/gu)).toHaveLength(4);
 });

@@ -315,22 +315,33 @@ function speakersOf(lines: readonly Line[]): string[] {
   });
 }
 
+/** Whether the first word of a line would have fitted behind the line before it. */
+function hadRoom(before: Line, line: Line, end: number): boolean {
+  const signWidth = (line.end - line.x) / line.text.length;
+  const firstWord = /^\S+/.exec(line.text)![0].length;
+  return before.end + (firstWord + 1) * signWidth < end - line.size;
+}
+
 /**
  * Where the columns of a film script end, by the places where they begin: directions and speeches are narrower than the page, which may have
  * the scenes' numbers in its margins. Null for other books, where lines that are set in may be verses.
  */
 function scriptColumns(pages: readonly (readonly Line[])[]): Map<number, number> | null {
-  const speeches = new Map<string, number>();
-  for (const name of pages.flatMap(speakersOf)) speeches.set(name, (speeches.get(name) ?? 0) + 1);
-  // The title of a poem stands there once.
-  if (![...speeches.values()].some(count => count > 4)) return null;
-  const columns = new Map<number, { count: number; end: number }>();
-  for (const line of pages.flat()) {
-    const { count, end } = columns.get(Math.round(line.x)) ?? { count: 0, end: 0 };
-    columns.set(Math.round(line.x), { count: count + 1, end: Math.max(end, line.end) });
+  const speakers = pages.flatMap(speakersOf);
+  const lines = pages.flat();
+  // Chapters with the names of their narrators, "ZUTATEN" and the titles of poems stand there as well, but not all the time.
+  if (speakers.length - new Set(speakers).size < lines.length / 20) return null;
+  const ends = new Map<number, number>();
+  for (const { x, end } of lines) ends.set(Math.round(x), Math.max(end, ends.get(Math.round(x)) ?? 0));
+  const fullLines = new Map<number, number>();
+  for (const [index, line] of lines.entries()) {
+    const before = lines[index - 1];
+    const column = Math.round(line.x);
+    if (!before || Math.round(before.x) !== column || Math.abs(before.y - line.y) > 1.5 * line.size) continue;
+    fullLines.set(column, (fullLines.get(column) ?? 0) + (hadRoom(before, line, ends.get(column)!) ? -1 : 1));
   }
-  // An address on the first page is no column.
-  return new Map([...columns].filter(([, { count }]) => count > 9).map(([place, { end }]) => [place, end]));
+  // In verses and lists most lines have room for more, and an address is short.
+  return new Map([...ends].filter(([column]) => (fullLines.get(column) ?? 0) > 4));
 }
 
 class Paragraphs {
@@ -366,7 +377,8 @@ class Paragraphs {
   /** Whether a page begins in the middle of a paragraph: by its indent when the book has any, else by the sentence. */
   #goesOn(first: Line, { left, indent }: Edges): boolean {
     const before = plain(this.#paragraph);
-    if (this.scriptColumns && (isInCapitals(first.text) || Math.abs(first.x - this.#start) > 1)) return false;
+    const isInColumn = this.scriptColumns?.has(Math.round(first.x)) && Math.abs(first.x - this.#start) <= 1;
+    if (this.scriptColumns && (!isInColumn || isInCapitals(first.text))) return false;
     if (indent !== null && /\p{L}/u.test(before)) return first.x - left < 1;
     return !endsSentence(before);
   }
@@ -407,10 +419,7 @@ class Paragraphs {
       const isFirstLine = Math.abs(line.x - left - (indent ?? 0)) <= 1;
       if (isFirstLine && this.#lines < 2 && endsSentence(before.text)) return true;
     }
-    const signWidth = (line.end - line.x) / line.text.length;
-    const firstWord = /^\S+/.exec(line.text)![0].length;
-    const end = this.scriptColumns?.get(Math.round(line.x)) ?? right;
-    return before.end + (firstWord + 1) * signWidth < end - line.size;
+    return hadRoom(before, line, this.scriptColumns ? (this.scriptColumns.get(Math.round(line.x)) ?? Number.POSITIVE_INFINITY) : right);
   }
 
   /** Whether a line begins an item of a list although the line before it is full. */
