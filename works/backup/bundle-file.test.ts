@@ -49,4 +49,6 @@ test('a book that is too long for one text is written as one, read again, checke
 
 test('a project counts as many words as its book, however the signs between them are written', () => {
   expect(wordsInPages(['<h1>Wie geht&#39;s?</h1><p>&quot;Gut &amp; <em>wa</em>rm&quot;</p>'])).toBe(4);
+  const pageBreak = '<div data-manual-page-break="1"><span class="manual-page-break-label">┼ Seitenumbruch</span></div>';
+  expect(wordsInPages([`<p>Eins</p>${pageBreak}<p>zwei</p>`])).toBe(2);
 });

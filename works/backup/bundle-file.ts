@@ -123,6 +123,8 @@ export const projectName = (title: string) => title.replace(/[^a-zA-Z0-9äöüÄ
 export function wordsInPages(pages: unknown): number {
   const texts = Array.isArray(pages) ? pages.map(page => (page instanceof LongText ? withStandIns(page).html : page)) : [];
   const html = texts.filter(page => typeof page === 'string').join(' ');
-  const text = html.replace(/<(?:\/(?:p|h[1-6]|li|div|pre)|br\s*\/?)>/gi, ' ').replace(/<[^<>]*>/g, '');
+  // The label of a page break is drawn into the sheet, and no word of the author's.
+  const written = html.replace(/<span class="manual-page-break-label">[^<]*/g, '');
+  const text = written.replace(/<(?:\/(?:p|h[1-6]|li|div|pre)|br\s*\/?)>/gi, ' ').replace(/<[^<>]*>/g, '');
   return unicodeWordCount(text.replaceAll('&#39;', "'").replace(/&(?:amp|lt|gt|quot);/g, ' '));
 }
