@@ -212,6 +212,20 @@ function inBox(slice: Slice, { $from }: Selection): Slice {
   return new Slice(Fragment.from(paragraph!.create(null, lines)), 1, 1);
 }
 
+/** Lines of a quotation that come into one are lines of that. The framework would begin a second quotation within it. */
+function inQuotation(slice: Slice, { $from }: Selection): Slice {
+  let { content, openStart, openEnd } = slice;
+  for (let depth = 1; depth < $from.depth && openStart && openEnd; depth++) {
+    const { type } = $from.node(depth);
+    const quotation = content.firstChild!;
+    if (type.name !== 'blockquote' || quotation.type !== type || content.childCount > 1) break;
+    content = quotation.content;
+    openStart--;
+    openEnd--;
+  }
+  return new Slice(content, openStart, openEnd);
+}
+
 /**
  * A pasted chapter begins on a line of its own, and below a list that ends there: behind other words its title would be none, and as a point
  * of the list the chapter would not begin a page.
@@ -253,7 +267,7 @@ export function pasteBlocks(
   // A picture may come as a file.
   if (!pasted.size || tr.selection.$from.parent.type.spec.code) return false;
   beginChapter(tr, pasted);
-  const copied = leaveNextLine(tr, leaveTitle(pasted, tr.selection));
+  const copied = leaveNextLine(tr, leaveTitle(inQuotation(pasted, tr.selection), tr.selection));
   const { selection } = tr;
   const text = isFromSheet ? copied : foreignText(copied, clipboardData?.getData('text/plain') ?? '', selection);
   alignLikeFirst(tr, text);

@@ -314,3 +314,16 @@ test.each([
   bridge.getEditor()!.commands.undo();
   expect(bridge.getHTML()).toBe(uncut);
 });
+
+test.each([
+  ['a line', '<p>|Er kam.</p><p>|Sie ging.</p>', paragraphs('Er kam.', '|Es regnet.')],
+  ['two lines', '<p>|Er kam.</p><p>Sie ging.|</p>', paragraphs('Er kam.', 'Sie ging.|Es regnet.')],
+  ['a word', '<p>Er |bald |kam.</p>', paragraphs('bald |Es regnet.')],
+])('%s moved to the start of a quotation’s line stays in that quotation and begins none within it', (_, marked, sheet) => {
+  const quotation = (text: string) => `<blockquote>${text}</blockquote>`;
+  for (const around of [quotation, (text: string) => quotation(quotation(text))]) {
+    const view = mounted(around(marked));
+    const { dom } = view.serializeForClipboard(view.state.selection.content());
+    expect(pasted(dom.innerHTML, '', around('<p>|Es regnet.</p>'))).toBe(around(sheet));
+  }
+});
