@@ -330,7 +330,7 @@ function scriptColumns(pages: readonly (readonly Line[])[]): Map<number, number>
   const speakers = pages.flatMap(speakersOf);
   const lines = pages.flat();
   // Chapters with the names of their narrators, "ZUTATEN" and the titles of poems stand there as well, but not all the time.
-  if (speakers.length - new Set(speakers).size < lines.length / 20) return null;
+  if (speakers.length - new Set(speakers).size < Math.max(4, lines.length / 20)) return null;
   const ends = new Map<number, number>();
   for (const { x, end } of lines) ends.set(Math.round(x), Math.max(end, ends.get(Math.round(x)) ?? 0));
   const fullLines = new Map<number, number>();
