@@ -359,6 +359,9 @@ test('a list copied as plain text has its numbers and signs, and is the same lis
   await write(studio, '<p>Sie brauchte:</p><p>|</p>');
   await studio.keyboard.press('Control+Shift+v');
   expect(await html(studio)).toBe(`<p>Sie brauchte:</p>${list}`);
+  await studio.keyboard.press('Control+a');
+  await studio.keyboard.press('Control+c');
+  expect(await studio.evaluate(() => navigator.clipboard.readText())).toBe('Sie brauchte:\n\n1. Brot\n\n2. Wein\n\n    • Rot\n\n3. Salz');
 });
 
 test('a chapter dragged into other text keeps its title and leaves none behind, and one undo takes it back', async ({ studio }) => {

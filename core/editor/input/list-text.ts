@@ -17,7 +17,7 @@ export function textWithLists(slice: Slice, { state: { doc, selection } }: Edito
   const { from, to, $from, $to } = selection;
   copied = null;
   // A picture is dragged without being selected.
-  if ($from.sameParent($to) || slice.size !== to - from) return '';
+  if (($from.parent.isTextblock && $from.sameParent($to)) || slice.size !== to - from) return '';
   let hasSigns = false;
   const texts: string[] = [];
   doc.nodesBetween(from, to, (node, pos, parent, index) => {
