@@ -37,13 +37,12 @@ function align(list: readonly Line[], width: number) {
   if (isPlay || fitting.size < 2 || columns.at(-1)! > room) return;
   for (const [turn, row] of rows.entries()) {
     const tabs = fitting.has(row) ? row.filter((_, index) => index % 2) : [];
-    list[turn]!.stops = tabs.flatMap(({ length }, column) => [...Array(length - 1).fill(0), columns[column]!]);
+    list[turn]!.stops = tabs.flatMap((typed, column) => [...typed].map((_, tab) => columns[column]! - step * (typed.length - 1 - tab)));
   }
 }
 
 /**
- * To where each tab of these paragraphs leads, in em from the margin: in all lines of a list to the same place. Of several in a row only the
- * last one leads there, and the others, with 0, nowhere. Undefined are those that stay as they are: in lines that stand alone or begin with a
+ * To where each tab of these paragraphs leads, in em from the margin: in all lines of a list to the same place. Undefined are those that stay as they are: in lines that stand alone or begin with a
  * tab, behind numbers and whole sentences, and in a play, where names come again. Null ends a list, as headings and pictures do. A line is
  * `width` em wide.
  */
@@ -66,4 +65,4 @@ export function tabStops(paragraphs: readonly (string | null)[], width: number):
 
 /** Of the element around a tab that leads to a stop, which lies behind the indent of first lines. */
 export const tabStyle = (stop: number) =>
-  `tab-size: ${stop && `calc(${stop}em + max(var(--book-indent, 0mm), var(--tk-first-line-mm, 0mm)))`}`;
+  `tab-size: calc(${stop}em + max(var(--book-indent, 0mm), var(--tk-first-line-mm, 0mm)))`;

@@ -21,7 +21,7 @@ test.each([
   ],
   ['lines of one paragraph', ['Anna→die Mutter<br>Annemarie→die Tante'], ['Anna[6]die Mutter<br>Annemarie[6]die Tante']],
   ['a glossary with empty lines', ['Ahle→Werkzeug', '', 'Deichgraf→Vorsteher'], ['Ahle[6]Werkzeug', '', 'Deichgraf[6]Vorsteher']],
-  ['by pressing Tab until they fit', ['Jo→→der Erste', 'Katharina→die Zweite'], ['Jo[0][6]der Erste', 'Katharina[6]die Zweite']],
+  ['by pressing Tab until they fit', ['Jo→→der Erste', 'Katharina→die Zweite'], ['Jo[4][6]der Erste', 'Katharina[6]die Zweite']],
   ['prices, one without its weight', ['Brot→500 g→2,40 €', 'Ei→→0,30 €'], ['Brot[4]500 g[8]2,40 €', 'Ei[4][8]0,30 €']],
   [
     'lists below two titles',

@@ -201,12 +201,17 @@ const frame = ['top', 'left', 'bottom', 'right'].map(side => `<w:${side} w:val="
 
 /** The places to which the tabs of a list lead, behind the indent of its first line. */
 function tabsOf(element: HTMLElement, firstLine: number): string {
-  const places = [...element.querySelectorAll<HTMLElement>('[data-tab-stop]:not([data-tab-stop="0"])')].map(tab => {
+  const tabs = [...element.querySelectorAll<HTMLElement>('[data-tab-stop]')].reverse();
+  let place = 0;
+  const places = tabs.map((tab, index) => {
     const size = halfPoints(tab.closest<HTMLElement>('[style*="font-size"]')?.style.fontSize ?? null) ?? 24;
-    return Math.round(Number(tab.dataset.tabStop) * size * 10 + (firstLine || 0) * twentiethsPerMm);
+    const own = Math.round(Number(tab.dataset.tabStop) * size * 10 + (firstLine || 0) * twentiethsPerMm);
+    // Lines of one paragraph share their places: those of several tabs in a row must not catch the single tab of another line.
+    place = index && tab.nextSibling === tabs[index - 1] ? place - 20 : own;
+    return place;
   });
-  const tabs = [...new Set(places)].map(place => `<w:tab w:val="left" w:pos="${place}"/>`);
-  return tabs.length ? `<w:tabs>${tabs.join('')}</w:tabs>` : '';
+  const stops = [...new Set(places)].sort((a, b) => a - b).map(stop => `<w:tab w:val="left" w:pos="${stop}"/>`);
+  return stops.length ? `<w:tabs>${stops.join('')}</w:tabs>` : '';
 }
 
 /** The order is that of the format's schema: Word refuses any other. */

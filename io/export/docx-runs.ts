@@ -42,7 +42,6 @@ const byTag: Record<string, RunStyle> = {
 export function runsOf(parent: Node, style: RunStyle): string {
   let text = '';
   for (const node of parent.childNodes) {
-    if ((node as HTMLElement).dataset?.tabStop === '0') continue;
     if (node.nodeType === 3) text += textRun(node.nodeValue ?? '', style);
     else if (node.nodeName === 'BR') text += '<w:r><w:br/></w:r>';
     else if (node.nodeType === 1 && !/^(IMG|svg|SCRIPT|STYLE|BUTTON)$/i.test(node.nodeName)) {

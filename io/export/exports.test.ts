@@ -200,9 +200,9 @@ test('the cells of a list with tabs stand below each other in the Word document,
   alignTabs([...list.children] as HTMLElement[]);
   const body = new DocxBody(new Map(), { width: 400, height: 600 });
   const written = [...list.children].map(line => body.block(line));
-  expect(written.map(line => line.match(/(?<=w:pos=")\d+/g))).toEqual([[`${6 * 200 + 283}`], [`${6 * 240}`]]);
+  expect(written.map(line => line.match(/(?<=w:pos=")\d+/g))).toEqual([[`${6 * 200 + 263}`, `${6 * 200 + 283}`], [`${6 * 240}`]]);
   const { html } = await docxToHtml(packNow(docxEntries(written.join(''), page, [], [])).buffer);
-  expect(parseInert(html).textContent).toBe('Jo\tder ErsteKatharina\tdie Zweite');
+  expect(parseInert(html).textContent).toBe('Jo\t\tder ErsteKatharina\tdie Zweite');
 });
 
 test('pages end in the Word document without a line that a full page has no room for, and come back as they were', async () => {
