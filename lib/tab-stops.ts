@@ -23,18 +23,26 @@ interface Line {
   stops: number[];
 }
 
+/** Whether names come again and some speeches are longer than a line. Amounts and years are no names. */
+function isPlay(lines: readonly Line[], width: number): boolean {
+  const speeches = lines.filter(({ text }) => !/^\p{N}/u.test(text));
+  const names = new Set(speeches.map(({ text }) => text.split('\t', 1)[0]));
+  return 4 * names.size <= 3 * speeches.length && speeches.some(({ text }) => widthOf(text.trimEnd().split('\t').at(-1)) > width);
+}
+
 function align(list: readonly Line[], width: number) {
-  // Where all lines have as many tabs, two in a row leave a cell empty.
-  const isTable = new Set(list.map(({ text }) => text.split('\t').length)).size === 1;
+  const isTable = list.some(({ text }) => text.trimEnd().split(/\t+/).length > 2);
+  const hasEmptyCells = isTable && list.some(({ text }) => /^\t|\t\t/.test(text));
+  // Unless all lines have as many tabs, nobody knows to which columns these cells belong.
+  if (hasEmptyCells && new Set(list.map(({ text }) => text.split('\t').length)).size > 1) return;
   const rows = list.map(({ text }) => text.trimEnd().split(isTable ? /(\t)/ : /(\t+)/));
   const ends = rows.map(row => widthOf(row.at(-1)));
-  const isPlay = 4 * new Set(rows.map(([name]) => name)).size <= 3 * rows.length && Math.max(...ends) > width;
   // Two for the indent of first lines.
   const room = Math.max(Math.min(widestCell, width / 2), width - 2 - Math.max(...ends));
-  const isItem = (row: readonly string[]) => row.length === 3 && /^.?\P{L}{1,2}$/u.test(row[0]!);
-  const fitting = new Set(rows.filter(row => !isItem(row) && columnsOf([row]).at(-1)! <= room));
+  const isNumbered = rows.every(row => row.length === 3 && /^.?\P{L}{1,2}$/u.test(row[0]!));
+  const fitting = new Set(isTable ? rows : rows.filter(row => columnsOf([row]).at(-1)! <= room));
   const columns = columnsOf([...fitting]);
-  if (isPlay || fitting.size < 2 || columns.at(-1)! > room) return;
+  if (isNumbered || fitting.size < 2 || columns.at(-1)! > room) return;
   for (const [turn, row] of rows.entries()) {
     const tabs = fitting.has(row) ? row.filter((_, index) => index % 2) : [];
     list[turn]!.stops = tabs.flatMap((typed, column) => [...typed].map((_, tab) => columns[column]! - step * (typed.length - 1 - tab)));
@@ -42,27 +50,27 @@ function align(list: readonly Line[], width: number) {
 }
 
 /**
- * To where each tab of these paragraphs leads, in em from the margin: in all lines of a list to the same place. Undefined are those that stay as they are: in lines that stand alone or begin with a
- * tab, behind numbers and whole sentences, and in a play, where names come again. Null ends a list, as headings and pictures do. A line is
- * `width` em wide.
+ * To where each tab of these paragraphs leads, in em from the margin: in all lines of a list to the same place. Undefined are those that stay
+ * as they are: in lines that stand alone, behind numbers and whole sentences, in verses that begin in steps, and in a play. Null, for headings
+ * and pictures, ends a list and a scene. A line is `width` em wide.
  */
 export function tabStops(paragraphs: readonly (string | null)[], width: number): (number | undefined)[][] {
-  const linesOf = (text: string) => (text.includes('\t') ? text.split('\n') : ['']);
+  const linesOf = (text: string) => (text.includes('\t') ? text.split('\n') : [text]);
   const lines = paragraphs.map(text => (text === null ? [] : linesOf(text)).map((text): Line => ({ text, stops: [] })));
-  let list: Line[] = [];
-  const lists = [list];
-  let others = 0;
+  const scenes: Line[][][] = [[[]]];
+  let together = 0;
   for (const line of lines.flatMap(paragraph => (paragraph.length ? paragraph : null))) {
-    const isCells = !!line && /^[^\t]*[^\s][^\t]*\t+[^\t]*\S/.test(line.text);
-    others = isCells ? 0 : others + 1;
-    // An empty line or a direction may stand between two of a list.
-    if (list.length && (!line || others > 1)) lists.push((list = []));
-    if (isCells) list.push(line);
+    const lists = scenes.at(-1)!;
+    const isRow = !!line && /\S\s*\t/.test(line.text);
+    if (!line) scenes.push([[]]);
+    else if (isRow) lists.at(-1)!.push(line);
+    // In a glossary an empty line may stand behind each entry.
+    else if (line.text.trim() || together !== 1) lists.push([]);
+    together = isRow ? together + 1 : 0;
   }
-  for (const list of lists) if (list.length > 1) align(list, width);
+  for (const lists of scenes) if (!isPlay(lists.flat(), width)) for (const list of lists) if (list.length > 1) align(list, width);
   return lines.map(paragraph => paragraph.flatMap(({ text, stops }) => Array.from(text.matchAll(/\t/g), (_, tab) => stops[tab])));
 }
 
 /** Of the element around a tab that leads to a stop, which lies behind the indent of first lines. */
-export const tabStyle = (stop: number) =>
-  `tab-size: calc(${stop}em + max(var(--book-indent, 0mm), var(--tk-first-line-mm, 0mm)))`;
+export const tabStyle = (stop: number) => `tab-size: calc(${stop}em + max(var(--book-indent, 0mm), var(--tk-first-line-mm, 0mm)))`;

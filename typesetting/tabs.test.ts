@@ -22,6 +22,12 @@ test.each([
   ['lines of one paragraph', ['Anna→die Mutter<br>Annemarie→die Tante'], ['Anna[6]die Mutter<br>Annemarie[6]die Tante']],
   ['a glossary with empty lines', ['Ahle→Werkzeug', '', 'Deichgraf→Vorsteher'], ['Ahle[6]Werkzeug', '', 'Deichgraf[6]Vorsteher']],
   ['by pressing Tab until they fit', ['Jo→→der Erste', 'Katharina→die Zweite'], ['Jo[4][6]der Erste', 'Katharina[6]die Zweite']],
+  [
+    'amounts',
+    ['2→Eier', '250 g→Mehl', '1 EL→Öl', '1 EL→Zucker', `2→${prose}`],
+    ['2[4]Eier', '250 g[4]Mehl', '1 EL[4]Öl', '1 EL[4]Zucker', `2[4]${prose}`],
+  ],
+  ['a timetable', ['→Mo→Di', '8 Uhr→→Mathematik', '9 Uhr→Sport→'], ['[4]Mo[8]Di', '8 Uhr[4][8]Mathematik', '9 Uhr[4]Sport→']],
   ['prices, one without its weight', ['Brot→500 g→2,40 €', 'Ei→→0,30 €'], ['Brot[4]500 g[8]2,40 €', 'Ei[4][8]0,30 €']],
   [
     'lists below two titles',
@@ -39,7 +45,19 @@ test.each([
   ['a line alone', ['Husum→→→→3. Mai', prose, prose, 'Kiel→4. Mai']],
   ['a sentence', [`${prose}→(laufen)`, `${prose}→(rufen)`]],
   ['speeches', ['ANNA→Ja.', `KARL→${prose}`, 'ANNA→Nein.']],
+  ['speeches between directions', ['ANNA→Ja.', 'KARL→Nein.', 'Pause.', 'Licht aus.', `ANNA→${prose}`, `KARL→${prose}`]],
+  ['chords above their words', ['C→→G', 'Das Wasser kommt,', 'Am→F', 'das Wasser geht.']],
+  ['verses that go on in steps', ['meer→und geht', '→unter→im wind', 'wer→→→fragt']],
+  ['accounts with a gap, of which nobody knows the column', ['3. Mai→Eier→3,20', '4. Mai→Mehl→→1,10']],
   ['centred lines', ['<p style="text-align: center">Anna\tMutter</p>', '<p style="text-align: center">Wilhelmine\tTante</p>']],
 ])('other tabs stay as they are: %s', (_, lines) => {
   expect(aligned(...lines).join()).not.toContain('[');
+});
+
+test.each([
+  ['<p><br></p>', true],
+  ['<p>Pause.</p>', false],
+])('a paragraph that has yet to be written parts a list when it holds words: %s', (html, isList) => {
+  const [first, last] = parseInert('<p>Jo\tSohn</p><p>Annemarie\tTante</p>').children as unknown as HTMLElement[];
+  expect(alignTabs([first!, { html: () => html }, last!]).length > 0).toBe(isList);
 });

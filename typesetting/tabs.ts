@@ -4,18 +4,22 @@ import { tabStops, tabStyle } from '../lib/tab-stops';
 /** A block of the book, or a paragraph without tabs that has yet to be written. */
 type Block = HTMLElement | { html: () => string };
 
-function textOf(block: Block): string | null {
-  if ('html' in block) return '';
+function textOf(block: Block, index: number, blocks: readonly Block[]): string | null {
+  // Whether it is empty matters only behind a line with tabs.
+  if ('html' in block) return index && !('html' in blocks[index - 1]!) ? plainText(block.html()) : '';
   if (block.tagName !== 'P') return null;
-  if (!block.textContent!.includes('\t')) return '';
+  if (!block.textContent!.includes('\t')) return block.textContent;
   const html = block.innerHTML;
   // The letters of a typewriter are as wide as its blanks, by which the stops are measured.
-  if (/center|right|end/.test(block.style.textAlign) || /courier|monospace/i.test(html)) return null;
-  return html
+  const isAsTyped = /center|right|end/.test(block.style.textAlign) || /courier|monospace/i.test(html);
+  return isAsTyped ? '-' : plainText(html);
+}
+
+const plainText = (html: string) =>
+  html
     .replace(/<br\b[^>]*>/g, '\n')
     .replace(/<[^>]*>/g, '')
     .replace(/&\w+;/g, '-');
-}
 
 /** Lets the cells of lists with tabs stand below each other. The answer tells where, in em from the margin. */
 export function alignTabs(blocks: readonly Block[]): number[] {

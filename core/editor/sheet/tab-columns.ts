@@ -11,16 +11,14 @@ export function lineWidth(): number {
   return (millimetres('page-width') - millimetres('margin-left') - millimetres('margin-right')) / 4.2 || 27;
 }
 
-const isInCells = ({ type, attrs, children }: Node) =>
-  type.name === 'paragraph' &&
-  !/center|right|end/.test(attrs.textAlign) &&
-  !children.some(({ marks }) => marks.some(mark => /courier|monospace/i.test(mark.attrs.family)));
+function textOf({ type, attrs, children, textContent }: Node): string | null {
+  if (type.name !== 'paragraph') return null;
+  const isTyped = children.some(({ marks }) => marks.some(mark => /courier|monospace/i.test(mark.attrs.family)));
+  return isTyped || /center|right|end/.test(attrs.textAlign) ? textContent.replaceAll('\t', ' ') : textContent;
+}
 
 function columnsIn(doc: Node): DecorationSet {
-  const stops = tabStops(
-    doc.children.map(block => (isInCells(block) ? block.textContent : null)),
-    lineWidth(),
-  );
+  const stops = tabStops(doc.children.map(textOf), lineWidth());
   const tabs: Decoration[] = [];
   doc.forEach((block, offset, index) => {
     for (const [tab, { index: place }] of stops[index]!.length ? [...block.textContent.matchAll(/\t/g)].entries() : []) {
