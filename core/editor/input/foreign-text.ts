@@ -57,30 +57,47 @@ export function pastedLines(text: string, $place: ResolvedPos): Slice {
   return new Slice(Fragment.from(paragraphs), 1, 1);
 }
 
-/** In letters. No verse is as long. */
+/** In letters. Few verses are as long. */
 const longestVerse = 80;
 
-/** A story may come as one paragraph with a line break for each of its own, and is told by its long lines. Verses stay together. */
-function paragraphsOf(block: SheetNode): readonly SheetNode[] {
-  if (block.type.name !== 'paragraph') return [block];
+/** What stands between the line breaks of a paragraph. */
+function linesIn(block: SheetNode): SheetNode[][] {
   const lines: SheetNode[][] = [[]];
   for (const child of block.children) {
     if (child.type.name === 'hard_break') lines.push([]);
     else lines.at(-1)!.push(child);
   }
-  const length = (line: readonly SheetNode[]) => line.reduce((sum, { nodeSize }) => sum + nodeSize, 0);
-  const inLongLines = lines.map(length).filter(letters => letters > longestVerse);
-  if (lines.length < 2 || 2 * inLongLines.reduce((sum, letters) => sum + letters, 0) < block.content.size) return [block];
+  return lines;
+}
+
+const lengthOf = (line: readonly SheetNode[]) => line.reduce((sum, { nodeSize }) => sum + nodeSize, 0);
+const isLong = (line: readonly SheetNode[]) => lengthOf(line) > longestVerse;
+
+/** A story may come as one paragraph with a line break for each of its own, and is told by its long lines. Verses stay together. */
+function paragraphsOf(block: SheetNode): readonly SheetNode[] {
+  if (block.type.name !== 'paragraph') return [block];
+  const lines = linesIn(block);
+  if (lines.length < 2 || 2 * lengthOf(lines.filter(isLong).flat()) < block.content.size) return [block];
   const isEmpty = (line: readonly SheetNode[]) => line.every(({ text }) => !text?.trim());
   return withoutSeparators(lines, isEmpty).map(line => block.copy(Fragment.from(line)));
 }
 
-const isStanza = (block: SheetNode | undefined) =>
-  block?.type.name === 'paragraph' && block.children.some(({ type }) => type.name === 'hard_break');
+const holdsLines = (block: SheetNode) => block.type.name === 'paragraph' && block.children.some(({ type }) => type.name === 'hard_break');
+const isStory = (block: SheetNode) => paragraphsOf(block)[0] !== block;
+
+/** Whether behind most long lines a sentence goes on, as in no story. */
+function areLongVerses(blocks: readonly SheetNode[]): boolean {
+  const ended = blocks.flatMap(block => linesIn(block).slice(0, -1)).filter(isLong);
+  return ended.filter(line => /[\p{L},]\s*$/u.test(line.at(-1)!.text ?? '')).length > ended.length / 2;
+}
 
 /** Web pages and word processors set a distance between the stanzas of a poem, which the book's paragraphs don't have. */
-const stanzaApart = (block: SheetNode, index: number, blocks: readonly SheetNode[]) =>
-  isStanza(block) && isStanza(blocks[index - 1]) ? [block.type.create(), block] : [block];
+function stanzaApart(block: SheetNode, index: number, blocks: readonly SheetNode[]): readonly SheetNode[] {
+  const above = blocks[index - 1];
+  const areStanzas =
+    above && holdsLines(above) && holdsLines(block) && (areLongVerses([above, block]) || !(isStory(above) || isStory(block)));
+  return areStanzas ? [block.type.create(), ...paragraphsOf(block)] : paragraphsOf(block);
+}
 
 /** Straight quotation marks become those of the book, but for program code. */
 function inQuotes(content: Fragment, $place: ResolvedPos): Fragment {
@@ -155,6 +172,6 @@ export function foreignText({ content, openStart, openEnd }: Slice, plain: strin
     content.childCount === 1 && firstChild.isTextblock && !firstChild.type.spec.code
       ? [withEdges(firstChild, plain, selection)]
       : content.content;
-  const read = inWholeLetters(Fragment.from(blocks.flatMap(paragraphsOf).flatMap(stanzaApart)));
+  const read = inWholeLetters(Fragment.from(blocks.flatMap(stanzaApart)));
   return new Slice(inQuotes(read, selection.$from), openStart, openEnd);
 }
