@@ -1,6 +1,13 @@
 /** Whether a text ends as a sentence or a speech does. */
 export const endsSentence = (text: string) => /[.!?…:;"“”«»‹›‘)\]*]$/.test(text.trimEnd());
 
+/** Of an address, which begins where the letter below it does. */
+const isPlace = (line: string) => /^\s*\d{4,5} \p{L}|(?:str\.|straße|gasse|weg|platz|allee) \d/iu.test(line);
+
+/** Whether these short lines are verse or a list: most of them end no sentence. */
+export const isVerse = (lines: readonly string[]) =>
+  lines.length > 2 && !lines.some(isPlace) && lines.filter(endsSentence).length < lines.length / 2;
+
 /** After these a hyphen stands for the rest of its word: "Hin- und Rückweg". */
 const conjunction = /^(und|oder|sowie|bzw\.|beziehungsweise|&)(\s|$)/;
 /** After these it may: "ein- für allemal", "zwei- bis dreimal". They end divided words as well: "da-für". */

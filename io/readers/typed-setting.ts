@@ -1,5 +1,5 @@
 import { isChapterHeading, type ManuscriptBlock, plainMarks, runsText, type TextRun, uid } from '../../core/model/published';
-import { endsSentence } from '../../lib/line-ends';
+import { endsSentence, isVerse } from '../../lib/line-ends';
 
 // What authors type where the book sets its text by itself.
 
@@ -58,9 +58,6 @@ function usualIndent(lines: readonly Line[]): Omit<Line, 'text'> | null {
   return isScreenplay || isPlay(lines) ? null : { tabs, blanks };
 }
 
-/** Of an address, which begins where the letter below it does. */
-const isPlace = ({ text }: Line) => /^\s*\d{4,5} \p{L}|(?:str\.|straße|gasse|weg|platz|allee) \d/iu.test(text);
-
 /** Short lines and items that follow each other, between longer lines and empty ones. */
 function rowsOfShortLines(lines: readonly Line[]): Line[][] {
   const rows: Line[][] = [[]];
@@ -70,10 +67,6 @@ function rowsOfShortLines(lines: readonly Line[]): Line[][] {
   }
   return rows;
 }
-
-/** Most lines of a verse end no sentence. */
-const isVerse = (row: readonly Line[]) =>
-  row.length > 2 && !row.some(isPlace) && row.filter(({ text }) => endsSentence(text)).length < row.length / 2;
 
 function itemsIn(row: readonly Line[]): Line[] {
   const items = row.filter(isItem);
@@ -108,7 +101,7 @@ export function dropTypedIndents(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
   const indent = usualIndent(lines);
   if (!indent) return blocks;
   const rows = rowsOfShortLines(lines);
-  const verses = rows.filter(isVerse);
+  const verses = rows.filter(row => isVerse(row.map(({ text }) => text)));
   if (arePoems(lines, verses)) return blocks;
   const own = new Set([...verses, ...rows.map(itemsIn)].flat());
   const { tabs, blanks } = indent;

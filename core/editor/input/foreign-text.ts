@@ -58,7 +58,7 @@ export function pastedLines(text: string, $place: ResolvedPos): Slice {
 }
 
 /** In letters. Few verses are as long. */
-const longestVerse = 80;
+export const longestVerse = 80;
 
 /** What stands between the line breaks of a paragraph. */
 function linesIn(block: SheetNode): SheetNode[][] {

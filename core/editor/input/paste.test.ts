@@ -200,6 +200,24 @@ test.each([
   expect(pasted(html)).toBe(sheet);
 });
 
+test.each([
+  [
+    'a stepped poem',
+    ['\nich<br/>\n\tgeh den<br/>\n\t\tSteg\nentlang', '<i>    und</i>', '  rief'],
+    ['ich<br>\tgeh den<br>\t\tSteg entlang', '<em>    und</em>', '  rief'],
+  ],
+  ['one in whole sentences', ['Ich gehe.', '    Du gehst.', '        Still.'], ['Ich gehe.', '    Du gehst.', '        Still.']],
+  ['a list', [`Anna\tdie\nMutter`, `Karl\t${long}`], ['Anna\tdie Mutter', `Karl\t${long}`]],
+  [
+    'prose',
+    ['Montag', `\t${long}`, '„Ja.“  „Nein.“', '\t„Doch.“', '\t\t\t***', '\t„Nie.“', '\t\t\tHusum,\n12. Mai'],
+    ['Montag', long, '„Ja.“ „Nein.“', '„Doch.“', '***', '„Nie.“', 'Husum, 12. Mai'],
+  ],
+])('blanks and tabs typed in LibreOffice stay where they are more than a first-line indent: %s', (_, copied, lines) => {
+  const html = `<meta name="generator" content="LibreOffice 7.4"/>${copied.map(line => `<p>${line}</p>`).join('\n')}`;
+  expect(pasted(html)).toBe(paragraphs(...lines).replace(/(?=(<.em>)?<.p>$)/, '|'));
+});
+
 test('a photo that is described by an emoji stays a photo', () => {
   for (const size of ['', ' width="640"']) {
     expect(pasted(`<p>Wir</p><img src="data:image/png;base64,AA==" alt="❤️"${size}><p>zwei</p>`)).toMatch(

@@ -1,7 +1,8 @@
 import { cleanHtml, dropInnerLinks, parseInert } from '../../../lib/clean-html';
+import { isVerse } from '../../../lib/line-ends';
 import { listsFromWord } from '../../../lib/lists-from-word';
 import { deepestNesting, isNestedTooDeep } from '../../../lib/too-deep';
-import { linesOf } from './foreign-text';
+import { linesOf, longestVerse } from './foreign-text';
 
 /** Formatting that means something in a book. Fonts, sizes and colours of other programs stay behind. */
 const kept = ['font-weight', 'font-style', 'text-decoration', 'vertical-align'];
@@ -12,11 +13,14 @@ const kept = ['font-weight', 'font-style', 'text-decoration', 'vertical-align'];
  */
 export function cleanPasted(html: string): string {
   if (isNestedTooDeep(html)) return textOnly(html);
-  const container = cleanHtml(/<(?:img|pre)\b|white-space: pre/i.test(html) ? withPlainSigns(html) : html);
+  const isTyped = /<meta\b[^<>]*"(?:Libre|Open)Office/i.test(html);
+  const written = isTyped ? html.replace(/(<(?:p|br)\b[^<>]*>)\r?\n/gi, '$1') : html;
+  const container = cleanHtml(/<(?:img|pre)\b|white-space: pre/i.test(html) ? withPlainSigns(written) : written);
   const slices = container.querySelectorAll('[data-pm-slice]');
   for (const slice of slices) slice.setAttribute('data-pm-slice', checkedSlice(slice.getAttribute('data-pm-slice')!));
   if (slices.length) keepLastBreaks(container);
   else simplify(container);
+  if (isTyped) keepTypedBlanks(container);
   return container.innerHTML;
 }
 
@@ -144,6 +148,35 @@ function readEmptyLines(container: HTMLElement) {
   const surplus = separate ? [...inMail].filter(line => !isSecond(line)) : [];
   for (const line of surplus) line.remove();
   for (const line of empty) line.replaceWith(container.ownerDocument.createElement('p'));
+}
+
+const linesIn = ({ innerHTML }: Element) => innerHTML.split('<br>').map(line => line.replace(/<[^>]*>/g, ''));
+
+/** Whether most lines begin at another place than the one above. */
+function areSteps(lines: readonly string[]): boolean {
+  const starts = lines.map(line => line.search(/\S/));
+  return 2 * starts.filter((start, index) => index && start !== starts[index - 1]).length > lines.length;
+}
+
+/**
+ * LibreOffice writes blanks and tabs as they were typed, which a browser drops. They are the steps of verses and the columns of lists; before
+ * prose they are a first-line indent, which the book has anyway. In lists, tables and sections the markup itself is set in by tabs.
+ */
+function keepTypedBlanks(container: HTMLElement) {
+  const passages: HTMLElement[][] = [[]];
+  for (const paragraph of container.querySelectorAll<HTMLElement>(':scope > p')) {
+    if (linesIn(paragraph).some(line => line.trim().length > longestVerse)) passages.push([paragraph], []);
+    else passages.at(-1)!.push(paragraph);
+  }
+  for (const passage of passages) {
+    const lines = passage.flatMap(linesIn).filter(line => /\p{L}/u.test(line));
+    const areVerses = isVerse(lines) || areSteps(lines);
+    for (const paragraph of passage) {
+      if (!areVerses && !linesIn(paragraph).some(line => line.trim().includes('\t'))) continue;
+      paragraph.innerHTML = paragraph.innerHTML.replaceAll('\n', ' ');
+      paragraph.style.whiteSpace = 'pre';
+    }
+  }
 }
 
 /** The sheet has no tables: each row becomes a line, unless its cells hold paragraphs of their own. */
