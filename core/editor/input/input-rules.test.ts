@@ -122,6 +122,7 @@ test.each([
   ['one that begins with a speech', `${original}${narration.replace('Kai', '“Kai”')}${original}<p>|</p>`, '„Ja“'],
   ['a German book with a Turkish letter', `${letter}<p>|</p>${narration.replace('nicht', '„nicht“').repeat(2)}`, '„Ja“'],
   ['one with a French letter', `${letter.replace(/“/g, '«').replace(/”/g, '»')}<p>|</p>${narration.replace('nicht', '„nicht“')}`, '„Ja“'],
+  ['one with an English letter', `${original.repeat(3)}<p>|</p>${narration.replace('nicht', '„nicht“')}`, '„Ja“'],
   ['one with other marks and a Polish letter', `${letter.replace(/“/g, '„')}<p>|</p>${narration.replace('nicht', '»nicht«')}`, '»Ja«'],
   ['a Turkish chapter of a German book', `${letter.repeat(20)}<p>|</p>${narration.replace('nicht', '„nicht“').repeat(9)}`, '“Ja”'],
   ['an English book with German titles', `${titles}${original}<p>|</p>`, '“Ja”'],

@@ -125,14 +125,15 @@ function isEnglish(text: string): boolean {
   return english > german;
 }
 
-/** So many letters without any such word are a text in another language, and no letter in the midst of a German one. */
+/** In characters. A longer text in another language is more than a letter or motto in a German one. */
 const longestLetter = 2000;
 
-/** Whether German is written here, if only beside an English text or a letter from İzmir. Titles, whose lines are short, don't tell. */
+/** Whether German is written here, if only beside an English text. Titles, whose lines are short, don't tell. */
 function isGermanStory(text: string): boolean | undefined {
   const story = text.match(/^.{60,}$/gm)?.join('\n') ?? '';
   const { german, english } = languagesIn(story);
-  return german + english > 3 || story.length > longestLetter ? german > english / 3 : undefined;
+  if (german > 3 && german > english / 3) return true;
+  return story.length > longestLetter ? false : undefined;
 }
 
 /** Those of some lines of a text. The first speech of a translation may have taken over the marks of the original. */
