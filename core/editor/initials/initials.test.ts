@@ -45,6 +45,23 @@ afterAll(() => {
   vi.unstubAllGlobals();
 });
 
+/** Puts a part of a book on the sheet, with initials switched on. */
+function openSheet(book: string, around = '') {
+  const blocks = blocksFromHtml(around + book);
+  vi.stubGlobal('TintenkateKapitelinitialen', { automaticEnabled: () => true });
+  vi.stubGlobal('ManuscriptCore', { getState: () => ({ blocks }) });
+  vi.stubGlobal('TintenkateChapterMode', {
+    isActive: () => !!around,
+    activeKey: () => blocks[2]?.id,
+    mountedBlocks: () => blocks.slice(2),
+  });
+  document.elementFromPoint = () => null;
+  installKit();
+  installBridge();
+  bridge.mountContinuousEditor(document.body, book);
+  return bridge.getEditor()!;
+}
+
 /** A book with the caret in the line "Zwei", and what a level for that line makes of it. */
 test.each<[name: string, book: string, level: number, after: string, around?: string]>([
   [
@@ -73,19 +90,7 @@ test.each<[name: string, book: string, level: number, after: string, around?: st
     `${one}<p>Zwei</p><p>Sie ging.</p>`,
   ],
 ])('%s, and one undo takes back both', (_, book, level, after, around = '') => {
-  const blocks = blocksFromHtml(around + book);
-  vi.stubGlobal('TintenkateKapitelinitialen', { automaticEnabled: () => true });
-  vi.stubGlobal('ManuscriptCore', { getState: () => ({ blocks }) });
-  vi.stubGlobal('TintenkateChapterMode', {
-    isActive: () => !!around,
-    activeKey: () => blocks[2]?.id,
-    mountedBlocks: () => blocks.slice(2),
-  });
-  document.elementFromPoint = () => null;
-  installKit();
-  installBridge();
-  bridge.mountContinuousEditor(document.body, book);
-  const { view, state, commands } = bridge.getEditor()!;
+  const { view, state, commands } = openSheet(book, around);
   const before = bridge.getHTML();
   let place = 0;
   state.doc.descendants(({ text }, position) => {
@@ -97,4 +102,12 @@ test.each<[name: string, book: string, level: number, after: string, around?: st
   expect(bridge.getHTML()).toBe(after.replace('<p></p>', '<p><br></p>'));
   undoNoScroll(view.state, view.dispatch);
   expect(bridge.getHTML()).toBe(before);
+});
+
+test('a chapter that was deleted and comes back by an undo has no initial that it lacked before', () => {
+  const book = '<h2>Eins</h2><p>Es regnet.</p><h2>Zwei</h2><p>Sie ging.</p>';
+  const { view, state } = openSheet(book);
+  view.dispatch(state.tr.delete(state.doc.content.size - 16, state.doc.content.size - 1));
+  undoNoScroll(view.state, view.dispatch);
+  expect(bridge.getHTML()).toBe(book);
 });

@@ -45,13 +45,13 @@ export function automaticInitialsPlugin() {
     appendTransaction(transactions, { doc: before }, state) {
       const isAuthors = (tr: Transaction) => tr.getMeta('addToHistory') !== false && !tr.getMeta('appendedTransaction');
       const edits = transactions.filter(tr => tr.docChanged && isAuthors(tr));
-      if (!edits.length) return null;
+      // An undo brings back the initials, too.
+      if (edits.every(isHistoryTransaction)) return null;
       const written = changedRanges(edits).filter(({ hasNewText }) => hasNewText);
       const { doc, selection, tr } = state;
-      const isUndo = edits.every(isHistoryTransaction);
-      if (!isUndo) for (const range of written) mendTorn(tr, range);
+      for (const range of written) mendTorn(tr, range);
       if (isSwitchedOn()) {
-        for (const position of isUndo ? reopenedParagraphs(written, doc) : touchedParagraphs(written, state)) {
+        for (const position of touchedParagraphs(written, state)) {
           const paragraph = tr.doc.nodeAt(position)!;
           if (!hasText(paragraph)) continue;
           const index = doc.resolve(position).index(0);
@@ -62,7 +62,7 @@ export function automaticInitialsPlugin() {
         }
         // A line that becomes a title, or text again, is selected and keeps its words.
         const ends = written.length ? written.map(({ to }) => to) : [selection.to];
-        if (!isUndo) for (const end of ends) followTitle(tr, end, before, transactions);
+        for (const end of ends) followTitle(tr, end, before, transactions);
       }
       return tr.docChanged ? tr : null;
     },
@@ -173,14 +173,6 @@ function touchedParagraphs(written: readonly Range[], { doc, selection }: Editor
     });
   }
   return positions;
-}
-
-/** The top-level paragraphs inside which an undo or redo has changed text. One that comes back whole comes back as it was. */
-function reopenedParagraphs(written: readonly Range[], doc: Node): Set<number> {
-  const inside = written
-    .flatMap(({ from, to }) => [doc.resolve(from), doc.resolve(to)])
-    .filter(({ depth, parent }) => depth === 1 && parent.type.name === 'paragraph');
-  return new Set(inside.map($edge => $edge.before(1)));
 }
 
 /** The next block above, at most eight away, that isn't a paragraph of the kind that is passed over. */
