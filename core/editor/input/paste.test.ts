@@ -209,10 +209,11 @@ test.each([
   ['one in whole sentences', ['Ich gehe.', '    Du gehst.', '        Still.'], ['Ich gehe.', '    Du gehst.', '        Still.']],
   ['a list', [`Anna\tdie\nMutter`, `Karl\t${long}`], ['Anna\tdie Mutter', `Karl\t${long}`]],
   [
-    'prose',
-    ['Montag', `\t${long}`, '„Ja.“  „Nein.“', '\t„Doch.“', '\t\t\t***', '\t„Nie.“', '\t\t\tHusum,\n12. Mai'],
-    ['Montag', long, '„Ja.“ „Nein.“', '„Doch.“', '***', '„Nie.“', 'Husum, 12. Mai'],
+    'a story',
+    ['Kaltes Licht', 'Jonas Hövel', '\t„Ja.“  „Nein.“', `\t${long}`, '\t„Doch.“', '\t\t\t***', '„Nie.“'],
+    ['Kaltes Licht', 'Jonas Hövel', '„Ja.“ „Nein.“', long, '„Doch.“', '***', '„Nie.“'],
   ],
+  ['a letter', ['\t\t\tHusum,\n12. Mai', 'Lieber Karl,', '\tnein.', `\t${long}`], ['Husum, 12. Mai', 'Lieber Karl,', 'nein.', long]],
 ])('blanks and tabs typed in LibreOffice stay where they are more than a first-line indent: %s', (_, copied, lines) => {
   const html = `<meta name="generator" content="LibreOffice 7.4"/>${copied.map(line => `<p>${line}</p>`).join('\n')}`;
   expect(pasted(html)).toBe(paragraphs(...lines).replace(/(?=(<.em>)?<.p>$)/, '|'));

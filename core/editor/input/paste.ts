@@ -1,5 +1,5 @@
 import { cleanHtml, dropInnerLinks, parseInert } from '../../../lib/clean-html';
-import { isVerse } from '../../../lib/line-ends';
+import { endsSentence, isVerse } from '../../../lib/line-ends';
 import { listsFromWord } from '../../../lib/lists-from-word';
 import { deepestNesting, isNestedTooDeep } from '../../../lib/too-deep';
 import { linesOf, longestVerse } from './foreign-text';
@@ -151,26 +151,29 @@ function readEmptyLines(container: HTMLElement) {
 }
 
 const linesIn = ({ innerHTML }: Element) => innerHTML.split('<br>').map(line => line.replace(/<[^>]*>/g, ''));
+const isLong = (line: string) => line.trim().length > longestVerse;
+const startOf = (line: string) => line.search(/\S/);
 
 /** Whether most lines begin at another place than the one above. */
-function areSteps(lines: readonly string[]): boolean {
-  const starts = lines.map(line => line.search(/\S/));
-  return 2 * starts.filter((start, index) => index && start !== starts[index - 1]).length > lines.length;
-}
+const areSteps = (lines: readonly string[]) =>
+  2 * lines.filter((line, index) => index && startOf(line) !== startOf(lines[index - 1]!)).length > lines.length;
 
 /**
  * LibreOffice writes blanks and tabs as they were typed, which a browser drops. They are the steps of verses and the columns of lists; before
  * prose they are a first-line indent, which the book has anyway. In lists, tables and sections the markup itself is set in by tabs.
  */
 function keepTypedBlanks(container: HTMLElement) {
+  const paragraphs = [...container.querySelectorAll<HTMLElement>(':scope > p')];
+  const prose = paragraphs.flatMap(linesIn).filter(line => isLong(line) && endsSentence(line));
+  const indents = new Set(prose.map(startOf).filter(Boolean));
   const passages: HTMLElement[][] = [[]];
-  for (const paragraph of container.querySelectorAll<HTMLElement>(':scope > p')) {
-    if (linesIn(paragraph).some(line => line.trim().length > longestVerse)) passages.push([paragraph], []);
+  for (const paragraph of paragraphs) {
+    if (linesIn(paragraph).some(isLong)) passages.push([paragraph], []);
     else passages.at(-1)!.push(paragraph);
   }
   for (const passage of passages) {
     const lines = passage.flatMap(linesIn).filter(line => /\p{L}/u.test(line));
-    const areVerses = isVerse(lines) || areSteps(lines);
+    const areVerses = (isVerse(lines) || areSteps(lines)) && !lines.some(line => indents.has(startOf(line)));
     for (const paragraph of passage) {
       if (!areVerses && !linesIn(paragraph).some(line => line.trim().includes('\t'))) continue;
       paragraph.innerHTML = paragraph.innerHTML.replaceAll('\n', ' ');
