@@ -228,16 +228,18 @@ function inQuotation(slice: Slice, { $from }: Selection): Slice {
 
 /**
  * A pasted chapter begins on a line of its own, and below a list that ends there: behind other words its title would be none, and as a point
- * of the list the chapter would not begin a page.
+ * of the list the chapter would not begin a page. Nor would one of this book in a quotation, into which articles with headings may come.
  */
-function beginChapter(tr: Transaction, { content }: Slice) {
+function beginChapter(tr: Transaction, { content }: Slice, isFromSheet: boolean) {
   if (!content.content.some(({ type }) => type.name === 'heading')) return;
   const { parent, parentOffset, pos } = tr.selection.$from;
   const { type, content: title } = content.firstChild!;
   // What was cut from the middle of a title on comes back there.
   const isBehindWords = parent.isTextblock && parentOffset && (parent.type !== type || parentOffset === parent.content.size);
   if (isBehindWords && content.childCount > 1 && type.name === 'heading' && title.size) tr.split(pos);
-  for (let { $from, empty } = tr.selection; empty && !$from.parent.content.size && $from.node(-1)?.type.name === 'list_item'; ) {
+  const isOwn = isFromSheet && content.childCount > 1;
+  const isWithin = ($place: ResolvedPos) => $place.depth > 1 && (isOwn || $place.node(-1).type.name === 'list_item');
+  for (let { $from, empty } = tr.selection; empty && !$from.parent.content.size && isWithin($from); ) {
     const range = $from.blockRange()!;
     const target = liftTarget(range);
     if (target === null) return;
@@ -266,7 +268,7 @@ export function pasteBlocks(
   const tr = moving ?? view.state.tr;
   // A picture may come as a file.
   if (!pasted.size || tr.selection.$from.parent.type.spec.code) return false;
-  beginChapter(tr, pasted);
+  beginChapter(tr, pasted, isFromSheet);
   const copied = leaveNextLine(tr, leaveTitle(inQuotation(pasted, tr.selection), tr.selection));
   const { selection } = tr;
   const text = isFromSheet ? copied : foreignText(copied, clipboardData?.getData('text/plain') ?? '', selection);

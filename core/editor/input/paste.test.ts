@@ -291,6 +291,14 @@ test('paragraphs and pictures pasted before a title stand above it, and those pa
   );
 });
 
+test('a chapter of the book stands below the quotation behind which it is pasted, an article with a heading in it', () => {
+  const letter = (last: string) => `<blockquote><p>Deine Lena</p>${last}</blockquote>`;
+  const chapter = '<h2 data-pm-slice="1 1 []">Neu</h2><p>Er kam.</p>';
+  expect(pasted(chapter, '', letter('').replace('Lena', 'Lena|'))).toBe(`${letter('')}<h2>Neu</h2><p>Er kam.|</p>`);
+  expect(pasted(chapter, '', letter('<p>|</p>'))).toBe(`${letter('')}<h2>Neu</h2><p>Er kam.|</p>`);
+  expect(pasted('<h2>Neu</h2><p>Er kam.</p>', '', letter('<p>|</p>'))).toBe(letter('<h2>Neu</h2><p>Er kam.|</p>'));
+});
+
 test('a chapter pasted into the empty item behind a list stands below the list, and paragraphs become that item', () => {
   const list = (last: string) => `<ul><li><p>Zucker</p></li>${last}</ul>`;
   const book = list('<li><p>|</p></li>');
