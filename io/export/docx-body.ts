@@ -1,8 +1,8 @@
 import { isSubheading } from '../../core/editor/published';
 import { declarations, frontElement } from '../../core/model/published';
+import { isVerses } from '../../lib/verses';
 import type { Picture } from '../pictures';
 import { halfPoints, type RunStyle, runProperties, runsOf, signStyle, textRun } from './docx-runs';
-import { isVerses } from './verses';
 import { xml } from './xml';
 
 export interface DocxPicture extends Picture {

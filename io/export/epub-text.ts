@@ -1,9 +1,9 @@
 import { endsLikeText, isAllBold } from '../../core/editor/published';
 import { declarations, frontElement } from '../../core/model/published';
+import { isShort, isVerses, longestVerse } from '../../lib/verses';
 import { indentInEms } from './epub-parts';
 import type { DivideWords } from './long-words';
 import { type ExportChapter, isPoetry } from './source';
-import { isShort, isVerses, longestVerse } from './verses';
 import { linkAddress, xml } from './xml';
 
 /** Answers the file of a picture within the e-book, null for one that can't be shown. */
@@ -84,7 +84,7 @@ class XhtmlWriter {
       if (tagName === 'PRE') return `<pre${alignOf(element)}>${inline(element)}</pre>\n`;
       if (tagName !== 'P') return `<${tag}${alignOf(element)}>${this.divideWords(inline(element))}</${tag}>\n`;
       const plain = inline(element, this.isTitlePage ? sizeOf(element) : 0);
-      const isVerse = isVerses(plain.replace(/<\/?a\b[^>]*>/g, ''));
+      const isVerse = isVerses(plain);
       const keepsBlanks = isVerse || (!this.isTitlePage && !this.isSetInByBlanks && isShort(plain));
       const tabbed = plain.replace(tabsBetweenWords, '\u2003 ');
       const text = keepsBlanks ? withBlanks(tabbed) : tabbed;

@@ -5,8 +5,8 @@ import { signInText } from '../../lib/list-labels';
 import { activeWorkId } from '../../lib/store/key-value';
 import { LongText } from '../../lib/store/long-text';
 import { headingText, plainTitle } from '../../lib/text';
+import { isShort } from '../../lib/verses';
 import { alignTabs, markCaptions } from '../../typesetting/published';
-import { isShort } from './verses';
 
 /** What belongs to the window and not to the book. */
 const marks = '.rep-inline-mark,.spell-inline-mark,.manuscript-comment-mark';

@@ -3,6 +3,7 @@ import { joinLists, kindOfText, type ManuscriptBlock, renderBlocks, runsText, se
 import { Pace } from '../../lib/async/pause';
 import { parseInert } from '../../lib/clean-html';
 import { headingText } from '../../lib/text';
+import { beginsAtMargin } from '../../lib/verses';
 import { isBlankPage, isChapter, isEmptyLine, isOwnBreak, isPageBreak, isTitleLine } from './page-start';
 
 /**
@@ -167,6 +168,20 @@ export function markSecondLines(blocks: readonly SourceBlock[]): number[] {
   });
 }
 
+const paragraph = (block: SourceBlock | undefined) => {
+  if (!block || 'html' in block) return block?.html() ?? '';
+  return block.tagName === 'P' ? block.innerHTML : '';
+};
+
+/** Lets the lines of a list or stanza begin below each other, as on the sheet. */
+function markVerses(block: HTMLElement, above: SourceBlock | undefined) {
+  if (!block.getElementsByTagName('br').length) return;
+  if (block.tagName === 'BLOCKQUOTE') {
+    const lines = [...block.children] as HTMLElement[];
+    for (const [index, line] of lines.entries()) markVerses(line, lines[index - 1]);
+  } else if (block.tagName === 'P' && beginsAtMargin(paragraph(block), paragraph(above))) block.classList.add('verses');
+}
+
 /** Hands out a book's blocks from front to back, a few pages at a time. */
 export class BlockSupply {
   /** How many have been handed out or passed over. */
@@ -201,6 +216,7 @@ export class BlockSupply {
   /** Puts the next blocks with about so many characters at the end of an element, and answers them. */
   appendTo(column: HTMLElement, characters: number): HTMLElement[] {
     const before = column.lastElementChild;
+    const start = this.position;
     let html = '';
     const writeParagraphs = () => {
       if (html) column.insertAdjacentHTML('beforeend', html);
@@ -221,6 +237,7 @@ export class BlockSupply {
     writeParagraphs();
     const added: HTMLElement[] = [];
     for (let block = before ? before.nextElementSibling : column.firstElementChild; block; block = block.nextElementSibling) {
+      markVerses(block as HTMLElement, this.blocks[start + added.length - 1]);
       this.prepare(block as HTMLElement);
       added.push(block as HTMLElement);
     }

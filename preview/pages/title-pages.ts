@@ -65,7 +65,7 @@ export function endOfTitlePages(blocks: readonly SourceBlock[]): number {
 
 const isPart = (block: SourceBlock, kinds: RegExp) => block instanceof HTMLElement && kinds.test(block.dataset.v48Kind ?? '');
 /** How a title or a name ends, and hardly a motto. */
-const titleEnd = /[\p{L}\p{N})?!]$/u;
+const endOfTitle = /[\p{L}\p{N})?!]$/u;
 
 /**
  * Has the contents, and what stands with them before the text, follow the title pages that the author has set by hand, as they follow the
@@ -80,7 +80,7 @@ export function placeContents(blocks: SourceBlock[]): number {
   const end = endOfTitlePages(text);
   const pages = text.slice(0, end && text.findIndex(block => placeOf(block) === end));
   const first = pages.find(lettersOf);
-  if (!first || !titleEnd.test(wordsOf(first))) return end;
+  if (!first || !endOfTitle.test(wordsOf(first))) return end;
   blocks.splice(0, start + pages.length, ...pages.map(inFront), ...parts);
   // The title of an imported document is a heading, too.
   for (const page of pages.map(elementOf)) {

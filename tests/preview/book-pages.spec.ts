@@ -90,6 +90,31 @@ test('an unchanged book is not laid out again, and a change at its end only from
   expect(await open()).toEqual({ isKept: false, fullBuilds: 3, cacheHits: 1 });
 });
 
+test('the lines of a list, a poem or a quotation begin below each other, on the sheet as in print', async ({ studio }) => {
+  const text = '<p>Als die Kinder klein waren, gab es das jeden Freitag.</p>';
+  const poem = '<p>Nebel liegt auf der Marsch,<br>und die Kuh schaut zu.</p>';
+  const own = '<p data-tk-first-line-mm="5">Kiel<br>im Mai</p>';
+  await write(
+    studio,
+    `${text + text}<p>»Komm!«<br>»Nein.«</p>${text}<p><br></p>${poem + poem}<blockquote>${poem}</blockquote>${own}${text}<p></p>`,
+  );
+  await studio.locator('#pagesStack .page-editor').click();
+  await studio.keyboard.press('Control+End');
+  await studio.keyboard.type('200 g Mehl');
+  await studio.keyboard.press('Shift+Enter');
+  await studio.keyboard.type('2 Eier');
+  const setIn = (stack: string) =>
+    studio
+      .locator(`${stack} .page-editor p`)
+      .evaluateAll(lines =>
+        lines.flatMap(line => (getComputedStyle(line).textIndent !== '0px' && line.textContent ? line.textContent.slice(0, 6) : [])),
+      );
+  const expected = ['Als di', 'Als di', '»Komm!', 'Als di', 'Nebel ', 'Kielim', 'Als di'];
+  await expect.poll(() => setIn('#pagesStack')).toEqual(expected);
+  await studio.evaluate(() => window.showTintenkatePagePreview!());
+  expect(await setIn('#pagePreviewStack')).toEqual(expected);
+});
+
 test('pages can be turned while the book is still being laid out, and the place is kept at every zoom', async ({ studio }) => {
   await write(studio, difficultBook().repeat(4));
   const state = () => studio.evaluate(() => window.TintenkatePageNavigation!.getState());

@@ -49,6 +49,7 @@ import { heldPlace, heldPlacePlugin, holdPlace } from './held-place';
 import { caretRoom } from './in-view';
 import { drawTabColumns, tabColumnsPlugin } from './tab-columns';
 import { undoHistory } from './undo-steps';
+import { drawVerses, versesPlugin } from './verses';
 
 /** From this length of HTML on a book counts as long: fewer undo steps, later notices. */
 const longHtml = 30_000;
@@ -62,6 +63,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
   const long = content.length >= longHtml;
   const notice = new ChangeNotice(long, () => {
     drawTabColumns(view);
+    drawVerses(view);
     onChange?.({ editor: facade });
   });
   const plugins = [
@@ -69,6 +71,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
     heldPlacePlugin(),
     drawnMarksPlugin(),
     tabColumnsPlugin(),
+    versesPlugin(),
     automaticInitialsPlugin(),
     initialsInTextSizePlugin(),
     joinListsPlugin(),
