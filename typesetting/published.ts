@@ -6,6 +6,7 @@ export { layOutWithGutter } from './gutter';
 export { pageSize } from './page-geometry';
 export { type PageFacts, pageHeads } from './page-heads';
 export { booksetDefaults } from './record-defaults';
+export { keepSceneSigns } from './scene-signs';
 export { alignTabs } from './tabs';
 export { areWordsDivided } from './text-display';
 

@@ -6,7 +6,7 @@ import { activeWorkId } from '../../lib/store/key-value';
 import { LongText } from '../../lib/store/long-text';
 import { headingText, plainTitle } from '../../lib/text';
 import { isShort } from '../../lib/verses';
-import { alignTabs, markCaptions } from '../../typesetting/published';
+import { alignTabs, keepSceneSigns, markCaptions } from '../../typesetting/published';
 
 /** What belongs to the window and not to the book. */
 const marks = '.rep-inline-mark,.spell-inline-mark,.manuscript-comment-mark';
@@ -25,6 +25,7 @@ export async function takeManuscript(): Promise<HTMLElement> {
   const blocks = [...book.children] as HTMLElement[];
   markCaptions(blocks);
   alignTabs(blocks);
+  keepSceneSigns(blocks);
   return book;
 }
 

@@ -15,7 +15,7 @@ import { readPdf } from '../readers/pdf';
 import { remarksOn } from '../readers/remarks';
 import { rtfToHtml } from '../readers/rtf';
 import { decodeHtml, decodeText, paragraphsOf } from '../readers/text';
-import { drawGaps, dropEmptyHeadings, dropTypedIndents, keepSceneSigns } from '../readers/typed-setting';
+import { drawGaps, dropEmptyHeadings, dropTypedIndents } from '../readers/typed-setting';
 import { formattedText, PageCutter, plainText } from './start-pages';
 
 export interface ReadText {
@@ -44,7 +44,7 @@ export async function readDocument(
   const cutter = new PageCutter(kind === 'text' ? plainText : formattedText);
   const pace = new Pace();
   const { blocks, remarks = [] } = await readers[kind](bytes, progress);
-  for (const block of keepSceneSigns(blocks)) {
+  for (const block of blocks) {
     cutter.add(block);
     await pace.next();
   }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type ManuscriptBlock, plainMarks, runsText } from '../../core/model/published';
-import { drawGaps, dropEmptyHeadings, dropTypedIndents, keepSceneSigns } from './typed-setting';
+import { drawGaps, dropEmptyHeadings, dropTypedIndents } from './typed-setting';
 
 const block = (text: string, its: Partial<ManuscriptBlock> = {}): ManuscriptBlock => ({
   id: text,
@@ -97,14 +97,6 @@ test.each([
 ])('a text whose indents mean something keeps them: %s', (_, texts) => {
   const blocks = texts.map(text => block(text));
   expect(dropTypedIndents(blocks)).toEqual(blocks);
-});
-
-test('a sign between scenes never stands alone at the foot of a page, nor do the few empty lines below it', () => {
-  const kept = (...texts: string[]) => keepSceneSigns(texts.map(text => block(text))).map(({ keepWithNext }) => !!keepWithNext);
-  expect(kept('Sie ging.', '* * *', '', 'Er blieb.', '„Und?“', '–', 'Nein.')).toEqual([false, true, true, false, false, true, false]);
-  // These have filled up the page.
-  expect(kept('***', ...Array<string>(30).fill(''), 'Ende')).not.toContain(true);
-  expect(keepSceneSigns([block('***')])[0]!.type).toBe('paragraph');
 });
 
 test('an empty line in the style of a title is a chapter only when it has a text of its own', () => {

@@ -169,20 +169,3 @@ export function dropEmptyHeadings(blocks: ManuscriptBlock[]): ManuscriptBlock[] 
   endRow(true);
   return emptyLines.size ? blocks.map(block => (emptyLines.has(block) ? { ...block, type: 'paragraph' } : block)) : blocks;
 }
-
-/** A sign between two scenes, "***" or "–", stays on the page of the text that follows it, and so do the few empty lines below it. */
-export function keepSceneSigns(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
-  const kept = new Set<ManuscriptBlock>();
-  let row: ManuscriptBlock[] = [];
-  for (const block of blocks) {
-    const text = block.type === 'paragraph' ? runsText(block.runs).trim() : null;
-    if (text === '' && row.length) {
-      row.push(block);
-      continue;
-    }
-    // With many the author has filled up the page.
-    if (row.length <= 4) for (const each of row) kept.add(each);
-    row = text && /^[^\p{L}\p{N}]{1,20}$/u.test(text) ? [block] : [];
-  }
-  return blocks.map(block => (kept.has(block) ? { ...block, keepWithNext: true } : block));
-}

@@ -1,6 +1,6 @@
 import { drawInitials, drawSigns, type SheetBlock } from '../../core/editor/published';
 import { nextTask, Pace, yieldToBrowser } from '../../lib/async/pause';
-import { alignTabs, areWordsDivided, booksetDefaults, markCaptions, printBlack } from '../../typesetting/published';
+import { alignTabs, areWordsDivided, booksetDefaults, keepSceneSigns, markCaptions, printBlack } from '../../typesetting/published';
 import { contentKey, layoutKey, sheetTypography } from '../book-state';
 import type { PreviewBuildProgress, PreviewPage } from '../published';
 import { familiesIn, fontsReady, picturesReady } from '../ready';
@@ -154,7 +154,8 @@ async function readBook(typography: string) {
   const { box, blocks } = await buildSource(source);
   const titlePagesEnd = placeContents(blocks);
   const sections = [...box.querySelectorAll(':scope > [data-v48-kind]')].map(part => part.outerHTML);
-  const otherParts = [...sections, mainTextStart(box), titlePagesEnd, ...alignTabs(blocks)].join();
+  const partNumbers = pageRules().keepSceneDividerWithNext ? keepSceneSigns(blocks) : [];
+  const otherParts = [...sections, mainTextStart(box), titlePagesEnd, ...alignTabs(blocks), ...partNumbers].join();
   const families = familiesIn(box).add(/font-family: ([^;]+)/.exec(typography)?.[1] ?? 'serif');
   const topSpace = Math.max(0, Number(window.TintenkateBookset?.settings.chapterTopSpaceMm) || 0);
   const hyphenate = areWordsDivided() ? await loadHyphenation() : null;

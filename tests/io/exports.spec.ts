@@ -63,6 +63,13 @@ test('the Word document has the title pages in black, and in a colour only what 
   expect(colours).toEqual(['AA0000', sheetTones.name.slice(1).toUpperCase()]);
 });
 
+test('a typed "***" stays on the page of the text below it in the Word document', async ({ studio }) => {
+  await openWork(studio, 'work_szenen', '<h1>Eins</h1><p>Ebbe.</p><p>***</p><p>Flut.</p>');
+  const document = strFromU8(unzipSync((await exportBy(studio, 'menuExportDocx')).content)['word/document.xml']!);
+  const kept = document.split('</w:p>').filter(paragraph => paragraph.includes('<w:keepNext/>'));
+  expect(kept.map(paragraph => paragraph.replace(/<[^>]*>/g, '').trim())).toEqual(['Eins', '***']);
+});
+
 test('the plain texts keep scenes apart, number the lists and hold no remark, of a short book and of one that is open by chapters', async ({
   studio,
 }) => {

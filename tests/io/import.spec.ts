@@ -226,10 +226,8 @@ test('a manuscript that is typed like on a typewriter has its chapters, and noth
   };
   for (const [extension, content] of Object.entries(files)) {
     await importFile(studio, `Roman.${extension}`, content);
-    const blocks = await studio.evaluate(() =>
-      window.getManuscriptModel!()!.blocks.map(({ type, keepWithNext, runs }) => [type, !!keepWithNext, runs![0]!.text]),
-    );
-    const expected = lines.map(line => [line.startsWith('Kapitel') ? 'h1' : 'paragraph', line === '***', line.trim()]);
+    const blocks = await studio.evaluate(() => window.getManuscriptModel!()!.blocks.map(({ type, runs }) => [type, runs![0]!.text]));
+    const expected = lines.map(line => [line.startsWith('Kapitel') ? 'h1' : 'paragraph', line.trim()]);
     expect([extension, ...blocks]).toEqual([extension, ...expected]);
   }
 });

@@ -302,6 +302,15 @@ test('the line above the notes stands on their page, and lines to write on fill 
   expect((await lastLines(studio, `<p>Was hoffst du?</p>${'<hr>'.repeat(60)}`))[0]).toBe('');
 });
 
+test('the number of a part and a typed "***" stand on the page of the text below them', async ({ studio }) => {
+  const text = (number: number) => `<p>${'Wir haben nur gelacht und sind hinausgefahren. '.repeat(3 + (number % 7))}</p>`;
+  const part = (_: unknown, number: number) =>
+    `<p style="text-align: center">${number + 1}</p>${text(number)}<p>***</p><p><br></p><p><br></p>${text(2)}`;
+  const pages = await lastLines(studio, Array.from({ length: 90 }, part).join(''));
+  expect(pages.length).toBeGreaterThan(12);
+  expect(pages.filter(line => /^(\d+|\**)$/.test(line))).toEqual([]);
+});
+
 test('a word that is longer than a page still ends', async ({ studio }) => {
   const text = 'Donaudampfschifffahrtsgesellschaftskapitän und Nebelhorn';
   await write(studio, `<p>Er rief: <span style="font-size: 150pt">${text}</span></p>`);

@@ -1,0 +1,30 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import { parseInert } from '../lib/clean-html';
+import { keepSceneSigns } from './scene-signs';
+
+/** The lines that stay on the page of the next one; "_" is an empty one. */
+function kept(text: string, isWritten = true): string {
+  const html = text.split(' / ').map(line => (line.startsWith('<') ? line : `<p>${line.replace(/^_$/, '<br>')}</p>`));
+  const blocks = isWritten ? ([...parseInert(html.join('')).children] as HTMLElement[]) : html.map(each => ({ html: () => each }));
+  keepSceneSigns(blocks);
+  const elements = blocks.map(block => ('html' in block ? parseInert(block.html()).firstElementChild! : block));
+  return elements.flatMap(each => (each.matches('[data-tk-keep-next="1"]') ? each.textContent || '_' : [])).join(' ');
+}
+
+test.each([
+  ['signs between scenes', 'Er ging. / * * * / _ / _ / Ebbe / – / Ja. / &nbsp;§ / <p><b>Flut</b></p>', '* * * _ _ – \u00a0§'],
+  ['a sign above a page that was filled up', `Er ging. / ***${' / _'.repeat(4)} / Sie blieb.`, ''],
+  ['lines to write on, a pause, a drawing', 'Name: / ____ / Ort: / …… / „…“ / Nein. / + / ++ / +++', ''],
+  ['parts', '1 / Ebbe. / Und sie? / _ / 2 / _ / Flut. / – 3 – / Sturm. / 1 / Nebel. / II. / Sturm.', '1 2 _ – 3 –'],
+  ['answers', 'Wie viele? / _ / 12 / _ / Und wie viele Birnen? / _ / 3 / _ / Zähle sie. / _ / 4 / _ / Was noch? / 1987 / Ende.', ''],
+  ['solutions', 'Lösungen / 1 / APFEL / 2 / BIRNE / 3 / KIRSCHE / 4 / 5 / 6 / 7', ''],
+])('what parts two scenes stays on the page of the text below it, and nothing else does: %s', (_, text, expected) => {
+  expect(kept(text)).toBe(expected);
+  expect(kept(text, false)).toBe(expected);
+});
+
+test('a sign stays with the picture below it, but not with the next chapter, and the number of a photo not with the next photo', () => {
+  expect(kept('Ja. / *** / <img> / Nein. / *** / <h2>Flut</h2> / Ja.')).toBe('***');
+  expect(kept('<img> / 1 / <img> / 2 / <img> / 3 / <img>')).toBe('');
+});
