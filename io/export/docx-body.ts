@@ -113,7 +113,10 @@ export class DocxBody {
     if (element.hasAttribute('data-manual-page-break') || element.hasAttribute('data-intentional-blank')) {
       return '<w:p><w:r><w:br w:type="page"/></w:r></w:p>';
     }
-    if (element.classList.contains('scene-divider')) return paragraph('<w:pStyle w:val="Szenentrenner"/>', runsOf(element, {}));
+    if (element.classList.contains('scene-divider')) {
+      const endsChapter = element.nextElementSibling?.matches('h1, h2, h3');
+      return paragraph(`<w:pStyle w:val="Szenentrenner"/>${endsChapter ? '' : '<w:keepNext/>'}`, runsOf(element, {}));
+    }
     if (tagName === 'HR') return '<w:p><w:pPr><w:pStyle w:val="TintenkateLinie"/></w:pPr></w:p>';
     if (tagName === 'IMG') return this.#picture(element);
     if (tagName === 'UL' || tagName === 'OL') return this.#list(element, place);

@@ -283,6 +283,11 @@ test.each([
     'LENE JORIS (50) Alt',
   ],
   ['a year', '<p>Wir zogen fort.</p><p><b>(1987)</b></p><p>Es war kalt.</p>', '(1987)'],
+  [
+    'an inserted divider',
+    '<p>Ebbe</p><div class="scene-divider">***</div><p><br></p><p>Flut</p><div class="scene-divider">§</div><h2>Zwei</h2>',
+    '*** Zwei',
+  ],
   ['persons', '<p>Es spielen</p><p>LENE</p><p>JORIS</p><p>HANNE</p><p><br></p><p>Ein Hof.</p>', 'LENE'],
 ])('a line stays on the page of the text below it in the Word document when it belongs there: %s', (_, html, kept) => {
   const body = new DocxBody(pictures, { width: 400, height: 600 });
