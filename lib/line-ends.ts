@@ -4,8 +4,8 @@ export const endsSentence = (text: string) => /[.!?…:;"“”«»‹›‘)\]*
 /** Of an address, which begins where the letter below it does. */
 const isPlace = (line: string) => /^\s*\d{4,5} \p{L}|(?:str\.|straße|gasse|weg|platz|allee) \d/iu.test(line);
 
-/** Whether these short lines are verse or a list: most of them end no sentence. */
-export const isVerse = (lines: readonly string[]) =>
+/** Whether most of these short lines end no sentence, as in verse and lists. */
+export const breakSentences = (lines: readonly string[]) =>
   lines.length > 2 && !lines.some(isPlace) && lines.filter(endsSentence).length < lines.length / 2;
 
 /** After these a hyphen stands for the rest of its word: "Hin- und Rückweg". */

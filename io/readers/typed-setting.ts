@@ -1,5 +1,5 @@
 import { isChapterHeading, type ManuscriptBlock, plainMarks, runsText, type TextRun, uid } from '../../core/model/published';
-import { endsSentence, isVerse } from '../../lib/line-ends';
+import { breakSentences, endsSentence } from '../../lib/line-ends';
 
 // What authors type where the book sets its text by itself.
 
@@ -101,7 +101,7 @@ export function dropTypedIndents(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
   const indent = usualIndent(lines);
   if (!indent) return blocks;
   const rows = rowsOfShortLines(lines);
-  const verses = rows.filter(row => isVerse(row.map(({ text }) => text)));
+  const verses = rows.filter(row => breakSentences(row.map(({ text }) => text)));
   if (arePoems(lines, verses)) return blocks;
   const own = new Set([...verses, ...rows.map(itemsIn)].flat());
   const { tabs, blanks } = indent;

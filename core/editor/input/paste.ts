@@ -1,5 +1,5 @@
 import { cleanHtml, dropInnerLinks, parseInert } from '../../../lib/clean-html';
-import { endsSentence, isVerse } from '../../../lib/line-ends';
+import { breakSentences, endsSentence } from '../../../lib/line-ends';
 import { listsFromWord } from '../../../lib/lists-from-word';
 import { deepestNesting, isNestedTooDeep } from '../../../lib/too-deep';
 import { linesOf, longestVerse } from './foreign-text';
@@ -13,14 +13,15 @@ const kept = ['font-weight', 'font-style', 'text-decoration', 'vertical-align'];
  */
 export function cleanPasted(html: string): string {
   if (isNestedTooDeep(html)) return textOnly(html);
-  const isTyped = /<meta\b[^<>]*"(?:Libre|Open)Office/i.test(html);
-  const written = isTyped ? html.replace(/(<(?:p|br)\b[^<>]*>)\r?\n/gi, '$1') : html;
+  const hasTypedBlanks = /<meta\b[^<>]*"(?:Libre|Open)Office/i.test(html);
+  // There a line end stands for a blank, but not right behind these tags.
+  const written = hasTypedBlanks ? html.replace(/(<(?:p|br)\b[^<>]*>)\r?\n/gi, '$1') : html;
   const container = cleanHtml(/<(?:img|pre)\b|white-space: pre/i.test(html) ? withPlainSigns(written) : written);
   const slices = container.querySelectorAll('[data-pm-slice]');
   for (const slice of slices) slice.setAttribute('data-pm-slice', checkedSlice(slice.getAttribute('data-pm-slice')!));
   if (slices.length) keepLastBreaks(container);
   else simplify(container);
-  if (isTyped) keepTypedBlanks(container);
+  if (hasTypedBlanks) keepTypedBlanks(container);
   return container.innerHTML;
 }
 
@@ -173,7 +174,7 @@ function keepTypedBlanks(container: HTMLElement) {
   }
   for (const passage of passages) {
     const lines = passage.flatMap(linesIn).filter(line => /\p{L}/u.test(line));
-    const areVerses = (isVerse(lines) || areSteps(lines)) && !lines.some(line => indents.has(startOf(line)));
+    const areVerses = (breakSentences(lines) || areSteps(lines)) && !lines.some(line => indents.has(startOf(line)));
     for (const paragraph of passage) {
       if (!areVerses && !linesIn(paragraph).some(line => line.trim().includes('\t'))) continue;
       paragraph.innerHTML = paragraph.innerHTML.replaceAll('\n', ' ');
