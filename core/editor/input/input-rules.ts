@@ -18,6 +18,7 @@ export function sheetInputRules(schema: Schema) {
       typedDash,
       hyphensAfterAll,
       boundSign,
+      wordBeforeSign,
       ellipsis,
       wrappingInputRule(/^\s*>\s$/, blockquote!),
       wrappingInputRule(/^\s*[-+*]\s$/, bullet_list!),
@@ -66,8 +67,14 @@ const typedClipped = new InputRule(clippedAfterAll, (state, match, start, end) =
 
 /** No line begins with the sign for which a blank was typed, as in French and where a sentence breaks off: Tu viens ? Ich weiß … */
 const boundSign = new InputRule(/(?<=[\p{L}\p{N},]) ([!?:;…]|\.\.\.)$/u, (state, [, sign], start, end) =>
-  state.tr.insertText(`\u00a0${sign === '...' ? '…' : sign}`, start, end),
+  state.tr.insertText(sign === '...' ? '…' : sign!, start + 1, end).insertText('\u00a0', start, start + 1),
 );
+
+/** Its blank is an ordinary one for a word that is written before the sign or in its place: Ich weiß es … */
+const wordBeforeSign = new InputRule(/\u00a0([\p{L}\p{N}])$/u, (state, [, letter], start, end) => {
+  const sign = state.doc.textBetween(start + 1, Math.min(start + 2, state.doc.content.size));
+  return /[!?:;…]/.test(sign) ? state.tr.insertText(letter!, start + 1, end).insertText(' ', start, start + 1) : null;
+});
 
 /** A raised number or word ends with the first sign that belongs to none, unless that takes its place. */
 const behindRaised = new InputRule(
