@@ -134,9 +134,11 @@ test.each([
   ['a German book with a Turkish letter', `${letter}<p>|</p>${narration.replace('nicht', '„nicht“').repeat(2)}`, '„Ja“'],
   ['one with a French letter', `${letter.replace(/“/g, '«').replace(/”/g, '»')}<p>|</p>${narration.replace('nicht', '„nicht“')}`, '„Ja“'],
   ['one with an English letter', `${original.repeat(3)}<p>|</p>${narration.replace('nicht', '„nicht“')}`, '„Ja“'],
+  ['one that has just begun below an English letter', `${original.repeat(2)}<p>„Komm“, sagte er.</p><p>|</p>`, '„Ja“'],
   ['one with other marks and a Polish letter', `${letter.replace(/“/g, '„')}<p>|</p>${narration.replace('nicht', '»nicht«')}`, '»Ja«'],
   ['a Turkish chapter of a German book', `${letter.repeat(20)}<p>|</p>${narration.replace('nicht', '„nicht“').repeat(9)}`, '“Ja”'],
   ['an English book with German titles', `${titles}${original}<p>|</p>`, '“Ja”'],
+  ['a Turkish book with a German letter', `${letter.repeat(50)}${narration.replace('nicht', '„nicht“')}<p>|</p>`, '“Ja”'],
   ['an English book with a German letter', `${original.repeat(9)}${narration}<p>|</p>`, '“Ja”'],
   [
     'a chapter that begins with a motto, of a German book with English marks',

@@ -100,9 +100,19 @@ function inOuterQuotes(text: string, [opening, closing]: Quotes): string {
 /** How far from a place the book's own signs are looked for, in characters and then in paragraphs of the manuscript. */
 const near = { characters: 20_000, blocks: 400 };
 
+/** What was read from a book. It stays until the next save, and a cover and the first speeches of a chapter ask many times. */
+const readInBook = new WeakMap<object, Map<unknown, unknown>>();
+
 function findInBook<Sign>(find: (text: string) => Sign | undefined): Sign | undefined {
-  const blocks = window.ManuscriptCore?.getState()?.blocks.slice(0, near.blocks) ?? [];
-  return find(blocks.map(({ runs }) => runsText(runs)).join('\n'));
+  const book = window.ManuscriptCore?.getState();
+  if (!book) return;
+  const read = readInBook.get(book) ?? new Map<unknown, unknown>();
+  readInBook.set(book, read);
+  if (!read.has(find)) {
+    const blocks = book.blocks.slice(0, near.blocks);
+    read.set(find, find(blocks.map(({ runs }) => runsText(runs)).join('\n')));
+  }
+  return read.get(find) as Sign | undefined;
 }
 
 /** What `find` reads from the text around the place; from the book where a chapter tells nothing yet. */
@@ -118,59 +128,56 @@ const germanWord = /(?<!\p{L})(?:sie|sich|nicht|eine?[mnrs]?|hatte|mit|zu|sagte|
 /** Every tenth word of an English one, and none of its neighbours. */
 const englishWord = /(?<!\p{L})(?:the|and|she|you|his|with)(?!\p{L})/giu;
 
-const languagesIn = (text: string) => ({ german: text.match(germanWord)?.length ?? 0, english: text.match(englishWord)?.length ?? 0 });
+type Languages = { german: number; english: number };
 
-function isEnglish(text: string): boolean {
-  const { german, english } = languagesIn(text);
-  return english > german;
-}
+const languagesIn = (text: string): Languages => ({
+  german: text.match(germanWord)?.length ?? 0,
+  english: text.match(englishWord)?.length ?? 0,
+});
+
+const isEnglish = ({ german, english }: Languages) => english > german;
 
 /** In characters. A longer text in another language is more than a letter or motto in a German one. */
 const longestLetter = 2000;
 
-/** Whether German is written here, if only beside an English text. Titles, whose lines are short, don't tell. */
+/** Whether a fourth of this is German. Titles, whose lines are short, don't tell. */
 function isGermanStory(text: string): boolean | undefined {
   const story = text.match(/^.{60,}$/gm)?.join('\n') ?? '';
   const { german, english } = languagesIn(story);
-  if (german > 3 && german > english / 3) return true;
+  if (german + english > 3 && german > Math.max(english / 3, story.length / 300)) return true;
   return story.length > longestLetter ? false : undefined;
 }
 
 /** Those of some lines of a text. The first speech of a translation may have taken over the marks of the original. */
 const quotesWhere =
-  (isOwn: (line: string) => boolean) =>
+  (isOwn: (languages: Languages) => boolean) =>
   (text: string): Quotes | undefined => {
     const lines = text.split('\n').filter(line => /[„»«“]/.test(line));
-    const own = lines.filter(isOwn).join('\n');
+    const languages = lines.map(languagesIn);
+    const linesIn = (isWanted: typeof isOwn) => lines.filter((_, index) => isWanted(languages[index]!)).join('\n');
     const opened = (text: string) => text.match(openingMark)?.filter(mark => mark === '“').length ?? 0;
-    return quotesIn(opened(lines.filter(isEnglish).join('\n')) > opened(own) ? own.replaceAll('“', '') : own);
+    const own = linesIn(isOwn);
+    return quotesIn(opened(linesIn(isEnglish)) > opened(own) ? own.replaceAll('“', '') : own);
   };
 
-const quotesOfGerman = quotesWhere(line => languagesIn(line).german > 0 && !isEnglish(line));
+const quotesOfGerman = quotesWhere(line => line.german > 0 && !isEnglish(line));
 const quotesBesideEnglish = quotesWhere(line => !isEnglish(line));
 
 /** The quotation marks of a book for this text. Those of an original or a letter in another language tell nothing of the German around it. */
 export function quotesOf(find: Find, text: string): Quotes | undefined {
-  if (isEnglish(text) || !find(isGermanStory)) return find(quotesIn);
-  return find(quotesOfGerman) ?? find(quotesBesideEnglish);
+  const isGerman = !isEnglish(languagesIn(text)) && find(isGermanStory);
+  if (isGerman === false) return find(quotesIn);
+  return find(quotesOfGerman) ?? find(isGerman ? quotesBesideEnglish : quotesIn);
 }
+
+const hasStraightQuotes = (text: string) => text.includes('"') || undefined;
 
 /** The marks that straight quotes of a text become; null in a book that has straight ones alone. One without any takes those of the text. */
 const quotesFor = (text: string, find: Find): Quotes | null =>
-  quotesOf(find, text) ?? (find(near => near.includes('"') || undefined) ? null : (quotesIn(text) ?? german));
+  quotesOf(find, text) ?? (find(hasStraightQuotes) ? null : (quotesIn(text) ?? german));
 
 /** The same for text that comes to this place of the sheet. */
 export const quotesAt = ({ doc, pos }: ResolvedPos, text: string) => quotesFor(text, read => findAround(doc, pos, read));
-
-/** A cover asks for them many times while its lines are set. */
-const quotesOfBook = new WeakMap<object, Quotes | null>();
-
-function quotesBesideBook(): Quotes | null {
-  const book = window.ManuscriptCore?.getState();
-  if (!book) return german;
-  if (!quotesOfBook.has(book)) quotesOfBook.set(book, quotesFor('', findInBook));
-  return quotesOfBook.get(book)!;
-}
 
 /** The text of the paragraph before this place. */
 export const textBefore = ({ parent, parentOffset }: ResolvedPos) =>
@@ -182,7 +189,7 @@ export const textBefore = ({ parent, parentOffset }: ResolvedPos) =>
  */
 export function inBookQuotes(text: string, $place?: ResolvedPos): string {
   if (!/["'„“”»«]/.test(text)) return text;
-  const quotes = $place ? quotesAt($place, text) : quotesBesideBook();
+  const quotes = $place ? quotesAt($place, text) : quotesFor('', findInBook);
   if (!quotes) return text;
   return $place ? withQuotes(inOuterQuotes(text, quotes), quotes, textBefore($place)) : withQuotes(text, quotes);
 }
