@@ -1,20 +1,27 @@
 import { expect, test } from 'vitest';
 import { beginsAtMargin, isVerses } from './verses';
 
-const text = '<p>Als die Kinder klein waren, gab es das jeden Freitag, und heute wünschen sie es sich zum Geburtstag.</p>';
-const stanza = 'Nebel liegt auf der Marsch,<br>und die Kuh schaut zu.';
+const text = 'Als die Kinder klein waren, gab es das jeden Freitag, und heute wünschen sie es sich zum Geburtstag.';
+const stanza = 'Nebel liegt auf der Marsch,\nund die Kuh schaut zu.';
+const list = '200 g Mehl\n1 Ei';
 
 test.each([
-  ['ingredients below text', '200 g Mehl<br><em>1 Ei</em>', text, true],
-  ['on the sheet', 'Zutaten:\n200 g Mehl\n1 Ei', 'Für vier', true],
-  ['a stanza below an empty line', stanza, '<p><br></p>', true],
-  ['also one in which somebody speaks', '»Komm, geh mit mir!<br>Gar schöne Spiele«', '', true],
-  ['not one right below another', stanza, stanza, false],
-  ['nor a dialogue in the midst of text', '»Kommst du?«<br>»Nein.«', text, false],
-  ['nor text with a break', `Kiel, im Mai<br>${text}`, '', false],
-  ['nor a single line', '200 g Mehl<br>', text, false],
-])('only lines that are told from those above begin at the margin: %s', (_, paragraph, above, expected) => {
-  expect(beginsAtMargin(paragraph, above)).toBe(expected);
+  ['ingredients below text, not the steps', [text, list, text], [1]],
+  ['with what stands beside them', [text, 'Für 4 Personen', list, 'Zubereitung:', '1. Rühren.\n2. Backen.', text], [1, 2, 3, 4]],
+  [
+    'a poem with its title and last line',
+    [text, '', 'Nebel', '', stanza, '', '»Komm!«\n»Gar schöne Spiele«', '', 'Nur du.', '', text],
+    [2, 4, 6, 8],
+  ],
+  ['a stanza with a long line, too', [stanza, '', `Und morgen\n${text}`], [0, 2]],
+  ['not a stanza right below another', [stanza, `Und morgen\n${text}`, stanza], [0]],
+  ['nor a dialogue in the midst of text', [text, '»Kommst du?«\n»Nein.«', 'Er ging.', text], []],
+  ['nor the text around a poem', [text, 'Sie las vor:', '', stanza, '', 'Er schwieg.', text], [3]],
+  ['nor lines that are paragraphs', ['3 Eier', '1 Prise Salz', list, '____', '____'], [2]],
+  ['nor beyond a page break', [stanza, undefined, 'Kiel', text], [0]],
+])('lists and stanzas begin at the margin: %s', (_, paragraphs, expected) => {
+  const read = (index: number) => beginsAtMargin(offset => paragraphs[index + offset]);
+  expect(paragraphs.flatMap((_, index) => (read(index) ? index : []))).toEqual(expected);
 });
 
 test('words that were made ready to be divided are no longer for that', () => {

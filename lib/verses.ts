@@ -2,24 +2,37 @@
 export const longestVerse = 70;
 export const isShort = (line: string) => line.replace(/<[^>]+>|\u00ad/g, '').length <= longestVerse;
 
-const linesOf = (paragraph: string) => paragraph.split(/<br\b[^>]*>|\n/);
-const hasWords = (text: string) => !!text.replace(/<[^>]+>/g, '').trim();
+/** The words of a paragraph, with a sign for each line break. */
+export const textInLines = (html: string) =>
+  html
+    .replace(/<br\b[^>]*>/g, '\n')
+    .replace(/<[^>]+>|\u00ad/g, '')
+    .replaceAll('&nbsp;', ' ')
+    .trimEnd();
 
-/** Whether a paragraph is written in short lines. Their breaks may be tags or signs. */
-export function isVerses(paragraph: string): boolean {
-  const [first, ...more] = linesOf(paragraph);
-  return more.some(hasWords) && [first!, ...more].every(isShort);
+/** Whether a paragraph is written in short lines. */
+export function isVerses(html: string): boolean {
+  const lines = textInLines(html).split('\n');
+  return lines.length > 1 && lines.every(isShort);
 }
 
-/** How a sentence ends, or what somebody says. */
-const sentenceEnd = /[.!?…"“”„«»‹›‘’']$/;
+type Paragraph = string | undefined;
+const hasLines = (text: Paragraph) => !!text?.includes('\n');
+/** Ends as a sentence does, or what somebody says. */
+const isSentence = (text: Paragraph) => /[.!?…"“”„«»‹›‘’']$/.test(text?.trimEnd() ?? '');
+const isTitle = (text: Paragraph) => !!text && !hasLines(text) && !isSentence(text);
 
 /**
- * Whether the first of such lines begins where the others do, without the indent of a paragraph. It needs that below other verses, to tell one
- * stanza from the next, and where it goes on with a text above, as a dialogue does.
+ * Whether a paragraph begins at the margin although others are set in: a list or stanza, whose lines so begin below each other, and a single
+ * line beside it, as "Für 4 Personen" or the title of a poem. A stanza right below another needs its indent to be told from that, and so does a
+ * dialogue in the midst of text. `at` answers the text of the paragraph so many places further on, and nothing for another block.
  */
-export function beginsAtMargin(paragraph: string, above: string): boolean {
-  if (!isVerses(paragraph) || isVerses(above)) return false;
-  const [first] = linesOf(paragraph);
-  return !hasWords(above) || !sentenceEnd.test(first!.replace(/<[^>]+>/g, '').trim());
+export function beginsAtMargin(at: (offset: number) => Paragraph): boolean {
+  const [first = '', ...more] = at(0)?.split('\n') ?? [];
+  if (!first.trim() || !isShort(first)) return false;
+  const [above, below] = [at(-1), at(1)];
+  if (more.length) return !hasLines(above) && !(isSentence(first) && isSentence(above));
+  // One of several lines that are paragraphs, or text.
+  if (isTitle(above) || isTitle(below) || (isSentence(first) && (above || below))) return false;
+  return hasLines(above === '' ? at(-2) : above) || hasLines(!above && below === '' ? at(2) : below);
 }

@@ -3,7 +3,7 @@ import { joinLists, kindOfText, type ManuscriptBlock, renderBlocks, runsText, se
 import { Pace } from '../../lib/async/pause';
 import { parseInert } from '../../lib/clean-html';
 import { headingText } from '../../lib/text';
-import { beginsAtMargin } from '../../lib/verses';
+import { beginsAtMargin, textInLines } from '../../lib/verses';
 import { isBlankPage, isChapter, isEmptyLine, isOwnBreak, isPageBreak, isTitleLine } from './page-start';
 
 /**
@@ -43,7 +43,8 @@ function sheetParts(blocks: readonly SheetBlock[]): Source['parts'] {
   const bringsFont = watchFonts();
   const canWait = (html: string) =>
     html.startsWith('<p>') || html.startsWith('<p ')
-      ? !/<img|data-tk-(toc-role|frontmatter-gap)|(?:[^>]|<\/\w+>)\t/.test(html) && !bringsFont(html.match(/ style="[^"]*"/g) ?? [])
+      ? !/<img|<br>(?!<\/p>)|data-tk-(toc-role|frontmatter-gap)|(?:[^>]|<\/\w+>)\t/.test(html) &&
+        !bringsFont(html.match(/ style="[^"]*"/g) ?? [])
       : false;
   return blocks.map(({ html }) => (canWait(html) ? () => html : html));
 }
@@ -58,7 +59,7 @@ function wholeBook(): Source['parts'] | undefined {
     !within &&
     !tocRole &&
     frontMatterGapMm === undefined &&
-    !runsText(runs).includes('\t', 1) &&
+    !/.\t|\n/.test(runsText(runs)) &&
     !bringsFont(runs.map(run => run.marks.style));
   return window.ManuscriptCore?.getState()?.blocks.map(block => (canWait(block) ? () => renderBlocks([block]) : renderBlocks([block])));
 }
@@ -168,18 +169,20 @@ export function markSecondLines(blocks: readonly SourceBlock[]): number[] {
   });
 }
 
-const paragraph = (block: SourceBlock | undefined) => {
-  if (!block || 'html' in block) return block?.html() ?? '';
-  return block.tagName === 'P' ? block.innerHTML : '';
-};
+function paragraphText(block: SourceBlock | undefined): string | undefined {
+  if (!block || !('html' in block)) return block?.tagName === 'P' ? textInLines(block.innerHTML) : undefined;
+  return textInLines(block.html());
+}
+
+const hasBreak = (block: SourceBlock | undefined) => block instanceof HTMLElement && block.getElementsByTagName('br').length > 0;
 
 /** Lets the lines of a list or stanza begin below each other, as on the sheet. */
-function markVerses(block: HTMLElement, above: SourceBlock | undefined) {
-  if (!block.getElementsByTagName('br').length) return;
+function markVerses(blocks: readonly SourceBlock[], index: number, block: HTMLElement) {
+  if (!blocks.slice(Math.max(0, index - 2), index + 3).some(hasBreak)) return;
   if (block.tagName === 'BLOCKQUOTE') {
     const lines = [...block.children] as HTMLElement[];
-    for (const [index, line] of lines.entries()) markVerses(line, lines[index - 1]);
-  } else if (block.tagName === 'P' && beginsAtMargin(paragraph(block), paragraph(above))) block.classList.add('verses');
+    for (const [place, line] of lines.entries()) markVerses(lines, place, line);
+  } else if (block.tagName === 'P' && beginsAtMargin(offset => paragraphText(blocks[index + offset]))) block.classList.add('verses');
 }
 
 /** Hands out a book's blocks from front to back, a few pages at a time. */
@@ -237,7 +240,7 @@ export class BlockSupply {
     writeParagraphs();
     const added: HTMLElement[] = [];
     for (let block = before ? before.nextElementSibling : column.firstElementChild; block; block = block.nextElementSibling) {
-      markVerses(block as HTMLElement, this.blocks[start + added.length - 1]);
+      markVerses(this.blocks, start + added.length, block as HTMLElement);
       this.prepare(block as HTMLElement);
       added.push(block as HTMLElement);
     }

@@ -100,6 +100,8 @@ test('the lines of a list, a poem or a quotation begin below each other, on the 
   );
   await studio.locator('#pagesStack .page-editor').click();
   await studio.keyboard.press('Control+End');
+  await studio.keyboard.type('Für 4 Personen');
+  await studio.keyboard.press('Enter');
   await studio.keyboard.type('200 g Mehl');
   await studio.keyboard.press('Shift+Enter');
   await studio.keyboard.type('2 Eier');
@@ -111,6 +113,11 @@ test('the lines of a list, a poem or a quotation begin below each other, on the 
       );
   const expected = ['Als di', 'Als di', '»Komm!', 'Als di', 'Nebel ', 'Kielim', 'Als di'];
   await expect.poll(() => setIn('#pagesStack')).toEqual(expected);
+  // What is being written never moves.
+  await studio.keyboard.press('Enter');
+  await studio.keyboard.type('Zubereitung');
+  await letTimePass(studio, 1000);
+  expect(await setIn('#pagesStack')).toEqual([...expected, 'Zubere']);
   await studio.evaluate(() => window.showTintenkatePagePreview!());
   expect(await setIn('#pagePreviewStack')).toEqual(expected);
 });

@@ -4,21 +4,23 @@ import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { beginsAtMargin } from '../../../lib/verses';
 import { takeCaret } from './caret';
 
-const textOf = (block: Node | null) => (block?.type.name === 'paragraph' ? block.textContent : '');
+const textOf = (block: Node) => (block.type.name === 'paragraph' ? block.textContent.trimEnd() : undefined);
 
 /** The first lines. A decoration of the whole paragraph would be compared with every block of the book at each keystroke. */
-function versesIn(doc: Node): Decoration[] {
-  const verses: Decoration[] = [];
-  doc.descendants((block, position, parent, index) => {
+function versesIn(parent: Node, start = 0): Decoration[] {
+  const texts = parent.children.map(textOf);
+  const hasLines = texts.some(text => text?.includes('\n'));
+  let end = start;
+  return parent.children.flatMap((block, index) => {
+    const from = end + 1;
+    end += block.nodeSize;
+    if (!block.isTextblock) return versesIn(block, from);
     const first = block.firstChild;
-    if (!block.isTextblock || !first?.isText) return !block.isTextblock;
-    const above = index ? parent!.child(index - 1) : null;
-    const [from, to] = [position + 1, position + 1 + first.nodeSize];
-    const isFlush = block.childCount > 1 && beginsAtMargin(textOf(block), textOf(above));
-    if (isFlush) verses.push(Decoration.inline(from, to, { class: 'verses' }, { inclusiveStart: true, inclusiveEnd: true }));
-    return false;
+    if (!hasLines || !first?.isText || !beginsAtMargin(offset => texts[index + offset])) return [];
+    // Of the paragraph that Enter begins behind a single line nothing is known yet.
+    const inclusiveEnd = texts[index]!.includes('\n');
+    return Decoration.inline(from, from + first.nodeSize, { class: 'verses' }, { inclusiveStart: true, inclusiveEnd });
   });
-  return verses;
 }
 
 const key = new PluginKey<DecorationSet>('verses');
@@ -34,13 +36,21 @@ export const versesPlugin = () =>
     props: { decorations: state => key.getState(state) },
   });
 
-const places = (verses: readonly Decoration[]) => verses.map(({ from }) => from).join();
+const places = (verses: readonly Decoration[]) =>
+  verses
+    .map(({ from }) => from)
+    .toSorted()
+    .join();
 
-/** To be called in a pause after changes: it looks at the whole sheet. */
+/** To be called in a pause after changes: it looks at the whole sheet. The line that the author is writing stays where it is. */
 export function drawVerses(view: EditorView) {
-  const { doc } = view.state;
-  const verses = versesIn(doc);
-  if (view.composing || places(verses) === places(key.getState(view.state)!.find())) return;
+  const { doc, selection } = view.state;
+  const { parent, parentOffset } = selection.$head;
+  const isFirstLine = !parent.textBetween(0, parentOffset).includes('\n');
+  const isWritten = ({ from }: Decoration) => isFirstLine && from === selection.$head.start();
+  const drawn = key.getState(view.state)!.find();
+  const verses = [...versesIn(doc).filter(line => !isWritten(line)), ...drawn.filter(isWritten)];
+  if (view.composing || places(verses) === places(drawn)) return;
   takeCaret(view);
   // That may have brought a letter, which is told in a pause of its own.
   if (view.state.doc !== doc) return;
