@@ -39,8 +39,8 @@ test('a click on the status leads back into the cycle from everywhere', () => {
 test('works are found by title or genre, and by status also when they have none', () => {
   const works = [
     { id: '1', title: 'Moorkind', genre: 'Krimi' },
-    { id: '2', title: 'Nebel', genre: 'Roman', status: 'idea' },
+    { id: '2', title: 'Nebel über İzmir', genre: 'Roman', status: 'idea' },
   ] as WorkRecord[];
   const ids = (search: string, filter: Parameters<typeof chooseWorks>[2]) => chooseWorks(works, search, filter).map(work => work.id);
-  expect([ids(' KRIMI ', 'all'), ids('ne', 'all'), ids('', 'draft'), ids('', 'all')]).toEqual([['1'], ['2'], ['1'], ['1', '2']]);
+  expect([ids(' KRIMI ', 'all'), ids('izmir', 'all'), ids('', 'draft'), ids('', 'all')]).toEqual([['1'], ['2'], ['1'], ['1', '2']]);
 });

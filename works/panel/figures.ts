@@ -1,3 +1,4 @@
+import { holdsSearched } from '../../lib/text';
 import type { WorkRecord, WorkStatus } from '../published';
 
 /** What a card says about its work, apart from any page. */
@@ -47,11 +48,7 @@ export type StatusFilter = 'all' | WorkStatus;
 
 /** The works that the author is looking for, in the order of the library. */
 export function chooseWorks(works: readonly WorkRecord[], search: string, filter: StatusFilter): WorkRecord[] {
-  const wanted = search.trim().toLowerCase();
-  const says = (text: unknown) =>
-    String(text ?? '')
-      .toLowerCase()
-      .includes(wanted);
+  const says = (text: unknown) => holdsSearched(String(text ?? ''), search.trim());
   return works.filter(
     work => (says(work.title) || says(work.genre)) && (filter === 'all' || ((work.status as string) || 'draft') === filter),
   );
