@@ -47,6 +47,8 @@ test('a model may quote a blank at which no line ends as an ordinary one', () =>
   const [proposed] = sanitize([change('weis … Sie', 'weiß … Sie')], text);
   expect(plan(documentOf(text), [proposed!]).accepted).toMatchObject([{ from: 5, to: 15 }]);
   expect(sanitize([change('weis …', 'weis …')], text)).toEqual([]);
+  // An earlier passage with the other blank is not the one that it has quoted.
+  expect(sanitize([change('weis …', 'weiß …')], `${text} Er weis …`)).toMatchObject([{ original: 'weis …' }]);
 });
 
 test('proposals keep their number, come once, and end with the eightieth', () => {

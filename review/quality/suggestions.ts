@@ -41,6 +41,7 @@ const withPlainBlanks = (text: string) => text.replace(/[\u00a0\u202f]/g, ' ');
 
 /** What a model has quoted, as it stands in the text: of a blank at which no line ends it makes an ordinary one. */
 function asWritten(quoted: string, text: string): string {
+  if (text.includes(quoted)) return quoted;
   const at = withPlainBlanks(text).indexOf(withPlainBlanks(quoted));
   return at < 0 ? quoted : text.slice(at, at + quoted.length);
 }
