@@ -165,7 +165,7 @@ const quotesBesideEnglish = quotesWhere(line => !isEnglish(line));
 
 /** The quotation marks of a book for this text. Those of an original or a letter in another language tell nothing of the German around it. */
 export function quotesOf(find: Find, text: string): Quotes | undefined {
-  const isGerman = !isEnglish(languagesIn(text)) && find(isGermanStory);
+  const isGerman = !isEnglish(languagesIn(text.slice(-inSight))) && find(isGermanStory);
   if (isGerman === false) return find(quotesIn);
   return find(quotesOfGerman) ?? find(isGerman ? quotesBesideEnglish : quotesIn);
 }
