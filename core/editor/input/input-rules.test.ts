@@ -57,8 +57,8 @@ test.each([
     '’t weer laat. „’t is ’t!“ ’k heff ’t. Wat schall ’k? ‚Trude‘, ‚t‘ un ‚k. u. k.‘',
   ],
   [
-    `Rock 'n' Roll, Drum 'n' Bass. Ein 'n' fehlt. "Give 'em hell", rief Fergus' Frau. "Get 'em!" 'Twas 'Emma'.`,
-    'Rock ’n’ Roll, Drum ’n’ Bass. Ein ‚n‘ fehlt. „Give ’em hell“, rief Fergus’ Frau. „Get ’em!“ ’Twas ‚Emma‘.',
+    `Rock 'n' Roll, Drum 'n' Bass. Ein 'n' fehlt. "Give 'em hell", rief Fergus' Frau. "Get 'em!" 'Twas 'Emma'. Mit 'm Rad, Punkt 'm'.`,
+    'Rock ’n’ Roll, Drum ’n’ Bass. Ein ‚n‘ fehlt. „Give ’em hell“, rief Fergus’ Frau. „Get ’em!“ ’Twas ‚Emma‘. Mit ’m Rad, Punkt ‚m‘.',
   ],
   [
     `Im Herbst '89, die '68er, Abi '76, '77 und '80er-Jahre ("seit '45"). Er rief: '50 Leute!' 'Nie', die Antwort '42', ein '50-Euro-Schein'.`,

@@ -40,8 +40,8 @@ export function quoteFor(typed: string, before: string, after: string, quotes: Q
   return isOpen && !/^\p{L}/u.test(after) ? innerEnd : '’';
 }
 
-/** A word that has lost its first letters, with the sign behind it: ’s ist gut, gib’s ’nem andern, ’t weer laat, give ’em hell. But: ‚k. u. k.‘ */
-const clippedWord = '(?:(?:[sStk]|st|n|ne[mnrs]?|em|til|[Tt]is|[Tt]was)\\s|(?:[st]|em)[.,!?]|k[,!?])';
+/** A word that has lost its first letters, with the sign behind it: ’s ist gut, gib’s ’nem andern, mit ’m Rad, ’t weer laat, give ’em hell. But: ‚k. u. k.‘ */
+const clippedWord = '(?:(?:[sStkm]|st|n|ne[mnrs]?|em|til|[Tt]is|[Tt]was)\\s|(?:[st]|em)[.,!?]|k[,!?])';
 /** A year without its century, and the signs that may stand behind it: ’68, die ’80er-Jahre. */
 const clippedYear = '[3-9]\\d(?:ern?)?["“”«»]?';
 const behindYear = '(?:[\\s.,;:!?)/–]|(?<=er)-)';
