@@ -19,12 +19,15 @@ test.each([
   ['parts', '1 / Ebbe. / Und sie? / _ / 2 / _ / Flut. / – 3 – / Sturm. / 1 / Nebel. / II. / Sturm.', '1 2 _ – 3 –'],
   ['answers', 'Wie viele? / _ / 12 / _ / Und wie viele Birnen? / _ / 3 / _ / Zähle sie. / _ / 4 / _ / Was noch? / 1987 / Ende.', ''],
   ['solutions', 'Lösungen / 1 / APFEL / 2 / BIRNE / 3 / KIRSCHE / 4 / 5 / 6 / 7', ''],
+  ['numbers to write behind, cells of a table', 'Drei Dinge: / 1. / 2. / 3. / Preise / 1 / – / 2 / – / 3 / –', '– –'],
+  ['what ends the text above', 'Dein Paul / ♥ / _ / Er ging. / wenn (x) / { / } / _ / Ja.', ''],
 ])('what parts two scenes stays on the page of the text below it, and nothing else does: %s', (_, text, expected) => {
   expect(kept(text)).toBe(expected);
   expect(kept(text, false)).toBe(expected);
 });
 
-test('a sign stays with the picture below it, but not with the next chapter, and the number of a photo not with the next photo', () => {
+test('a sign stays with the picture below it, but not with the next chapter, and the number of a photo with that', () => {
   expect(kept('Ja. / *** / <img> / Nein. / *** / <h2>Flut</h2> / Ja.')).toBe('***');
   expect(kept('<img> / 1 / <img> / 2 / <img> / 3 / <img>')).toBe('');
+  expect(kept('<img> / 1 / Ebbe. / <img> / 2 / Flut. / <img> / 3 / Sturm.')).toBe('');
 });

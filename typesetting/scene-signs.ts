@@ -4,12 +4,14 @@ import { roman } from '../lib/roman';
 /** A block of the book, or a paragraph that has yet to be written. */
 type Block = HTMLElement | { html: () => string };
 
-/** "***" or "–". Lines to write on and "…" belong to the text above. */
-const sign = /^[^\p{L}\p{N}_.…?!]{1,20}$/u;
+/** "***" or "–". Lines to write on, "…", a heart below a signature and a bracket below a program belong to the text above. */
+const sign = /^(?:[*#]|[^\p{L}\p{N}\p{Emoji}_.…?!(){}]){1,20}$/u;
 /** With more empty lines below a sign the author has filled up the page. */
 const mostEmptyLines = 3;
 /** Letters of a paragraph that is surely text, with its marks. */
 const longHtml = 400;
+
+const picture = 'Bild';
 
 /** The words of a short paragraph, "…" for all else in the text, and null where that is parted anyway. */
 function lineOf(block: Block): string | null {
@@ -23,7 +25,7 @@ function lineOf(block: Block): string | null {
           .trim();
   }
   if (block.tagName === 'P') return block.textContent!.trim();
-  if (block.tagName === 'IMG') return 'Bild';
+  if (block.tagName === 'IMG') return picture;
   return /^(H[1-6R]|DIV)$/.test(block.tagName) ? null : '…';
 }
 
@@ -65,12 +67,12 @@ export function keepSceneSigns(blocks: readonly Block[]): string[] {
   const numbers = new Set(countedNumbers(lines));
   for (const [index, line] of lines.entries()) {
     const isSign = !!line && sign.test(line);
-    if (!isSign && !numbers.has(index)) continue;
+    if ((!isSign && !numbers.has(index)) || lines[index - 1] === picture) continue;
     let below = index + 1;
     while (lines[below] === '') below++;
     const text = lines[below];
-    // Signs below each other are a drawing, and below the numbers of solutions stands no sentence.
-    const isScene = !!text && (isSign ? !sign.test(text) : endsLikeText(text));
+    // Signs and numbers below each other are a drawing or lines to write on, and below the numbers of solutions stands no sentence.
+    const isScene = !!text && !sign.test(text) && (isSign || (endsLikeText(text) && numberIn(text) < 1));
     if (isScene && below - index <= mostEmptyLines + 1) blocks.slice(index, below).forEach(keepWithNext);
   }
   return [...numbers].map(index => lines[index]!);

@@ -15,6 +15,7 @@ export {
   type FrontLine,
   frontNode,
   isAllBold,
+  isLineAboveText,
   isSetApart,
   isSubheading,
   longestFront,

@@ -1,4 +1,4 @@
-import { isSubheading } from '../../core/editor/published';
+import { isLineAboveText, isSubheading } from '../../core/editor/published';
 import { declarations, frontElement } from '../../core/model/published';
 import { isVerses } from '../../lib/verses';
 import type { Picture } from '../pictures';
@@ -117,7 +117,7 @@ export class DocxBody {
       const endsChapter = element.nextElementSibling?.matches('h1, h2, h3');
       return paragraph(`<w:pStyle w:val="Szenentrenner"/>${endsChapter ? '' : '<w:keepNext/>'}`, runsOf(element, {}));
     }
-    if (tagName === 'HR') return '<w:p><w:pPr><w:pStyle w:val="TintenkateLinie"/></w:pPr></w:p>';
+    if (tagName === 'HR') return paragraph(`<w:pStyle w:val="TintenkateLinie"/>${isLineAboveText(element) ? '<w:keepNext/>' : ''}`, '');
     if (tagName === 'IMG') return this.#picture(element);
     if (tagName === 'UL' || tagName === 'OL') return this.#list(element, place);
     const isText = /^(P|H[1-6]|PRE)$/.test(tagName) || (/^(LI|BLOCKQUOTE)$/.test(tagName) && !hasBlocks(element));

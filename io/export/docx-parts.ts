@@ -93,6 +93,9 @@ function usualSize(body: string): number {
   return [...letters].reduce((most, next) => (next[1] > most[1] ? next : most), [24, 0])[0];
 }
 
+/** Of several lines below each other Word draws only the last, unless there is one between them, too. */
+const drawnLines = ['bottom', 'between'].map(side => `<w:${side} w:val="single" w:sz="6" w:space="1" w:color="auto"/>`).join('');
+
 function styles(textSize: number): string {
   // Titles grow with text in large print, or they would be smaller than it.
   const growth = Math.max(1, textSize / 24);
@@ -117,8 +120,7 @@ function styles(textSize: number): string {
     '<w:style w:type="paragraph" w:customStyle="1" w:styleId="Szenentrenner"><w:name w:val="Szenentrenner"/><w:basedOn w:val="Normal"/>' +
     `<w:next w:val="Normal"/><w:qFormat/><w:pPr>${centred}</w:pPr></w:style>` +
     '<w:style w:type="paragraph" w:customStyle="1" w:styleId="TintenkateLinie"><w:name w:val="Tintenkate Linie"/><w:basedOn w:val="Normal"/>' +
-    '<w:next w:val="Normal"/><w:pPr><w:keepNext/><w:pBdr><w:bottom w:val="single" w:sz="6" w:space="1" w:color="auto"/></w:pBdr></w:pPr>' +
-    '</w:style>' +
+    `<w:next w:val="Normal"/><w:pPr><w:pBdr>${drawnLines}</w:pBdr></w:pPr></w:style>` +
     '<w:style w:type="paragraph" w:customStyle="1" w:styleId="TintenkateVorspann"><w:name w:val="Tintenkate Vorspann"/>' +
     '<w:basedOn w:val="Normal"/><w:qFormat/></w:style>' +
     '<w:style w:type="character" w:customStyle="1" w:styleId="TintenkateInitiale"><w:name w:val="Tintenkate Initiale"/></w:style></w:styles>'

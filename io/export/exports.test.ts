@@ -288,6 +288,12 @@ test.each([
     '<p>Ebbe</p><div class="scene-divider">***</div><p><br></p><p>Flut</p><div class="scene-divider">§</div><h2>Zwei</h2>',
     '*** Zwei',
   ],
+  ['a workbook', '<p><b>Was hoffst du?</b></p><hr><p><b>Was noch?</b></p><hr><p><br></p><hr><hr><p>Name:</p>', 'Was hoffst du?'],
+  [
+    'solutions with signs',
+    '<p data-tk-keep-next="1">✓</p><p>ADLER</p><p data-tk-keep-next="1">✓</p><p>BIRNE</p><p data-tk-keep-next="1">✓</p>',
+    '✓ ✓ ✓',
+  ],
   ['persons', '<p>Es spielen</p><p>LENE</p><p>JORIS</p><p>HANNE</p><p><br></p><p>Ein Hof.</p>', 'LENE'],
 ])('a line stays on the page of the text below it in the Word document when it belongs there: %s', (_, html, kept) => {
   const body = new DocxBody(pictures, { width: 400, height: 600 });
@@ -300,6 +306,16 @@ test.each([
       .filter(Boolean)
       .join(' '),
   ).toBe(kept);
+});
+
+test.each([
+  ['notes', '<p>Amen</p><hr><ol><li>Vgl. Lk 2,10</li></ol>', 1],
+  ['scenes', '<p>Sie ging.</p><p><br></p><hr><p><br></p><p>Er blieb.</p>', 1],
+  ['lines to write on', '<p>Was hoffst du?</p><hr><p>Name:</p><hr><hr><p><br></p><hr><p>Er blieb.</p>', 0],
+])('of the drawn lines those above a text stay on its page in the Word document: %s', (_, html, kept) => {
+  const body = new DocxBody(pictures, { width: 400, height: 600 });
+  const text = [...parseInert(html).children].map(block => body.block(block)).join('');
+  expect(text.split('"TintenkateLinie"/><w:keepNext/>')).toHaveLength(kept + 1);
 });
 
 test('titles of a book in large print are larger than its text in the Word document', () => {
@@ -380,7 +396,7 @@ test('the line above the notes comes back from the Word document as a line, with
   const body = new DocxBody(new Map(), { width: 400, height: 600 });
   const text = [...parseInert('<p>Amen.</p><hr><p>Vgl. Mt 21.</p>').children].map(node => body.block(node)).join('');
   for (const written of ['', 'Noten']) {
-    const edited = text.replace('"TintenkateLinie"/></w:pPr>', `$&<w:r><w:t>${written}</w:t></w:r>`);
+    const edited = text.replace(/(?<="TintenkateLinie"\/>.*?<w:t [^>]*>)/, written);
     const { html } = await docxToHtml(packNow(docxEntries(edited, page, [], [])).buffer);
     const blocks = await readForeignHtml(new DOMParser().parseFromString(html, 'text/html'), { exactSpaces: true });
     const lines = blocks.map(({ type, runs = [] }) => (type === 'paragraph' ? runs.map(({ text }) => text).join('') : type));

@@ -1,4 +1,4 @@
-import { isSubheading } from '../../core/editor/published';
+import { isLineAboveText, isSubheading } from '../../core/editor/published';
 import type { BookMatterSettings, BooksetSettings } from '../../typesetting/published';
 
 export type PageRules = Pick<
@@ -55,8 +55,7 @@ export function linesToFollow(block: Element, rules: PageRules): number {
     if (rules.keepHeadingMinLines) return 2;
     return rules.keepHeadingWithNext || rules.keepChapterHeadingOffBottom ? 1 : 0;
   }
-  // Several lines below each other are there to be written on.
-  return block.matches('hr:not(:has(+ hr)), .scene-divider') && rules.keepSceneDividerWithNext ? 1 : 0;
+  return rules.keepSceneDividerWithNext && (isLineAboveText(block) || block.classList.contains('scene-divider')) ? 1 : 0;
 }
 
 /** Whether a paragraph keeps at least two lines on either side of a page break. */

@@ -97,8 +97,16 @@ const partsText = (block: Element | null) => !block || !block.textContent!.trim(
 const capitals = /^(?=.*\p{Lu}{2})[\p{Lu}\d][\P{Ll}ß]*[\p{Lu}\d]( ?\(.*\))?$/u;
 const isInCapitals = (block: Element | null) => block?.tagName === 'P' && capitals.test(block.textContent!.trim());
 const isTitle = (block: Element | null) => isInCapitals(block) || isBoldParagraph(block);
+/** What parts two texts, and stays with the second. */
+const isDivider = (block: Element | null) => !!block?.matches('hr, h4, h5, h6, .scene-divider, [data-tk-keep-next="1"]');
 const isBlankLine = (block: Element | null) => block?.tagName === 'P' && partsText(block);
 const inBrackets = /^\(.*\)$/;
+
+/** The block above or below, where an empty line may lie between. */
+function beyond(block: Element, side: 'previousElementSibling' | 'nextElementSibling'): Element | null {
+  const next = block[side];
+  return next && isBlankLine(next) ? next[side] : next;
+}
 
 /**
  * Whether a paragraph in bold or capitals belongs to the text below it and not to that above: a question of an interview, a date in a diary, a
@@ -109,13 +117,26 @@ export function isSubheading(block: Element): boolean {
   const text = block.textContent!.trim();
   const { previousElementSibling: above, nextElementSibling: next } = block;
   if (block.tagName !== 'P' || text.length > longestSubheading || statement.test(text)) return false;
+  if (!isTitle(block) && !inBrackets.test(text)) return false;
   if (above?.tagName === 'IMG' || (partsText(next) && !partsText(above))) return false;
-  const below = isBlankLine(next) ? next!.nextElementSibling : next;
+  const below = beyond(block, 'nextElementSibling');
   if (!below) return false;
   // Persons with their age or voice, solutions, the verses of an early reader: kept together, they would all leave a page that has room.
-  if (isInCapitals(block)) return !isTitle(below) || !isTitle(isBlankLine(above) ? above!.previousElementSibling : above);
+  const before = beyond(block, 'previousElementSibling');
+  if (isDivider(below) ? isTitle(before) || isDivider(before) : isTitle(below) && isTitle(before)) return false;
+  if (isInCapitals(block)) return true;
   if (inBrackets.test(text) && !isTitle(below) && above && isSubheading(above)) return true;
   return isAllBold(block) && !isBoldParagraph(below) && !isBoldParagraph(above);
+}
+
+const asksNothing = ({ textContent }: Element) => endsLikeText(textContent!) && !/[?:]\s*$/.test(textContent!);
+
+/** Whether a drawn line stays on the page of the notes or the scene below it. Below a question or another line it is there to be written on. */
+export function isLineAboveText(line: Element): boolean {
+  const above = beyond(line, 'previousElementSibling');
+  const below = beyond(line, 'nextElementSibling');
+  if (line.tagName !== 'HR' || !below) return false;
+  return /^[OU]L$/.test(below.tagName) || (!!above && asksNothing(above) && asksNothing(below));
 }
 
 /** Few lines without sentences stand on a title page; a motto is set apart. */
