@@ -423,6 +423,20 @@ test('behind a new break or picture the author goes on writing, and neither lett
   expect(await kinds()).toBe('doc(paragraph("z"), image)');
 });
 
+test('below a picture the text goes on in the look of the book, whichever way the author gets there', async ({ studio }) => {
+  const text = (words: string) => `<p><span style="font-size: 24pt">${words}</span></p>`;
+  const picture = `<img src="data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="90" height="90"/>')}">`;
+  for (const way of ['', 'Enter', 'ArrowRight', 'click']) {
+    await write(studio, `${text('Mia lacht.')}${picture}<div data-manual-page-break="1"><br></div>${text('Papa lacht.')}`);
+    await studio.click('.page-editor img');
+    const { x, y, height } = (await studio.locator('.page-editor img').boundingBox())!;
+    if (way === 'click') await studio.mouse.click(x + 40, y + height + 5);
+    else if (way) await studio.keyboard.press(way);
+    await studio.keyboard.type('Mama');
+    expect(await html(studio), way).toContain(`>${text('Mama')}<div`);
+  }
+});
+
 test('chapters move, double and go as a whole', async ({ studio }) => {
   const book = '<p>Vorab</p><h2>- Eins #</h2><p>a b</p><h4>Unter</h4><h1></h1><ul><li>x</li><li>y</li></ul>';
   await write(studio, book);

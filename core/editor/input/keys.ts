@@ -176,7 +176,7 @@ function keepMarks(command: Command): Command {
   return (state, dispatch, view) => {
     const { $from, $to } = state.selection;
     const { type, attrs } = $from.parent;
-    const isCarried = $to.parentOffset && type.name !== 'heading' && !attrs.textbox;
+    const isCarried = type.isTextblock && $to.parentOffset && type.name !== 'heading' && !attrs.textbox;
     const marks = (state.storedMarks ?? (isCarried ? $from.marks() : null))?.filter(mark => !isRaised(mark));
     const keep = (tr: Transaction) => {
       if (!marks) return tr;

@@ -1,3 +1,4 @@
+import { GapCursor } from 'prosemirror-gapcursor';
 import { isHistoryTransaction } from 'prosemirror-history';
 import { NodeSelection, Plugin, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
@@ -38,10 +39,11 @@ export function takeCaret(view: EditorView) {
   if (view.hasFocus()) view.dom.ownerDocument.dispatchEvent(new Event('selectionchange'));
 }
 
-/** An arrow key stops on a picture or break and selects it. What is typed then begins a paragraph behind it, in place of it nothing. */
+/** An arrow key stops on a picture or break, or between two of them. What is typed then begins a paragraph behind that, in place of it nothing. */
 function writeBehindAtom(view: EditorView): false {
   const { selection, schema, tr } = view.state;
-  if (selection instanceof NodeSelection && selection.node.isBlock && selection.node.isLeaf) {
+  const isAtom = selection instanceof NodeSelection && selection.node.isBlock && selection.node.isLeaf;
+  if (isAtom || selection instanceof GapCursor) {
     tr.insert(selection.to, schema.nodes.paragraph!.create());
     view.dispatch(tr.setSelection(TextSelection.create(tr.doc, selection.to + 1)));
   }
