@@ -18,6 +18,7 @@ import { type Command, Selection, TextSelection, type Transaction } from 'prosem
 import { isWriting } from '../../../lib/ui/writing-pause';
 import { hasPushed } from '../document/block-layout';
 import { lookAt } from '../formatting/look';
+import { goBelowLastPicture, isBelowLastPicture } from '../sheet/caret';
 import { beginParagraph } from '../sheet/first-words';
 import { textBefore, yearAtEnd } from './quotes';
 import { backOnLine, isRaised } from './raised';
@@ -52,14 +53,15 @@ export function sheetKeys(schema: Schema) {
       deleteBeforeInitial(1),
       deleteBoundSign,
     ),
-    Delete: chainCommands(joinPushedLine(joinTextblockForward, 0), deleteBeforeInitial(0)),
+    Delete: chainCommands(isBelowLastPicture, joinPushedLine(joinTextblockForward, 0), deleteBeforeInitial(0)),
+    'Mod-Delete': isBelowLastPicture,
     Home: beforeInitial(false),
     'Shift-Home': beforeInitial(true),
     End: pastInitial(false),
     'Shift-End': pastInitial(true),
-    ArrowDown: fromInitial('line', false),
+    ArrowDown: chainCommands(goBelowLastPicture, fromInitial('line', false)),
     'Shift-ArrowDown': fromInitial('line', true),
-    ArrowRight: fromInitial('character', false),
+    ArrowRight: chainCommands(goBelowLastPicture, fromInitial('character', false)),
     'Shift-ArrowRight': fromInitial('character', true),
     'Ctrl-Home': toStart,
     'Ctrl-End': toEnd,

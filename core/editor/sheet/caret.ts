@@ -1,7 +1,10 @@
 import { GapCursor } from 'prosemirror-gapcursor';
 import { isHistoryTransaction } from 'prosemirror-history';
-import { NodeSelection, Plugin, TextSelection } from 'prosemirror-state';
+import type { Node } from 'prosemirror-model';
+import { type Command, NodeSelection, Plugin, Selection, type SelectionBookmark, TextSelection } from 'prosemirror-state';
+import type { Mappable } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
+import { endsChapter } from '../input/insertion';
 
 /** Keeps the caret where the author is writing, so that the next letter neither gets lost nor takes anything else's place. */
 export function caretPlugin() {
@@ -19,6 +22,7 @@ export function caretPlugin() {
     },
     props: {
       handleDOMEvents: { focus: setAnew },
+      handleClick: clickBelowPicture,
       handleKeyPress: (view, { key }) => key !== 'Enter' && writeBehindAtom(view),
       // An accent that waits for its letter, or an input method, writes past the key press.
       handleKeyDown: (view, { key }) => /^(Dead|Process)$/.test(key) && writeBehindAtom(view),
@@ -48,6 +52,45 @@ function writeBehindAtom(view: EditorView): false {
     view.dispatch(tr.setSelection(TextSelection.create(tr.doc, selection.to + 1)));
   }
   return false;
+}
+
+/** The place below a picture that ends a chapter, as there is one before a page break. The framework knows none above a title. */
+class BelowPicture extends GapCursor {
+  static at(doc: Node, place: number): Selection {
+    const $place = doc.resolve(place);
+    return endsChapter(doc, place) ? new BelowPicture($place) : Selection.near($place);
+  }
+
+  override map(doc: Node, mapping: Mappable): Selection {
+    return BelowPicture.at(doc, mapping.map(this.head));
+  }
+
+  override getBookmark(): SelectionBookmark {
+    const bookmark = (place: number): SelectionBookmark => ({
+      map: mapping => bookmark(mapping.map(place)),
+      resolve: doc => BelowPicture.at(doc, place),
+    });
+    return bookmark(this.head);
+  }
+}
+
+/** From a picture that ends a chapter an arrow key leads below it, and only then into the next title. */
+export const goBelowLastPicture: Command = ({ doc, selection, tr }, dispatch) => {
+  if (!(selection instanceof NodeSelection) || !endsChapter(doc, selection.to)) return false;
+  dispatch?.(tr.setSelection(BelowPicture.at(doc, selection.to)).scrollIntoView());
+  return true;
+};
+
+/** There is nothing to delete there: the framework would select the whole title, and the next letter would replace it. */
+export const isBelowLastPicture: Command = ({ selection }) => selection instanceof BelowPicture;
+
+/** A click into the space above a title means the picture there. One beside the title means its line. */
+function clickBelowPicture(view: EditorView, position: number, { clientY, shiftKey }: MouseEvent): boolean {
+  const { doc, tr } = view.state;
+  if (shiftKey || !endsChapter(doc, position)) return false;
+  if (clientY >= (view.nodeDOM(position) as Element).getBoundingClientRect().top) return false;
+  view.dispatch(tr.setSelection(BelowPicture.at(doc, position)));
+  return true;
 }
 
 /**
