@@ -65,6 +65,14 @@ test.each([
     'Im Herbst ’89, die ’68er, Abi ’76, ’77 und ’80er-Jahre („seit ’45“). Er rief: ‚50 Leute!‘ ‚Nie‘, die Antwort ‚42‘, ein ‚50-Euro-Schein‘.',
   ],
   [`Herbst '89 in Kiel lief der Film '48 Stunden', Sommer '90 -- ja`, 'Herbst ’89 in Kiel lief der Film ‚48 Stunden‘, Sommer ’90 — ja'],
+  [
+    `Im Sommer '24 kam Hans' Brief. Abi '08 und '09, seit '15. Mai '24 Umzug, der Film '24 Stunden', Hans' Uhr.\nSommer '24\nNun`,
+    'Im Sommer ’24 kam Hans’ Brief. Abi ’08 und ’09, seit ’15. Mai ’24 Umzug, der Film ‚24 Stunden‘, Hans’ Uhr.</p><p>Sommer ’24</p><p>Nun',
+  ],
+  [
+    `'N Abend! "'Ne kleine Runde?" 'Ne Runde! "'Nen Tee." Das Lied 'Ne me quitte pas'. "Er sagt 'Ne, nie'." Hans' Hut`,
+    '’N Abend! „’Ne kleine Runde?“ ’Ne Runde! „’Nen Tee.“ Das Lied ‚Ne me quitte pas‘. „Er sagt ‚Ne, nie‘.“ Hans’ Hut',
+  ],
   [`'40 Leute', sagte sie.\nSommer '89\nNun`, '‚40 Leute‘, sagte sie.</p><p>Sommer ’89</p><p>Nun'],
   ['"Ich wollte--" "Nun..."', '„Ich wollte—“ „Nun…“'],
   ['---\n----------\n--- Ebbe ---', '---</p><p>----------</p><p>--- Ebbe ---'],

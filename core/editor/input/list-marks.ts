@@ -16,9 +16,9 @@ interface TypedMark {
 
 const key = new PluginKey<TypedMark | null>('listMarks');
 
+export const months = 'Januar|Jänner|Februar|Feber|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember';
 /** A month as the first word, with the sign that ends it. "Mai-Demo" and "Jan anrufen" are none. */
-const month =
-  /^(?:(?:Januar|Jänner|Februar|Feber|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember)[\s.,:;!?)]|(?:Jan|Feb|Mär|Apr|Jun|Jul|Aug|Sept?|Okt|Nov|Dez)\.)$/;
+const month = new RegExp(`^(?:(?:${months})[\\s.,:;!?)]|(?:Jan|Feb|Mär|Apr|Jun|Jul|Aug|Sept?|Okt|Nov|Dez)\\.)$`);
 const longest = 'September'.length;
 
 const beginsItem = ($line: ResolvedPos) => $line.depth > 2 && $line.node(-1).type.name === 'list_item' && !$line.index(-1);

@@ -17,6 +17,11 @@ test.each([
   ['„Ja?“ ', '*"Nein"* Im Sommer \'68', '*„Nein“* Im Sommer ’68'],
   ['„Ja?“ ', `Im Sommer '68 lief Rock 'n' Roll in Hans' Bar. 'Nie!'`, 'Im Sommer ’68 lief Rock ’n’ Roll in Hans’ Bar. ‚Nie!‘'],
   ['„Ja?“ ', `Die '80er-Jahre, "seit '45". Ein '50-Euro-Schein'.`, 'Die ’80er-Jahre, „seit ’45“. Ein ‚50-Euro-Schein‘.'],
+  [
+    '„Ja?“ ',
+    `Im Sommer '24 kam Hans' Brief. "'Ne kleine Runde?" Das Lied 'Ne me quitte pas'. '12 Leute!'`,
+    'Im Sommer ’24 kam Hans’ Brief. „’Ne kleine Runde?“ Das Lied ‚Ne me quitte pas‘. ‚12 Leute!‘',
+  ],
   ['„Ja?“ ', `"'t weer laat", heff 'k 'Trude' seggt.`, '„’t weer laat“, heff ’k ‚Trude‘ seggt.'],
   ['„Ja?“ ', `Ein 27"-Schirm für 5'11" große Leute, "Baujahr 1900".`, `Ein 27"-Schirm für 5'11" große Leute, „Baujahr 1900“.`],
   ['Sie ging. ', '"Nein"', '„Nein“'],

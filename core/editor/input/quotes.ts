@@ -1,5 +1,6 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import { runsText } from '../../model/published';
+import { months } from './list-marks';
 
 /** Quotation marks as they open and close, then the ones inside them. */
 type Quotes = readonly [opening: string, closing: string, inner: string, innerEnd: string];
@@ -41,21 +42,29 @@ export function quoteFor(typed: string, before: string, after: string, quotes: Q
 }
 
 /** A word that has lost its first letters, with the sign behind it: ’s ist gut, gib’s ’nem andern, mit ’m Rad, ’t weer laat, give ’em hell. But: ‚k. u. k.‘ */
-const clippedWord = '(?:(?:[sStkm]|st|n|ne[mnrs]?|em|til|[Tt]is|[Tt]was)\\s|(?:[st]|em)[.,!?]|k[,!?])';
+const clippedWord = '(?:(?:[sStkmNn]|st|ne|[Nn]e[mnrs]|em|til|[Tt]is|[Tt]was)\\s|(?:[st]|em)[.,!?]|k[,!?])';
+/** One that only begins a sentence: ’Ne Runde für alle! But: das Lied ‚Ne me quitte pas‘ */
+const firstWord = '(?<![\\p{L}\\p{N},:(]\\s?[‚›‹‘]?)Ne\\s';
 /** A year without its century, and the signs that may stand behind it: ’68, die ’80er-Jahre. */
 const clippedYear = '[3-9]\\d(?:ern?)?["“”«»]?';
 const behindYear = '(?:[\\s.,;:!?)/–]|(?<=er)-)';
+const time = `(?:[Ss]ommer|[Hh]erbst|[Ww]inter|[Ff]rühling|[Jj]ahr|Jahrgang|${months}|Ostern|Pfingsten|Weihnachten|Silvester|Anfang|Mitte|Ende|Abi|[Ss]eit)`;
+/** Behind a word for a time any number is one: Sommer ’24, Abi ’08 und ’09 */
+const yearOfTime = `(?<=(?:${time}|’\\d\\d(?:,| und))\\s[‚›‹‘]?)\\d\\d["“”«»]?`;
 /** Those, and Rock 'n' Roll. */
-const beginsClipped = new RegExp(`^(?:${clippedWord}|n'|${clippedYear}${behindYear})`);
+const beginsClipped = new RegExp(`${clippedWord}|${firstWord}|n'|(?:${clippedYear}|${yearOfTime})${behindYear}`, 'uy');
 /** While it is typed nobody knows yet whether a quotation ends, so only a word before it makes it a year: Herbst ’89, but: ‚50 Leute!‘ */
 const typedYear = `(?<=(?:\\p{L}|’\\d\\d,)\\s)[‚›‹‘]${clippedYear}`;
 /** Nor does a blank tell, for things may be counted: Herbst ’89 in Kiel, der Film ‚48 Stunden‘ */
 const behindTypedYear = `(?:${behindYear}(?<!\\d\\s)|(?<=\\d)\\s[^\\p{Lu}\\p{N}\\s])`;
 
 /** An opening quote that has turned out to be an apostrophe, with the typed sign that tells. */
-export const clippedAfterAll = new RegExp(`(?:[‚›‹‘]${clippedWord}|${typedYear}${behindTypedYear})$`, 'u');
+export const clippedAfterAll = new RegExp(
+  `(?:[‚›‹‘](?:${clippedWord}|${firstWord}|${yearOfTime}${behindYear})|${typedYear}${behindTypedYear})$`,
+  'u',
+);
 /** The same at the end of a line: Sommer ’89 */
-export const yearAtEnd = new RegExp(`${typedYear}$`, 'u');
+export const yearAtEnd = new RegExp(`(?:${typedYear}|[‚›‹‘]${yearOfTime})$`, 'u');
 /** A typed n that has lost letters on both sides. Behind any other word it may be a letter that is quoted: der Buchstabe ‚n‘ */
 export const clippedAnd = /(?<=(?<!\p{L})(?:[Rr]ock|[Dd]rum|[Gg]uns|[Ff]ish|[Ss]alt|[Cc]ash)\s)[‚›‹‘]n'$/u;
 
@@ -65,8 +74,9 @@ const endsInside = /\S'(?!\p{L})/u;
 /** A straight mark that is no quotation mark: one of a measure (27", 5'11") stays, and a clipped word has an apostrophe. */
 function otherSign(mark: string, before: string, after: string, [opening, closing]: Quotes): string | null {
   if (/\d$/.test(before) && before.lastIndexOf(opening) <= before.lastIndexOf(closing)) return mark;
-  const begins = /(?:^|[\s([{<„»«“])$/.test(before);
-  return mark === "'" && begins && (beginsClipped.test(after) || !endsInside.test(after)) ? '’' : null;
+  if (mark !== "'" || !/(?:^|[\s([{<„»«“])$/.test(before)) return null;
+  beginsClipped.lastIndex = before.length;
+  return beginsClipped.test(before + after) || !endsInside.test(after) ? '’' : null;
 }
 
 /** So many characters around a mark tell what it is. */
