@@ -229,9 +229,12 @@ function firstDifference<Item>(before: readonly Item[], now: readonly Item[]): n
   return index < 0 ? before.length : index;
 }
 
+/** So many blocks below a page's end may stand the text to which its last lines belong: a few empty ones lie between. */
+const furthestText = 4;
+
 /** The pages that still hold, and behind them the one that has to be laid out first; nothing when that is the first page. */
 function reusable(origins: readonly (PageOrigin | null)[], firstChange: number): (PageOrigin | null)[] {
-  const page = origins.findLastIndex(origin => origin && origin.block < firstChange && origin.last < firstChange);
+  const page = origins.findLastIndex(origin => origin && origin.block < firstChange && origin.last + furthestText < firstChange);
   return page > 0 ? origins.slice(0, page + 1) : [];
 }
 

@@ -306,7 +306,10 @@ test('the line above the notes stands on their page, and lines to write on fill 
   const pages = await lastLines(studio, sermons.join('<hr><ol><li><p>Vgl. Lk 2,10.</p></li></ol>'));
   expect(pages.length).toBeGreaterThan(12);
   expect(pages).not.toContain('');
-  expect((await lastLines(studio, `<p>Was hoffst du?</p>${'<hr>'.repeat(60)}`))[0]).toBe('');
+  for (const line of ['<hr>', '<hr><p><br></p>', '<p>✓</p><p>ADLER</p>']) {
+    const toWriteOn = `${'<p>Amen.</p>'.repeat(9)}<p>Was hoffst du?</p>${line.repeat(60)}`;
+    expect((await lastLines(studio, toWriteOn))[0]).not.toBe('Was hoffst du?');
+  }
 });
 
 test('the number of a part and a typed "***" stand on the page of the text below them', async ({ studio }) => {
@@ -316,6 +319,23 @@ test('the number of a part and a typed "***" stand on the page of the text below
   const pages = await lastLines(studio, Array.from({ length: 90 }, part).join(''));
   expect(pages.length).toBeGreaterThan(12);
   expect(pages.filter(line => /^(\d+|\**)$/.test(line))).toEqual([]);
+});
+
+test('a "***" goes back to the page above it when the text below it is taken away', async ({ studio }) => {
+  const scene = (_: unknown, lines: number) =>
+    `<p data-tk-page-break-before="1">Ja.</p>${'<p>Ja.</p>'.repeat(lines)}<p>***</p>${'<p><br></p>'.repeat(3)}<p>Ebbe.</p>`;
+  await lastLines(studio, Array.from({ length: 40 }, scene).join(''));
+  const signs = studio.locator('#pagePreviewStack .preview-page-editor > :first-child').filter({ hasText: '***' });
+  // There is room for the sign and one to four lines below it, or for none.
+  await expect(signs).toHaveCount(5);
+  await signs.nth(1).evaluate(sign => {
+    const { state, dispatch } = window.EditorBridge!.getEditor()!.view;
+    const text = Number((sign as HTMLElement).dataset.tk2DocIndex) + 4;
+    const start = state.doc.children.slice(0, text).reduce((size, block) => size + block.nodeSize, 1);
+    dispatch(state.tr.delete(start, start + 'Ebbe.'.length));
+    return window.showTintenkatePagePreview!();
+  });
+  await expect(signs).toHaveCount(4);
 });
 
 test('a word that is longer than a page still ends', async ({ studio }) => {
