@@ -396,7 +396,8 @@ test('the line above the notes comes back from the Word document as a line, with
   const body = new DocxBody(new Map(), { width: 400, height: 600 });
   const text = [...parseInert('<p>Amen.</p><hr><p>Vgl. Mt 21.</p>').children].map(node => body.block(node)).join('');
   for (const written of ['', 'Noten']) {
-    const edited = text.replace(/(?<="TintenkateLinie"\/>.*?<w:t [^>]*>)/, written);
+    const inLibreOffice = text.replace('"TintenkateLinie"/>', '$&<w:pBdr><w:bottom w:val="single"/></w:pBdr>');
+    const edited = inLibreOffice.replace(/(?<="TintenkateLinie"\/>.*?<w:t [^>]*>)/, written);
     const { html } = await docxToHtml(packNow(docxEntries(edited, page, [], [])).buffer);
     const blocks = await readForeignHtml(new DOMParser().parseFromString(html, 'text/html'), { exactSpaces: true });
     const lines = blocks.map(({ type, runs = [] }) => (type === 'paragraph' ? runs.map(({ text }) => text).join('') : type));

@@ -234,7 +234,9 @@ export function spellOutParagraphs(xml: string, styles: DocxStyles, numbering: s
     if (!head) return beginsSection.has(index) ? part.replace(/^<w:p\b([^>]*)\/>/, `<w:p$1>${breakBefore}</w:p>`) : part;
     const style = valueIn(own, 'pStyle');
     if (styles.isContents(style)) return part.replace(/^<w:p[\s>][\s\S]*?<\/w:p>/, '');
-    const line = styles.isHeading(style) ? undefined : footLine(part);
+    // LibreOffice writes the border of a drawn line into its last paragraph, too.
+    const isDrawnLine = styles.value(style, 'name') === 'Tintenkate Linie';
+    const line = styles.isHeading(style) || isDrawnLine ? undefined : footLine(part);
     // Neighbours with the same line share one.
     const isLineShown = line !== undefined && line !== footLine(parts[index + 1]);
     const rest = isLineShown ? part.slice(head.length).replace('</w:p>', `</w:p>${sceneParagraph}`) : part.slice(head.length);
