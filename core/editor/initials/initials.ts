@@ -53,7 +53,8 @@ export function automaticInitialsPlugin() {
       if (isSwitchedOn()) {
         for (const position of touchedParagraphs(written, state)) {
           const paragraph = tr.doc.nodeAt(position)!;
-          if (!hasText(paragraph)) continue;
+          // Behind more than a blank the author indents, and an initial would stand apart from its word.
+          if (!/^ ?\S/.test(paragraph.textContent)) continue;
           const index = doc.resolve(position).index(0);
           if (!opensChapter(doc, index)) continue;
           const range = ownInitial(paragraph, position + 1);
