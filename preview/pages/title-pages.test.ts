@@ -54,6 +54,8 @@ test.each([
   ['above a motto', [contents + motto, chapter], 'NebelEins'],
   ['above a preface', [contents + long, chapter], 'NebelEins'],
   ['above poems', [contents + poem, poem, poem, `<h2>Nachwort</h2>${long}`], 'NebelEins'],
+  ['above centred ones', [contents + centred('Nebel') + poem, poem, chapter], 'NebelEins'],
+  ['above poems without a sign', [contents + '<p>Nebel</p><p>kein Wind</p>', '<p>und du</p>', chapter], 'NebelEins'],
   ['behind the title page of the studio', [part('title-page', 'Nebel') + contents + centred('Für Paul'), chapter], 'Nebel, NebelEins'],
 ])('the contents stand where a reader looks for them: %s', (_, pages, front) => {
   const blocks = blocksOf(pages);

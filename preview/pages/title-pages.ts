@@ -1,7 +1,8 @@
 import { endsLikeText, type FrontLine, isSetApart, longestFront, mainTextStart } from '../../core/editor/published';
 import { frontElement } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
-import { isChapter, isTitleLine, matterOf } from './page-start';
+import { textInLines } from '../../lib/verses';
+import { isChapter, isPageBreak, isTitleLine, matterOf } from './page-start';
 import { inFront, type SourceBlock } from './source';
 
 /** Letters of a paragraph that is surely text, and of a page with mottos. A prologue may be in italics, too, but has more. */
@@ -66,10 +67,23 @@ export function endOfTitlePages(blocks: readonly SourceBlock[]): number {
 const isPart = (block: SourceBlock, kinds: RegExp) => block instanceof HTMLElement && kinds.test(block.dataset.v48Kind ?? '');
 /** How a title or a name ends, and hardly a motto. */
 const endOfTitle = /[\p{L}\p{N})?!]$/u;
+const endOfVerse = /[,;]$/m;
+
+/** Whether the first page with words is a title page for sure: with centred lines or the title of an imported document, and without verses. */
+function hasTitle(pages: readonly SourceBlock[]): boolean {
+  const from = pages.findIndex(lettersOf);
+  const first = pages[from];
+  if (!first || !endOfTitle.test(wordsOf(first))) return false;
+  const lines = pages.slice(from).map(elementOf);
+  const end = lines.findIndex(isPageBreak);
+  const page = end < 0 ? lines : lines.slice(0, end);
+  const isCentred = page.some(line => isTitleLine(line) || isSetApart(line.style.textAlign));
+  return isCentred && !page.some(line => endOfVerse.test(textInLines(line.innerHTML)));
+}
 
 /**
  * Has the contents, and what stands with them before the text, follow the title pages that the author has set by hand, as they follow the
- * studio's own: the main text begins behind both. Where her pages begin with a motto they stay where they are. Answers `endOfTitlePages`.
+ * studio's own: the main text begins behind both. Where her pages may be mottos or poems they stay where they are. Answers `endOfTitlePages`.
  */
 export function placeContents(blocks: SourceBlock[]): number {
   const start = blocks.findIndex(block => !isPart(block, /^(imprint|dedication|toc)$/));
@@ -79,8 +93,7 @@ export function placeContents(blocks: SourceBlock[]): number {
   const text = blocks.slice(start);
   const end = endOfTitlePages(text);
   const pages = text.slice(0, end && text.findIndex(block => placeOf(block) === end));
-  const first = pages.find(lettersOf);
-  if (!first || !endOfTitle.test(wordsOf(first))) return end;
+  if (!hasTitle(pages)) return endOfTitlePages(blocks);
   blocks.splice(0, start + pages.length, ...pages.map(inFront), ...parts);
   // The title of an imported document is a heading, too.
   for (const page of pages.map(elementOf)) {
