@@ -20,6 +20,17 @@ test.each([
   ['answers', 'Wie viele? / _ / 12 / _ / Und wie viele Birnen? / _ / 3 / _ / Zähle sie. / _ / 4 / _ / Was noch? / 1987 / Ende.', ''],
   ['solutions', 'Lösungen / 1 / APFEL / 2 / BIRNE / 3 / KIRSCHE / 4 / 5 / 6 / 7', ''],
   ['numbers to write behind, cells of a table', 'Drei Dinge: / 1. / 2. / 3. / Preise / 1 / – / 2 / – / 3 / –', '– –'],
+  [
+    'dates of a diary and of letters',
+    'Fr, 9.1.2015 / Regen. / 3. Mai, 22.15 Uhr / Nichts / _ / Montag / _ / Ja. / * / Kiel, den 4. Juni 1945 / Liebe Anna,',
+    'Fr, 9.1.2015 3. Mai, 22.15 Uhr Montag _ * Kiel, den 4. Juni 1945',
+  ],
+  ['the date that ends a letter', 'Dein Paul / 3. Mai 1945 / _ / Er ging. / Montag kam sie / Nie.', ''],
+  [
+    'dates of a calendar, entries that have theirs in the same paragraph',
+    '3.5. / 4.5. / 5.5. / <p>11. Mai<br>Regen.</p> / Nichts.',
+    '5.5.',
+  ],
   ['what ends the text above', 'Dein Paul / ♥ / _ / Er ging. / wenn (x) / { / } / _ / Ja.', ''],
 ])('what parts two scenes stays on the page of the text below it, and nothing else does: %s', (_, text, expected) => {
   expect(kept(text)).toBe(expected);
@@ -29,5 +40,6 @@ test.each([
 test('a sign stays with the picture below it, but not with the next chapter, and the number of a photo with that', () => {
   expect(kept('Ja. / *** / <img> / Nein. / *** / <h2>Flut</h2> / Ja.')).toBe('***');
   expect(kept('<img> / 1 / <img> / 2 / <img> / 3 / <img>')).toBe('');
+  expect(kept('<img> / Mo, 3.5.2021 / Ebbe. / <img>')).toBe('');
   expect(kept('<img> / 1 / Ebbe. / <img> / 2 / Flut. / <img> / 3 / Sturm.')).toBe('');
 });

@@ -51,6 +51,17 @@ function countedNumbers(lines: readonly (string | null)[]): number[] {
   return rows.filter(({ length }) => length > 2).flat();
 }
 
+const weekday = '(?:(?:Mon|Diens|Donners|Frei|Sams|Sonn)tag|Mittwoch|Sonnabend)';
+const month = '(?:Jan|Jän|Feb|Mär|Apr|Mai|Jun|Jul|Aug|Sep|Okt|Nov|Dez)\\p{Ll}*\\.?';
+const day = `\\d{1,2}\\. ?(?:\\d{1,2}\\.|${month})(?: ?\\d{2,4})?`;
+const place = '(?:\\p{L}{2,10}\\.? |\\p{L}[\\p{L} ]+\\.?, )(?:den )?';
+/** Of an entry in a diary or a letter: "Fr, 9.1.2015", "Montag, Regen", "Kiel, den 3. Mai 1945". */
+const date = new RegExp(`^(?:${weekday}|(?:${place})?${day})(?:(?:,| [(–-])[^!?…]{0,30}[^.!?…])?$`, 'u');
+
+/** Whether a text begins below this date. One that has an empty line only below it ends a letter. */
+const isDateAbove = (lines: readonly (string | null)[], index: number) =>
+  date.test(lines[index] ?? '') && (lines[index + 1] !== '' || !lines[index - 1]);
+
 function keepWithNext(block: Block) {
   if ('html' in block) {
     const html = block.html();
@@ -59,20 +70,22 @@ function keepWithNext(block: Block) {
 }
 
 /**
- * Keeps what parts two scenes on the page of the text below it: typed signs and the numbers of parts. These are the answer, since whether one is
- * that of a part depends on others, far from it.
+ * Keeps what parts two scenes on the page of the text below it: typed signs, dates and the numbers of parts. These numbers are the answer, since
+ * whether one is that of a part depends on others, far from it.
  */
 export function keepSceneSigns(blocks: readonly Block[]): string[] {
   const lines = blocks.map(lineOf);
   const numbers = new Set(countedNumbers(lines));
   for (const [index, line] of lines.entries()) {
     const isSign = !!line && sign.test(line);
-    if ((!isSign && !numbers.has(index)) || lines[index - 1] === picture) continue;
+    const isDate = isDateAbove(lines, index);
+    if (!(isSign || isDate || numbers.has(index)) || lines[index - 1] === picture) continue;
     let below = index + 1;
     while (lines[below] === '') below++;
     const text = lines[below];
     // Signs and numbers below each other are a drawing or lines to write on, and below the numbers of solutions stands no sentence.
-    const isScene = !!text && !sign.test(text) && (isSign || (endsLikeText(text) && numberIn(text) < 1));
+    const isText = isDate ? (line: string) => !date.test(line) : (line: string) => isSign || (endsLikeText(line) && numberIn(line) < 1);
+    const isScene = !!text && !sign.test(text) && isText(text);
     if (isScene && below - index <= mostEmptyLines + 1) blocks.slice(index, below).forEach(keepWithNext);
   }
   return [...numbers].map(index => lines[index]!);
