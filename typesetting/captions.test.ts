@@ -18,6 +18,7 @@ test.each([
   ['not the first line of a poem or letter', (text + photo + centred + centred + photo + italic + italic).repeat(2), []],
   ['not a heading in bold letters', `${text}${photo}<p style="text-align: center"><strong>Abreise</strong></p>${text}`, []],
   ['in bold letters with a number', ['Abb. 4: Kuchen', 'Abbildung 12 Kuchen', 'Bild 3: Oma'].map(bold).join(text) + text, [14, 19, 11]],
+  ['also above a text about it', text + photo + centred + plain('Abbildung 12 zeigt den Hof.') + text, [11]],
   ['not the heading of an exercise', bold('Bild 3') + text, []],
   ['typed like the text', text + names.join(text) + text, [5, 10, 7]],
   ['not where such lines are headings elsewhere, too', text + names.join(text + plain('Abreise') + text) + text, []],

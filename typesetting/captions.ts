@@ -19,8 +19,8 @@ const longText = 200;
 /** So many times larger than the running text is the text of a picture book. */
 const largestCaption = 1.25;
 const usualSize = 12;
-/** "Abb. 4: Apfelkuchen" is a caption however it looks. "Bild 3" may be the heading of an exercise. */
-const numbered = /^(?:Abb(?:ildung|\.)|(?:Bild|Foto)(?= ?\d+[:.]))\s?\d.*\p{L}{2}/u;
+/** "Abb. 4: Apfelkuchen" is a caption however it looks. "Abb. 4 zeigt" begins a text, and "Bild 3" may be the heading of an exercise. */
+const numbered = /^(?:Abb(?:ildung|\.)|(?:Bild|Foto)(?= ?\d+[:.]))\s?\d(?![\d.a-z]*\s\p{Ll}).*\p{L}{2}/u;
 /** Where there are nothing but pictures and lines, a centred line is the text, and so is one of a usual size. */
 const pictureBook = { size: 11, isCentred: true, isItalic: false };
 
