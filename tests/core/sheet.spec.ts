@@ -597,6 +597,9 @@ test('an initial stands at the beginning of its chapter, never in mid-text, and 
     [`<h2>Eins</h2><p>|</p>${chapter}`, '„Mai', `<h2>Eins</h2>${begin('„M', 'ai')}<p>Er kam.</p>`],
     // A date that begins with a number has none of its own.
     [`<h2>Eins</h2><p>|</p>${chapter}`, '3.5.', `<h2>Eins</h2><p>3.5.</p>${chapter}`],
+    // Nor has a chapter's name below the title.
+    [`<h2>Eins</h2><p>|</p>${chapter}`, 'Kapitel 1: Die Krähe', `<h2>Eins</h2><p>Kapitel 1: Die Krähe</p>${chapter}`],
+    [`<h2>Eins</h2><p>|</p>${chapter}`, 'Kapitel 1 war da.', `<h2>Eins</h2>${begin('K', 'apitel 1 war da.')}<p>Er kam.</p>`],
     // So does a line on which none is drawn.
     [
       `<h2>Eins</h2><p style="text-align: right">|</p>${chapter}`,

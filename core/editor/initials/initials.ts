@@ -190,9 +190,12 @@ const isTitle = (block: Node | null) => block?.type.name === 'heading' && block.
 /** Whether nothing but empty paragraphs, at most seven, lies between this block and a heading of level 2. */
 const opensChapter = (doc: Node, index: number) => isTitle(blockAbove(doc, index, block => !hasText(block)));
 
-/** What of a paragraph would be its initial at a chapter's beginning. The number of a stanza or section would push the text below aside. */
+/** The number of a stanza or section, and a chapter's name: "Kapitel 1: Der Sturm", but not "Kapitel 1 war fertig" */
+const nameOfSection = /^\s*(?:[IVXLC]+\.?\s*$|(?:Kapitel|KAPITEL)\s+[\dIVXLC]+\b(?!,|\s+\p{Ll}))/u;
+
+/** What of a paragraph would be its initial at a chapter's beginning. That of a section's name would push the text below aside. */
 function ownInitial(paragraph: Node, start: number): Range | null {
-  return /^\s*[IVXLC]+\.?\s*$/.test(paragraph.textContent) ? null : findChapterInitialRange(paragraph, start);
+  return nameOfSection.test(paragraph.textContent) ? null : findChapterInitialRange(paragraph, start);
 }
 
 /** Above a paragraph; a date or number, which has no initial, leaves it to the text below, and so does a line on which none is drawn. */
