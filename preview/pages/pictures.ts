@@ -26,6 +26,10 @@ export function areSideBySide(one: HTMLElement, other: HTMLElement): boolean {
 export const isCaptionOf = (block: HTMLElement, picture: HTMLElement) =>
   !!picture.dataset.captioned && block.getBoundingClientRect().bottom > picture.getBoundingClientRect().bottom;
 
+/** Whether a picture is as high as the page allows. */
+export const fillsPage = (picture: HTMLElement) =>
+  picture.getBoundingClientRect().height >= Number.parseFloat(getComputedStyle(picture).maxHeight) - 1;
+
 /** Makes a row of pictures smaller, so that their caption fits below. Declines when they would lose more than this share of their height. */
 export function makeRoom(pictures: readonly HTMLElement[], missing: number, share: number): boolean {
   const height = Math.max(...pictures.map(picture => picture.getBoundingClientRect().height));

@@ -4,7 +4,7 @@ import { linesOf, startOfLine } from './lines';
 import { stayingBlocks, stayingLines } from './page-end';
 import { controlsLines, isChapter, isEmptyLine, isOwnBreak, linesToFollow, type PageRules, startsPage } from './page-start';
 import { emptyPage } from './pages';
-import { areSideBySide, isCaptionOf, keepMarginOnPage, makeRoom } from './pictures';
+import { areSideBySide, fillsPage, isCaptionOf, keepMarginOnPage, makeRoom } from './pictures';
 import type { BlockSupply } from './source';
 
 /** Text that is laid out ahead, in characters: first a few pages, which are to stand at once, then more, since every turn has its price. */
@@ -183,6 +183,7 @@ export class Typesetter {
     const kept = stayingBlocks(follow, staying, Math.max(1, lines.length));
     if (kept < whole) return this.#take(kept);
     if (isTorn && makesRoom(1 / 2)) return null;
+    if (follow[whole - 1] && this.#fitsBelowTitle(whole, limit)) return null;
 
     // At the top of a page there is no better place to go to.
     if (!whole) staying ||= fitting;
@@ -202,6 +203,22 @@ export class Typesetter {
     if (whole) return this.#take(whole);
     block.classList.add('oversized-page-content');
     return this.#take(1);
+  }
+
+  /**
+   * Makes an upright picture smaller that would leave the title above it a page to itself, and lets it take the next lines along where they
+   * cost it little. Declines when it is to fill a page.
+   */
+  #fitsBelowTitle(index: number, limit: number): boolean {
+    const picture = this.#coming[index]!;
+    if (picture.tagName !== 'IMG' || fillsPage(picture)) return false;
+    let bottom = bottomOf(picture);
+    const lowest = limit + picture.getBoundingClientRect().height / 4;
+    let below = this.#at(++index);
+    for (; below && bottomOf(below) <= lowest && !startsPage(below, this.#coming[index - 1]!, this.rules); below = this.#at(++index)) {
+      bottom = Math.max(bottom, bottomOf(below));
+    }
+    return makeRoom([picture], bottom - limit, 1 / 2);
   }
 
   /** A block on the bench, which is filled up when it has run out. */

@@ -13,20 +13,32 @@ async function write(page: Page, html: string) {
   await page.evaluate(html => window.EditorBridge!.setContent(html), html);
 }
 
+/** The first letters of each block, and ▣ for a picture. */
+async function printedPages(page: Page) {
+  await page.evaluate(() => window.showTintenkatePagePreview!());
+  return page
+    .locator('#pagePreviewStack .preview-page-editor')
+    .evaluateAll(boxes =>
+      boxes.map(box => [...box.children].map(block => (block.tagName === 'IMG' ? '▣' : block.textContent!.slice(0, 9))).join(' ')),
+    );
+}
+
 test('a photo that fills a page makes room for its caption, and a row of photos moves on with its own', async ({ studio }) => {
   const caption = (words: string) => `<p style="text-align: center"><em>${words}</em></p>`;
   const upright = photo(1000, 1600);
   const row = left(28) + left(28) + photo(400, 700, 'data-image-layout="left" style="width: 28%"');
   await write(studio, `<h2>Album</h2>${text(20)}${upright}${caption('Ernst')}${text(57)}${row}${caption('Alle drei')}${text(9)}`);
-  await studio.evaluate(() => window.showTintenkatePagePreview!());
-  const pages = await studio
-    .locator('#pagePreviewStack .preview-page-editor')
-    .evaluateAll(boxes =>
-      boxes.map(box => [...box.children].map(block => (block.tagName === 'IMG' ? '▣' : block.textContent!.slice(0, 9))).join(' ')),
-    );
+  const pages = await printedPages(studio);
   expect(pages.find(page => page.includes('Ernst'))).toMatch(/^▣ Ernst/);
   expect(pages.find(page => page.includes('Alle drei'))).toMatch(/▣ ▣ ▣ Alle drei/);
   expect(pages.join(' ').match(/▣/g)).toHaveLength(4);
+});
+
+test('an upright picture leaves no title alone on its page, but one that is to fill a page keeps its own', async ({ studio }) => {
+  const [upright, whole] = [photo(1200, 1600), photo(1000, 2000)];
+  const row = photo(500, 1600, 'data-image-layout="left" style="width: 45%"').repeat(2);
+  await write(studio, `<h2>Igel</h2>${upright}${text(2)}<h2>Maus</h2>${upright}${text(30)}<h2>Bär</h2>${row}<h2>Wal</h2>${whole}`);
+  expect(await printedPages(studio)).toEqual(['Igel ▣ Im Sommer', 'Maus ▣', 'Im Sommer', 'Bär ▣ ▣', 'Wal', '▣']);
 });
 
 test('text stands beside its own photo, below a row that leaves it no room, and lists are narrow only beside a photo', async ({
