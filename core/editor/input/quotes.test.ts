@@ -24,7 +24,13 @@ test.each([
   ],
   ['„Ja?“ ', `"'t weer laat", heff 'k 'Trude' seggt.`, '„’t weer laat“, heff ’k ‚Trude‘ seggt.'],
   ['„Ja?“ ', `Ein 27"-Schirm für 5'11" große Leute, "Baujahr 1900".`, `Ein 27"-Schirm für 5'11" große Leute, „Baujahr 1900“.`],
+  [
+    '„Ja?“ ',
+    `Er rief:"Halt!"\n"Achtung:", rief sie. "Auf dem Schild steht 'Vorsicht:'"`,
+    'Er rief:„Halt!“\n„Achtung:“, rief sie. „Auf dem Schild steht ‚Vorsicht:‘“',
+  ],
   ['Sie ging. ', '"Nein"', '„Nein“'],
+  ['„Los! Auf dem Schild steht:', '", rief sie.', '“, rief sie.'],
   ['"Ja?"', `"Nein", geht's?`, `"Nein", geht's?`],
   ['„Ja, ', 'sagte sie", und ging.', 'sagte sie“, und ging.'],
 ])('in a book with %s a model that writes %s has written %s', (book, text, expected) => {

@@ -34,7 +34,9 @@ export function quoteFor(typed: string, before: string, after: string, quotes: Q
   if (typed === '"') {
     if (opens || last === inner) return outer;
     // What is open may have been written in another way.
-    return (openIn(before) ?? quotes)[1];
+    const open = openIn(before);
+    // A speech also begins where its blank was forgotten: Er rief:„Halt!“
+    return last === ':' && !open ? outer : (open ?? quotes)[1];
   }
   if (opens || last === outer) return inner;
   const isOpen = before.lastIndexOf(inner) > before.lastIndexOf(innerEnd);
