@@ -213,10 +213,21 @@ test.each([
     ['Kaltes Licht', 'Jonas Hövel', '\t„Ja.“  „Nein.“', `\t${long}`, '\t„Doch.“', '\t\t\t***', '„Nie.“'],
     ['Kaltes Licht', 'Jonas Hövel', '„Ja.“ „Nein.“', long, '„Doch.“', '***', '„Nie.“'],
   ],
+  [
+    'pupils’ stories',
+    ['          Die Mütze', '             von Tom', '        7b', '', 'Im Zoo', '\tIch ging', 'Sie auch', 'Er nicht'],
+    ['Die Mütze', 'von Tom', '7b', '', 'Im Zoo', 'Ich ging', 'Sie auch', 'Er nicht'],
+  ],
   ['a letter', ['\t\t\tHusum,\n12. Mai', 'Lieber Karl,', '\tnein.', `\t${long}`], ['Husum, 12. Mai', 'Lieber Karl,', 'nein.', long]],
 ])('blanks and tabs typed in LibreOffice stay where they are more than a first-line indent: %s', (_, copied, lines) => {
   const html = `<meta name="generator" content="LibreOffice 7.4"/>${copied.map(line => `<p>${line}</p>`).join('\n')}`;
   expect(pasted(html)).toBe(paragraphs(...lines).replace(/(?=(<.em>)?<.p>$)/, '|'));
+});
+
+test('a text box pasted from LibreOffice has no tabs between its words', () => {
+  const box = '<span id="Rahmen1" style="width: 3in"><p>\n\t<b>Die</b>\n\tTür</p>\n\t<p>im\n\tKeller</p>\n</span>';
+  const html = `<meta name="generator" content="LibreOffice 7.4"/><p>${box}</p>`;
+  expect(pasted(html)).toContain(paragraphs('<strong>Die</strong> Tür', 'im Keller'));
 });
 
 test('a photo that is described by an emoji stays a photo', () => {

@@ -1,5 +1,5 @@
 import { cleanHtml, dropInnerLinks, parseInert } from '../../../lib/clean-html';
-import { breakSentences, endsSentence } from '../../../lib/line-ends';
+import { endsSentence } from '../../../lib/line-ends';
 import { listsFromWord } from '../../../lib/lists-from-word';
 import { deepestNesting, isNestedTooDeep } from '../../../lib/too-deep';
 import { linesOf, longestVerse } from './foreign-text';
@@ -14,8 +14,7 @@ const kept = ['font-weight', 'font-style', 'text-decoration', 'vertical-align'];
 export function cleanPasted(html: string): string {
   if (isNestedTooDeep(html)) return textOnly(html);
   const hasTypedBlanks = /<meta\b[^<>]*"(?:Libre|Open)Office/i.test(html);
-  // There a line end stands for a blank, but not right behind these tags.
-  const written = hasTypedBlanks ? html.replace(/(<(?:p|br)\b[^<>]*>)\r?\n/gi, '$1') : html;
+  const written = hasTypedBlanks ? withoutLayout(html) : html;
   const container = cleanHtml(/<(?:img|pre)\b|white-space: pre/i.test(html) ? withPlainSigns(written) : written);
   const slices = container.querySelectorAll('[data-pm-slice]');
   for (const slice of slices) slice.setAttribute('data-pm-slice', checkedSlice(slice.getAttribute('data-pm-slice')!));
@@ -24,6 +23,15 @@ export function cleanPasted(html: string): string {
   if (hasTypedBlanks) keepTypedBlanks(container);
   return container.innerHTML;
 }
+
+const textBox = /<span id="[^<>]*\bwidth:[^<>]*>[\s\S]*?>\r?\n<\/span>/g;
+
+/**
+ * In markup of LibreOffice a line end stands for a blank, but not right behind these tags. In a text box tabs set in its lines; the browser
+ * takes the box out of its paragraph.
+ */
+const withoutLayout = (html: string) =>
+  html.replace(textBox, box => box.replace(/\n\t+/g, '\n')).replace(/(<(?:p|br)\b[^<>]*>)\r?\n/gi, '$1');
 
 /** Without its tags it can be read. */
 function textOnly(html: string): string {
@@ -153,33 +161,55 @@ function readEmptyLines(container: HTMLElement) {
 
 const linesIn = ({ innerHTML }: Element) => innerHTML.split('<br>').map(line => line.replace(/<[^>]*>/g, ''));
 const isLong = (line: string) => line.trim().length > longestVerse;
-const startOf = (line: string) => line.search(/\S/);
+/** In blanks. */
+const startOf = (line: string) => /^\s*/.exec(line)![0].replaceAll('\t', '    ').length;
 
-/** Whether most lines begin at another place than the one above. */
-const areSteps = (lines: readonly string[]) =>
-  2 * lines.filter((line, index) => index && startOf(line) !== startOf(lines[index - 1]!)).length > lines.length;
+/**
+ * Whether each line begins at another place than the one above, or most do at more than two places. What stands in the middle of a page begins
+ * nowhere at its margin.
+ */
+function areSteps(lines: readonly string[]): boolean {
+  const starts = lines.map(startOf);
+  const steps = starts.filter((start, index) => index && Math.abs(start - starts[index - 1]!) > 1).length;
+  const repeated = lines.length - 1 - steps;
+  return starts.includes(0) && steps > repeated && (!repeated || new Set(starts).size > 2);
+}
+
+/** The paragraphs that follow each other without an empty line, in each passage between longer ones. */
+function stanzasByPassage(paragraphs: readonly HTMLElement[]): HTMLElement[][][] {
+  const passages: HTMLElement[][][] = [[[]]];
+  for (const paragraph of paragraphs) {
+    if (linesIn(paragraph).some(isLong)) passages.push([[]]);
+    else if (/\p{L}/u.test(paragraph.textContent)) passages.at(-1)!.at(-1)!.push(paragraph);
+    else passages.at(-1)!.push([]);
+  }
+  return passages;
+}
+
+/** The paragraphs of verses that begin in steps. */
+function steppedVerses(paragraphs: readonly HTMLElement[]): HTMLElement[] {
+  const prose = paragraphs.flatMap(linesIn).filter(line => isLong(line) && endsSentence(line));
+  const indents = new Set(prose.map(startOf).filter(Boolean));
+  const isStepped = (stanza: readonly HTMLElement[]) => {
+    const lines = stanza.flatMap(linesIn);
+    return areSteps(lines) && !lines.some(line => indents.has(startOf(line)));
+  };
+  const verses = stanzasByPassage(paragraphs).map(stanzas => stanzas.filter(isStepped).flat());
+  // Two lines alone may be a title and the first sentence of a story.
+  return verses.filter(passage => passage.flatMap(linesIn).length > 2).flat();
+}
 
 /**
  * LibreOffice writes blanks and tabs as they were typed, which a browser drops. They are the steps of verses and the columns of lists; before
- * prose they are a first-line indent, which the book has anyway. In lists, tables and sections the markup itself is set in by tabs.
+ * other lines they set in the first one or put a title in the middle, as the book does by itself. In lists, tables and sections the markup
+ * itself is set in by tabs.
  */
 function keepTypedBlanks(container: HTMLElement) {
   const paragraphs = [...container.querySelectorAll<HTMLElement>(':scope > p')];
-  const prose = paragraphs.flatMap(linesIn).filter(line => isLong(line) && endsSentence(line));
-  const indents = new Set(prose.map(startOf).filter(Boolean));
-  const passages: HTMLElement[][] = [[]];
-  for (const paragraph of paragraphs) {
-    if (linesIn(paragraph).some(isLong)) passages.push([paragraph], []);
-    else passages.at(-1)!.push(paragraph);
-  }
-  for (const passage of passages) {
-    const lines = passage.flatMap(linesIn).filter(line => /\p{L}/u.test(line));
-    const areVerses = (breakSentences(lines) || areSteps(lines)) && !lines.some(line => indents.has(startOf(line)));
-    for (const paragraph of passage) {
-      if (!areVerses && !linesIn(paragraph).some(line => line.trim().includes('\t'))) continue;
-      paragraph.innerHTML = paragraph.innerHTML.replaceAll('\n', ' ');
-      paragraph.style.whiteSpace = 'pre';
-    }
+  const rows = paragraphs.filter(paragraph => linesIn(paragraph).some(line => line.trim().includes('\t')));
+  for (const paragraph of new Set([...rows, ...steppedVerses(paragraphs)])) {
+    paragraph.innerHTML = paragraph.innerHTML.replaceAll('\n', ' ');
+    paragraph.style.whiteSpace = 'pre';
   }
 }
 
