@@ -167,7 +167,10 @@ export class DocxBody {
       ? (this.area.width * Number.parseFloat(percent)) / 100
       : Number(element.getAttribute('width')) || width;
     const room = this.area.height - Math.ceil((Number(element.dataset.captioned ?? 0) * letterWidth) / this.area.width) * lineHeight;
-    const scale = Math.min(wanted / width, this.area.width / width, room / height);
+    let scale = Math.min(wanted / width, this.area.width / width, room / height);
+    // Else the title above an upright one stands alone. A picture that fills a page has it to itself.
+    const below = Math.max(room / 2, room - titlesAbove(element) * titleHeight);
+    if (height * scale < room) scale = Math.min(scale, below / height);
     return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
   }
 }
@@ -267,6 +270,12 @@ const relations = 'http://schemas.openxmlformats.org/officeDocument/2006/relatio
 /** Of a caption, in pixels. */
 const letterWidth = 7;
 const lineHeight = 24;
+/** Of a heading with the space around it. */
+const titleHeight = 72;
+
+function titlesAbove({ previousElementSibling: above }: Element): number {
+  return above?.matches('h1, h2, h3, h4, h5, h6') ? 1 + titlesAbove(above) : 0;
+}
 
 function drawing(id: number, picture: number, name: string, width: number, height: number, keepsNext: boolean): string {
   const size = `cx="${width * emusPerPixel}" cy="${height * emusPerPixel}"`;

@@ -135,15 +135,19 @@ test('another reader finds the whole book in the Word document', async () => {
   expect(found.querySelector('.scene-divider')?.textContent).toBe('§');
 });
 
-test('a photo that fills a page of the Word document leaves room for its caption and stays with it', () => {
-  const tall = { ...pictures.get(picture)!, width: 400, height: 900 };
-  const write = (caption: string) => {
-    const image = parseInert(`<img src="${picture}" data-captioned="${caption}">`).firstElementChild!;
+test('a photo leaves room for its caption on its page of the Word document, and an upright one for its title', () => {
+  const write = (caption: string, title = '', height = 900) => {
+    const tall = { ...pictures.get(picture)!, width: 400, height };
+    const image = parseInert(`${title}<img src="${picture}" data-captioned="${caption}">`).lastElementChild!;
     const written = new DocxBody(new Map([[picture, tall]]), { width: 400, height: 600 }).block(image);
     return { isKept: written.includes('<w:keepNext/>'), height: Number(/cy="(\d+)"/.exec(written)![1]) / 9525 };
   };
   expect(write('')).toEqual({ isKept: false, height: 600 });
   expect(write('90')).toEqual({ isKept: true, height: 552 });
+  const title = '<h2>Igel</h2>';
+  expect(write('', title, 590).height).toBe(528);
+  expect(write('', title, 500).height).toBe(500);
+  expect(write('', title).height, 'it is to fill a page').toBe(600);
 });
 
 test('an initial is larger than its text, whatever size that has, and a letter like the others in a centred line', () => {
