@@ -1,4 +1,4 @@
-import { isLineAboveText, isSubheading } from '../../core/editor/published';
+import { endsLikeText, isLineAboveText, isSubheading } from '../../core/editor/published';
 import { declarations, frontElement } from '../../core/model/published';
 import { isVerses } from '../../lib/verses';
 import type { Picture } from '../pictures';
@@ -30,6 +30,10 @@ const deepest = 8;
 
 /** How a page ends before a paragraph that has the break as its property in the book, too. */
 const ownBreak = 'p';
+/** How one ends where the author pressed Enter until the next title stood overleaf. */
+const pushed = 'e';
+/** So many empty lines above a title are more than a distance. Fewer make no empty page. */
+const mostBetween = 7;
 
 /** Writes the blocks of a book as paragraphs of a Word document. */
 export class DocxBody {
@@ -45,6 +49,8 @@ export class DocxBody {
   #keepsNext = false;
   /** Those since the last text, which are only written when more text follows on the page. */
   #emptyLines: string[] = [];
+  /** Whether that was a sentence. Lines of a title page, between which the author may have set any distance, are none. */
+  #isBelowSentence = false;
   #marks = 0;
 
   constructor(
@@ -63,6 +69,7 @@ export class DocxBody {
     const isBlankPage = !!element?.hasAttribute('data-intentional-blank');
     if (isBlankPage) this.#endPage('l');
     else if (element?.getAttribute('data-tk-page-break-before') === '1') this.#endPage(ownBreak);
+    else if (this.#isBelowSentence && this.#emptyLines.length > mostBetween && element?.matches('h1, h2, h3')) this.#endPage(pushed);
     const isEmptyLine = !!element && frontElement(element) === 'blank';
     // Else a heading would stay alone at a page's foot.
     if (isEmptyLine && this.#keepsNext) element.dataset.tkKeepNext = '1';
@@ -75,6 +82,7 @@ export class DocxBody {
     }
     const text = this.#emptyLines.splice(0).join('') + this.#beginPage(written);
     this.#isPageEmpty = isEmptyLine;
+    if (!isEmptyLine) this.#isBelowSentence = endsLikeText(node.textContent!);
     if (isBlankPage) this.#endPage('');
     return text;
   }

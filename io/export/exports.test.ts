@@ -239,6 +239,22 @@ test('pages end in the Word document without a line that a full page has no room
   }
 });
 
+test('a title that was pushed overleaf with the Enter key leaves no empty page in the Word document, one on a title page stays', async () => {
+  const lines = '<p><br></p>'.repeat(12);
+  const book = parseInert(
+    `<p>Ilse Grau</p>${lines}<h1>Ebbe</h1>${lines}<h2>Eins</h2><p>Sie ging.</p>${lines}<h2>Zwei</h2><p>Er blieb.</p>`,
+  );
+  const body = new DocxBody(new Map(), { width: 400, height: 600 });
+  const text = [...book.children].map(node => body.block(node)).join('');
+  expect(text.split('<w:pageBreakBefore/>').map(part => part.split('</w:p>').length - 1)).toEqual([28, 2]);
+  const { html } = await docxToHtml(packNow(docxEntries(text, page, [], [])).buffer);
+  const document = new DOMParser().parseFromString(html, 'text/html');
+  tidyConverted(document);
+  const blocks = await readForeignHtml(document, { exactSpaces: true });
+  expect(blocks.map(({ type }) => type)).toEqual(readForeignHtmlNow(book.innerHTML).map(({ type }) => type));
+  expect(blocks.some(({ pageBreakBefore }) => pageBreakBefore)).toBe(false);
+});
+
 test.each([
   ['takes it away', '', 'paragraph page-break paragraph'],
   ['gives it a style', '<w:p><w:pPr><w:pStyle w:val="Roman"/>$1<w:jc w:val="center"/></w:pPr>$2</w:p>', 'paragraph blank-page paragraph'],

@@ -137,8 +137,8 @@ function restorePageEnd(part: string, index: number, parts: readonly string[]): 
   if (end === undefined || !beginsPage(part)) return [part];
   if (end.endsWith('p')) return [...leftOut(end), part];
   if (isBlankPage(part)) return [...leftOut(end), part.replace(paragraphHead, '<w:p><w:pPr><w:pStyle w:val="tkblank"/></w:pPr>')];
-  // Only a blank page needs no page break behind it.
-  const isEnded = end.includes('u') || isBlankPage(parts[index - 1]);
+  // Only a blank page, and empty lines that fill one, need no page break behind them.
+  const isEnded = /[ue]/.test(end) || isBlankPage(parts[index - 1]);
   return [...leftOut(isEnded ? end : `${end}u`), part.replace(/<w:pageBreakBefore\b[^>]*>/, '')];
 }
 
