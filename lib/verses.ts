@@ -22,17 +22,30 @@ const hasLines = (text: Paragraph) => !!text?.includes('\n');
 const isSentence = (text: Paragraph) => /[.!?…"“”„«»‹›‘’']$/.test(text?.trimEnd() ?? '');
 const isTitle = (text: Paragraph) => !!text && !hasLines(text) && !isSentence(text);
 
+/** Two lines in the midst of text may be a date with a note, unless the second begins with a number or a box. */
+function isList(more: readonly string[], below: Paragraph): boolean {
+  const last = more.at(-1)!;
+  return !isSentence(last) && (more.length > 1 || !below || /^\P{L}/u.test(last));
+}
+
 /**
  * Whether a paragraph begins at the margin although others are set in: a list or stanza, whose lines so begin below each other, and a single
  * line beside it, as "Für 4 Personen" or the title of a poem. A stanza right below another needs its indent to be told from that, and so does a
- * dialogue in the midst of text. `at` answers the text of the paragraph so many places further on, and nothing for another block.
+ * dialogue in the midst of text. Text below its date looks like a stanza, but only that stands apart. `at` answers the text of the paragraph so
+ * many places further on, and nothing for another block.
  */
 export function beginsAtMargin(at: (offset: number) => Paragraph): boolean {
   const [first = '', ...more] = at(0)?.split('\n') ?? [];
   if (!first.trim() || !isShort(first)) return false;
   const [above, below] = [at(-1), at(1)];
-  if (more.length) return !hasLines(above) && !(isSentence(first) && isSentence(above));
+  if (more.length) {
+    if (hasLines(above)) return false;
+    if (isSentence(first)) return !isSentence(above);
+    const isApart = above === '' || (!below && !(isTitle(above) ? at(-2) : above));
+    return isApart || isList(more, below);
+  }
   // One of several lines that are paragraphs, or text.
   if (isTitle(above) || isTitle(below) || (isSentence(first) && (above || below))) return false;
-  return hasLines(above === '' ? at(-2) : above) || hasLines(!above && below === '' ? at(2) : below);
+  const isBeside = (place: number) => hasLines(at(place)) && beginsAtMargin(offset => at(place + offset));
+  return isBeside(above === '' && !below ? -2 : -1) || isBeside(!above && below === '' ? 2 : 1);
 }
