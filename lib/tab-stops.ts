@@ -5,15 +5,15 @@ const widestCell = 12;
 
 /** About how wide a text is in the letters of a book. */
 const widthOf = (text = '') =>
-  0.54 * text.length - 0.2 * text.replace(/[^ijlftrI.,:;!'’|()\s-]/g, '').length + 0.22 * text.replace(/[^mw—…☐☑\p{Lu}]/gu, '').length;
+  0.54 * text.length - 0.2 * text.replace(/[^ijlftrI.,:;!'’|()\s-]/g, '').length + 0.22 * text.replace(/[^mw—…☐☑A-HJ-ZÄÖÜ]/g, '').length;
 
 /** Where the columns of a list begin behind the first one. A row has its cells and the tabs between them. */
 function columnsOf(rows: readonly (readonly string[])[]): number[] {
   const columns: number[] = [];
   for (let tabs = 1; rows.some(row => row[tabs]); tabs += 2) {
-    const start = (columns.at(-1) ?? 0) + 1;
-    const reached = rows.map(row => (row[tabs] ? Math.floor((start + widthOf(row[tabs - 1])) / step) + row[tabs]!.length : 0));
-    columns.push(step * Math.max(...reached));
+    const start = columns.at(-1) ?? 0;
+    const reached = rows.map(row => (row[tabs] ? Math.ceil(start + widthOf(row[tabs - 1])) + step * row[tabs]!.length - 1 : 0));
+    columns.push(Math.max(...reached));
   }
   return columns;
 }
@@ -23,9 +23,9 @@ interface Line {
   stops: number[];
 }
 
-/** Whether names come again and some speeches are longer than a line. Amounts and years are no names. */
+/** Whether names come again and some speeches are longer than a line. Amounts, years, "a)" and "IV." are no names. */
 function isPlay(lines: readonly Line[], width: number): boolean {
-  const speeches = lines.filter(({ text }) => !/^\p{N}/u.test(text));
+  const speeches = lines.filter(({ text }) => !/^(\P{L}|\p{L}{1,2}\)|[IVX]+\.)/u.test(text));
   const names = new Set(speeches.map(({ text }) => text.split('\t', 1)[0]));
   return 4 * names.size <= 3 * speeches.length && speeches.some(({ text }) => widthOf(text.trimEnd().split('\t').at(-1)) > width);
 }
@@ -39,10 +39,11 @@ function align(list: readonly Line[], width: number) {
   const ends = rows.map(row => widthOf(row.at(-1)));
   // Two for the indent of first lines.
   const room = Math.max(Math.min(widestCell, width / 2), width - 2 - Math.max(...ends));
-  const isNumbered = rows.every(row => row.length === 3 && /^.?\P{L}{1,2}$/u.test(row[0]!));
+  // They may go on in lines that begin with a tab.
+  const areVerses = !isTable && rows.every(([number]) => /^\d\d?$/.test(number!));
   const fitting = new Set(isTable ? rows : rows.filter(row => columnsOf([row]).at(-1)! <= room));
   const columns = columnsOf([...fitting]);
-  if (isNumbered || fitting.size < 2 || columns.at(-1)! > room) return;
+  if (areVerses || fitting.size < 2 || columns.at(-1)! > room) return;
   for (const [turn, row] of rows.entries()) {
     const tabs = fitting.has(row) ? row.filter((_, index) => index % 2) : [];
     list[turn]!.stops = tabs.flatMap((typed, column) => [...typed].map((_, tab) => columns[column]! - step * (typed.length - 1 - tab)));
@@ -51,8 +52,8 @@ function align(list: readonly Line[], width: number) {
 
 /**
  * To where each tab of these paragraphs leads, in em from the margin: in all lines of a list to the same place. Undefined are those that stay
- * as they are: in lines that stand alone, behind numbers and whole sentences, in verses that begin in steps, and in a play. Null, for headings
- * and pictures, ends a list and a scene. A line is `width` em wide.
+ * as they are: in lines that stand alone, behind whole sentences, in verses that begin with numbers or in steps, and in a play. Null, for
+ * headings and pictures, ends a list and a scene. A line is `width` em wide.
  */
 export function tabStops(paragraphs: readonly (string | null)[], width: number): (number | undefined)[][] {
   const linesOf = (text: string) => (text.includes('\t') ? text.split('\n') : [text]);

@@ -27,12 +27,18 @@ test.each([
     ['2→Eier', '250 g→Mehl', '1 EL→Öl', '1 EL→Zucker', `2→${prose}`],
     ['2[4]Eier', '250 g[4]Mehl', '1 EL[4]Öl', '1 EL[4]Zucker', `2[4]${prose}`],
   ],
-  ['a timetable', ['→Mo→Di', '8 Uhr→→Mathematik', '9 Uhr→Sport→'], ['[4]Mo[8]Di', '8 Uhr[4][8]Mathematik', '9 Uhr[4]Sport→']],
-  ['prices, one without its weight', ['Brot→500 g→2,40 €', 'Ei→→0,30 €'], ['Brot[4]500 g[8]2,40 €', 'Ei[4][8]0,30 €']],
+  ['a timetable', ['→Mo→Di', '8 Uhr→→Mathematik', '9 Uhr→Sport→'], ['[4]Mo[7]Di', '8 Uhr[4][7]Mathematik', '9 Uhr[4]Sport→']],
+  ['prices, one without its weight', ['Brot→500 g→2,40 €', 'Ei→→0,30 €'], ['Brot[3]500 g[7]2,40 €', 'Ei[3][7]0,30 €']],
   [
     'lists below two titles',
     ['Jo→Sohn', 'Ole→Hund', '<h2>Diener</h2>', 'Wilhelmine→Köchin', 'Jan→Knecht'],
-    ['Jo[4]Sohn', 'Ole[4]Hund', 'Diener', 'Wilhelmine[8]Köchin', 'Jan[8]Knecht'],
+    ['Jo[3]Sohn', 'Ole[3]Hund', 'Diener', 'Wilhelmine[7]Köchin', 'Jan[7]Knecht'],
+  ],
+  ['numbered paragraphs', [`1.→${prose}`, `2.→${prose}`], [`1.[2]${prose}`, `2.[2]${prose}`]],
+  [
+    'sections of a law',
+    [`a)→${prose}`, 'aa)→Ort', '§ 12→Zeit', 'Und:', 'a)→Wer', 'aa)→Wo', 'Und:', 'I.→Wer', 'III.→Wo', 'I.→Wann'],
+    [`a)[3]${prose}`, 'aa)[3]Ort', '§ 12[3]Zeit', 'Und:', 'a)[3]Wer', 'aa)[3]Wo', 'Und:', 'I.[3]Wer', 'III.[3]Wo', 'I.[3]Wann'],
   ],
 ])('the cells of a list stand below each other: %s', (_, lines, expected) => {
   expect(aligned(...lines)).toEqual(expected);
@@ -40,8 +46,7 @@ test.each([
 
 test.each([
   ['a poem in steps', ['Das Meer', '→ist weit', '→→und tief']],
-  ['numbered verses', ['1→Im Anfang war das Wort,', '→und das Wort war bei Gott.', '2→Dasselbe war im Anfang']],
-  ['numbered paragraphs', [`1.→${prose}`, `2.→${prose}`]],
+  ['numbered verses', ['1→Im Anfang war das Wort,', '→und das Wort war bei Gott.', '2→Dasselbe war im Anfang', '3→Alle Dinge']],
   ['a line alone', ['Husum→→→→3. Mai', prose, prose, 'Kiel→4. Mai']],
   ['a sentence', [`${prose}→(laufen)`, `${prose}→(rufen)`]],
   ['speeches', ['ANNA→Ja.', `KARL→${prose}`, 'ANNA→Nein.']],

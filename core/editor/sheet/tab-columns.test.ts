@@ -29,10 +29,10 @@ test('a list with tabs has its columns on the sheet, and finds them again in the
     stack,
     '<p>Regen.</p><p>Jo\tSohn</p><p>Ole\tHund</p><h2>Diener</h2><p>Jan\tKnecht</p><p>Wilhelmine\tKöchin</p>',
   );
-  const servants = ['Diener', 'Jan[8]Knecht', 'Wilhelmine[8]Köchin'];
-  expect(shown()).toEqual(['Regen.', 'Jo[4]Sohn', 'Ole[4]Hund', ...servants]);
+  const servants = ['Diener', 'Jan[7]Knecht', 'Wilhelmine[7]Köchin'];
+  expect(shown()).toEqual(['Regen.', 'Jo[3]Sohn', 'Ole[3]Hund', ...servants]);
   write('hannes', 'Jo');
-  expect(shown().slice(1, 3)).toEqual(['Johannes[4]Sohn', 'Ole[4]Hund']);
+  expect(shown().slice(1, 3)).toEqual(['Johannes[3]Sohn', 'Ole[3]Hund']);
   bridge.getEditor()!.commands.appendHtml('<p>Hans Hinrich Petersen\tBauer</p>');
   vi.runAllTimers();
   expect(shown()).toEqual([
