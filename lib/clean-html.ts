@@ -35,7 +35,7 @@ const attributes = [
 export const picture = /^data:image\/(png|jpe?g|gif|webp|bmp|avif);base64,/i;
 
 const blockProperties = ['margin-top', '--tk-first-line-mm', 'page-break-before', 'break-before'];
-/** `mso-list` is how Word marks its lists. */
+/** `mso-list` and `mso-tab-count` are how Word marks its lists and tabs. */
 const styleOfText = new Set([
   ...textProperties,
   ...blockProperties,
@@ -44,6 +44,7 @@ const styleOfText = new Set([
   'text-decoration-line',
   'vertical-align',
   'mso-list',
+  'mso-tab-count',
 ]);
 const styleOfPicture = new Set(['width', 'height', 'max-width', 'box-sizing', 'display', 'float', 'clear', 'margin']);
 

@@ -1,10 +1,26 @@
 import { isNumber, labelAttribute, writeLabels } from './list-labels';
+import { roman } from './roman';
+
+/** HTML tells neither dot nor bracket. */
+function letterLabel(type: string, number: number): string {
+  const isSmall = type === type.toLowerCase();
+  const letter = /i/i.test(type) ? roman(number) : String.fromCharCode(65 + ((number - 1) % 26)).repeat(Math.ceil(number / 26));
+  return isSmall ? `${letter.toLowerCase()})` : `${letter}.`;
+}
 
 /**
- * Makes lists of what Word writes in their place: paragraphs that begin with their sign or number. A copied passage that is a single
- * list counts from 1, for it may go on another one.
+ * Makes lists of what Word writes in their place: paragraphs that begin with their sign or number. The letters that other programs' lists
+ * count by are text in the book. A copied passage that is a single list counts from 1, for it may go on another one.
  */
 export function listsFromWord(container: HTMLElement, isCopied = false) {
+  for (const list of container.querySelectorAll('ol')) {
+    const items = /^[ai]$/i.test(list.type) ? [...list.children].filter(({ nodeName }) => nodeName === 'LI') : [];
+    for (const [index, item] of items.entries()) item.setAttribute(labelAttribute, letterLabel(list.type, list.start + index));
+  }
+  // A heading keeps its number, with one blank for those that stand for a tab.
+  for (const sign of container.querySelectorAll(':is(h1, h2, h3, h4, h5, h6) [style*="mso-list:ignore" i]')) {
+    sign.replaceWith(`${sign.textContent!.trim()} `);
+  }
   for (const item of container.querySelectorAll('p[style*="mso-list" i]')) {
     const sign = item.querySelector('[style*="mso-list:ignore" i], [style*="mso-list: ignore" i]');
     if (!sign) continue;
@@ -25,8 +41,8 @@ export function listsFromWord(container: HTMLElement, isCopied = false) {
     list.append(entry);
     item.replaceWith(list);
   }
-  if (!container.querySelector('.from-word')) return;
-  writeLabels(container);
+  const isFromWord = container.querySelector('.from-word');
+  if (isFromWord || container.querySelector(`[${labelAttribute}]`)) writeLabels(container);
   const lists = container.querySelectorAll('ol');
-  if (isCopied && lists.length === 1) lists[0]!.removeAttribute('start');
+  if (isCopied && isFromWord && lists.length === 1) lists[0]!.removeAttribute('start');
 }

@@ -230,6 +230,20 @@ test('a text box pasted from LibreOffice has no tabs between its words', () => {
   expect(pasted(html)).toContain(paragraphs('<strong>Die</strong> Tür', 'im Keller'));
 });
 
+test('headings, lists with letters and tabs from word processors keep their numbers, letters and columns', () => {
+  const fromLibreOffice = `<meta name="generator" content="LibreOffice 7.4"/>
+    <h1>§ 1<a name="_Toc1"></a>Wer erbt?</h1><h2><font><b>1.1Die Ordnungen</b></font></h2><h2>3D-Druck</h2>
+    <ol type="a" start="26">\n\t<li><p>\n\t<b>Kinder</b>\n\tund</p>\n\t<li><p>Enkel.</p>\n</ol>`;
+  expect(pasted(fromLibreOffice).replace(/<.?strong>/g, '')).toBe(
+    '<h1>§ 1 Wer erbt?</h1><h2>1.1 Die Ordnungen</h2><h2>3D-Druck</h2><p>z) Kinder und</p><p>aa) Enkel.|</p>',
+  );
+  const tab = "<span style='mso-tab-count:1'>&nbsp;&nbsp;&nbsp;&nbsp; </span>";
+  const sign = "<span><span style='mso-list:Ignore'>§ 1<span style='font:7.0pt \"Times New Roman\"'>&nbsp;&nbsp; </span></span></span>";
+  expect(pasted(`<h1 style='mso-list:l0 level1 lfo1'>${sign}Wer erbt?</h1><p>BGB${tab}Gesetz</p><p>${tab}${long}</p>`)).toBe(
+    `<h1>§ 1 Wer erbt?</h1>${paragraphs('BGB\tGesetz', `${long}|`)}`,
+  );
+});
+
 test('a photo that is described by an emoji stays a photo', () => {
   for (const size of ['', ' width="640"']) {
     expect(pasted(`<p>Wir</p><img src="data:image/png;base64,AA==" alt="❤️"${size}><p>zwei</p>`)).toMatch(

@@ -13,25 +13,28 @@ const kept = ['font-weight', 'font-style', 'text-decoration', 'vertical-align'];
  */
 export function cleanPasted(html: string): string {
   if (isNestedTooDeep(html)) return textOnly(html);
-  const hasTypedBlanks = /<meta\b[^<>]*"(?:Libre|Open)Office/i.test(html);
+  const hasTypedBlanks = /<meta\b[^<>]*"(?:Libre|Open)Office|mso-tab-count/i.test(html);
   const written = hasTypedBlanks ? withoutLayout(html) : html;
   const container = cleanHtml(/<(?:img|pre)\b|white-space: pre/i.test(html) ? withPlainSigns(written) : written);
   const slices = container.querySelectorAll('[data-pm-slice]');
   for (const slice of slices) slice.setAttribute('data-pm-slice', checkedSlice(slice.getAttribute('data-pm-slice')!));
   if (slices.length) keepLastBreaks(container);
   else simplify(container);
-  if (hasTypedBlanks) keepTypedBlanks(container);
+  if (hasTypedBlanks) {
+    for (const heading of container.querySelectorAll('h1, h2, h3, h4, h5, h6')) partNumber(heading);
+    keepTypedBlanks(container);
+  }
   return container.innerHTML;
 }
 
-const textBox = /<span id="[^<>]*\bwidth:[^<>]*>[\s\S]*?>\r?\n<\/span>/g;
+const boxOrList = /<span id="[^<>]*\bwidth:[^<>]*>[\s\S]*?>\r?\n<\/span>|<[ou]l\b[\s\S]*?^<\/[ou]l>/gm;
 
 /**
- * In markup of LibreOffice a line end stands for a blank, but not right behind these tags. In a text box tabs set in its lines; the browser
- * takes the box out of its paragraph.
+ * In markup of LibreOffice a line end stands for a blank, but not right behind these tags. In text boxes and lists tabs set in the lines. The
+ * browser takes the box out of its paragraph, and items with letters become paragraphs.
  */
 const withoutLayout = (html: string) =>
-  html.replace(textBox, box => box.replace(/\n\t+/g, '\n')).replace(/(<(?:p|br)\b[^<>]*>)\r?\n/gi, '$1');
+  html.replace(boxOrList, part => part.replace(/\n\t+/g, '\n')).replace(/(<(?:p|br)\b[^<>]*>)\r?\n/gi, '$1');
 
 /** Without its tags it can be read. */
 function textOnly(html: string): string {
@@ -114,6 +117,9 @@ function simplify(container: HTMLElement) {
   for (const link of container.querySelectorAll(':is(h1, h2, h3, h4, h5, h6) a')) link.replaceWith(...link.childNodes);
   dropInnerLinks(container);
   listsFromWord(container, true);
+  for (const tab of container.querySelectorAll<HTMLElement>('[style*="mso-tab-count"]')) {
+    tab.replaceWith('\t'.repeat(Math.min(20, Number(/mso-tab-count:\s*(\d+)/.exec(tab.getAttribute('style')!)?.[1] ?? 1))));
+  }
   for (const row of container.querySelectorAll('tr')) rowToParagraph(row);
   for (const element of container.querySelectorAll<HTMLElement>('*')) {
     const align = element.style.textAlign || element.getAttribute('align')?.toLowerCase();
@@ -157,6 +163,15 @@ function readEmptyLines(container: HTMLElement) {
   const surplus = separate ? [...inMail].filter(line => !isSecond(line)) : [];
   for (const line of surplus) line.remove();
   for (const line of empty) line.replaceWith(container.ownerDocument.createElement('p'));
+}
+
+/** LibreOffice leaves out what stands between the number of a heading and its words: "§ 1Das Testament". */
+function partNumber(heading: Element) {
+  heading.normalize();
+  let text: Node = heading;
+  while (text.firstChild) text = text.firstChild;
+  const number = /^\s*(?:\p{L}+\s|§+\s?)?(?:\d[\d.]*\)?|[IVXLC]+[.)]|\p{L}{1,2}\))(?=\p{Lu}\p{Ll}|\p{Lu}{3}|[„»])/u;
+  text.nodeValue = text.nodeValue?.replace(number, '$& ') ?? null;
 }
 
 const linesIn = ({ innerHTML }: Element) => innerHTML.split('<br>').map(line => line.replace(/<[^>]*>/g, ''));
