@@ -425,6 +425,16 @@ test('the line above the notes comes back from the Word document as a line, with
   }
 });
 
+test('text boxes come back from the Word document with their frames', async () => {
+  const boxes = '<p data-tk-textbox="1">Achtung!</p><p style="text-align: center;" data-tk-textbox="1">Sechs Wochen</p><p>Danach.</p>';
+  const body = new DocxBody(new Map(), { width: 400, height: 600 });
+  const text = [...parseInert(boxes).children].map(node => body.block(node)).join('');
+  const read = parseInert((await docxToHtml(packNow(docxEntries(text, page, [], [])).buffer)).html);
+  tidyConverted(read.ownerDocument);
+  expect([...read.children].map(({ outerHTML }) => outerHTML.includes('data-tk-textbox="1"'))).toEqual([true, true, false]);
+  expect(read.textContent).toBe('Achtung!Sechs WochenDanach.');
+});
+
 test('title and subtitle of an imported book come back from the Word document as such', async () => {
   const centred = 'data-tk-title-line="1" style="text-align: center;"';
   const title = `<p>Lena Voss</p><h1 ${centred}>Sommer</h1><h2 ${centred}>1990</h2><h1>Ankunft</h1>`;

@@ -69,7 +69,7 @@ const breakBefore = '<w:r><w:br w:type="column"/></w:r>';
 
 /**
  * And of a bookmark it keeps the name, which tells the label of a list's item, or the millimetres above a line of the title pages and the size
- * of its letters.
+ * of its letters, or that the paragraph is a text box.
  */
 function frontLine(points: number, part: string): string {
   const gap = Math.min(80, Math.round((points * 25.4) / 72));
@@ -142,11 +142,13 @@ function restorePageEnd(part: string, index: number, parts: readonly string[]): 
   return [...leftOut(isEnded ? end : `${end}u`), part.replace(/<w:pageBreakBefore\b[^>]*>/, '')];
 }
 
+/** Whether a paragraph with these properties has a line on this side. */
+const hasSide = (own: string, side: string) => !/^(nil|none)?$/.test(valueIn(own, side) ?? '');
+
 /** The line at a paragraph's foot alone, without one around it. */
 function footLine(part: string | undefined): string | undefined {
-  const border = /<w:pBdr>([\s\S]*?)<\/w:pBdr>/.exec(propertiesOf(part) ?? '')?.[1];
-  const hasSide = (side: string) => !/^(nil|none)?$/.test(valueIn(border ?? '', side) ?? '');
-  return hasSide('bottom') && !hasSide('left') && !hasSide('top') ? border : undefined;
+  const border = /<w:pBdr>([\s\S]*?)<\/w:pBdr>/.exec(propertiesOf(part) ?? '')?.[1] ?? '';
+  return hasSide(border, 'bottom') && !hasSide(border, 'left') && !hasSide(border, 'top') ? border : undefined;
 }
 
 /** The room above each paragraph of running text; null for what has room of its own. */
@@ -242,7 +244,8 @@ export function spellOutParagraphs(xml: string, styles: DocxStyles, numbering: s
     const rest = isLineShown ? part.slice(head.length).replace('</w:p>', `</w:p>${sceneParagraph}`) : part.slice(head.length);
     const room = styles.isFrontMatter(style) ? frontLine(styles.spaceAbove(style, own), rest) : '';
     const isNewPage = beginsSection.has(index) || beginsPageIn(styles, style, own);
-    const opening = room + initial + (isNewPage ? breakBefore : '');
+    const box = styles.isFromStudio && hasSide(own, 'left') ? '<w:bookmarkStart w:id="0" w:name="tkbox"/>' : '';
+    const opening = room + box + initial + (isNewPage ? breakBefore : '');
     const [, letters, between] = (/\sw:dropCap="(drop|margin)"/.test(own) && beforeNeighbour.exec(rest)) || [];
     if (letters !== undefined && paragraphHead.test(parts[index + 1] ?? '')) {
       initial = opening + letters;

@@ -57,6 +57,10 @@ export function tidyConverted(document: Document) {
     letters.append(...line.childNodes);
     line.append(letters);
   }
+  for (const mark of document.querySelectorAll('a[id=tkbox]')) {
+    mark.closest('p')?.setAttribute('data-tk-textbox', '1');
+    mark.remove();
+  }
   for (const mark of document.querySelectorAll('li > a[id^=tklabel-]')) {
     mark.parentElement!.setAttribute(labelAttribute, mark.id.slice('tklabel-'.length));
     mark.remove();
