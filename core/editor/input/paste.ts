@@ -190,26 +190,26 @@ function areSteps(lines: readonly string[]): boolean {
   return starts.includes(0) && steps > repeated && (!repeated || new Set(starts).size > 2);
 }
 
-/** The paragraphs that follow each other without an empty line, in each passage between longer ones. */
-function stanzasByPassage(paragraphs: readonly HTMLElement[]): HTMLElement[][][] {
+/** The paragraphs that follow each other without an empty line, in each passage between longer ones and headings. */
+function stanzasByPassage(blocks: readonly HTMLElement[]): HTMLElement[][][] {
   const passages: HTMLElement[][][] = [[[]]];
-  for (const paragraph of paragraphs) {
-    if (linesIn(paragraph).some(isLong)) passages.push([[]]);
-    else if (/\p{L}/u.test(paragraph.textContent)) passages.at(-1)!.at(-1)!.push(paragraph);
+  for (const block of blocks) {
+    if (block.nodeName !== 'P' || linesIn(block).some(isLong)) passages.push([[]]);
+    else if (/\p{L}/u.test(block.textContent)) passages.at(-1)!.at(-1)!.push(block);
     else passages.at(-1)!.push([]);
   }
   return passages;
 }
 
 /** The paragraphs of verses that begin in steps. */
-function steppedVerses(paragraphs: readonly HTMLElement[]): HTMLElement[] {
-  const prose = paragraphs.flatMap(linesIn).filter(line => isLong(line) && endsSentence(line));
+function steppedVerses(blocks: readonly HTMLElement[]): HTMLElement[] {
+  const prose = blocks.flatMap(linesIn).filter(line => isLong(line) && endsSentence(line));
   const indents = new Set(prose.map(startOf).filter(Boolean));
   const isStepped = (stanza: readonly HTMLElement[]) => {
-    const lines = stanza.flatMap(linesIn);
+    const lines = stanza.flatMap(linesIn).filter(line => line.trim());
     return areSteps(lines) && !lines.some(line => indents.has(startOf(line)));
   };
-  const verses = stanzasByPassage(paragraphs).map(stanzas => stanzas.filter(isStepped).flat());
+  const verses = stanzasByPassage(blocks).map(stanzas => stanzas.filter(isStepped).flat());
   // Two lines alone may be a title and the first sentence of a story.
   return verses.filter(passage => passage.flatMap(linesIn).length > 2).flat();
 }
@@ -220,9 +220,9 @@ function steppedVerses(paragraphs: readonly HTMLElement[]): HTMLElement[] {
  * itself is set in by tabs.
  */
 function keepTypedBlanks(container: HTMLElement) {
-  const paragraphs = [...container.querySelectorAll<HTMLElement>(':scope > p')];
-  const rows = paragraphs.filter(paragraph => linesIn(paragraph).some(line => line.trim().includes('\t')));
-  for (const paragraph of new Set([...rows, ...steppedVerses(paragraphs)])) {
+  const blocks = [...container.children] as HTMLElement[];
+  const rows = blocks.filter(block => block.nodeName === 'P' && linesIn(block).some(line => line.trim().includes('\t')));
+  for (const paragraph of new Set([...rows, ...steppedVerses(blocks)])) {
     paragraph.innerHTML = paragraph.innerHTML.replaceAll('\n', ' ');
     paragraph.style.whiteSpace = 'pre';
   }
