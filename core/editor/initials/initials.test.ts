@@ -80,6 +80,7 @@ test.each<[name: string, book: string, level: number, after: string, around?: st
     2,
     '<h2>Eins</h2><p>Es regnet.</p><h2>Zwei</h2><p>Sie ging.</p>',
   ],
+  ['nor text that is indented with blanks', `${one}<p>Zwei</p><p>   Sie ging.</p>`, 2, `${one}<h2>Zwei</h2><p>   Sie ging.</p>`],
   ['nor one that was a chapter before', `${one}<h2>Zwei</h2><p>Sie ging.</p>`, 2, `${one}<h2>Zwei</h2><p>Sie ging.</p>`],
   ['a section that becomes a chapter does', `${one}<h3>Zwei</h3><p>Sie ging.</p>`, 2, `${one}<h2>Zwei</h2>${begin('Sie ging.')}`],
   ['the other way round it goes', `${one}<h2>Zwei</h2>${begin('Sie ging.')}`, 3, `${one}<h3>Zwei</h3><p>Sie ging.</p>`],

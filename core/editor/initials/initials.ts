@@ -53,8 +53,7 @@ export function automaticInitialsPlugin() {
       if (isSwitchedOn()) {
         for (const position of touchedParagraphs(written, state)) {
           const paragraph = tr.doc.nodeAt(position)!;
-          // Behind more than a blank the author indents, and an initial would stand apart from its word.
-          if (!/^ ?\S/.test(paragraph.textContent)) continue;
+          if (!takesInitial(paragraph)) continue;
           const index = doc.resolve(position).index(0);
           if (!opensChapter(doc, index)) continue;
           const range = ownInitial(paragraph, position + 1);
@@ -113,7 +112,7 @@ function followTitle(tr: Transaction, end: number, before: Node, transactions: r
     if (isWithin && isTitle(formerlyAbove())) setInitial(tr, paragraph, positionOf(index), null);
     return;
   }
-  if (!isTitle(above)) return;
+  if (!isTitle(above) || !takesInitial(paragraph)) return;
   const line = formerlyAbove();
   if (!line || !hasInitial(line) || !before.children.includes(above!)) {
     const title = blockAbove(doc, index, block => !hasText(block));
@@ -189,6 +188,9 @@ const isTitle = (block: Node | null) => block?.type.name === 'heading' && block.
 
 /** Whether nothing but empty paragraphs, at most seven, lies between this block and a heading of level 2. */
 const opensChapter = (doc: Node, index: number) => isTitle(blockAbove(doc, index, block => !hasText(block)));
+
+/** Whether a paragraph has text and isn't indented with blanks, behind which an initial would stand apart from its word. */
+const takesInitial = (paragraph: Node) => /^ ?\S/.test(paragraph.textContent);
 
 /** The number of a stanza or section, and a chapter's name: "Kapitel 1: Der Sturm", but not "Kapitel 1 war fertig" */
 const nameOfSection = /^\s*(?:[IVXLC]+\.?\s*$|(?:Kapitel|KAPITEL)\s+[\dIVXLC]+\b(?!,|\s+\p{Ll}))/u;
