@@ -176,9 +176,11 @@ export class DocxBody {
       : Number(element.getAttribute('width')) || width;
     const room = this.area.height - Math.ceil((Number(element.dataset.captioned ?? 0) * letterWidth) / this.area.width) * lineHeight;
     let scale = Math.min(wanted / width, this.area.width / width, room / height);
-    // Else the title above an upright one stands alone. A picture that fills a page has it to itself.
+    // Else the title above an upright one stands alone. A picture that is the whole chapter and fills a page has it to itself.
     const below = Math.max(room / 2, room - titlesAbove(element) * titleHeight);
-    if (height * scale < room) scale = Math.min(scale, below / height);
+    const next = element.nextElementSibling;
+    const hasText = next?.tagName === 'P' && !!next.textContent!.trim();
+    if (height * scale < room || hasText) scale = Math.min(scale, below / height);
     return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
   }
 }

@@ -136,9 +136,9 @@ test('another reader finds the whole book in the Word document', async () => {
 });
 
 test('a photo leaves room for its caption on its page of the Word document, and an upright one for its title', () => {
-  const write = (caption: string, title = '', height = 900) => {
+  const write = (caption: string, title = '', height = 900, text = '') => {
     const tall = { ...pictures.get(picture)!, width: 400, height };
-    const image = parseInert(`${title}<img src="${picture}" data-captioned="${caption}">`).lastElementChild!;
+    const image = parseInert(`${title}<img src="${picture}" data-captioned="${caption}">${text}`).querySelector('img')!;
     const written = new DocxBody(new Map([[picture, tall]]), { width: 400, height: 600 }).block(image);
     return { isKept: written.includes('<w:keepNext/>'), height: Number(/cy="(\d+)"/.exec(written)![1]) / 9525 };
   };
@@ -147,7 +147,8 @@ test('a photo leaves room for its caption on its page of the Word document, and 
   const title = '<h2>Igel</h2>';
   expect(write('', title, 590).height).toBe(528);
   expect(write('', title, 500).height).toBe(500);
-  expect(write('', title).height, 'it is to fill a page').toBe(600);
+  expect(write('', title, 900, '<p>Er schläft.</p>').height).toBe(528);
+  expect(write('', title).height, 'it is the whole chapter').toBe(600);
 });
 
 test('an initial is larger than its text, whatever size that has, and a letter like the others in a centred line', () => {

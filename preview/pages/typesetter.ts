@@ -207,16 +207,19 @@ export class Typesetter {
 
   /**
    * Makes an upright picture smaller that would leave the title above it a page to itself, and lets it take the next lines along where they
-   * cost it little. Declines when it is to fill a page.
+   * cost it little. Declines when it is the whole chapter and fills a page.
    */
   #fitsBelowTitle(index: number, limit: number): boolean {
     const picture = this.#coming[index]!;
-    if (picture.tagName !== 'IMG' || fillsPage(picture)) return false;
-    let bottom = bottomOf(picture);
+    if (picture.tagName !== 'IMG') return false;
+    let below = this.#at(index + 1);
+    const isOverleaf = () => !below || startsPage(below, this.#coming[index]!, this.rules);
+    if ((isOverleaf() || isEmptyLine(below!)) && fillsPage(picture)) return false;
     const lowest = limit + picture.getBoundingClientRect().height / 4;
-    let below = this.#at(++index);
-    for (; below && bottomOf(below) <= lowest && !startsPage(below, this.#coming[index - 1]!, this.rules); below = this.#at(++index)) {
-      bottom = Math.max(bottom, bottomOf(below));
+    let bottom = bottomOf(picture);
+    while (!isOverleaf() && bottomOf(below!) <= lowest) {
+      bottom = Math.max(bottom, bottomOf(below!));
+      below = this.#at(++index + 1);
     }
     return makeRoom([picture], bottom - limit, 1 / 2);
   }
