@@ -234,8 +234,9 @@ test('headings, lists with letters and tabs from word processors keep their numb
   const fromLibreOffice = `<meta name="generator" content="LibreOffice 7.4"/>
     <h1>§ 1<a name="_Toc1"></a>Wer erbt?</h1><h2><font><b>1.1Die Ordnungen</b></font></h2><h2>3D-Druck</h2>
     <ol type="a" start="26">\n\t<li><p>\n\t<b>Kinder</b>\n\tund</p>\n\t<li><p>Enkel.</p>\n</ol>`;
+  const item = '<p data-tk-first-line-mm="0" style="--tk-first-line-mm: 0mm">';
   expect(pasted(fromLibreOffice).replace(/<.?strong>/g, '')).toBe(
-    '<h1>§ 1 Wer erbt?</h1><h2>1.1 Die Ordnungen</h2><h2>3D-Druck</h2><p>z) Kinder und</p><p>aa) Enkel.|</p>',
+    `<h1>§ 1 Wer erbt?</h1><h2>1.1 Die Ordnungen</h2><h2>3D-Druck</h2>${item}z) Kinder und</p>${item}aa) Enkel.|</p>`,
   );
   const tab = "<span style='mso-tab-count:1'>&nbsp;&nbsp;&nbsp;&nbsp; </span>";
   const sign = "<span><span style='mso-list:Ignore'>§ 1<span style='font:7.0pt \"Times New Roman\"'>&nbsp;&nbsp; </span></span></span>";

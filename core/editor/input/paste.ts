@@ -6,6 +6,7 @@ import { linesOf, longestVerse } from './foreign-text';
 
 /** Formatting that means something in a book. Fonts, sizes and colours of other programs stay behind. */
 const kept = ['font-weight', 'font-style', 'text-decoration', 'vertical-align'];
+const keptAttributes = /^(href|src|alt|title|start|data-tk-first-line-mm)$/;
 
 /**
  * Makes clean text of HTML from the clipboard. Text that was copied from a writing sheet keeps its whole formatting;
@@ -128,7 +129,7 @@ function simplify(container: HTMLElement) {
       .filter(([, value]) => value)
       .map(([property, value]) => `${property}: ${value}`);
     if (align === 'center' || align === 'right') style.push(`text-align: ${align}`);
-    for (const { name } of [...element.attributes]) if (!/^(href|src|alt|title|start)$/.test(name)) element.removeAttribute(name);
+    for (const { name } of [...element.attributes]) if (!keptAttributes.test(name)) element.removeAttribute(name);
     if (style.length) element.setAttribute('style', style.join('; '));
   }
   for (const element of container.querySelectorAll('font, mark, span:not([style])')) element.replaceWith(...element.childNodes);
