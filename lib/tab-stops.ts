@@ -63,6 +63,8 @@ export function tabStops(paragraphs: readonly (string | null)[], width: number):
   for (const line of lines.flatMap(paragraph => (paragraph.length ? paragraph : null))) {
     const lists = scenes.at(-1)!;
     const isRow = !!line && /\S\s*\t/.test(line.text);
+    // In an index each letter stands between its entries.
+    if (/^\p{Lu}$/u.test(line?.text.trim() ?? '')) continue;
     if (!line) scenes.push([[]]);
     else if (isRow) lists.at(-1)!.push(line);
     // In a glossary an empty line may stand behind each entry.

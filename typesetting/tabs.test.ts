@@ -29,6 +29,7 @@ test.each([
   ],
   ['a timetable', ['→Mo→Di', '8 Uhr→→Mathematik', '9 Uhr→Sport→'], ['[4]Mo[7]Di', '8 Uhr[4][7]Mathematik', '9 Uhr[4]Sport→']],
   ['prices, one without its weight', ['Brot→500 g→2,40 €', 'Ei→→0,30 €'], ['Brot[3]500 g[7]2,40 €', 'Ei[3][7]0,30 €']],
+  ['an index', ['Abt→3', 'Amt→4', 'B', 'Bürgermeister→7'], ['Abt[8]3', 'Amt[8]4', 'B', 'Bürgermeister[8]7']],
   [
     'lists below two titles',
     ['Jo→Sohn', 'Ole→Hund', '<h2>Diener</h2>', 'Wilhelmine→Köchin', 'Jan→Knecht'],
