@@ -20,7 +20,7 @@ import { hasPushed } from '../document/block-layout';
 import { lookAt } from '../formatting/look';
 import { goBelowLastPicture, isBelowLastPicture } from '../sheet/caret';
 import { beginParagraph } from '../sheet/first-words';
-import { textBefore, yearAtEnd } from './quotes';
+import { clippedAtEnd, textBefore } from './quotes';
 import { backOnLine, isRaised } from './raised';
 
 /** The sheet's own keys; every other editing key comes from the framework's base key map behind it. */
@@ -37,7 +37,7 @@ export function sheetKeys(schema: Schema) {
     Enter: chainCommands(
       beginParagraph,
       keepMarks(
-        endYear(
+        endClipped(
           chainCommands(splitListItem(list_item!), newlineInCode, createParagraphNear, liftEmptyBlock, splitBlockAs(layoutAfterSplit)),
         ),
       ),
@@ -189,14 +189,14 @@ function keepMarks(command: Command): Command {
   };
 }
 
-/** A line that ends with a short year has no further sign to tell that its quote is an apostrophe. */
-const endYear =
+/** A line that ends with a clipped word or year has no further sign to tell that its quote is an apostrophe. */
+const endClipped =
   (command: Command): Command =>
   (state, dispatch, view) => {
     const { $from } = state.selection;
-    const year = $from.parent.type.spec.code ? null : yearAtEnd.exec(textBefore($from));
-    const quote = $from.pos - (year?.[0].length ?? 0);
-    return command(state, dispatch && (tr => dispatch(year ? tr.insertText('’', quote, quote + 1) : tr)), view);
+    const clipped = $from.parent.type.spec.code ? null : clippedAtEnd.exec(textBefore($from));
+    const quote = $from.pos - (clipped?.[0].length ?? 0);
+    return command(state, dispatch && (tr => dispatch(clipped ? tr.insertText('’', quote, quote + 1) : tr)), view);
   };
 
 /** Takes back the Enter key before a line of a title page, from that line or from the empty one above: the line gets its space again. */

@@ -22,6 +22,11 @@ test.each([
     `Im Sommer '24 kam Hans' Brief. "'Ne kleine Runde?" Das Lied 'Ne me quitte pas'. '12 Leute!'`,
     'Im Sommer ’24 kam Hans’ Brief. „’Ne kleine Runde?“ Das Lied ‚Ne me quitte pas‘. ‚12 Leute!‘',
   ],
+  [
+    '„Ja?“ ',
+    `"Komm 'rein", rief Hans' Frau, "'runter, ich hab' Zeit!" Das Wort 'rein', der Plan 'raus aus der Kohle'.`,
+    '„Komm ’rein“, rief Hans’ Frau, „’runter, ich hab’ Zeit!“ Das Wort ‚rein‘, der Plan ‚raus aus der Kohle‘.',
+  ],
   ['„Ja?“ ', `"'t weer laat", heff 'k 'Trude' seggt.`, '„’t weer laat“, heff ’k ‚Trude‘ seggt.'],
   ['„Ja?“ ', `Ein 27"-Schirm für 5'11" große Leute, "Baujahr 1900".`, `Ein 27"-Schirm für 5'11" große Leute, „Baujahr 1900“.`],
   [

@@ -43,8 +43,12 @@ export function quoteFor(typed: string, before: string, after: string, quotes: Q
   return isOpen && !/^\p{L}/u.test(after) ? innerEnd : '’';
 }
 
+/** Kommen Sie ’rein! „Geh ’raus.“ */
+const clippedWay = '(?:r(?:an|auf|aus|e?in|über|um|unter)|n(?:auf|aus|über|unter))["“”«»]?';
+/** Behind a blank "rein" may be the other word: Er war ‚rein zufällig‘ da. */
+const typedWay = `(?:(?!rein\\s)${clippedWay}\\s|rein\\s(?:und|ins?|zu[mr]?)\\s)`;
 /** A word that has lost its first letters, with the sign behind it: ’s ist gut, gib’s ’nem andern, mit ’m Rad, ’t weer laat, give ’em hell. But: ‚k. u. k.‘ */
-const clippedWord = '(?:(?:[sStkmNn]|st|ne|[Nn]e[mnrs]|em|til|[Tt]is|[Tt]was)\\s|(?:[st]|em)[.,!?]|k[,!?])';
+const clippedWord = `(?:(?:[sStkmNn]|st|ne|[Nn]e[mnrs]|em|til|[Tt]is|[Tt]was)\\s|(?:[st]|em|${clippedWay})[.,!?]|k[,!?])`;
 /** One that only begins a sentence: ’Ne Runde für alle! But: das Lied ‚Ne me quitte pas‘ */
 const firstWord = '(?<![\\p{L}\\p{N},:(]\\s?[‚›‹‘]?)Ne\\s';
 /** A year without its century, and the signs that may stand behind it: ’68, die ’80er-Jahre. */
@@ -62,11 +66,11 @@ const behindTypedYear = `(?:${behindYear}(?<!\\d\\s)|(?<=\\d)\\s[^\\p{Lu}\\p{N}\
 
 /** An opening quote that has turned out to be an apostrophe, with the typed sign that tells. */
 export const clippedAfterAll = new RegExp(
-  `(?:[‚›‹‘](?:${clippedWord}|${firstWord}|${yearOfTime}${behindYear})|${typedYear}${behindTypedYear})$`,
+  `(?:[‚›‹‘](?:${clippedWord}|${typedWay}|${firstWord}|${yearOfTime}${behindYear})|${typedYear}${behindTypedYear})$`,
   'u',
 );
 /** The same at the end of a line: Sommer ’89 */
-export const yearAtEnd = new RegExp(`(?:${typedYear}|[‚›‹‘]${yearOfTime})$`, 'u');
+export const clippedAtEnd = new RegExp(`(?:${typedYear}|[‚›‹‘](?:${yearOfTime}|${clippedWay}))$`, 'u');
 /** A typed n that has lost letters on both sides. Behind any other word it may be a letter that is quoted: der Buchstabe ‚n‘ */
 export const clippedAnd = /(?<=(?<!\p{L})(?:[Rr]ock|[Dd]rum|[Gg]uns|[Ff]ish|[Ss]alt|[Cc]ash)\s)[‚›‹‘]n'$/u;
 
