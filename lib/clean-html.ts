@@ -110,8 +110,9 @@ function isInnerLink(link: Element): boolean {
 export function dropInnerLinks(container: Element) {
   for (const link of container.querySelectorAll('a')) {
     if (!isInnerLink(link)) continue;
-    // A note's number must not grow into its first word, nor into "2. Korinther".
-    if (/^\[?\d+\]?$/.test(link.textContent!) && /^[\p{L}\p{N}„»"]/u.test(link.nextSibling?.nodeValue ?? '')) link.append(' ');
+    // A note's number must not grow into its first word, nor into "2. Korinther". A bookmark, without an address, may end within "1998".
+    const firstLetter = link.hasAttribute('href') ? /^[\p{L}\p{N}„»"]/u : /^\p{L}/u;
+    if (/^\[?\d+\]?$/.test(link.textContent!) && firstLetter.test(link.nextSibling?.nodeValue ?? '')) link.append(' ');
     link.replaceWith(...link.childNodes);
   }
 }
