@@ -176,10 +176,10 @@ export class DocxBody {
       : Number(element.getAttribute('width')) || width;
     const room = this.area.height - Math.ceil((Number(element.dataset.captioned ?? 0) * letterWidth) / this.area.width) * lineHeight;
     let scale = Math.min(wanted / width, this.area.width / width, room / height);
-    // Else the title above an upright one stands alone. A picture that is the whole chapter and fills a page has it to itself.
+    // Else the title above an upright one stands alone. A picture that fills a page has it to itself when no text follows, as in a comic.
     const below = Math.max(room / 2, room - titlesAbove(element) * titleHeight);
     const next = element.nextElementSibling;
-    const hasText = next?.tagName === 'P' && !!next.textContent!.trim();
+    const hasText = !!next?.matches(textBelow) && !!next.textContent!.trim();
     if (height * scale < room || hasText) scale = Math.min(scale, below / height);
     return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
   }
@@ -283,8 +283,17 @@ const lineHeight = 24;
 /** Of a heading with the space around it. */
 const titleHeight = 72;
 
-function titlesAbove({ previousElementSibling: above }: Element): number {
-  return above?.matches('h1, h2, h3, h4, h5, h6') ? 1 + titlesAbove(above) : 0;
+const headings = 'h1, h2, h3, h4, h5, h6';
+const beginsPage = '[data-tk-page-break-before="1"]';
+const textBelow = `:is(p, ul, ol, blockquote, h4, h5, h6):not(${beginsPage})`;
+
+/** How many headings stand right above on the same page. An empty line below them takes half as much room. */
+function titlesAbove(element: Element): number {
+  const above = element.previousElementSibling;
+  if (!above || element.matches(beginsPage)) return 0;
+  if (above.matches(headings)) return 1 + titlesAbove(above);
+  const isLineBelowTitle = frontElement(above) === 'blank' && above.previousElementSibling?.matches(headings);
+  return isLineBelowTitle ? 0.5 + titlesAbove(above) : 0;
 }
 
 function drawing(id: number, picture: number, name: string, width: number, height: number, keepsNext: boolean): string {

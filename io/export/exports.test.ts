@@ -147,8 +147,12 @@ test('a photo leaves room for its caption on its page of the Word document, and 
   const title = '<h2>Igel</h2>';
   expect(write('', title, 590).height).toBe(528);
   expect(write('', title, 500).height).toBe(500);
-  expect(write('', title, 900, '<p>Er schläft.</p>').height).toBe(528);
-  expect(write('', title).height, 'it is the whole chapter').toBe(600);
+  expect(write('', `${title}<p></p>`, 590).height, 'below an empty line').toBe(492);
+  expect(write('', `<h1>Teil</h1><h2 data-tk-page-break-before="1">Igel</h2>`, 590).height, 'the part has its own page').toBe(528);
+  for (const text of ['<p>Er schläft.</p>', '<ul><li>Mehl</li></ul>']) expect(write('', title, 900, text).height).toBe(528);
+  for (const next of ['', '<img>', '<p data-tk-page-break-before="1">Er schläft.</p>']) {
+    expect(write('', title, 900, next).height, 'it has the page to itself').toBe(600);
+  }
 });
 
 test('an initial is larger than its text, whatever size that has, and a letter like the others in a centred line', () => {

@@ -207,14 +207,15 @@ export class Typesetter {
 
   /**
    * Makes an upright picture smaller that would leave the title above it a page to itself, and lets it take the next lines along where they
-   * cost it little. Declines when it is the whole chapter and fills a page.
+   * cost it little. Declines when it fills a page and no text follows, as in a comic.
    */
   #fitsBelowTitle(index: number, limit: number): boolean {
     const picture = this.#coming[index]!;
     if (picture.tagName !== 'IMG') return false;
     let below = this.#at(index + 1);
     const isOverleaf = () => !below || startsPage(below, this.#coming[index]!, this.rules);
-    if ((isOverleaf() || isEmptyLine(below!)) && fillsPage(picture)) return false;
+    const hasText = !isOverleaf() && !!below!.textContent!.trim();
+    if (!hasText && fillsPage(picture)) return false;
     const lowest = limit + picture.getBoundingClientRect().height / 4;
     let bottom = bottomOf(picture);
     while (!isOverleaf() && bottomOf(below!) <= lowest) {

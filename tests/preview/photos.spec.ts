@@ -34,19 +34,21 @@ test('a photo that fills a page makes room for its caption, and a row of photos 
   expect(pages.join(' ').match(/▣/g)).toHaveLength(4);
 });
 
-test('an upright picture leaves no title alone on its page, but one that is the whole chapter and fills a page keeps its own', async ({
-  studio,
-}) => {
+test('an upright picture leaves no title alone on its page, but one that fills a page without text keeps its own', async ({ studio }) => {
   const [upright, whole] = [photo(1200, 1600), photo(1000, 2000)];
   const row = photo(500, 1600, 'data-image-layout="left" style="width: 45%"').repeat(2);
-  await write(studio, `<h2>Igel</h2>${upright}${text(2)}<h2>Maus</h2>${whole}${text(30)}<h2>Bär</h2>${row}<h2>Wal</h2>${whole}<p></p>`);
-  expect(await printedPages(studio)).toEqual(['Igel ▣ Im Sommer', 'Maus ▣', 'Im Sommer', 'Bär ▣ ▣', 'Wal', '▣']);
+  const comic = `<h2>Comic</h2>${whole}${whole}`;
+  await write(
+    studio,
+    `${comic}<h2>Igel</h2>${upright}${text(2)}<h2>Maus</h2>${whole}${text(30)}<h2>Bär</h2>${row}<h2>Wal</h2>${whole}<p></p>`,
+  );
+  expect(await printedPages(studio)).toEqual(['Comic', '▣', '▣', 'Igel ▣ Im Sommer', 'Maus ▣', 'Im Sommer', 'Bär ▣ ▣', 'Wal', '▣']);
   await studio.evaluate(() => {
     window.showTintenkateWritingView!();
     const { state, view } = window.EditorBridge!.getEditor()!;
     view.dispatch(state.tr.insertText('Er singt.', state.doc.content.size - 1));
   });
-  expect((await printedPages(studio)).slice(4), 'with text below it is one more picture').toEqual(['Wal ▣ Er singt.']);
+  expect((await printedPages(studio)).slice(-1), 'with text below it is one more picture').toEqual(['Wal ▣ Er singt.']);
 });
 
 test('text stands beside its own photo, below a row that leaves it no room, and lists are narrow only beside a photo', async ({
