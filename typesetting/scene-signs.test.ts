@@ -26,6 +26,7 @@ test.each([
     'Fr, 9.1.2015 3. Mai, 22.15 Uhr Montag _ * Kiel, den 4. Juni 1945',
   ],
   ['the date that ends a letter', 'Dein Paul / 3. Mai 1945 / _ / Er ging. / Montag kam sie / Nie.', ''],
+  ['and a poem', 'und kein Wind / _ / 3. Mai 1945 / _ / _ / Flut / Der Mond', ''],
   [
     'dates of a calendar, entries that have theirs in the same paragraph',
     '3.5. / 4.5. / 5.5. / <p>11. Mai<br>Regen.</p> / Nichts.',
@@ -41,5 +42,6 @@ test('a sign stays with the picture below it, but not with the next chapter, and
   expect(kept('Ja. / *** / <img> / Nein. / *** / <h2>Flut</h2> / Ja.')).toBe('***');
   expect(kept('<img> / 1 / <img> / 2 / <img> / 3 / <img>')).toBe('');
   expect(kept('<img> / Mo, 3.5.2021 / Ebbe. / <img>')).toBe('');
+  expect(kept('<img> / Anna am Deich / 3. Mai / <img> / _ / 4. Mai / _ / <img> / Ebbe. / 5. Mai / <img>')).toBe('5. Mai');
   expect(kept('<img> / 1 / Ebbe. / <img> / 2 / Flut. / <img> / 3 / Sturm.')).toBe('');
 });

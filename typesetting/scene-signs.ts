@@ -58,9 +58,18 @@ const place = '(?:\\p{L}{2,10}\\.? |\\p{L}[\\p{L} ]+\\.?, )(?:den )?';
 /** Of an entry in a diary or a letter: "Fr, 9.1.2015", "Montag, Regen", "Kiel, den 3. Mai 1945". */
 const date = new RegExp(`^(?:${weekday}|(?:${place})?${day})(?:(?:,| [(–-])[^!?…]{0,30}[^.!?…])?$`, 'u');
 
-/** Whether a text begins below this date. One that has an empty line only below it ends a letter. */
-const isDateAbove = (lines: readonly (string | null)[], index: number) =>
-  date.test(lines[index] ?? '') && (lines[index + 1] !== '' || !lines[index - 1]);
+/** Whether a text begins below this date. One that stands nearer to the text above ends a letter or a poem, and one below a photo's name is its own. */
+function isDateAbove(lines: readonly (string | null)[], index: number): boolean {
+  if (!date.test(lines[index] ?? '')) return false;
+  let above = index - 1;
+  let below = index + 1;
+  while (lines[above] === '' && lines[below] === '') {
+    above--;
+    below++;
+  }
+  const before = lines[above];
+  return !before || (lines[below] === picture ? endsLikeText(before) : lines[below] !== '');
+}
 
 function keepWithNext(block: Block) {
   if ('html' in block) {

@@ -154,6 +154,8 @@ async function readBook(typography: string) {
   const { box, blocks } = await buildSource(source);
   const titlePagesEnd = placeContents(blocks);
   const sections = [...box.querySelectorAll(':scope > [data-v48-kind]')].map(part => part.outerHTML);
+  // Before `keepSceneSigns`: lines that are kept with the next one don't count among those from which a caption is told.
+  const captioned = markCaptions(blocks).map(picture => Number(picture.dataset.tk2DocIndex));
   const partNumbers = pageRules().keepSceneDividerWithNext ? keepSceneSigns(blocks) : [];
   const otherParts = [...sections, mainTextStart(box), titlePagesEnd, ...alignTabs(blocks), ...partNumbers].join();
   const families = familiesIn(box).add(/font-family: ([^;]+)/.exec(typography)?.[1] ?? 'serif');
@@ -167,7 +169,6 @@ async function readBook(typography: string) {
     await pace.next();
   }
   await Promise.all([fontsReady(families), picturesReady(present)]);
-  const captioned = markCaptions(blocks).map(picture => Number(picture.dataset.tk2DocIndex));
   const joined = [...markSecondLines(blocks), ...captioned].toSorted((one, other) => one - other);
   // Between the author's name and the title below it there is room.
   const title = present.find(isChapter);

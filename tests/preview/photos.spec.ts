@@ -51,6 +51,12 @@ test('an upright picture leaves no title alone on its page, but one that fills a
   expect((await printedPages(studio)).slice(-1), 'with text below it is one more picture').toEqual(['Wal ▣ Er singt.']);
 });
 
+test('the date of a diary begins the page of its entry, also below a photo that fills one', async ({ studio }) => {
+  const entry = (day: number) => `<p>${day}. Juni 2021</p>${text(9)}`;
+  await write(studio, `<h2>Juni</h2>${entry(1)}${entry(2)}${entry(3)}${photo(1000, 1600)}${entry(4)}`);
+  expect((await printedPages(studio)).slice(-2)).toEqual(['▣', '4. Juni 2 Im Sommer']);
+});
+
 test('text stands beside its own photo, below a row that leaves it no room, and lists are narrow only beside a photo', async ({
   studio,
 }) => {
