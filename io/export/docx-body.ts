@@ -49,7 +49,7 @@ export class DocxBody {
   #keepsNext = false;
   /** Those since the last text, which are only written when more text follows on the page. */
   #emptyLines: string[] = [];
-  /** Whether that was a sentence. Lines of a title page, between which the author may have set any distance, are none. */
+  /** Whether that was a sentence. Titles, also "Wohin?", and lines of a title page, which may have any distance, are none. */
   #isBelowSentence = false;
   #marks = 0;
 
@@ -82,7 +82,7 @@ export class DocxBody {
     }
     const text = this.#emptyLines.splice(0).join('') + this.#beginPage(written);
     this.#isPageEmpty = isEmptyLine;
-    if (!isEmptyLine) this.#isBelowSentence = endsLikeText(node.textContent!);
+    if (!isEmptyLine) this.#isBelowSentence = !/^H\d$/.test(node.nodeName) && endsLikeText(node.textContent!);
     if (isBlankPage) this.#endPage('');
     return text;
   }

@@ -247,7 +247,7 @@ test('pages end in the Word document without a line that a full page has no room
 test('a title that was pushed overleaf with the Enter key leaves no empty page in the Word document, one on a title page stays', async () => {
   const lines = '<p><br></p>'.repeat(12);
   const book = parseInert(
-    `<p>Ilse Grau</p>${lines}<h1>Ebbe</h1>${lines}<h2>Eins</h2><p>Sie ging.</p>${lines}<h2>Zwei</h2><p>Er blieb.</p>`,
+    `<p>Ilse Grau</p>${lines}<h1>Wohin?</h1>${lines}<h2>Eins</h2><p>Sie ging.</p>${lines}<h2>Zwei</h2><p>Er blieb.</p>`,
   );
   const body = new DocxBody(new Map(), { width: 400, height: 600 });
   const text = [...book.children].map(node => body.block(node)).join('');
