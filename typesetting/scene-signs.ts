@@ -71,6 +71,8 @@ function isDateAbove(lines: readonly (string | null)[], index: number): boolean 
   return !before || (lines[below] === picture ? endsLikeText(before) : lines[below] !== '');
 }
 
+const hasBreak = (block: Block) => /<br\b[^>]*>[^<]/.test('html' in block ? block.html() : block.innerHTML);
+
 function keepWithNext(block: Block) {
   if ('html' in block) {
     const html = block.html();
@@ -85,6 +87,8 @@ function keepWithNext(block: Block) {
 export function keepSceneSigns(blocks: readonly Block[]): string[] {
   const lines = blocks.map(lineOf);
   const numbers = new Set(countedNumbers(lines));
+  /** Verses seldom end as sentences do, but seldom stand alone. */
+  const isStanza = (place: number) => hasBreak(blocks[place]!) || (!!lines[place + 1] && numberIn(lines[place + 1]!) < 1);
   for (const [index, line] of lines.entries()) {
     const isSign = !!line && sign.test(line);
     const isDate = isDateAbove(lines, index);
@@ -92,8 +96,10 @@ export function keepSceneSigns(blocks: readonly Block[]): string[] {
     let below = index + 1;
     while (lines[below] === '') below++;
     const text = lines[below];
-    // Signs and numbers below each other are a drawing or lines to write on, and below the numbers of solutions stands no sentence.
-    const isText = isDate ? (line: string) => !date.test(line) : (line: string) => isSign || (endsLikeText(line) && numberIn(line) < 1);
+    // Signs and numbers below each other are a drawing or lines to write on, and below the number of a solution stands one word.
+    const isText = isDate
+      ? (line: string) => !date.test(line)
+      : (line: string) => isSign || (numberIn(line) < 1 && (endsLikeText(line) || isStanza(below)));
     const isScene = !!text && !sign.test(text) && isText(text);
     if (isScene && below - index <= mostEmptyLines + 1) blocks.slice(index, below).forEach(keepWithNext);
   }
