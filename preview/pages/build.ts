@@ -1,6 +1,7 @@
 import { drawInitials, drawSigns, type SheetBlock } from '../../core/editor/published';
 import { nextTask, Pace, yieldToBrowser } from '../../lib/async/pause';
 import { alignTabs, areWordsDivided, booksetDefaults, keepSceneSigns, markCaptions, printBlack } from '../../typesetting/published';
+import { openTitle } from '../../works/published';
 import { contentKey, layoutKey, sheetTypography } from '../book-state';
 import type { PreviewBuildProgress, PreviewPage } from '../published';
 import { familiesIn, fontsReady, picturesReady } from '../ready';
@@ -152,7 +153,7 @@ export async function layOutBook(): Promise<BuildResult> {
 async function readBook(typography: string) {
   const source = readSource();
   const { box, blocks } = await buildSource(source);
-  const titlePagesEnd = placeContents(blocks);
+  const titlePagesEnd = placeContents(blocks, openTitle());
   const sections = [...box.querySelectorAll(':scope > [data-v48-kind]')].map(part => part.outerHTML);
   // Before `keepSceneSigns`: lines that are kept with the next one don't count among those from which a caption is told.
   const captioned = markCaptions(blocks).map(picture => Number(picture.dataset.tk2DocIndex));

@@ -50,6 +50,7 @@ const numbered = importedTitle.replace('<h1', '<h1 data-v48-toc-heading="0"');
 test.each([
   ['behind a title page, and so does the imprint', [parts + title, chapter], 'Nebel, Roman, © Lena, NebelEins'],
   ['behind one that asks', [contents + centred('Was nun, Papa?'), chapter], 'Was nun, Papa?, NebelEins'],
+  ['behind one in plain lines', [contents + '<p>Lena Voss</p><p>EBBE</p>', chapter], 'Lena Voss, EBBE, NebelEins'],
   ['without the title that stands before them', [contents + numbered, chapter], 'Lena Voss, Nebel, Roman, Eins'],
   ['above a motto', [contents + motto, chapter], 'NebelEins'],
   ['above a preface', [contents + long, chapter], 'NebelEins'],
@@ -59,7 +60,7 @@ test.each([
   ['behind the title page of the studio', [part('title-page', 'Nebel') + contents + centred('Für Paul'), chapter], 'Nebel, NebelEins'],
 ])('the contents stand where a reader looks for them: %s', (_, pages, front) => {
   const blocks = blocksOf(pages);
-  placeContents(blocks);
+  placeContents(blocks, 'Ebbe');
   const before = blocks.filter(block => block.dataset.v48Matter === 'front' && block.textContent);
   expect(before.map(block => block.textContent).join(', ')).toBe(front);
 });

@@ -67,25 +67,27 @@ export function endOfTitlePages(blocks: readonly SourceBlock[]): number {
 const isPart = (block: SourceBlock, kinds: RegExp) => block instanceof HTMLElement && kinds.test(block.dataset.v48Kind ?? '');
 /** How a title or a name ends, and hardly a motto. */
 const endOfTitle = /[\p{L}\p{N})?!]$/u;
-const endOfVerse = /[,;]$/m;
+const endOfVerse = /[,;]$/;
 
-/** Whether the first page with words is a title page for sure: with centred lines or the title of an imported document, and without verses. */
-function hasTitle(pages: readonly SourceBlock[]): boolean {
+/** Whether the first page with words is a title page for sure: with the book's title or centred lines, and without verses. */
+function hasTitle(pages: readonly SourceBlock[], bookTitle: string): boolean {
   const from = pages.findIndex(lettersOf);
   const first = pages[from];
   if (!first || !endOfTitle.test(wordsOf(first))) return false;
   const lines = pages.slice(from).map(elementOf);
   const end = lines.findIndex(isPageBreak);
   const page = end < 0 ? lines : lines.slice(0, end);
+  const texts = page.flatMap(line => textInLines(line.innerHTML).split('\n'));
+  const isNamed = texts.some(text => text.trim().toLowerCase() === bookTitle.toLowerCase());
   const isCentred = page.some(line => isTitleLine(line) || isSetApart(line.style.textAlign));
-  return isCentred && !page.some(line => endOfVerse.test(textInLines(line.innerHTML)));
+  return (isNamed || isCentred) && !texts.some(text => endOfVerse.test(text));
 }
 
 /**
  * Has the contents, and what stands with them before the text, follow the title pages that the author has set by hand, as they follow the
  * studio's own: the main text begins behind both. Where her pages may be mottos or poems they stay where they are. Answers `endOfTitlePages`.
  */
-export function placeContents(blocks: SourceBlock[]): number {
+export function placeContents(blocks: SourceBlock[], bookTitle: string): number {
   const start = blocks.findIndex(block => !isPart(block, /^(imprint|dedication|toc)$/));
   const parts = blocks.slice(0, start);
   const contents = parts.find(part => isPart(part, /^toc$/));
@@ -93,7 +95,7 @@ export function placeContents(blocks: SourceBlock[]): number {
   const text = blocks.slice(start);
   const end = endOfTitlePages(text);
   const pages = text.slice(0, end && text.findIndex(block => placeOf(block) === end));
-  if (!hasTitle(pages)) return endOfTitlePages(blocks);
+  if (!hasTitle(pages, bookTitle)) return endOfTitlePages(blocks);
   blocks.splice(0, start + pages.length, ...pages.map(inFront), ...parts);
   // The title of an imported document is a heading, too.
   for (const page of pages.map(elementOf)) {
