@@ -1,6 +1,9 @@
 import { isNumber, labelAttribute, writeLabels } from './list-labels';
 import { roman } from './roman';
 
+/** Foreign markup may name any first number. */
+const countsByLetters = ({ type, start }: HTMLOListElement) => /^[ai]$/i.test(type) && start > 0 && start < 1000;
+
 /** HTML tells neither dot nor bracket. */
 function letterLabel(type: string, number: number): string {
   const isSmall = type === type.toLowerCase();
@@ -14,7 +17,7 @@ function letterLabel(type: string, number: number): string {
  */
 export function listsFromWord(container: HTMLElement, isCopied = false) {
   for (const list of container.querySelectorAll('ol')) {
-    const items = /^[ai]$/i.test(list.type) ? [...list.children].filter(({ nodeName }) => nodeName === 'LI') : [];
+    const items = countsByLetters(list) ? [...list.children].filter(({ nodeName }) => nodeName === 'LI') : [];
     for (const [index, item] of items.entries()) item.setAttribute(labelAttribute, letterLabel(list.type, list.start + index));
   }
   // A heading keeps its number, with one blank for those that stand for a tab.
@@ -43,6 +46,5 @@ export function listsFromWord(container: HTMLElement, isCopied = false) {
   }
   const isFromWord = container.querySelector('.from-word');
   if (isFromWord || container.querySelector(`[${labelAttribute}]`)) writeLabels(container);
-  const lists = container.querySelectorAll('ol');
-  if (isCopied && isFromWord && lists.length === 1) lists[0]!.removeAttribute('start');
+  if (isCopied && isFromWord && container.childElementCount === 1) container.firstElementChild!.removeAttribute('start');
 }

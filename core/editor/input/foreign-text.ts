@@ -156,6 +156,27 @@ function isPlainText({ text = '', marks }: SheetNode, plain: string): boolean {
   return !marks.length && /\S\s*[\r\n]\s*\S/.test(plain) && words(text) === words(plain);
 }
 
+const withoutBlanks = (text: string) => text.replace(/\s/g, '');
+
+/** LibreOffice leaves out the blank between a heading's number and its words, "§ 1Das Testament". Only the plain text tells where it stood. */
+function withNumbersApart(blocks: readonly SheetNode[], plain: string): SheetNode[] {
+  const lines = blocks.some(({ type }) => type.name === 'heading') ? plain.split('\n').map(line => line.trim()) : [];
+  const letters = lines.map(withoutBlanks);
+  let last = -1;
+  return blocks.map(block => {
+    const { content, textContent: text, type } = block;
+    const found = type.name === 'heading' ? letters.indexOf(withoutBlanks(text), last + 1) : -1;
+    if (found < 0) return block;
+    last = found;
+    const line = lines[found]!;
+    const blank = line.split('').findIndex((letter, index) => letter !== text[index]);
+    if (blank < 1 || line.slice(0, blank) + line.slice(blank + 1) !== text) return block;
+    const number = content.cut(0, blank);
+    const apart = Fragment.from(type.schema.text(' ', number.lastChild!.marks));
+    return block.copy(number.append(apart).append(content.cut(blank)));
+  });
+}
+
 /** What other programs have copied, as text of this book. `plain` is the same as plain text. */
 export function foreignText({ content, openStart, openEnd }: Slice, plain: string, selection: Selection): Slice {
   const { firstChild } = content;
@@ -172,6 +193,6 @@ export function foreignText({ content, openStart, openEnd }: Slice, plain: strin
     content.childCount === 1 && firstChild.isTextblock && !firstChild.type.spec.code
       ? [withEdges(firstChild, plain, selection)]
       : content.content;
-  const read = inWholeLetters(Fragment.from(blocks.flatMap(stanzaApart)));
+  const read = inWholeLetters(Fragment.from(withNumbersApart(blocks, plain).flatMap(stanzaApart)));
   return new Slice(inQuotes(read, selection.$from), openStart, openEnd);
 }

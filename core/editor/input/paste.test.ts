@@ -232,17 +232,25 @@ test('a text box pasted from LibreOffice has no tabs between its words', () => {
 
 test('headings, lists with letters and tabs from word processors keep their numbers, letters and columns', () => {
   const fromLibreOffice = `<meta name="generator" content="LibreOffice 7.4"/>
-    <h1>§ 1<a name="_Toc1"></a>Wer erbt?</h1><h2><font><b>1.1Die Ordnungen</b></font></h2><h2>3D-Druck</h2>
+    <h1>§ 1<a name="_Toc1"></a>Wer erbt?</h1><h2><font><b>1.1Die Ordnungen</b></font></h2><h2>23Sat</h2><h2>3Sat</h2>
     <ol type="a" start="26">\n\t<li><p>\n\t<b>Kinder</b>\n\tund</p>\n\t<li><p>Enkel.</p>\n</ol>`;
   const item = '<p data-tk-first-line-mm="0" style="--tk-first-line-mm: 0mm">';
-  expect(pasted(fromLibreOffice).replace(/<.?strong>/g, '')).toBe(
-    `<h1>§ 1 Wer erbt?</h1><h2>1.1 Die Ordnungen</h2><h2>3D-Druck</h2>${item}z) Kinder und</p>${item}aa) Enkel.|</p>`,
+  const plain = '§ 1 Wer erbt?\n1.1 Die Ordnungen\n2 3Sat\n3Sat\n    z) Kinder und\n    aa) Enkel.';
+  expect(pasted(fromLibreOffice, plain).replace(/<.?strong>/g, '')).toBe(
+    `<h1>§ 1 Wer erbt?</h1><h2>1.1 Die Ordnungen</h2><h2>2 3Sat</h2><h2>3Sat</h2>${item}z) Kinder und</p>${item}aa) Enkel.|</p>`,
   );
   const tab = "<span style='mso-tab-count:1'>&nbsp;&nbsp;&nbsp;&nbsp; </span>";
   const sign = "<span><span style='mso-list:Ignore'>§ 1<span style='font:7.0pt \"Times New Roman\"'>&nbsp;&nbsp; </span></span></span>";
   expect(pasted(`<h1 style='mso-list:l0 level1 lfo1'>${sign}Wer erbt?</h1><p>BGB${tab}Gesetz</p><p>${tab}${long}</p>`)).toBe(
     `<h1>§ 1 Wer erbt?</h1>${paragraphs('BGB\tGesetz', `${long}|`)}`,
   );
+});
+
+test('a list pasted from Word below other words goes on counting, and no first number is too low or too high for letters', () => {
+  const item = "<p style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>3.</span>Eier</p>";
+  expect(pasted(`<p>Und:</p>${item}`)).toBe('<p>Und:</p><ol start="3"><li><p>Eier|</p></li></ol>');
+  expect(pasted(item)).toBe('<ol><li><p>Eier|</p></li></ol>');
+  for (const start of [-99, 2147483647]) expect(pasted(`<ol type="a" start="${start}"><li>Eier</li></ol>`)).toContain('<p>Eier|</p>');
 });
 
 test('a photo that is described by an emoji stays a photo', () => {

@@ -21,10 +21,7 @@ export function cleanPasted(html: string): string {
   for (const slice of slices) slice.setAttribute('data-pm-slice', checkedSlice(slice.getAttribute('data-pm-slice')!));
   if (slices.length) keepLastBreaks(container);
   else simplify(container);
-  if (hasTypedBlanks) {
-    for (const heading of container.querySelectorAll('h1, h2, h3, h4, h5, h6')) partNumber(heading);
-    keepTypedBlanks(container);
-  }
+  if (hasTypedBlanks) keepTypedBlanks(container);
   return container.innerHTML;
 }
 
@@ -164,15 +161,6 @@ function readEmptyLines(container: HTMLElement) {
   const surplus = separate ? [...inMail].filter(line => !isSecond(line)) : [];
   for (const line of surplus) line.remove();
   for (const line of empty) line.replaceWith(container.ownerDocument.createElement('p'));
-}
-
-/** LibreOffice leaves out what stands between the number of a heading and its words: "§ 1Das Testament". */
-function partNumber(heading: Element) {
-  heading.normalize();
-  let text: Node = heading;
-  while (text.firstChild) text = text.firstChild;
-  const number = /^\s*(?:\p{L}+\s|§+\s?)?(?:\d[\d.]*\)?|[IVXLC]+[.)]|\p{L}{1,2}\))(?=\p{Lu}\p{Ll}|\p{Lu}{3}|[„»])/u;
-  text.nodeValue = text.nodeValue?.replace(number, '$& ') ?? null;
 }
 
 const linesIn = ({ innerHTML }: Element) => innerHTML.split('<br>').map(line => line.replace(/<[^>]*>/g, ''));
