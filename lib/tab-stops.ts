@@ -5,7 +5,7 @@ const widestCell = 12;
 
 /** About how wide a text is in the letters of a book. */
 const widthOf = (text = '') =>
-  0.54 * text.length - 0.2 * text.replace(/[^ijlftrI.,:;!'’|()\s-]/g, '').length + 0.22 * text.replace(/[^mw—…☐☑A-HJ-ZÄÖÜ]/g, '').length;
+  0.54 * text.length - 0.2 * text.replace(/[^ijlftrI.,:;!'’|()\s-]/g, '').length + 0.22 * text.replace(/I|[^mw—…☐☑\p{Lu}]/gu, '').length;
 
 /** Where the columns of a list begin behind the first one. A row has its cells and the tabs between them. */
 function columnsOf(rows: readonly (readonly string[])[]): number[] {
@@ -63,12 +63,11 @@ export function tabStops(paragraphs: readonly (string | null)[], width: number):
   for (const line of lines.flatMap(paragraph => (paragraph.length ? paragraph : null))) {
     const lists = scenes.at(-1)!;
     const isRow = !!line && /\S\s*\t/.test(line.text);
-    // In an index each letter stands between its entries.
-    if (/^\p{Lu}$/u.test(line?.text.trim() ?? '')) continue;
+    const text = line?.text.trim();
     if (!line) scenes.push([[]]);
     else if (isRow) lists.at(-1)!.push(line);
-    // In a glossary an empty line may stand behind each entry.
-    else if (line.text.trim() || together !== 1) lists.push([]);
+    // Below entries of an index may stand the next letter, and in a glossary an empty line behind each entry.
+    else if (/^\p{Lu}$/u.test(text!) ? !together : text || together !== 1) lists.push([]);
     together = isRow ? together + 1 : 0;
   }
   for (const lists of scenes) if (!isPlay(lists.flat(), width)) for (const list of lists) if (list.length > 1) align(list, width);

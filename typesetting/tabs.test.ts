@@ -30,6 +30,7 @@ test.each([
   ['a timetable', ['→Mo→Di', '8 Uhr→→Mathematik', '9 Uhr→Sport→'], ['[4]Mo[7]Di', '8 Uhr[4][7]Mathematik', '9 Uhr[4]Sport→']],
   ['prices, one without its weight', ['Brot→500 g→2,40 €', 'Ei→→0,30 €'], ['Brot[3]500 g[7]2,40 €', 'Ei[3][7]0,30 €']],
   ['an index', ['Abt→3', 'Amt→4', 'B', 'Bürgermeister→7'], ['Abt[8]3', 'Amt[8]4', 'B', 'Bürgermeister[8]7']],
+  ['names in Cyrillic capitals', ['МАРИЯ ДМИТРИЕВНА→мать', 'ПЁТР→отец'], ['МАРИЯ ДМИТРИЕВНА[13]мать', 'ПЁТР[13]отец']],
   [
     'lists below two titles',
     ['Jo→Sohn', 'Ole→Hund', '<h2>Diener</h2>', 'Wilhelmine→Köchin', 'Jan→Knecht'],
@@ -48,6 +49,7 @@ test.each([
 test.each([
   ['a poem in steps', ['Das Meer', '→ist weit', '→→und tief']],
   ['numbered verses', ['1→Im Anfang war das Wort,', '→und das Wort war bei Gott.', '2→Dasselbe war im Anfang', '3→Alle Dinge']],
+  ['entries below an empty line and another letter', ['Abt→3', '', 'B', 'Bürgermeister→7']],
   ['a line alone', ['Husum→→→→3. Mai', prose, prose, 'Kiel→4. Mai']],
   ['a sentence', [`${prose}→(laufen)`, `${prose}→(rufen)`]],
   ['speeches', ['ANNA→Ja.', `KARL→${prose}`, 'ANNA→Nein.']],
