@@ -19,6 +19,8 @@ test.each([
   ['not a heading in bold letters', `${text}${photo}<p style="text-align: center"><strong>Abreise</strong></p>${text}`, []],
   ['in bold letters with a number', ['Abb. 4: Kuchen', 'Abbildung 12 Kuchen', 'Bild 3: Oma'].map(bold).join(text) + text, [14, 19, 11]],
   ['also above a text about it', text + photo + centred + plain('Abbildung 12 zeigt den Hof.') + text, [11]],
+  ['also above an exercise', text + photo + centred + plain('Bild 3: Male den Hof!') + text, [11]],
+  ['not a text about several', text + photo + plain('Abb. 4–6 zeigen den Hof.') + text, []],
   ['not the heading of an exercise', bold('Bild 3') + text, []],
   ['typed like the text', text + names.join(text) + text, [5, 10, 7]],
   ['not where such lines are headings elsewhere, too', text + names.join(text + plain('Abreise') + text) + text, []],

@@ -20,7 +20,7 @@ const longText = 200;
 const largestCaption = 1.25;
 const usualSize = 12;
 /** "Abb. 4: Apfelkuchen" is a caption however it looks. "Abb. 4 zeigt" begins a text, and "Bild 3" may be the heading of an exercise. */
-const numbered = /^(?:Abb(?:ildung|\.)|(?:Bild|Foto)(?= ?\d+[:.]))\s?\d(?![\d.a-z]*\s\p{Ll}).*\p{L}{2}/u;
+const numbered = /^(?:Abb(?:ildung|\.)|(?:Bild|Foto)(?= ?\d+[:.]))\s?\d(?![^\s:]*\s\p{Ll}).*\p{L}{2}/u;
 /** Where there are nothing but pictures and lines, a centred line is the text, and so is one of a usual size. */
 const pictureBook = { size: 11, isCentred: true, isItalic: false };
 
@@ -54,8 +54,9 @@ export function markCaptions(blocks: readonly Block[]): HTMLElement[] {
       for (lastOfAlbum = index; mayBeCaption(lastOfAlbum + 1) && isPicture(blocks[lastOfAlbum + 2]); ) lastOfAlbum += 2;
       areTitled = mayBeCaption(index - 1) && !mayBeCaption(lastOfAlbum + 1);
     }
-    // Several such lines are a poem or a letter.
-    if (areTitled || !mayBeCaption(index + 1) || mayBeCaption(index + 2)) return [];
+    // Several such lines are a poem or a letter, but not with a number.
+    const isFirstOfSeveral = mayBeCaption(index + 2) && !numbered.test(lineAt(index + 2)!.text);
+    if (areTitled || !mayBeCaption(index + 1) || isFirstOfSeveral) return [];
     block.dataset.captioned = String(lineAt(index + 1)!.text.length);
     return block;
   });
