@@ -219,8 +219,10 @@ export class Typesetter {
     const lowest = limit + picture.getBoundingClientRect().height / 4;
     let bottom = bottomOf(picture);
     while (!isOverleaf() && bottomOf(below!) <= lowest) {
-      bottom = Math.max(bottom, bottomOf(below!));
+      const taken = below!;
       below = this.#at(++index + 1);
+      // A subheading would go on with its text.
+      if (isOverleaf() || !linesToFollow(taken, this.rules)) bottom = Math.max(bottom, bottomOf(taken));
     }
     return makeRoom([picture], bottom - limit, 1 / 2);
   }
