@@ -164,24 +164,34 @@ export class DocxBody {
       this.#numbers.set(address, picture);
       this.pictures.push(picture);
     }
-    const { width, height } = this.#sizeOf(element, picture);
-    return drawing(++this.#drawings, picture.number, xml(alt) || `Bild ${this.#drawings}`, width, height, !!element.dataset.captioned);
+    return drawing(
+      ++this.#drawings,
+      picture.number,
+      xml(alt) || `Bild ${this.#drawings}`,
+      this.#sizeOf(element, picture),
+      !!element.dataset.captioned,
+    );
   }
 
   /** As wide as in the writing sheet, never larger than the page, and never distorted. */
-  #sizeOf(element: HTMLElement, { width, height }: Picture) {
+  #sizeOf(element: HTMLElement, { width, height }: Picture): DrawnSize {
     const percent = declarations(element.getAttribute('style') ?? '').findLast(([name]) => name === 'width')?.[1];
     const wanted = percent?.endsWith('%')
       ? (this.area.width * Number.parseFloat(percent)) / 100
       : Number(element.getAttribute('width')) || width;
     const room = this.area.height - Math.ceil((Number(element.dataset.captioned ?? 0) * letterWidth) / this.area.width) * lineHeight;
-    let scale = Math.min(wanted / width, this.area.width / width, room / height);
+    const usual = Math.min(wanted, this.area.width);
+    let scale = Math.min(usual / width, room / height);
     // Else the title above an upright one stands alone. A picture that fills a page has it to itself when no text follows, as in a comic.
     const below = Math.max(room / 2, room - titlesAbove(element) * titleHeight);
     const next = element.nextElementSibling;
     const hasText = !!next?.matches(textBelow) && !!next.textContent!.trim();
     if (height * scale < room || hasText) scale = Math.min(scale, below / height);
-    return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
+    return {
+      width: Math.max(1, Math.round(width * scale)),
+      height: Math.max(1, Math.round(height * scale)),
+      usualPercent: Math.round((100 * usual) / this.area.width),
+    };
   }
 }
 
@@ -296,14 +306,22 @@ function titlesAbove(element: Element): number {
   return isLineBelowTitle ? 0.5 + titlesAbove(above) : 0;
 }
 
-function drawing(id: number, picture: number, name: string, width: number, height: number, keepsNext: boolean): string {
+interface DrawnSize {
+  width: number;
+  height: number;
+  /** Of the text's width, where the page has room. The studio's reader finds it in the picture's name. */
+  usualPercent: number;
+}
+
+function drawing(id: number, picture: number, about: string, { width, height, usualPercent }: DrawnSize, keepsNext: boolean): string {
+  const name = `${about} (${width} px, ${usualPercent} %)`;
   const size = `cx="${width * emusPerPixel}" cy="${height * emusPerPixel}"`;
   return (
     `<w:p><w:pPr>${keepsNext ? '<w:keepNext/>' : ''}<w:jc w:val="center"/></w:pPr><w:r><w:drawing>` +
     `<wp:inline xmlns:wp="${drawingMl}/wordprocessingDrawing" distT="0" distB="0" distL="0" distR="0">` +
-    `<wp:extent ${size}/><wp:docPr id="${id}" name="${name}" descr="${name}"/>` +
+    `<wp:extent ${size}/><wp:docPr id="${id}" name="${name}" descr="${about}"/>` +
     `<a:graphic xmlns:a="${drawingMl}/main"><a:graphicData uri="${drawingMl}/picture"><pic:pic xmlns:pic="${drawingMl}/picture">` +
-    `<pic:nvPicPr><pic:cNvPr id="${id}" name="${name}"/><pic:cNvPicPr/></pic:nvPicPr>` +
+    `<pic:nvPicPr><pic:cNvPr id="${id}" name="${about}"/><pic:cNvPicPr/></pic:nvPicPr>` +
     `<pic:blipFill><a:blip xmlns:r="${relations}" r:embed="rIdImg${picture}"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill>` +
     `<pic:spPr><a:xfrm><a:off x="0" y="0"/><a:ext ${size}/></a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr>` +
     '</pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r></w:p>'

@@ -155,6 +155,19 @@ test('a photo leaves room for its caption on its page of the Word document, and 
   }
 });
 
+test('a picture made smaller for its title comes back from the Word document as wide as it was, unless an editor has changed it', async () => {
+  const body = new DocxBody(new Map([[picture, { ...pictures.get(picture)!, width: 800, height: 1180 }]]), { width: 400, height: 600 });
+  const book = parseInert(`<h2>Igel</h2><img src="${picture}" style="width: 90%"><p>Er schläft.</p>`);
+  const text = [...book.children].map(node => body.block(node)).join('');
+  const widthOf = async (text: string) => {
+    const read = parseInert((await docxToHtml(packNow(docxEntries(text, page, body.pictures, [])).buffer)).html);
+    tidyConverted(read.ownerDocument);
+    return read.querySelector('img')!.style.width;
+  };
+  expect(await widthOf(text)).toBe('90%');
+  expect(await widthOf(text.replace(/cx="\d+"/g, 'cx="2057400"'))).toBe('50%');
+});
+
 test('an initial is larger than its text, whatever size that has, and a letter like the others in a centred line', () => {
   const set = (size: number, text: string) => `<span style="font-size:${size}pt">${text}</span>`;
   const begin = (initial: string, rest: string, align = 'justify') =>

@@ -162,7 +162,11 @@ function measurePictures(xml: string): string {
   return xml.replace(picture, (found, head, width, attributes) => {
     // One that leaves no room for a line below it is as large as its page allows, however narrow it is.
     const isPageHigh = Number(/\scy="(\d+)"/.exec(head)?.[1]) / 12_700 > textHeight - 30;
-    const percent = pictureWidth(isPageHigh ? textWidth : Number(width) / 12_700, textWidth);
+    // For a title or caption the studio makes one smaller, and names its usual width. An editor may have chosen another since.
+    const [, written, usual] = /\sname="[^"]* \((\d+) px, (\d+) %\)"/.exec(attributes) ?? [];
+    const isAsWritten = Math.abs(Number(width) / 9525 - Number(written)) < 1;
+    const seen = isPageHigh ? textWidth : Number(width) / 12_700;
+    const percent = pictureWidth(isAsWritten ? (textWidth * Number(usual)) / 100 : seen, textWidth);
     const about = /\sdescr="([^"]+)"/.exec(attributes) ?? /\stitle="([^"]+)"/.exec(attributes);
     const others = attributes.replace(/\sdescr="[^"]*"/, '');
     return percent ? `${head} descr="tkwidth-${percent} ${about?.[1] ?? ''}"${others}` : found;
