@@ -19,6 +19,7 @@ export function sheetInputRules(schema: Schema) {
       hyphensAfterAll,
       boundSign,
       wordBeforeSign,
+      gapAfterAll,
       ellipsis,
       wrappingInputRule(/^\s*>\s$/, blockquote!),
       wrappingInputRule(/^\s*[-+*]\s$/, bullet_list!),
@@ -75,6 +76,9 @@ const wordBeforeSign = new InputRule(/\u00a0([\p{L}\p{N}])$/u, (state, [, letter
   const sign = state.doc.textBetween(start + 1, Math.min(start + 2, state.doc.content.size));
   return /[!?:;…]/.test(sign) ? state.tr.insertText(letter!, start + 1, end).insertText(' ', start, start + 1) : null;
 });
+
+/** Several question marks stand for a word that is yet to be found. */
+const gapAfterAll = new InputRule(/\u00a0\?\?$/, (state, _, start, end) => state.tr.insertText('?', end).insertText(' ', start, start + 1));
 
 /** A raised number or word ends with the first sign that belongs to none, unless that takes its place. */
 const behindRaised = new InputRule(
