@@ -88,7 +88,8 @@ class XhtmlWriter {
       const keepsBlanks = isVerse || (!this.isTitlePage && !this.isSetInByBlanks && isShort(plain));
       const tabbed = plain.replace(tabsBetweenWords, '\u2003 ');
       const text = keepsBlanks ? withBlanks(tabbed) : tabbed;
-      const look = element.hasAttribute('data-tk-textbox') ? ' class="text-box"' : '';
+      const isEntry = !!element.querySelector('[data-tab-stop]') && !element.querySelector('br');
+      const look = element.hasAttribute('data-tk-textbox') ? ' class="text-box"' : isEntry ? ' class="entry"' : '';
       if (this.isTitlePage) return `<p${look}${titleLineStyle(element, room)}>${this.divideWords(text)}</p>\n`;
       return `<p${look}${alignOf(element, indentOf(element, isVerse))}>${text}</p>\n`;
     }

@@ -136,6 +136,11 @@ test('a family tree that was made of blanks keeps its shape', async () => {
   expect(chapter).not.toContain('Seite~');
 });
 
+test('the first entry of a list with tabs begins where the others do', async () => {
+  const files = await filesOf('<h2>Leute</h2><p>Jo<span data-tab-stop="3">\t</span>Sohn</p><p>Wind.</p>');
+  expect(files['chapter_1.xhtml']).toContain('<p class="entry">Jo\u2003 Sohn</p>\n<p>Wind.</p>');
+});
+
 test('a prologue of half a page looks as the chapters do, and a motto in verse keeps its shape', async () => {
   const prologue = `<p><span style="font-size:11pt">${'Der Wind kam von der See. '.repeat(10)}</span></p><p>»Komm«, sagte er.<br></p>`;
   const files = await filesOf(`<p>Ist Ruh,<br>  Spürest du</p>${pageBreak}${prologue}${pageBreak}<h2>Eins</h2><p>    Der Nebel steigt</p>

@@ -97,7 +97,7 @@ test('the lines of a list, a poem or a quotation begin below each other, on the 
   const withInitial = '<h2>Meer</h2><p><span class="drop-cap">E</span>bbe,</p><p>und Schlick</p><p><br></p>';
   await write(
     studio,
-    `${text + text}<p>»Komm!«<br>»Nein.«</p>${text}<p><br></p>${poem + poem}<blockquote>${poem}</blockquote>${own}${withInitial}${text}<p></p>`,
+    `<h1>Leute</h1><p>Jo\tSohn</p><p>Ole\tHund</p>${text + text}<p>»Komm!«<br>»Nein.«</p>${text}<p><br></p>${poem + poem}<blockquote>${poem}</blockquote>${own}${withInitial}${text}<p></p>`,
   );
   await studio.locator('#pagesStack .page-editor').click();
   await studio.keyboard.press('Control+End');
@@ -112,7 +112,7 @@ test('the lines of a list, a poem or a quotation begin below each other, on the 
       .evaluateAll(lines =>
         lines.flatMap(line => (getComputedStyle(line).textIndent !== '0px' && line.textContent ? line.textContent.slice(0, 6) : [])),
       );
-  const expected = ['Als di', 'Als di', '»Komm!', 'Als di', 'Nebel ', 'Kielim', 'Als di'];
+  const expected = ['Jo\tSoh', 'Ole\tHu', 'Als di', 'Als di', '»Komm!', 'Als di', 'Nebel ', 'Kielim', 'Als di'];
   await expect.poll(() => setIn('#pagesStack')).toEqual(expected);
   // What is being written never moves.
   await studio.keyboard.press('Enter');

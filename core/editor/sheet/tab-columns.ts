@@ -24,7 +24,7 @@ function columnsIn(doc: Node): DecorationSet {
     for (const [tab, { index: place }] of stops[index]!.length ? [...block.textContent.matchAll(/\t/g)].entries() : []) {
       const stop = stops[index]![tab];
       const from = offset + 1 + place;
-      if (stop !== undefined) tabs.push(Decoration.inline(from, from + 1, { style: tabStyle(stop) }));
+      if (stop !== undefined) tabs.push(Decoration.inline(from, from + 1, { 'data-tab-stop': `${stop}`, style: tabStyle(stop) }));
     }
   });
   return DecorationSet.create(doc, tabs);
