@@ -1,3 +1,4 @@
+import { forgetUndoSteps } from '../../core/editor/published';
 import { yieldToBrowser } from '../../lib/async/pause';
 import { activeWorkId } from '../../lib/store/key-value';
 import { reasonOf } from '../../lib/text';
@@ -85,6 +86,7 @@ async function exchange(session: TintenkateSession, pages: readonly string[], lo
 }
 
 function emptySheet() {
+  forgetUndoSteps(activeWorkId());
   window.EditorBridge?.destroy();
   byId('pagesStack')!.replaceChildren();
 }

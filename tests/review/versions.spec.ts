@@ -69,6 +69,28 @@ test('a novel in chapter mode comes back whole from a version, and the author wr
   await expect(studio.locator('#diffContentBox del').first()).toHaveText('Funzel');
 });
 
+test('a chapter that a version has brought back does not come a second time with an undo where it was deleted', async ({ studio }) => {
+  plainBoxes(studio);
+  const enter = (index: number) => studio.evaluate(index => window.TintenkateChapterMode!.enter(index), index);
+  await openWork(studio, 'siel', '<h2>Eins</h2><p>Ebbe.</p><h2>Drei</h2><p>Flut.</p>');
+  await enter(0);
+  await typeAtEnd(studio, '\nZwei');
+  await studio.evaluate(() => window.EditorBridge!.getEditor()!.commands.setHeading({ level: 2 }));
+  await studio.keyboard.type('\nSturm.');
+  const original = await bookHtml(studio);
+  await studio.evaluate(() => window.createNewSnapshot!('Früher'));
+  await studio.evaluate(() => window.EditorBridge!.deleteChapterByIndex(null, 1));
+  await enter(1);
+  expect(await bookHtml(studio)).not.toContain('Sturm.');
+  await openVersions(studio);
+  await studio.click('#btnRestoreFullVersion');
+  await expect(studio.locator('#versionHistoryModal')).toBeHidden();
+  await enter(0);
+  await sheet(studio).focus();
+  await studio.keyboard.press('Control+z');
+  expect(await bookHtml(studio)).toBe(original);
+});
+
 test('a restore that fails or is cut off leaves the book as it was, and never says otherwise', async ({ studio }) => {
   const said = plainBoxes(studio);
   await openWork(studio, 'siel', '<h2>Eins</h2><p>Alt.</p>');

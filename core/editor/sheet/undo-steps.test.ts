@@ -60,6 +60,15 @@ test.each([
   expect(bridge.getHTML()).toBe(html);
 });
 
+test('a pasted picture without a description, which comes back with an empty one, ends no undo history', () => {
+  goTo('', 'a', '<h2>Ebbe</h2><img src="data:image/png;base64,AAAA"><p>Anna ging.</p>');
+  cutFrom(2);
+  goTo('a', 'b', '<h2>Flut</h2>');
+  goTo('b', 'a', '<h2>Ebbe</h2><img src="data:image/png;base64,AAAA" alt="">');
+  expect(taken()).toBe(true);
+  expect(bridge.getHTML()).toContain('Anna ging.');
+});
+
 test('steps that hold many photos are forgotten, the oldest first', () => {
   const places = ['', 'a', 'b', 'c'];
   for (const [index, place] of places.entries()) {

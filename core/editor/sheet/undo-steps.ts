@@ -40,9 +40,12 @@ export function undoHistory(depth: number): Plugin {
   });
 }
 
-/** One line for each block, with all that the steps rely on. Of a picture's data the length and the end tell enough. */
+/**
+ * One line for each block, with all that the steps rely on. Of a picture's data the length and the end tell enough, and the manuscript gives
+ * a picture without a description an empty one.
+ */
 function textOf(doc: Node): string {
-  const brief = (name: string, value: unknown) => (name === 'src' ? [String(value).length, String(value).slice(-100)] : value);
+  const brief = (name: string, value: unknown) => (name === 'src' ? [String(value).length, String(value).slice(-100)] : (value ?? ''));
   return doc.children.map(block => `${JSON.stringify(block, brief)}\n`).join('');
 }
 
@@ -78,6 +81,11 @@ export function keepUndoSteps(place: string, inBook: string | null = null) {
     if (weight > room) left.delete(old);
     else room -= weight;
   }
+}
+
+/** Forgets the steps of a work whose book is replaced: what they would bring back may stand there again, as a chapter of its own. */
+export function forgetUndoSteps(workId: string) {
+  for (const place of left.keys()) if (place.startsWith(`${workId} `)) left.delete(place);
 }
 
 /** Gives the live sheet, built from this HTML, the undo steps that were kept for its place. Only when nothing has changed there. */
