@@ -17,7 +17,7 @@ test.each([
   ['a sign above a page that was filled up', `Er ging. / ***${' / _'.repeat(4)} / Sie blieb.`, ''],
   ['lines to write on, a pause, a drawing', 'Name: / ____ / Ort: / …… / „…“ / Nein. / + / ++ / +++', ''],
   ['parts', '1 / Ebbe. / Und sie? / _ / 2 / _ / Flut. / – 3 – / Sturm. / 1 / Nebel. / II. / Sturm.', '1 2 _ – 3 –'],
-  ['poems', 'I / Das Meer / ist weit / _ / II / _ / <p>Der Wind<br>weht</p> / _ / III / Sand', 'I II _'],
+  ['poems', 'I / Das Meer / ist weit / _ / II / _ / <p><em>Der Wind</em><br><em>weht</em></p> / _ / III / Sand', 'I II _'],
   ['answers', 'Wie viele? / _ / 12 / _ / Und wie viele Birnen? / _ / 3 / _ / Zähle sie. / _ / 4 / _ / Was noch? / 1987 / Ende.', ''],
   ['solutions', 'Lösungen / 1 / APFEL / 2 / BIRNE / 3 / KIRSCHE / 4 / 5 / 6 / 7', ''],
   ['numbers to write behind, cells of a table', 'Drei Dinge: / 1. / 2. / 3. / Preise / 1 / – / 2 / – / 3 / –', '– –'],

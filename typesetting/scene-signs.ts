@@ -1,5 +1,6 @@
 import { endsLikeText } from '../core/editor/published';
 import { roman } from '../lib/roman';
+import { textInLines } from '../lib/verses';
 
 /** A block of the book, or a paragraph that has yet to be written. */
 type Block = HTMLElement | { html: () => string };
@@ -71,7 +72,7 @@ function isDateAbove(lines: readonly (string | null)[], index: number): boolean 
   return !before || (lines[below] === picture ? endsLikeText(before) : lines[below] !== '');
 }
 
-const hasBreak = (block: Block) => /<br\b[^>]*>[^<]/.test('html' in block ? block.html() : block.innerHTML);
+const hasLines = (block: Block) => textInLines('html' in block ? block.html() : block.innerHTML).includes('\n');
 
 function keepWithNext(block: Block) {
   if ('html' in block) {
@@ -88,7 +89,7 @@ export function keepSceneSigns(blocks: readonly Block[]): string[] {
   const lines = blocks.map(lineOf);
   const numbers = new Set(countedNumbers(lines));
   /** Verses seldom end as sentences do, but seldom stand alone. */
-  const isStanza = (place: number) => hasBreak(blocks[place]!) || (!!lines[place + 1] && numberIn(lines[place + 1]!) < 1);
+  const isStanza = (place: number) => hasLines(blocks[place]!) || (!!lines[place + 1] && numberIn(lines[place + 1]!) < 1);
   for (const [index, line] of lines.entries()) {
     const isSign = !!line && sign.test(line);
     const isDate = isDateAbove(lines, index);
