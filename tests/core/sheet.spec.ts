@@ -610,6 +610,7 @@ test('an initial stands at the beginning of its chapter, never in mid-text, and 
     [`<p> |${chapter.slice(3)}`, 'Backspace', chapter],
     // Behind blanks that indent a line it would stand apart from its word.
     ['<h2>Eins</h2><p>|</p>', '   Er kam', '<h2>Eins</h2><p>   Er kam</p>'],
+    [`<h2>Eins</h2>${begin('|E', 'r kam.')}`, '   ', '<h2>Eins</h2><p>&nbsp;  Er kam.</p>'],
     [`<h2>Eins</h2><p>   ${begin('E', 'r kam|').slice(3)}`, '.', `<h2>Eins</h2><p>   ${begin('E', 'r kam.').slice(3)}`],
     // One by hand stays with its paragraph.
     [`<p>Spät.</p>${begin('|E', 'r kam.')}`, '„Ja, ', `<p>Spät.</p>${begin('„J', 'a, Er kam.')}`],

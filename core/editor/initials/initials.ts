@@ -53,10 +53,10 @@ export function automaticInitialsPlugin() {
       if (isSwitchedOn()) {
         for (const position of touchedParagraphs(written, state)) {
           const paragraph = tr.doc.nodeAt(position)!;
-          if (!takesInitial(paragraph)) continue;
+          if (!takesInitial(paragraph) && !hasInitial(paragraph)) continue;
           const index = doc.resolve(position).index(0);
           if (!opensChapter(doc, index)) continue;
-          const range = ownInitial(paragraph, position + 1);
+          const range = isBeingIndented(paragraph, position + 1, written) ? null : ownInitial(paragraph, position + 1);
           if (isInPlace(paragraph, position + 1, range) || isAsBefore(index, before, doc)) continue;
           setInitial(tr, paragraph, position, range);
         }
@@ -190,7 +190,13 @@ const isTitle = (block: Node | null) => block?.type.name === 'heading' && block.
 const opensChapter = (doc: Node, index: number) => isTitle(blockAbove(doc, index, block => !hasText(block)));
 
 /** Whether a paragraph has text and isn't indented with blanks, behind which an initial would stand apart from its word. */
-const takesInitial = (paragraph: Node) => /^ ?\S/.test(paragraph.textContent);
+const takesInitial = (paragraph: Node) => /^[ \u00a0]?\S/.test(paragraph.textContent);
+
+/** Whether blanks that indent it were typed just now. */
+function isBeingIndented(paragraph: Node, start: number, written: readonly Range[]): boolean {
+  const text = start + paragraph.textContent.search(/\S/);
+  return !takesInitial(paragraph) && written.some(({ from, to }) => from >= start && to <= text);
+}
 
 /** The number of a stanza or section, and a chapter's name: "Kapitel 1: Der Sturm", but not "Kapitel 1 war fertig" */
 const nameOfSection = /^\s*(?:[IVXLC]+\.?\s*$|(?:Kapitel|KAPITEL)\s+[\dIVXLC]+\b(?!,|\s+\p{Ll}))/u;
