@@ -11,11 +11,26 @@ function letterLabel(type: string, number: number): string {
   return isSmall ? `${letter.toLowerCase()})` : `${letter}.`;
 }
 
+const isHeading = (element: Element | null) => /^H\d$/.test(element?.nodeName ?? '');
+
+/** Other programs number headings as a list, and web pages list their posts. In the book no point begins with a heading. */
+function headingsFromLists(container: HTMLElement) {
+  for (const list of [...container.querySelectorAll<HTMLOListElement>('ol, ul')].toReversed()) {
+    const items = [...list.children];
+    if (!items.every(item => isHeading(item) || isHeading(item.firstElementChild))) continue;
+    for (const [index, { firstElementChild: heading }] of list.nodeName === 'OL' ? items.entries() : []) {
+      if (isHeading(heading) && !/^\s*\d+[.)]/.test(heading!.textContent!)) heading!.prepend(`${list.start + index}. `);
+    }
+    list.replaceWith(...items.flatMap(item => (isHeading(item) ? item : [...item.childNodes])));
+  }
+}
+
 /**
  * Makes lists of what Word writes in their place: paragraphs that begin with their sign or number. The letters that other programs' lists
  * count by are text in the book. A copied passage that is a single list counts from 1, for it may go on another one.
  */
 export function listsFromWord(container: HTMLElement, isCopied = false) {
+  headingsFromLists(container);
   for (const list of container.querySelectorAll('ol')) {
     const items = countsByLetters(list) ? [...list.children].filter(({ nodeName }) => nodeName === 'LI') : [];
     for (const [index, item] of items.entries()) item.setAttribute(labelAttribute, letterLabel(list.type, list.start + index));

@@ -158,22 +158,29 @@ function isPlainText({ text = '', marks }: SheetNode, plain: string): boolean {
 
 const withoutBlanks = (text: string) => text.replace(/\s/g, '');
 
-/** LibreOffice leaves out the blank between a heading's number and its words, "§ 1Das Testament". Only the plain text tells where it stood. */
-function withNumbersApart(blocks: readonly SheetNode[], plain: string): SheetNode[] {
-  const lines = blocks.some(({ type }) => type.name === 'heading') ? plain.split('\n').map(line => line.trim()) : [];
+/**
+ * Headings with their numbers as they were written. In the markup of LibreOffice stands "§ 1Das Testament", and "1. Das Testament" for any number
+ * of a list. The plain text tells.
+ */
+function withNumbers(blocks: readonly SheetNode[], plain: string): SheetNode[] {
+  const lines = blocks.some(({ type }) => type.name === 'heading') ? plain.split('\n').map(line => line.trim().replace(/ +/g, ' ')) : [];
   const letters = lines.map(withoutBlanks);
   let last = -1;
   return blocks.map(block => {
     const { content, textContent: text, type } = block;
-    const found = type.name === 'heading' ? letters.indexOf(withoutBlanks(text), last + 1) : -1;
+    if (type.name !== 'heading' || content.size !== text.length) return block;
+    const written = withoutBlanks(text);
+    const words = text.replace(/^\d+\.(?= )/, '');
+    const isCounted = (line: string) => words !== text && line.endsWith(words) && line.length < words.length + 15;
+    const found = lines.findIndex((line, index) => index > last && (letters[index] === written || isCounted(line)));
     if (found < 0) return block;
     last = found;
     const line = lines[found]!;
-    const blank = line.split('').findIndex((letter, index) => letter !== text[index]);
-    if (blank < 1 || line.slice(0, blank) + line.slice(blank + 1) !== text) return block;
-    const number = content.cut(0, blank);
-    const apart = Fragment.from(type.schema.text(' ', number.lastChild!.marks));
-    return block.copy(number.append(apart).append(content.cut(blank)));
+    if (letters[found] === written && line.length <= text.length) return block;
+    let end = 0;
+    while (end < line.length - 1 && line.at(-1 - end) === text.at(-1 - end)) end++;
+    const number = type.schema.text(line.slice(0, line.length - end), content.firstChild!.marks);
+    return block.copy(Fragment.from(number).append(content.cut(text.length - end)));
   });
 }
 
@@ -193,6 +200,6 @@ export function foreignText({ content, openStart, openEnd }: Slice, plain: strin
     content.childCount === 1 && firstChild.isTextblock && !firstChild.type.spec.code
       ? [withEdges(firstChild, plain, selection)]
       : content.content;
-  const read = inWholeLetters(Fragment.from(withNumbersApart(blocks, plain).flatMap(stanzaApart)));
+  const read = inWholeLetters(Fragment.from(withNumbers(blocks, plain).flatMap(stanzaApart)));
   return new Slice(inQuotes(read, selection.$from), openStart, openEnd);
 }

@@ -246,6 +246,15 @@ test('headings, lists with letters and tabs from word processors keep their numb
   );
 });
 
+test('headings that are counted or listed elsewhere are no points of a list, and keep their numbers', () => {
+  const counted = '<ol><li><h1>Regen</h1></ol><p>Es regnet.</p><ol><ol><li><h2>Wind</h2></ol></ol><ol start="2"><li><h1>3Sat</h1></ol>';
+  expect(pasted(counted, '    § 1 Regen\nEs regnet.\n        1.1 Wind\n    § 2 3Sat')).toBe(
+    '<h1>§ 1 Regen</h1><p>Es regnet.</p><h2>1.1 Wind</h2><h1>§ 2 3Sat|</h1>',
+  );
+  const steps = '<ol><li><h3>Kneten</h3><p>Lange.</p></li><li><h3>2. Backen</h3></li></ol><ul><li><h3>Essen</h3></li></ul>';
+  expect(pasted(steps)).toBe('<h3>1. Kneten</h3><p>Lange.</p><h3>2. Backen</h3><h3>Essen|</h3>');
+});
+
 test('a list pasted from Word below other words goes on counting, and no first number is too low or too high for letters', () => {
   const item = "<p style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>3.</span>Eier</p>";
   expect(pasted(`<p>Und:</p>${item}`)).toBe('<p>Und:</p><ol start="3"><li><p>Eier|</p></li></ol>');
