@@ -282,7 +282,8 @@ test('text from other programs comes in clean', async ({ studio }) => {
         .map(line => line.replace(/^([\da·][.)]?) (.*)/, '<span style="mso-list:Ignore">$1&nbsp; </span>$2'))
         .map(line => `<p${line.includes('<') ? ' style="mso-list:l0 level1 lfo1"' : ''}>${line}</p>`)
         .join('\n'),
-      '<ol><li><p>Nis</p></li></ol><p>Er blieb.</p><ol start="2"><li><p>Anna</p></li></ol><p>a) Hans</p><ol start="3"><li><p>Peter</p></li></ol>' +
+      '<ol><li><p>Nis</p></li></ol><p>Er blieb.</p><ol start="2"><li><p>Anna</p></li></ol>' +
+        '<p data-tk-first-line-mm="0" style="--tk-first-line-mm: 0mm">a) Hans</p><ol start="3"><li><p>Peter</p></li></ol>' +
         '<p><br></p><ol><li><p>Neu</p></li></ol><ul><li><p>Punkt</p></li></ul>',
     ],
     [
