@@ -117,10 +117,9 @@ export function leaveComments(slice: Slice, view: EditorView): Slice {
 const isReplaced = ({ $from, $to }: Selection) =>
   $from.parent.isTextblock && !$from.parentOffset && $to.parentOffset === $to.parent.content.size;
 
-/** Whether an empty line is to take a chapter whose title stands right above: it was cut out, and chapter mode has kept that. */
-function isBelowTitle(selection: Selection, title: Node): boolean {
-  const { $from } = selection;
-  const above = $from.depth === 1 && isReplaced(selection) ? $from.doc.maybeChild($from.index(0) - 1) : null;
+/** Whether a line is to take a chapter, or its beginning, whose title stands right above: it was cut out, and chapter mode has kept that. */
+function isBelowTitle({ $from }: Selection, title: Node): boolean {
+  const above = $from.depth === 1 ? $from.doc.maybeChild($from.index(0) - 1) : null;
   return above?.type === title.type && above.attrs.level === title.attrs.level && above.textContent === title.textContent;
 }
 

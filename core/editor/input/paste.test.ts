@@ -289,6 +289,8 @@ test('a chapter that comes back below its own title, which chapter mode has kept
     const copied = `<h2 data-pm-slice="${open} []">Neu</h2><p>Er kam.</p><p>Sie ging.</p>`;
     expect(pasted(copied, '', '<h2>Neu</h2><p>|</p>')).toBe('<h2>Neu</h2><p>Er kam.</p><p>Sie ging.|</p>');
   }
+  const beginning = '<h2 data-pm-slice="1 1 []">Neu</h2><p>Er kam.</p><p></p>';
+  expect(pasted(beginning, '', '<h2>Neu</h2><p>|Sie ging.</p>')).toBe('<h2>Neu</h2><p>Er kam.</p><p>|Sie ging.</p>');
   expect(pasted('<h2>Neu</h2><p>Er kam.</p>', '', '<h2>Alt</h2><p>|</p>')).toBe('<h2>Alt</h2><h2>Neu</h2><p>Er kam.|</p>');
 });
 
