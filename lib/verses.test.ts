@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { beginsAtMargin, isSecondVerse, isVerses } from './verses';
+import { beginsAtMargin, isVerses } from './verses';
 
 const text = 'Als die Kinder klein waren, gab es das jeden Freitag, und heute wünschen sie es sich zum Geburtstag.';
 const stanza = 'Nebel liegt auf der Marsch,\nund die Kuh schaut zu.';
@@ -35,16 +35,4 @@ test.each([
 
 test('words that were made ready to be divided are no longer for that', () => {
   expect(isVerses(`${'Ne\u00adbel '.repeat(11)}<br>und du`)).toBe(true);
-});
-
-test.each([
-  [true, 'Nebel auf der Marsch', 'und niemand geht.', ''],
-  [true, 'Die Kräne schlafen.', 'Unter ihnen', 'das Wasser'],
-  [false, 'Er kam zu spät.', '»Wo warst du?«', '»Am Deich.«'],
-  [false, 'Sie rief:', '»Halt!«', text],
-  [false, 'Liebe Anna,', 'danke für deinen Brief.', text],
-  [false, 'Liebe Anna,', text, text],
-  [false, 'Nebel '.repeat(9), 'und niemand geht.', ''],
-])('beside an initial a second verse begins below the first one (%s), but a paragraph is set in: %s', (expected, ...lines) => {
-  expect(isSecondVerse(offset => lines[1 + offset])).toBe(expected);
 });

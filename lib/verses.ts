@@ -22,16 +22,6 @@ const hasLines = (text: Paragraph) => !!text?.includes('\n');
 const isSentence = (text: Paragraph) => /[.!?…"“”„«»‹›‘’']$/.test(text?.trimEnd() ?? '');
 const isTitle = (text: Paragraph) => !!text && !hasLines(text) && !isSentence(text);
 
-/** A longer first verse fills both lines beside its initial. */
-const longestBesideInitial = 50;
-
-/** Whether the paragraph below one with an initial is the second verse of a poem, which begins below the first one. In a story it is set in. */
-export function isSecondVerse(at: (offset: number) => Paragraph): boolean {
-  const [first, second, third = ''] = [at(-1), at(0), at(1)];
-  if (!first || !second || first.length > longestBesideInitial || ![second, third].every(isShort)) return false;
-  return [first, second].some(line => /[\p{L},]$/u.test(line));
-}
-
 /** Two lines in the midst of text may be a date with a note, unless the second begins with a number or a box. */
 function isList(more: readonly string[], below: Paragraph): boolean {
   const last = more.at(-1)!;

@@ -3,7 +3,7 @@ import { joinLists, kindOfText, type ManuscriptBlock, renderBlocks, runsText, se
 import { Pace } from '../../lib/async/pause';
 import { parseInert } from '../../lib/clean-html';
 import { headingText } from '../../lib/text';
-import { beginsAtMargin, isSecondVerse, textInLines } from '../../lib/verses';
+import { beginsAtMargin, textInLines } from '../../lib/verses';
 import { isBlankPage, isChapter, isEmptyLine, isOwnBreak, isPageBreak, isTitleLine } from './page-start';
 
 /**
@@ -178,14 +178,11 @@ const hasBreak = (block: SourceBlock | undefined) => block instanceof HTMLElemen
 
 /** Lets the lines of a list or stanza begin below each other, as on the sheet. */
 function markVerses(blocks: readonly SourceBlock[], index: number, block: HTMLElement) {
-  const at = (offset: number) => paragraphText(blocks[index + offset]);
-  // What stands above on the same page is still there.
-  if (block.previousElementSibling?.querySelector('.drop-cap') && isSecondVerse(at)) block.classList.add('verses');
   if (!blocks.slice(Math.max(0, index - 2), index + 3).some(hasBreak)) return;
   if (block.tagName === 'BLOCKQUOTE') {
     const lines = [...block.children] as HTMLElement[];
     for (const [place, line] of lines.entries()) markVerses(lines, place, line);
-  } else if (block.tagName === 'P' && beginsAtMargin(at)) block.classList.add('verses');
+  } else if (block.tagName === 'P' && beginsAtMargin(offset => paragraphText(blocks[index + offset]))) block.classList.add('verses');
 }
 
 /** Hands out a book's blocks from front to back, a few pages at a time. */

@@ -94,10 +94,9 @@ test('the lines of a list, a poem or a quotation begin below each other, on the 
   const text = '<p>Als die Kinder klein waren, gab es das jeden Freitag.</p>';
   const poem = '<p>Nebel liegt auf der Marsch,<br>und die Kuh schaut zu.</p>';
   const own = '<p data-tk-first-line-mm="5">Kiel<br>im Mai</p>';
-  const withInitial = '<h2>Meer</h2><p><span class="drop-cap">E</span>bbe,</p><p>und Schlick</p><p><br></p>';
   await write(
     studio,
-    `<h1>Leute</h1><p>Jo\tSohn</p><p>Ole\tHund</p>${text + text}<p>»Komm!«<br>»Nein.«</p>${text}<p><br></p>${poem + poem}<blockquote>${poem}</blockquote>${own}${withInitial}${text}<p></p>`,
+    `<h1>Leute</h1><p>Jo\tSohn</p><p>Ole\tHund</p>${text + text}<p>»Komm!«<br>»Nein.«</p>${text}<p><br></p>${poem + poem}<blockquote>${poem}</blockquote>${own}${text}<p></p>`,
   );
   await studio.locator('#pagesStack .page-editor').click();
   await studio.keyboard.press('Control+End');

@@ -1,12 +1,10 @@
 import type { Node } from 'prosemirror-model';
 import { Plugin, PluginKey } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
-import { beginsAtMargin, isSecondVerse } from '../../../lib/verses';
+import { beginsAtMargin } from '../../../lib/verses';
 import { takeCaret } from './caret';
 
 const textOf = (block: Node) => (block.type.name === 'paragraph' ? block.textContent.trimEnd() : undefined);
-
-const hasInitial = (block: Node | null) => !!block?.firstChild?.marks.some(({ type }) => type.name === 'dropCap');
 
 /** The first lines. A decoration of the whole paragraph would be compared with every block of the book at each keystroke. */
 function versesIn(parent: Node, start = 0): Decoration[] {
@@ -18,9 +16,7 @@ function versesIn(parent: Node, start = 0): Decoration[] {
     end += block.nodeSize;
     if (!block.isTextblock) return versesIn(block, from);
     const first = block.firstChild;
-    const at = (offset: number) => texts[index + offset];
-    const isBesideInitial = hasInitial(parent.maybeChild(index - 1)) && isSecondVerse(at);
-    if (!first?.isText || !(isBesideInitial || (hasLines && beginsAtMargin(at)))) return [];
+    if (!hasLines || !first?.isText || !beginsAtMargin(offset => texts[index + offset])) return [];
     // Of the paragraph that Enter begins behind a single line nothing is known yet.
     const inclusiveEnd = texts[index]!.includes('\n');
     return Decoration.inline(from, from + first.nodeSize, { class: 'verses' }, { inclusiveStart: true, inclusiveEnd });
