@@ -74,10 +74,13 @@ test.each([
     '’N Abend! „’Ne kleine Runde?“ ’Ne Runde! „’Nen Tee.“ Das Lied ‚Ne me quitte pas‘. „Er sagt ‚Ne, nie‘.“ Hans’ Hut',
   ],
   [
-    `"Komm 'rein", rief er, "'runter da, geh 'raus und 'rüber!" Sie kam 'rein und lachte über Hans' Hut.\nSie ging 'rein\n"Geh 'raus"\n"Na, 'rein" sagte er`,
-    '„Komm ’rein“, rief er, „’runter da, geh ’raus und ’rüber!“ Sie kam ’rein und lachte über Hans’ Hut.</p><p>Sie ging ’rein</p><p>„Geh ’raus“</p><p>„Na, ’rein“ sagte er',
+    `"Komm 'rein", rief er, "'runter da, geh 'raus und 'rüber!" Sie kam 'rauf und lachte über Hans' Hut.\nSie ging 'rein\n"Geh 'raus"\nNun`,
+    '„Komm ’rein“, rief er, „’runter da, geh ’raus und ’rüber!“ Sie kam ’rauf und lachte über Hans’ Hut.</p><p>Sie ging ’rein</p><p>„Geh ’raus“</p><p>Nun',
   ],
-  [`Das Wort 'rein' war 'rein zufällig' 'reine Seide', 'Raus hier!'`, 'Das Wort ‚rein‘ war ‚rein zufällig‘ ‚reine Seide‘, ‚Raus hier!‘'],
+  [
+    `Das Wort 'rein' war 'rein zufällig' 'reine Seide', 'Raus hier!' 'ran away'`,
+    'Das Wort ‚rein‘ war ‚rein zufällig‘ ‚reine Seide‘, ‚Raus hier!‘ ‚ran away‘',
+  ],
   [`'40 Leute', sagte sie.\nSommer '89\nNun`, '‚40 Leute‘, sagte sie.</p><p>Sommer ’89</p><p>Nun'],
   ['"Ich wollte--" "Nun..."', '„Ich wollte—“ „Nun…“'],
   ['---\n----------\n--- Ebbe ---', '---</p><p>----------</p><p>--- Ebbe ---'],

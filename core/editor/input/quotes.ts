@@ -43,10 +43,10 @@ export function quoteFor(typed: string, before: string, after: string, quotes: Q
   return isOpen && !/^\p{L}/u.test(after) ? innerEnd : '’';
 }
 
-/** Kommen Sie ’rein! „Geh ’raus.“ */
-const clippedWay = '(?:r(?:an|auf|aus|e?in|über|um|unter)|n(?:auf|aus|über|unter))["“”«»]?';
-/** Behind a blank "rein" may be the other word: Er war ‚rein zufällig‘ da. */
-const typedWay = `(?:(?!rein\\s)${clippedWay}\\s|rein\\s(?:und|ins?|zu[mr]?)\\s)`;
+/** Kommen Sie ’rauf! */
+const wayOut = '[rn](?:auf|aus|über|unter)';
+/** Behind a blank the others may be other words: Er war ‚rein zufällig‘ da. */
+const clippedWay = `(?:${wayOut}|r(?:an|e?in|um))["“”«»]?`;
 /** A word that has lost its first letters, with the sign behind it: ’s ist gut, gib’s ’nem andern, mit ’m Rad, ’t weer laat, give ’em hell. But: ‚k. u. k.‘ */
 const clippedWord = `(?:(?:[sStkmNn]|st|ne|[Nn]e[mnrs]|em|til|[Tt]is|[Tt]was)\\s|(?:[st]|em|${clippedWay})[.,!?]|k[,!?])`;
 /** One that only begins a sentence: ’Ne Runde für alle! But: das Lied ‚Ne me quitte pas‘ */
@@ -66,7 +66,7 @@ const behindTypedYear = `(?:${behindYear}(?<!\\d\\s)|(?<=\\d)\\s[^\\p{Lu}\\p{N}\
 
 /** An opening quote that has turned out to be an apostrophe, with the typed sign that tells. */
 export const clippedAfterAll = new RegExp(
-  `(?:[‚›‹‘](?:${clippedWord}|${typedWay}|${firstWord}|${yearOfTime}${behindYear})|${typedYear}${behindTypedYear})$`,
+  `(?:[‚›‹‘](?:${clippedWord}|${wayOut}\\s|${firstWord}|${yearOfTime}${behindYear})|${typedYear}${behindTypedYear})$`,
   'u',
 );
 /** The same at the end of a line: Sommer ’89 */
