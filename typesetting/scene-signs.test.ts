@@ -42,6 +42,7 @@ test.each([
 test('a sign stays with the picture below it, but not with the next chapter, and the number of a photo with that', () => {
   expect(kept('Ja. / *** / <img> / Nein. / *** / <h2>Flut</h2> / Ja.')).toBe('***');
   expect(kept('<img> / 1 / <img> / 2 / <img> / 3 / <img>')).toBe('');
+  expect(kept('<img> / Anna / 1 / <img> / Jo / 2 / <img> / Ole / 3 / <img> / Ida')).toBe('');
   expect(kept('<img> / Mo, 3.5.2021 / Ebbe. / <img>')).toBe('');
   expect(kept('<img> / Anna am Deich / 3. Mai / <img> / _ / 4. Mai / _ / <img> / Ebbe. / 5. Mai / <img>')).toBe('5. Mai');
   expect(kept('<img> / 1 / Ebbe. / <img> / 2 / Flut. / <img> / 3 / Sturm.')).toBe('');

@@ -89,7 +89,8 @@ export function keepSceneSigns(blocks: readonly Block[]): string[] {
   const lines = blocks.map(lineOf);
   const numbers = new Set(countedNumbers(lines));
   /** Verses seldom end as sentences do, but seldom stand alone. */
-  const isStanza = (place: number) => hasLines(blocks[place]!) || (!!lines[place + 1] && numberIn(lines[place + 1]!) < 1);
+  const isStanza = (place: number) =>
+    hasLines(blocks[place]!) || (lines[place] !== picture && !!lines[place + 1] && numberIn(lines[place + 1]!) < 1);
   for (const [index, line] of lines.entries()) {
     const isSign = !!line && sign.test(line);
     const isDate = isDateAbove(lines, index);
