@@ -127,8 +127,10 @@ test('the author goes on where the caret stands when the whole book opens, also 
   const verses = Array.from({ length: 60 }, (_, line) => `Vers ${line}`).join('<br>');
   await openWork(studio, 'verse', `<h2>Eins</h2><p>Kurz.</p><h2>Zwei</h2><p>${verses}</p><p>Hier </p><p>${'Danach. '.repeat(20)}</p>`);
   await studio.evaluate(() => window.TintenkateChapterMode!.enter(1));
+  await letTimePass(studio, 180); // then the opened work has put its caret
   await sheet(studio).getByText('Hier').click();
   await studio.keyboard.press('End');
+  await letTimePass(studio, 0); // the sheet learns of a moved caret by an event
   await studio.evaluate(() => window.TintenkateChapterMode!.leave());
   await sheet(studio).focus();
   await studio.keyboard.type('weiter.');
