@@ -23,11 +23,13 @@ const plainText = (html: string) =>
 
 /** Lets the cells of lists with tabs stand below each other. The answer tells where, in em from the margin. */
 export function alignTabs(blocks: readonly Block[]): number[] {
+  if (!blocks.some(block => !('html' in block) && block.textContent!.includes('\t'))) return [];
   return tabStops(blocks.map(textOf), lineWidth()).flatMap((stops, index) => {
     const places = stops.filter(stop => stop !== undefined);
     if (!places.length) return [];
     const block = blocks[index] as HTMLElement;
     const ahead = stops.values();
+    block.classList.toggle('entry', !block.querySelector('br'));
     block.innerHTML = block.innerHTML.replace(/\t(?![^<>]*>)/g, tab => {
       const stop = ahead.next().value;
       return stop === undefined ? tab : `<span data-tab-stop="${stop}" style="${tabStyle(stop)}">${tab}</span>`;

@@ -61,7 +61,15 @@ function wholeBook(): Source['parts'] | undefined {
     frontMatterGapMm === undefined &&
     !/.\t|\n/.test(runsText(runs)) &&
     !bringsFont(runs.map(run => run.marks.style));
-  return window.ManuscriptCore?.getState()?.blocks.map(block => (canWait(block) ? () => renderBlocks([block]) : renderBlocks([block])));
+  return window.ManuscriptCore?.getState()?.blocks.map(block =>
+    canWait(block) ? once(() => renderBlocks([block])) : renderBlocks([block]),
+  );
+}
+
+/** What tells signs and dates from text reads a paragraph before it is laid out. */
+function once(write: LaterParagraph): LaterParagraph {
+  let html: string | undefined;
+  return () => (html ??= write());
 }
 
 const marks = '.rep-inline-mark, .spell-inline-mark, .search-highlight, [data-diagnostic], [data-transient-mark]';

@@ -15,7 +15,7 @@ const write = (text: string, behind: string) => {
 /** The text with the place of each tab that leads to one, in em. */
 const shown = () =>
   [...stack.querySelectorAll('.page-editor > *')].map(({ innerHTML }) =>
-    innerHTML.replace(/<span data-tab-stop="(\d+)" style="tab-size:[^>]*>\t<\/span>/g, '[$1]').replace(/<[^>]*>/g, ''),
+    innerHTML.replace(/<span [^>]*data-tab-stop="(\d+)"[^>]*>\t<\/span>/g, '[$1]').replace(/<[^>]*>/g, ''),
   );
 
 beforeEach(() => {

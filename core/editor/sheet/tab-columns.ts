@@ -21,10 +21,11 @@ function columnsIn(doc: Node): DecorationSet {
   const stops = tabStops(doc.children.map(textOf), lineWidth());
   const tabs: Decoration[] = [];
   doc.forEach((block, offset, index) => {
+    const entry = block.textContent.includes('\n') ? {} : { class: 'entry' };
     for (const [tab, { index: place }] of stops[index]!.length ? [...block.textContent.matchAll(/\t/g)].entries() : []) {
       const stop = stops[index]![tab];
       const from = offset + 1 + place;
-      if (stop !== undefined) tabs.push(Decoration.inline(from, from + 1, { 'data-tab-stop': `${stop}`, style: tabStyle(stop) }));
+      if (stop !== undefined) tabs.push(Decoration.inline(from, from + 1, { ...entry, 'data-tab-stop': `${stop}`, style: tabStyle(stop) }));
     }
   });
   return DecorationSet.create(doc, tabs);
