@@ -1,7 +1,7 @@
 import { asUndoStep, type EditorFacade, liveEditor, type SheetNode } from '../../core/editor/published';
 import { saveChange } from '../../frame/published';
 import { escapeXml } from '../../lib/text';
-import { el } from '../../lib/ui/dom';
+import { byId, el } from '../../lib/ui/dom';
 import type { ParkedText } from '../published';
 
 // Taking text out of the sheet and putting it back. With a live editor each is one transaction; only a plain sheet is cut by hand.
@@ -99,14 +99,15 @@ function passageOfEditor(editor: EditorFacade): Passage | null {
 }
 
 /** The editor announces changes only after a pause, and by then the author may have typed over what could be redone. */
-function whenSheetIsAgain({ view }: EditorFacade, before: SheetNode, then: () => void) {
+function whenSheetIsAgain(before: SheetNode, then: () => void) {
   const observer = new MutationObserver(() => {
-    const { doc } = view.state;
-    if (doc.nodeSize !== before.nodeSize || !doc.eq(before)) return;
+    // After a look into another chapter it is another editor, which can take back the same steps.
+    const doc = liveEditor()?.state.doc;
+    if (doc?.nodeSize !== before.nodeSize || !doc.eq(before)) return;
     observer.disconnect();
     then();
   });
-  observer.observe(view.dom, { childList: true, characterData: true, subtree: true });
+  observer.observe(byId('pagesStack')!, { childList: true, characterData: true, subtree: true });
 }
 
 /**
@@ -133,7 +134,7 @@ export function insertParkedTextAtCaret({ text, id, verses = [] }: ParkedText, o
     if (!asUndoStep(put)) return false;
     lastPlace = null;
     // The same text in place of itself changes nothing that an undo could take away.
-    if (!editor.state.doc.eq(before)) whenSheetIsAgain(editor, before, onUndo);
+    if (!editor.state.doc.eq(before)) whenSheetIsAgain(before, onUndo);
     return true;
   } catch (error) {
     console.error('Kofferraum: Text konnte nicht zurückgesetzt werden', error);

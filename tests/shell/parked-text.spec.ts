@@ -113,6 +113,17 @@ test('undoing a return parks the text again, also while its save is under way', 
   expect(await stored()).toContain('zwei <b>');
 });
 
+test('undoing a return after a look into another chapter parks the text again', async ({ studio }) => {
+  await openWork(studio, 'lang', longBook());
+  await park(studio, '1.3 ', '1.4 ');
+  await studio.click('text=↩ An Cursor');
+  await expect(studio.locator('#kofferraumBadgeCount')).toHaveText('0');
+  for (const index of [1, 0]) expect(await studio.evaluate(index => window.TintenkateChapterMode!.enter(index), index)).toBe(true);
+  await studio.keyboard.press('Control+z');
+  await expect.poll(() => sheetHtml(studio)).not.toContain('1.3 ');
+  await expect(studio.locator('#kofferraumBadgeCount')).toHaveText('1');
+});
+
 test('the drawer belongs to its work, also in chapter mode, and overwrites no list that it can’t read', async ({ studio }) => {
   await openWork(studio, 'lang', longBook());
   await studio.evaluate(() => localStorage.setItem('tintenkate.kofferraum.lang', '[{"text":"abgeris'));
