@@ -3,6 +3,8 @@ const buttons = 'button,summary,[role=button]';
 /** What the first click of several quick ones was on. */
 let first: 'text' | 'button' | 'other' = 'other';
 let isDone = false;
+/** Whether a press has begun that has told nothing yet. One that begins a drag has no `mousedown`, only a `click`. */
+let isNew = false;
 
 /**
  * To be called by what inserts text, or opens or closes something over the page. If a click has asked for it, the second half of a double
@@ -17,7 +19,7 @@ export function endClick() {
  * any more, but the text behind it, does nothing.
  */
 export function installSecondClickGuard() {
-  for (const type of ['mousedown', 'click', 'dblclick'] as const) addEventListener(type, onPress, true);
+  for (const type of ['pointerdown', 'mousedown', 'click', 'dblclick'] as const) addEventListener(type, onPress, true);
 }
 
 const isIn = ({ target }: Event, selector: string) => !!(target as Element).closest(selector);
@@ -27,7 +29,10 @@ function onPress(event: MouseEvent) {
     if (!isDone && (first !== 'button' || isIn(event, buttons))) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-  } else if (event.type === 'mousedown') {
+  } else if (event.type === 'pointerdown') {
+    isNew = true;
+  } else if (isNew && event.detail) {
+    isNew = false;
     first = isIn(event, buttons) ? 'button' : isIn(event, '.page-editor') ? 'text' : 'other';
     isDone = false;
   }

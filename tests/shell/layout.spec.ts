@@ -38,12 +38,17 @@ for (const [width, height] of [
 test('folded sidebar, size of the controls and panel width are there again after a restart', async ({ studio }) => {
   await studio.setViewportSize({ width: 1600, height: 1050 });
   const panelWidth = async () => Math.round((await studio.locator('.right-panel').boundingBox())!.width);
-  const handle = (await studio.locator('.kt-resize-handle').boundingBox())!;
-  await studio.mouse.move(handle.x + 8, handle.y + 40);
-  await studio.mouse.down();
-  await studio.mouse.move(handle.x + 88, handle.y + 60, { steps: 4 });
-  await studio.mouse.up();
-  expect(await panelWidth()).toBe(380);
+  const handle = studio.locator('.kt-resize-handle');
+  const widen = async () => {
+    await handle.hover();
+    const { x, y } = (await handle.boundingBox())!;
+    await studio.mouse.move(x + 8, y + 40);
+    await studio.mouse.down();
+    await studio.mouse.move(x + 88, y + 60, { steps: 4 });
+    await studio.mouse.up();
+    expect(await panelWidth()).toBe(380);
+  };
+  await widen();
   await studio.click('#novelNavBtn');
   await expect.poll(panelWidth).toBe(460);
   await studio.click('#worksNavBtn');
@@ -57,6 +62,10 @@ test('folded sidebar, size of the controls and panel width are there again after
   await expect.poll(panelWidth).toBe(418);
   await studio.click('[data-act=reset]');
   await expect.poll(panelWidth).toBe(300);
+  await widen();
+  await studio.click('[data-act=smaller]');
+  await handle.dblclick();
+  await expect.poll(panelWidth).toBe(270);
 });
 
 test('in a small window a tool opens over the sheet and closes again', async ({ studio }) => {
