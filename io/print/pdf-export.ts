@@ -8,6 +8,7 @@ import type { PreviewBuildProgress } from '../../preview/published';
 import { layOutWithGutter } from '../../typesetting/published';
 import { openTitle, untitled } from '../../works/published';
 import { namesInFile } from '../export/names';
+import { requireOpenWork } from '../export/source';
 import type { PdfExportOptions } from '../published';
 import { askPdfExportSettings, type PdfExportSettings } from './pdf-export-settings';
 import { cleanupPrintRoot, preparePrintRoot, printPage, printRootReady } from './print-root';
@@ -26,6 +27,8 @@ export async function exportPdf({ gutterFollowsPages = false }: PdfExportOptions
 async function write(settings: PdfExportSettings, layOut: (() => Promise<unknown>) | undefined) {
   const before = window.__tkOnPreviewBuildProgress;
   const hasEnded = endsWithWindow(() => 'PDF-Export');
+  const workId = activeWorkId();
+  const title = openTitle();
   window.showPdfExportProgress?.(
     'PDF-Export läuft',
     'Große Manuskripte brauchen Zeit. Der Balken und der Seitenzähler zeigen den Fortschritt.',
@@ -41,6 +44,7 @@ async function write(settings: PdfExportSettings, layOut: (() => Promise<unknown
     );
     window.__tkOnPreviewBuildProgress = showProgress;
     await layOut?.();
+    requireOpenWork(workId);
 
     const root = preparePrintRoot();
     const pages = root?.children.length ?? 0;
@@ -57,10 +61,10 @@ async function write(settings: PdfExportSettings, layOut: (() => Promise<unknown
       await printPage();
       return;
     }
-    const file = await window.desktopAPI.exportPdf({ defaultPath: `${pdfName(openTitle())}.pdf` });
+    const names = namesInFile({ title }, (await window.TintenkateCoverStudio?.getMetadata().catch(() => null)) ?? {});
+    const file = await window.desktopAPI.exportPdf({ defaultPath: `${pdfName(title)}.pdf` });
     window.hidePdfExportProgress?.();
     if (!file) return;
-    const names = namesInFile({ title: openTitle() }, (await window.TintenkateCoverStudio?.getMetadata().catch(() => null)) ?? {});
     window.customAlert?.('PDF-Export erfolgreich', `Dein PDF (${inPages(pages)}) wurde gespeichert unter:\n\n${file}\n\n${names}`, '📑');
   } catch (error) {
     console.error('[PDF-Export]', error);

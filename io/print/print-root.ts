@@ -5,6 +5,8 @@ import { dropUnusedSoftHyphens } from './soft-hyphens';
 let isTaken = false;
 /** What the window is called while it bears the book's title, which a PDF takes from there. */
 let windowTitle: string | null = null;
+/** The paper of the copied pages. Another book may be opened before they are printed. */
+let paper: HTMLElement | null = null;
 
 /** Printing and the PDF export use the same copies of the pages, so neither begins while one of them runs. */
 export async function withPrintRoot(work: () => Promise<void>): Promise<void> {
@@ -27,6 +29,8 @@ export function preparePrintRoot(): HTMLElement | null {
   root.append(...[...stack.children].filter(page => page.classList.contains('preview-paper')).map(page => page.cloneNode(true)));
   for (const element of root.querySelectorAll('[contenteditable]')) element.removeAttribute('contenteditable');
   document.body.append(root);
+  paper = el('style', {}, byId('dynamicPrintSize')?.textContent);
+  document.head.append(paper);
   document.body.classList.add('tintenkate-print-isolated');
   windowTitle = document.title;
   document.title = openTitle();
@@ -36,6 +40,7 @@ export function preparePrintRoot(): HTMLElement | null {
 export function cleanupPrintRoot() {
   document.body.classList.remove('tintenkate-print-isolated');
   byId('tintenkatePrintRoot')?.remove();
+  paper?.remove();
   if (windowTitle !== null) document.title = windowTitle;
   windowTitle = null;
 }

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
-import { openWork } from '../support/library';
+import { addWork, openWork } from '../support/library';
 import { openShortNovel } from '../support/short-novel';
 import { expect, openStudio, test } from '../support/studio';
 
@@ -79,6 +79,32 @@ test('the type that was chosen for the PDF holds for the whole book, whichever c
   await expect(sheet).toHaveCSS('font-size', '16px');
   await studio.evaluate(id => window.openWorkById!(id), first);
   await expect(sheet).toHaveCSS('font-size', '24px');
+});
+
+test('a PDF keeps the paper and title of its book when another one is opened before it is written', async ({ studio }, info) => {
+  await addWork(studio, { id: 'flut', title: 'Flut' });
+  await openWork(studio, 'ebbe', '<h2>Ebbe</h2><p>Der Nebel kam.</p>');
+  const file = info.outputPath('ebbe.pdf');
+  await printTo(studio, file);
+  const exportAndOpen = async (name: 'exportPdf' | 'prepareTintenkatePagesForExport') => {
+    await studio.evaluate(name => {
+      const owner = name === 'exportPdf' ? window.desktopAPI! : window;
+      const go = Reflect.get(owner, name);
+      Reflect.set(owner, name, async (options: unknown) => (await window.openWorkById!('flut')) && go(options));
+      void window.exportPdf!();
+    }, name);
+    const dialog = studio.locator('#pdfExportSettingsBackdrop');
+    await dialog.getByLabel('Papier-/Buchformat').selectOption('a4');
+    await dialog.getByRole('button', { name: 'PDF erstellen' }).click();
+  };
+  await exportAndOpen('exportPdf');
+  await expect(studio.locator('#uAlertMessage')).toContainText('Titel: Das lange Buch');
+  expect(poppler('pdfinfo', file).toString()).toMatch(/^Title: +Das lange Buch$[\s\S]*^Page size: .*A4/m);
+  await studio.click('#uAlertOkBtn');
+
+  await studio.evaluate(() => window.openWorkById!('ebbe'));
+  await exportAndOpen('prepareTintenkatePagesForExport');
+  await expect(studio.locator('#uAlertMessage')).toContainText('ein anderes Werk geöffnet');
 });
 
 test('closing the window while a PDF is being written names it first', async ({ studio }) => {
