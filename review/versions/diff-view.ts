@@ -16,6 +16,7 @@ export class DiffView {
       for (const { isIntersecting, target } of entries) if (isIntersecting) this.#draw(target as HTMLElement);
     };
     this.#nearView = new IntersectionObserver(drawNear, { root: box, rootMargin: '600px 0px' });
+    box.addEventListener('copy', event => this.#copyThen(event));
   }
 
   /** Shows a remark in place of a comparison. */
@@ -44,6 +45,18 @@ export class DiffView {
     for (const place of places.slice(Math.max(0, first - 1), first + 2)) this.#draw(place);
     const change = places[first]?.querySelector<HTMLElement>('del,ins');
     this.box.scrollTop = change ? change.offsetTop - this.box.clientHeight / 3 : 0;
+  }
+
+  /** Copies the wording of then. As it is drawn it would come back struck out, and without the portions that were never in view. */
+  #copyThen(event: ClipboardEvent) {
+    const selection = getSelection()!;
+    if (selection.isCollapsed) return;
+    const selected = selection.getRangeAt(0);
+    for (const place of [...this.#waiting.keys()]) if (selected.intersectsNode(place)) this.#draw(place);
+    const copied = selected.cloneContents();
+    for (const later of copied.querySelectorAll('ins')) later.remove();
+    event.clipboardData!.setData('text/plain', copied.textContent || String(selected));
+    event.preventDefault();
   }
 
   #draw(place: HTMLElement) {

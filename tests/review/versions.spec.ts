@@ -69,6 +69,24 @@ test('a novel in chapter mode comes back whole from a version, and the author wr
   await expect(studio.locator('#diffContentBox del').first()).toHaveText('Funzel');
 });
 
+test('a long passage comes back from the comparison whole and as it was, also the part that was never in view', async ({ studio }) => {
+  plainBoxes(studio);
+  const scene = Array.from({ length: 60 }, (_, index) => `<p>${index}. ${'Das Watt lag still und grau. '.repeat(12)}Ende.</p>`).join('');
+  await openWork(studio, 'siel', `<p>Vorher.</p>${scene}<p>Nachher.</p>`);
+  const original = await bookHtml(studio);
+  await studio.click('#snapshotBtn');
+  await answerPrompt(studio);
+  await studio.evaluate(() => window.EditorBridge!.setContent('<p>Vorher.</p><p>Ilse kam.</p><p>Nachher nicht.</p>'));
+  await openVersions(studio);
+  await expect(studio.locator('#diffContentBox del').first()).toBeVisible();
+  await studio.evaluate(() => getSelection()!.selectAllChildren(document.getElementById('diffContentBox')!));
+  await studio.keyboard.press('Control+C');
+  await studio.keyboard.press('Escape');
+  await sheet(studio).press('Control+A');
+  await studio.keyboard.press('Control+V');
+  expect(await bookHtml(studio)).toBe(original);
+});
+
 test('a chapter that a version has brought back does not come a second time with an undo where it was deleted', async ({ studio }) => {
   plainBoxes(studio);
   const enter = (index: number) => studio.evaluate(index => window.TintenkateChapterMode!.enter(index), index);
