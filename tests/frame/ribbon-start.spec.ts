@@ -120,6 +120,24 @@ test('the lists show the format at the caret, so that the next paragraph can get
   await expect(page.locator('#paragraphSpacing')).toBeDisabled();
 });
 
+test('the first chapters of a new book become like the one that the author makes from the list, but not like a part', async ({
+  studio: page,
+}) => {
+  const chapters = (level: number) => `<h${level}>Eins</h${level}><p>Der Nebel kam.</p><h${level}>Zwei</h${level}><p>Er ging.</p>`;
+  for (const [before, title, after] of [
+    [chapters(2), 'Drei', chapters(1)],
+    [chapters(2), 'Zweiter Teil', chapters(2)],
+    [`${chapters(2)}<h2>Drei</h2>`, 'Asche', `${chapters(2)}<h2>Drei</h2>`],
+  ] as const) {
+    await openTab(page, 'start', `${before}<p>${title}</p>`);
+    await select(page, title);
+    await choose('#blockStyle', 'h1')(page);
+    expect(await sheetHtml(page)).toBe(`${after}<h1>${title}</h1>`);
+    await undo(page);
+    expect(await sheetHtml(page)).toBe(`${before}<p>${title}</p>`);
+  }
+});
+
 test('a size for the whole text flattens neither headings nor title pages, and the list names that of the text', async ({
   studio: page,
 }) => {
