@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { openWork } from '../support/library';
+import { sheetHtml } from '../support/ribbon';
 import { expect, letTimePass, openStudio, test } from '../support/studio';
 
 const sheet = (page: Page) => page.locator('#pagesStack .page-editor');
@@ -142,4 +143,25 @@ test('what is pasted or framed in a novel with a look of its own looks like the 
     '',
   ]);
   await expect(sheet(studio).locator('strong')).toHaveText('Deich');
+});
+
+test('a passage from another book looks like the text of this one, and a whole book in a new one as it was', async ({ studio }) => {
+  const sized = (points: number, words: string) => `<span style="font-size: ${points}pt">${words}</span>`;
+  const letter = (points: number) =>
+    `<p style="text-align: right"><span style="font-family: Courier">${sized(points, 'Liebe Anna!')}</span></p>`;
+  const rain = 'Der Regen kam früher als sonst.';
+  const passage = `<p style="text-align: justify"><span style="font-family: Georgia">${sized(11, rain)}</span></p>${letter(11)}`;
+  await openWork(studio, 'erster', passage);
+  await sheet(studio).press('Control+a');
+  await studio.keyboard.press('Control+c');
+  const pasteInto = async (id: string, text: string) => {
+    await openWork(studio, id, text);
+    await sheet(studio).click();
+    await studio.keyboard.press('Control+End');
+    await studio.keyboard.press('Control+v');
+    return sheetHtml(studio);
+  };
+  const story = `<p>${sized(14, 'Karl stand auf dem Deich und sah auf das Meer.')}</p>`;
+  expect(await pasteInto('zweiter', `${story}<p></p>`)).toBe(`${story}<p>${sized(14, rain)}</p>${letter(14)}`);
+  expect(await pasteInto('neu', '<h1>Neu</h1><p></p>')).toBe(`<h1>Neu</h1>${passage}`);
 });

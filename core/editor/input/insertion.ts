@@ -3,9 +3,11 @@ import { type EditorState, NodeSelection, Selection, TextSelection, type Transac
 import { liftTarget } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import { parseInert } from '../../../lib/clean-html';
+import { activeWorkId } from '../../../lib/store/key-value';
 import { readSlice } from '../document/read-html';
 import { isEmptyLine } from '../formatting/chosen-look';
-import { layOut, lookAtCaret, setInLook } from '../formatting/look';
+import { bookAround } from '../formatting/lines-near';
+import { type Look, layOut, lookAt, lookAtCaret, setInLook } from '../formatting/look';
 import { frontNode } from '../formatting/main-text';
 import type { InsertOptions } from '../published';
 import { beginParagraph, goBelowPicture } from '../sheet/first-words';
@@ -246,8 +248,34 @@ function beginChapter(tr: Transaction, { content }: Slice, isFromSheet: boolean)
   }
 }
 
+/** Which book text was copied from last, and how its running text looks. */
+let source: { workId: string; look: Look } | null = null;
+
+export function noteCopy({ state }: EditorView): false {
+  source = { workId: activeWorkId(), look: lookAt(state, state.selection.from) };
+  return false;
+}
+
+/** The look that copied text brings along from another book. One that has no text yet takes it over. */
+function foreignLook({ children }: Node): Look | null {
+  const hasText = bookAround().blocks.length || children.some(({ type, content }) => type.name === 'paragraph' && content.size);
+  return source && hasText && source.workId !== activeWorkId() ? source.look : null;
+}
+
+/** What differs from the look of its book stays as it is. */
+function withoutLook(content: Fragment, look: Look): Fragment {
+  const plain = (node: Node): Node => {
+    const marks = node.marks.filter(mark => !mark.isInSet(look.marks));
+    if (node.isText) return node.mark(marks);
+    const attrs = { ...node.attrs };
+    for (const name of ['textAlign', 'lineHeight'] as const) if (attrs[name] === look[name]) attrs[name] = null;
+    return node.type.create(attrs, withoutLook(node.content, look), marks);
+  };
+  return Fragment.from(content.content.map(plain));
+}
+
 /**
- * Pastes text of other programs as text of the book that looks like its place, and what was copied from a writing sheet as it is. `moving` has
+ * Pastes text of other programs and books as text of this book that looks like its place, and what was copied from it as it is. `moving` has
  * taken that out where it was dragged from.
  */
 export function pasteBlocks(
@@ -268,11 +296,13 @@ export function pasteBlocks(
   // A picture may come as a file.
   if (!pasted.size || tr.selection.$from.parent.type.spec.code) return false;
   beginChapter(tr, pasted, isFromSheet);
-  const copied = leaveNextLine(tr, leaveTitle(inQuotation(pasted, tr.selection), tr.selection));
+  let copied = leaveNextLine(tr, leaveTitle(inQuotation(pasted, tr.selection), tr.selection));
   const { selection } = tr;
+  const look = isFromSheet && !moving ? foreignLook(view.state.doc) : null;
+  if (look) copied = new Slice(withoutLook(copied.content, look), copied.openStart, copied.openEnd);
   const text = isFromSheet ? copied : foreignText(copied, clipboardData?.getData('text/plain') ?? '', selection);
   alignLikeFirst(tr, text);
-  const slice = inBox(isFromSheet ? text : setLikePlace(view.state, tr, text), selection);
+  const slice = inBox(isFromSheet && !look ? text : setLikePlace(view.state, tr, text), selection);
   if (!putAbove(tr, slice)) tr.replaceSelection(slice);
   const last = slice.content.lastChild!;
   if (last.isBlock && last.isLeaf) writeBehind(tr, slice, selection.$from);

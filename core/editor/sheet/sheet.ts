@@ -28,7 +28,7 @@ import { initialsInTextSizePlugin } from '../initials/initial-size';
 import { automaticInitialsPlugin } from '../initials/initials';
 import { pastedLines } from '../input/foreign-text';
 import { sheetInputRules } from '../input/input-rules';
-import { dropBlocks, leaveComments, pasteBlocks } from '../input/insertion';
+import { dropBlocks, leaveComments, noteCopy, pasteBlocks } from '../input/insertion';
 import { baseKeys, sheetKeys } from '../input/keys';
 import { listMarksPlugin } from '../input/list-marks';
 import { textWithLists } from '../input/list-text';
@@ -115,6 +115,8 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
       handleDOMEvents: {
         // The framework would claim this key and do nothing with it; here it closes menus, views and the ribbon.
         keydown: (_, event) => event.key === 'Escape',
+        copy: noteCopy,
+        cut: noteCopy,
         focus: () => {
           window.setActive?.(view.dom);
           return false;
