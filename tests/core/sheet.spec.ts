@@ -120,6 +120,21 @@ test('Enter taken back before a line of a title page leaves that line where it w
   }
 });
 
+test('what is added to an imprint, or copied from it, stands in one line with it and begins no list', async ({ studio }) => {
+  const isbn = '<p data-tk-frontmatter-gap-mm="2" style="margin-top:2mm">ISBN</p>';
+  const pageBreak = '<div data-manual-page-break="1"><br></div>';
+  await write(studio, `${isbn.replace('ISBN', 'ISBN|')}${pageBreak}<h1>Eins</h1>`);
+  await studio.keyboard.type('\nLektorat: Anna Berg\n1. Auflage 2026\nDruck: Husum');
+  const lines = await studio.locator('#pagesStack p').evaluateAll(all => all.map(p => [p.textContent, getComputedStyle(p).textIndent]));
+  expect(lines).toEqual(['ISBN', 'Lektorat: Anna Berg', '1. Auflage 2026', 'Druck: Husum'].map(line => [line, '0px']));
+  const imprint = await html(studio);
+  await studio.keyboard.press('Control+a');
+  await studio.keyboard.press('Control+c');
+  await write(studio, '<p>|</p>');
+  await studio.keyboard.press('Control+v');
+  expect(await html(studio)).toBe(imprint);
+});
+
 test('accents, other scripts and corrected words reach the text once', async ({ studio }) => {
   await write(studio, '<h2>Kapitel</h2><p>Caf|</p>');
   const keys = await studio.context().newCDPSession(studio);

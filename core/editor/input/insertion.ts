@@ -179,14 +179,15 @@ function putAbove(tr: Transaction, { content, openEnd }: Slice): boolean {
   return true;
 }
 
-/** The first pasted line takes its alignment along into an empty line. A few words of a centred line don't centre another. */
+/** The first pasted line takes its place on the page along into an empty line. A few words of a centred line don't centre another. */
 function alignLikeFirst(tr: Transaction, { content }: Slice) {
   const { $from } = tr.selection;
   const first = content.firstChild!;
   const isWhole = content.childCount > 1 || !/[\p{L}\p{N}]/u.test(first.textContent);
-  const align = first.type.name === 'paragraph' && isWhole ? first.attrs.textAlign : null;
-  if (align && $from.depth === 1 && $from.parent.type.name === 'paragraph' && isReplaced(tr.selection)) {
-    tr.setNodeAttribute($from.before(), 'textAlign', align);
+  if (first.type.name !== 'paragraph' || !isWhole) return;
+  if ($from.depth !== 1 || $from.parent.type.name !== 'paragraph' || !isReplaced(tr.selection)) return;
+  for (const name of ['textAlign', 'frontMatterGapMm']) {
+    if (first.attrs[name] != null) tr.setNodeAttribute($from.before(), name, first.attrs[name]);
   }
 }
 

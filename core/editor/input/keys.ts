@@ -213,7 +213,9 @@ const joinPushedLine =
 function layoutAfterSplit(node: Node, atEnd: boolean, { parentOffset }: ResolvedPos) {
   // Behind a heading or text box comes ordinary text, and a heading that only moves down takes everything along.
   if (node.type.name !== 'paragraph' ? atEnd || !parentOffset : atEnd && node.attrs.textbox) return null;
-  const { textAlign, lineHeight, firstLineIndentMm, widowOrphan } = node.attrs;
+  const { textAlign, lineHeight, widowOrphan, frontMatterGapMm } = node.attrs;
+  // The lines of a title page have no indent, nor has what the author adds below them.
+  const firstLineIndentMm = frontMatterGapMm == null ? node.attrs.firstLineIndentMm : 0;
   const carried = atEnd ? { textAlign, lineHeight, firstLineIndentMm, widowOrphan } : node.attrs;
   return { type: node.type, attrs: { ...carried, pageBreakBefore: false, frontMatterGapMm: null } };
 }
