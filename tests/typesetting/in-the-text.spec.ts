@@ -84,6 +84,9 @@ test('the table of contents splits nothing, is renewed in its place, and never s
   await studio.click('#openAdvancedLayoutBtn');
   await expect(studio.locator('[data-v48-k=tocEnabled]')).toBeEnabled();
   await studio.keyboard.press('Escape');
+  await studio.click('[data-ribbon-tab=insert]');
+  await studio.click('#tkTocRibbonBtn');
+  await expect(studio.locator('#tkTocPreviewPages')).toBeEnabled();
 
   await studio.evaluate(() => window.TintenkateChapterMode!.enter().then(window.TintenkateTOC!.update));
   await expect(studio.locator('#universalAlertModal')).toContainText('Bitte zuerst die Gesamtbuchansicht im Schreibblatt öffnen.');
