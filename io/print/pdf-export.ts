@@ -1,6 +1,7 @@
 import { yieldToBrowser } from '../../lib/async/pause';
 import { endsWithWindow } from '../../lib/long-work';
-import { activeWorkId } from '../../lib/store/key-value';
+import { activeWorkId, jsonOr, writeJson } from '../../lib/store/key-value';
+import { workKeys } from '../../lib/store/stored-keys';
 import { germanNumber, inPages } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
@@ -78,7 +79,7 @@ async function write(settings: PdfExportSettings, layOut: (() => Promise<unknown
   }
 }
 
-/** Makes the chosen layout the book's own. The font holds until the next start, whichever chapter is opened. */
+/** Makes the chosen layout the book's own. */
 async function applySettings({ pageSize, fontFamily, fontSize, margins }: PdfExportSettings) {
   try {
     window.applyPageMargins?.(margins);
@@ -86,22 +87,23 @@ async function applySettings({ pageSize, fontFamily, fontSize, margins }: PdfExp
     // They hold until the next start. A full store must not keep a book from being taken away.
     console.warn('[PDF-Export] Seitenränder nicht gespeichert:', error);
   }
-  const workId = activeWorkId();
-  chosenType.set(workId, { fontFamily: fontFamily ?? chosenType.get(workId)?.fontFamily ?? null, fontSize });
-  showBookType();
+  const type = { fontFamily: fontFamily ?? bookType().fontFamily, fontSize };
+  writeJson(workKeys.bookType.key(activeWorkId()), type);
+  showBookType(type);
   // Saves the new format and lays open pages out in it, which has to end before the export begins.
   await window.changePageFormat?.(pageSize);
 }
 
-/** The type that each book got with its PDF. */
-const chosenType = new Map<string, Pick<PdfExportSettings, 'fontFamily' | 'fontSize'>>();
+type BookType = Partial<Pick<PdfExportSettings, 'fontFamily' | 'fontSize'>>;
+
+/** The type that the open book got with its PDF. The next one has as many pages, and fits the cover that was made for it. */
+const bookType = () => jsonOr<BookType>(workKeys.bookType.key(activeWorkId()), {});
 
 /** Sets the open book in the type that was chosen for it, and none in that of another. */
-export function showBookType() {
+export function showBookType({ fontFamily, fontSize } = bookType()) {
   const { style } = document.documentElement;
-  const { fontFamily, fontSize } = chosenType.get(activeWorkId()) ?? {};
-  style.setProperty('--book-family', fontFamily ? `"${fontFamily}", var(--tk-font-book)` : '');
-  style.setProperty('--book-size', fontSize ? `${fontSize}pt` : '');
+  style.setProperty('--book-family', typeof fontFamily === 'string' ? `${JSON.stringify(fontFamily)}, var(--tk-font-book)` : '');
+  style.setProperty('--book-size', typeof fontSize === 'number' ? `${fontSize}pt` : '');
 }
 
 let shown = 0;

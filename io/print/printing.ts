@@ -7,7 +7,7 @@ export function installPrinting() {
   window.cleanupTintenkatePrintRoot = cleanupPrintRoot;
   window.printBook = () => withPrintRoot(printBook);
   window.exportPdf = options => withPrintRoot(() => exportPdf(options));
-  window.addEventListener('tintenkate:work-changed', showBookType);
+  window.addEventListener('tintenkate:work-changed', () => showBookType());
 }
 
 async function printBook() {

@@ -72,6 +72,11 @@ export const workKeys = {
   // Typesetting.
   runningHeads: perWork('tintenkate.headerFooter.', 'key-value', 'Kopf- und Fußzeile', { project: 'headerFooter' }),
   bookLayout: perWork('tintenkate.booklayout.v2.', 'key-value', 'Buchlayout', { project: 'bookLayout' }),
+  bookType: perWork('tintenkate.bookType.', 'key-value', 'Schrift und Schriftgröße des PDFs', {
+    project: 'bookType',
+    isShape: isRecord,
+    deleted,
+  }),
   bookMatter: perWork('tintenkate.bookmatter.', 'key-value', 'Titelei und Nachspann', { suffix: '.v1', project: 'bookMatter' }),
   beforeFrontMatter: perWork('tintenkate.preTiteleiBackup.', 'indexed', 'Stand vor der ersten Titelei'),
 

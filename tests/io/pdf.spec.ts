@@ -61,7 +61,9 @@ test('a font that this machine lacks is not replaced without a word', async ({ s
   await expect(dialog.getByRole('status')).toBeHidden();
 });
 
-test('the type that was chosen for the PDF holds for the whole book, whichever chapter is opened, and for no other', async ({ studio }) => {
+test('the type that was chosen for the PDF holds for the whole book, whichever chapter is opened and next morning, and for no other', async ({
+  studio,
+}) => {
   await openShortNovel(studio);
   await studio.evaluate(() => {
     Object.assign(window, { desktopAPI: { exportPdf: async () => '/home/ilse/Buch.pdf' } });
@@ -78,6 +80,8 @@ test('the type that was chosen for the PDF holds for the whole book, whichever c
   await openWork(studio, 'band2', '<h1>Flut</h1><p>Der Nebel kam.</p>');
   await expect(sheet).toHaveCSS('font-size', '16px');
   await studio.evaluate(id => window.openWorkById!(id), first);
+  await expect(sheet).toHaveCSS('font-size', '24px');
+  await openStudio(studio);
   await expect(sheet).toHaveCSS('font-size', '24px');
 });
 

@@ -79,6 +79,11 @@ const kinds: Record<Carried, Kind> = {
     shown: () => window.loadHeaderFooterSettings!(),
   },
   bookLayout: { used: { insideMm: 33 }, odd: { insideMm: trap, numberStart: trap }, shown: () => window.TintenkateBookLayout!.load() },
+  bookType: {
+    used: { fontFamily: 'Georgia', fontSize: 14 },
+    odd: { fontFamily: trap, fontSize: trap },
+    shown: () => getComputedStyle(window.EditorBridge!.getElement()!).font,
+  },
   bookMatter: {
     used: { dedicationEnabled: true, dedicationText: 'Für Ilse' },
     odd: { author: trap },
