@@ -35,6 +35,7 @@ function noteMount() {
 export function installChapterEngine() {
   noteMount();
   window.TintenkateSession?.onChange(noteMount);
+  addEventListener('pointermove', event => isAtPress(event) || (pressed = null));
   publish({ extractChapters, moveChapter, duplicateChapter, deleteChapter, addNewChapter });
 }
 
@@ -100,9 +101,22 @@ function drawLists() {
 }
 
 export function moveChapter(index: number, direction: -1 | 1) {
-  if (isInChapterMode()) return;
+  // No chapter goes before the title pages.
+  if (isInChapterMode() || extractChapters()[Math.min(index, index + direction)]?.isFrontMatter) return;
   const editor = liveEditor();
   finish(editor ? window.EditorBridge!.moveChapterByIndex(editor, index, direction) : movePlainChapter(index, direction));
+}
+
+/** The chapter that was moved last, while the mouse stays where that was clicked. */
+let pressed: { chapter: ChapterMark; x: number; y: number } | null = null;
+const isAtPress = ({ clientX, clientY }: MouseEvent) => !!pressed && Math.hypot(clientX - pressed.x, clientY - pressed.y) < 8;
+
+/** Moves the chapter of a row that was clicked. Another row comes under the mouse then, but who goes on clicking means the same chapter. */
+export function moveByClick(index: number, direction: -1 | 1, event: MouseEvent) {
+  const chapters = extractChapters();
+  const chapter = event.detail && isAtPress(event) ? pressed!.chapter : chapters[index]!;
+  pressed = { chapter, x: event.clientX, y: event.clientY };
+  moveChapter(findChapter(chapter, chapters), direction);
 }
 
 export function duplicateChapter(index: number) {

@@ -10,7 +10,7 @@ import {
   duplicateChapter,
   extractChapters,
   isInChapterMode,
-  moveChapter,
+  moveByClick,
   onChapterModeChange,
   withChapter,
 } from './chapter-engine';
@@ -79,7 +79,7 @@ function entries() {
 
 function rowOf(chapter: ReturnType<typeof entries>[number]) {
   const { title, meta, locked, isFirst, isLast } = chapter;
-  const action = (sign: string, name: string, use: (index: number) => unknown, disabled = false) =>
+  const action = (sign: string, name: string, use: (index: number, event: MouseEvent) => unknown, disabled = false) =>
     el(
       'button',
       {
@@ -87,7 +87,7 @@ function rowOf(chapter: ReturnType<typeof entries>[number]) {
         class: 'tk-icon tk-small btn-chap-action',
         title: locked ? 'Kapiteloperationen nur in der Gesamtansicht verfügbar' : name,
         disabled: locked || disabled,
-        onclick: () => withChapter(chapter, use),
+        onclick: (event: MouseEvent) => withChapter(chapter, index => use(index, event)),
       },
       sign,
     );
@@ -103,8 +103,8 @@ function rowOf(chapter: ReturnType<typeof entries>[number]) {
     el(
       'span',
       { class: 'chapter-nav-actions' },
-      action('⬆️', 'Kapitel nach oben verschieben', index => moveChapter(index, -1), isFirst),
-      action('⬇️', 'Kapitel nach unten verschieben', index => moveChapter(index, 1), isLast),
+      action('⬆️', 'Kapitel nach oben verschieben', (index, event) => moveByClick(index, -1, event), isFirst),
+      action('⬇️', 'Kapitel nach unten verschieben', (index, event) => moveByClick(index, 1, event), isLast),
       action('📋', 'Kapitel duplizieren', duplicateChapter),
       action('🗑️', 'Kapitel löschen', deleteChapter),
     ),

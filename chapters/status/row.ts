@@ -1,7 +1,7 @@
 import { activeWorkId } from '../../lib/store/key-value';
 import { germanNumber } from '../../lib/text';
 import { el } from '../../lib/ui/dom';
-import { duplicateChapter, extractChapters, moveChapter, withChapter } from '../chapter-engine';
+import { duplicateChapter, extractChapters, moveByClick, withChapter } from '../chapter-engine';
 import { goToChapter } from '../chapter-navigator';
 import { type MarkedChapter, statuses } from './chapters';
 import { closeChapterManagerDialog } from './manager';
@@ -68,12 +68,12 @@ function statusSelect(chapter: ShownChapter) {
 export function chapterRow(chapter: ShownChapter): HTMLElement {
   const { position, number, title, wordCount, workId, isLast, isLocked, canSnap, color } = chapter;
   const name = `Kapitel ${number}`;
-  const button = (text: string, use: (index: number) => unknown, attributes: Parameters<typeof el>[1]) => {
+  const button = (text: string, use: (index: number, event: MouseEvent) => unknown, attributes: Parameters<typeof el>[1]) => {
     // While a work is being switched, the list still shows the chapters of the one before.
-    const onclick = () => workId === activeWorkId() && withChapter(chapter, use);
+    const onclick = (event: MouseEvent) => workId === activeWorkId() && withChapter(chapter, index => use(index, event));
     return el('button', { type: 'button', 'data-chapter-index': position, onclick, ...attributes }, text);
   };
-  const change = (sign: string, name: string, use: (index: number) => unknown, isAtEdge = false) =>
+  const change = (sign: string, name: string, use: Parameters<typeof button>[1], isAtEdge = false) =>
     button(sign, use, {
       class: 'btn-card-micro',
       title: isLocked ? `${name}: nur im Gesamtbuch („Kapitel → Gesamtbuch öffnen“)` : name,
@@ -100,8 +100,8 @@ export function chapterRow(chapter: ShownChapter): HTMLElement {
         'data-snap-chap': title,
         disabled: !canSnap,
       }),
-      change('↑', 'Nach oben', index => moveChapter(index, -1), number === 1),
-      change('↓', 'Nach unten', index => moveChapter(index, 1), isLast),
+      change('↑', 'Nach oben', (index, event) => moveByClick(index, -1, event), number === 1),
+      change('↓', 'Nach unten', (index, event) => moveByClick(index, 1, event), isLast),
       change('⋯', 'Duplizieren', duplicateChapter),
     ),
     el('span', { class: 'chapter-choices' }, povSelect(chapter), statusSelect(chapter)),

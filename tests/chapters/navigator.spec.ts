@@ -32,6 +32,21 @@ test('chapters are moved, copied once by a double click and deleted after a ques
   expect(await titles(studio)).toHaveLength(4);
 });
 
+test('a chapter goes on moving while the same place is clicked, and stays below the title pages', async ({ studio }) => {
+  const front = '<p data-tk-frontmatter-gap-mm="40">Ebbe</p><div data-manual-page-break="1"><br></div>';
+  await studio.evaluate(front => {
+    const { commands } = window.EditorBridge!.getEditor()!;
+    commands.setContent(front + window.EditorBridge!.getHTML());
+    window.scanAllChaptersForNav!();
+  }, front);
+  await studio.locator('.chapter-nav-item').nth(3).getByTitle('nach oben').hover();
+  for (let click = 0; click < 4; click++) {
+    await studio.mouse.down();
+    await studio.mouse.up();
+  }
+  expect((await titles(studio)).slice(1)).toEqual(['§ Drei', '§ Eins', '§ Zwei <b>']);
+});
+
 test('the next search for a chapter begins anew', async ({ studio }) => {
   await studio.keyboard.type('Zwei');
   await studio.keyboard.press('Escape');
