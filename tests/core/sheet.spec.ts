@@ -49,6 +49,9 @@ test('signs, lists and headings come out as they are typed', async ({ studio }) 
   await studio.keyboard.press('Backspace');
   await type('Mai');
   expect(await html(studio)).toBe('<p>1. Mai</p>');
+  await write(studio, '<p>|</p>');
+  await type('1. Kapitel\nEs regnete.');
+  expect(await html(studio)).toBe('<p>1. Kapitel</p><p>Es regnete.</p>');
 });
 
 test('a Tab while writing loses none of the words behind it; after a pause it leaves the sheet', async ({ studio }) => {

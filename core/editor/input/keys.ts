@@ -36,6 +36,7 @@ export function sheetKeys(schema: Schema) {
     'Mod-u': toggleMark(underline!),
     Enter: chainCommands(
       beginParagraph,
+      endChapterNumber,
       keepMarks(
         endClipped(
           chainCommands(splitListItem(list_item!), newlineInCode, createParagraphNear, liftEmptyBlock, splitBlockAs(layoutAfterSplit)),
@@ -198,6 +199,21 @@ const endClipped =
     const quote = $from.pos - (clipped?.[0].length ?? 0);
     return command(state, dispatch && (tr => dispatch(clipped ? tr.insertText('’', quote, quote + 1) : tr)), view);
   };
+
+/** The typed number has made a list of the line "1. Kapitel", but what comes below it is no second point. */
+const endChapterNumber: Command = (state, dispatch) => {
+  const { $from } = state.selection;
+  const isFirst = $from.depth === 3 && $from.node(1).type.name === 'ordered_list' && $from.node(1).childCount === 1;
+  if (!isFirst || $from.parent.textContent !== 'Kapitel' || $from.nodeAfter) return false;
+  return liftListItem($from.node(2).type)(
+    state,
+    dispatch &&
+      (tr => {
+        tr.insertText(`${$from.node(1).attrs.order}. `, tr.mapping.map($from.start()));
+        dispatch(tr.split(tr.selection.from).scrollIntoView());
+      }),
+  );
+};
 
 /** Takes back the Enter key before a line of a title page, from that line or from the empty one above: the line gets its space again. */
 const joinPushedLine =
