@@ -631,6 +631,10 @@ test('an initial stands at the beginning of its chapter, never in mid-text, and 
     ['<h2>Eins</h2><p>|</p>', '   Er kam', '<h2>Eins</h2><p>   Er kam</p>'],
     [`<h2>Eins</h2>${begin('|E', 'r kam.')}`, '   ', '<h2>Eins</h2><p>&nbsp;  Er kam.</p>'],
     [`<h2>Eins</h2><p>   ${begin('E', 'r kam|').slice(3)}`, '.', `<h2>Eins</h2><p>   ${begin('E', 'r kam.').slice(3)}`],
+    // Right behind it both keys take one letter, also where another look begins.
+    [`<h2>Eins</h2>${begin('D', '|ie Fahrt')}`, 'Delete', `<h2>Eins</h2>${begin('D', 'e Fahrt')}`],
+    [`<h2>Eins</h2>${begin('D', '|<em>Anna</em>')}`, 'Delete', `<h2>Eins</h2>${begin('D', '<em>nna</em>')}`],
+    [`<h2>Eins</h2>${begin('D', '|<em>Anna</em>')}`, 'Backspace', '<h2>Eins</h2><p><em><span class="drop-cap">A</span>nna</em></p>'],
     // One by hand stays with its paragraph.
     [`<p>Spät.</p>${begin('|E', 'r kam.')}`, '„Ja, ', `<p>Spät.</p>${begin('„J', 'a, Er kam.')}`],
   ];

@@ -52,9 +52,10 @@ export function sheetKeys(schema: Schema) {
       (state, dispatch) => state.selection.$from.parentOffset === 0 && undoInputRule(state, dispatch),
       joinPushedLine(joinTextblockBackward, 1),
       deleteBeforeInitial(1),
+      deleteBesideInitial(-1),
       deleteBoundSign,
     ),
-    Delete: chainCommands(isBelowLastPicture, joinPushedLine(joinTextblockForward, 0), deleteBeforeInitial(0)),
+    Delete: chainCommands(isBelowLastPicture, joinPushedLine(joinTextblockForward, 0), deleteBeforeInitial(0), deleteBesideInitial(1)),
     'Mod-Delete': isBelowLastPicture,
     Home: beforeInitial(false),
     'Shift-Home': beforeInitial(true),
@@ -137,6 +138,18 @@ const deleteBeforeInitial =
     const isBefore = first?.nodeSize === 1 && second?.marks.some(({ type }) => type.name === 'dropCap');
     if (!empty || $from.parentOffset !== offset || !isBefore) return false;
     dispatch?.(tr.delete($from.start(), $from.start() + 1).scrollIntoView());
+    return true;
+  };
+
+/** For the browser the floating initial is a block: right behind it no letter would go, and before italics the whole paragraph would join it. */
+const deleteBesideInitial =
+  (side: -1 | 1): Command =>
+  ({ selection: { $from, empty }, tr }, dispatch) => {
+    const { nodeBefore, nodeAfter, pos } = $from;
+    const isInitial = (node: Node | null) => !!node?.marks.some(({ type }) => type.name === 'dropCap');
+    if (!empty || !isInitial(nodeBefore) || isInitial(nodeAfter) || (side > 0 && !nodeAfter?.isText)) return false;
+    const [letter] = (side > 0 ? /^.\p{M}*/su : /.$/su).exec((side > 0 ? nodeAfter : nodeBefore)!.text!)!;
+    dispatch?.(tr.delete(pos - (side > 0 ? 0 : letter.length), pos + (side > 0 ? letter.length : 0)).scrollIntoView());
     return true;
   };
 
