@@ -1,5 +1,6 @@
 import { frontElement } from '../../core/model/published';
 import { Pace } from '../../lib/async/pause';
+import { loadDivision } from '../../lib/long-words';
 import type { ArchiveEntry } from '../archive-now';
 import { type Picture, pictureExtensions } from '../pictures';
 import {
@@ -16,7 +17,6 @@ import {
   xhtmlPage,
 } from './epub-parts';
 import { chapterToXhtml } from './epub-text';
-import { loadDivision } from './long-words';
 import { type ExportChapter, saysTitle } from './source';
 
 const page = 'application/xhtml+xml';

@@ -1,8 +1,8 @@
 import { endsLikeText, isAllBold } from '../../core/editor/published';
 import { declarations, frontElement } from '../../core/model/published';
+import type { DivideWords } from '../../lib/long-words';
 import { isShort, isVerses, longestVerse } from '../../lib/verses';
 import { indentInEms } from './epub-parts';
-import type { DivideWords } from './long-words';
 import { type ExportChapter, isPoetry } from './source';
 import { linkAddress, xml } from './xml';
 

@@ -161,7 +161,7 @@ async function readBook(typography: string) {
   const otherParts = [...sections, mainTextStart(box), titlePagesEnd, ...alignTabs(blocks), ...partNumbers].join();
   const families = familiesIn(box).add(/font-family: ([^;]+)/.exec(typography)?.[1] ?? 'serif');
   const topSpace = Math.max(0, Number(window.TintenkateBookset?.settings.chapterTopSpaceMm) || 0);
-  const hyphenate = areWordsDivided() ? await loadHyphenation() : null;
+  const hyphenate = await loadHyphenation(areWordsDivided());
   const present = blocks.filter(block => block instanceof HTMLElement);
   const pace = new Pace(40);
   for (const block of present) {
@@ -181,7 +181,7 @@ async function readBook(typography: string) {
     drawInitials(block);
     drawSigns(block);
     markAround(block);
-    hyphenate?.(block);
+    hyphenate(block);
   });
   return { supply, titlePagesEnd, families, otherParts, joined, sheetBlocks: source.sheetBlocks };
 }

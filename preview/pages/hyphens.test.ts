@@ -18,7 +18,8 @@ test('German words can end a line, and places in the manuscript stay what they w
     '»Abends Ge|sell|schaf|te|rinBet|tuch«'.replace('rinB', 'rin,B'),
   );
   expect(divided('<p>www.gesellschaft.de</p>')).toBe('www.gesellschaft.de');
-  expect(divided('<h2>Gesellschafterin</h2>')).toBe('Gesellschafterin');
+  expect(divided('<h2>Gesellschaften</h2>')).toBe('Gesellschaften');
+  expect(divided('<h2>GESELLSCHAFTSSPIELE und mehr</h2>')).toBe('GE|SELL|SCHAFTS|SPIELE und mehr');
   expect(divided('<p style="text-align: center;"><strong>Kartoffeln</strong></p>')).toBe('Kartoffeln');
   expect(divided('<p style="text-align: center;">Gesellschafterinnen</p>')).toContain('Ge|sell|schaf');
   const motto = 'Wer in der See den Weg nicht weiß, der frage den Wind und nicht die Leute am Ufer, ';

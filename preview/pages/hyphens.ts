@@ -1,3 +1,4 @@
+import { loadDivision } from '../../lib/long-words';
 import { matterOf } from './page-start';
 
 export const softHyphen = '\u00ad';
@@ -15,15 +16,19 @@ const words = new RegExp(`(?<![${letters}\\d@/._])[${letters}]{6,}(?![${letters}
 /**
  * Resolves with the deed that lets the words of a block be divided where German allows it. The window can't do that everywhere, and
  * a book has to have the same pages on every machine. Whoever has set soft hyphens in a block has said where its words may end.
+ * In titles only those are divided that have no room on a line of their own, also where words are to stay whole.
  */
-export async function loadHyphenation(): Promise<(block: HTMLElement) => void> {
+export async function loadHyphenation(dividesText = true): Promise<(block: HTMLElement) => void> {
   const { hyphenateSync } = await import('hyphen/de-1996');
+  const divideLongWords = await loadDivision();
   // A novel says the same few thousand words again and again.
   const known = new Map<string, string>();
   const divide = (word: string) => known.get(word) ?? known.set(word, hyphenateSync(word)).get(word)!;
   return block => {
-    if (matterOf(block) === 'front' || block.textContent?.includes(softHyphen)) return;
+    const isTitle = /^H\d$/.test(block.tagName);
+    if (!(isTitle || dividesText) || matterOf(block) === 'front' || block.textContent?.includes(softHyphen)) return;
     block.dataset.hyphenated = '1';
+    if (isTitle) block.innerHTML = divideLongWords(block.innerHTML);
     const texts = block.ownerDocument.createTreeWalker(block, NodeFilter.SHOW_TEXT);
     for (let text = texts.nextNode() as Text | null; text; text = texts.nextNode() as Text | null) {
       const parent = text.parentElement!;

@@ -12,7 +12,11 @@ export async function loadDivision(): Promise<DivideWords> {
   const divide = (word: string) => hyphenateSync(word).replace(lastLetters, '');
   return markup =>
     markup.replace(/<[^>]*>|[^\s<]+/g, part => {
-      const divided = part.startsWith('<') || isWhole.test(part) ? part : part.replace(longWord, divide);
-      return divided === part ? part : `<span class="long-word">${divided}</span>`;
+      if (part.startsWith('<') || isWhole.test(part)) return part;
+      // Behind its own hyphen a word may end a line anyway.
+      return part.replace(/[^-]+-?/g, word => {
+        const divided = word.replace(longWord, divide);
+        return divided === word ? word : `<span class="long-word">${divided}</span>`;
+      });
     });
 }
