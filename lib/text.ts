@@ -106,3 +106,6 @@ const turned = [
 /** The quotation marks of a text that uses them the other way round, as «in Switzerland» or “in English”. */
 export const turnedQuotes = (text: string): { opening: string; closing: string } | undefined =>
   turned.find(({ usual, other }) => other.test(text) && !usual.test(text));
+
+/** Markup in which no line begins with the raised number of a note: it stays with the sign before it. The pages have a style for that. */
+export const keepNumbers = (markup: string) => markup.replace(/(&\w+;|\p{P})(<sup>.*?<\/sup>)/gu, '<span class="with-number">$1$2</span>');

@@ -130,6 +130,7 @@ blockquote{margin:1em 1.6em;font-style:italic;}
 em,i{font-style:italic;}
 strong,b{font-weight:bold;}
 sup,sub{line-height:0;}
+.with-number{white-space:nowrap;}
 img{display:block;max-width:100%;max-height:90vh;height:auto;margin:1em auto;object-fit:contain;}
 .captioned{max-height:75vh;page-break-after:avoid;break-after:avoid;}
 pre{white-space:pre-wrap;}

@@ -1,6 +1,7 @@
 import { endsLikeText, isAllBold } from '../../core/editor/published';
 import { declarations, frontElement } from '../../core/model/published';
 import type { DivideWords } from '../../lib/long-words';
+import { keepNumbers } from '../../lib/text';
 import { isShort, isVerses, longestVerse } from '../../lib/verses';
 import { indentInEms } from './epub-parts';
 import { type ExportChapter, isPoetry } from './source';
@@ -91,7 +92,7 @@ class XhtmlWriter {
       const isEntry = !!element.querySelector('[data-tab-stop]') && !element.querySelector('br');
       const look = element.hasAttribute('data-tk-textbox') ? ' class="text-box"' : isEntry ? ' class="entry"' : '';
       if (this.isTitlePage) return `<p${look}${titleLineStyle(element, room)}>${this.divideWords(text)}</p>\n`;
-      return `<p${look}${alignOf(element, indentOf(element, isVerse))}>${text}</p>\n`;
+      return `<p${look}${alignOf(element, indentOf(element, isVerse))}>${keepNumbers(text)}</p>\n`;
     }
     const inner = this.#blocks(element);
     return tagName === 'BLOCKQUOTE' ? `<blockquote${alignOf(element)}>${inner}</blockquote>\n` : inner;

@@ -1,5 +1,6 @@
 import { drawInitials, drawSigns, type SheetBlock } from '../../core/editor/published';
 import { nextTask, Pace, yieldToBrowser } from '../../lib/async/pause';
+import { keepNumbers } from '../../lib/text';
 import { alignTabs, areWordsDivided, booksetDefaults, keepSceneSigns, markCaptions, printBlack } from '../../typesetting/published';
 import { openTitle } from '../../works/published';
 import { contentKey, layoutKey, sheetTypography } from '../book-state';
@@ -181,6 +182,7 @@ async function readBook(typography: string) {
     drawInitials(block);
     drawSigns(block);
     markAround(block);
+    if (block.querySelector('sup')) block.innerHTML = keepNumbers(block.innerHTML);
     hyphenate(block);
   });
   return { supply, titlePagesEnd, families, otherParts, joined, sheetBlocks: source.sheetBlocks };

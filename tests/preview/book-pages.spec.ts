@@ -312,6 +312,21 @@ test('the line above the notes stands on their page, and lines to write on fill 
   }
 });
 
+test('no line begins with the number of a note', async ({ studio }) => {
+  const words = (_: unknown, number: number) => `${'der alte Schulmeister '.slice(number % 20)}ging.<sup>[${number}]</sup> `;
+  await write(studio, `<p>${Array.from({ length: 400 }, words).join('')}</p>`);
+  await studio.evaluate(() => window.showTintenkatePagePreview!());
+  const places = await studio.locator('#pagePreviewStack sup').evaluateAll(marks =>
+    marks.map(mark => {
+      const stop = document.createRange();
+      stop.selectNodeContents(mark.previousSibling!);
+      return mark.getBoundingClientRect().left - [...stop.getClientRects()].at(-1)!.right;
+    }),
+  );
+  expect(places).toHaveLength(400);
+  expect(places.filter(gap => Math.abs(gap) > 3)).toEqual([]);
+});
+
 test('the number of a part and a typed "***" stand on the page of the text below them', async ({ studio }) => {
   const text = (number: number) => `<p>${'Wir haben nur gelacht und sind hinausgefahren. '.repeat(3 + (number % 7))}</p>`;
   const part = (_: unknown, number: number) =>
