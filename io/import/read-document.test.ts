@@ -307,6 +307,18 @@ test('no word is lost in the corners of a Word document', async () => {
   );
 });
 
+test('a letter or quotation that was set in by hand on both sides is one, but not the text of a narrow document', async () => {
+  const paragraph = (text: string, more = '') => `<w:p><w:pPr><w:ind w:left="567" w:right="567"/>${more}</w:pPr>${text}</w:p>`;
+  const letter = paragraph(run('Lieber ') + run('Karl', '<w:i/>')) + paragraph(run('Komm bald.', '<w:i/>'));
+  const title = paragraph(run('Nebel'), '<w:jc w:val="center"/>');
+  const text = `<w:p>${run('Sie ging.')}</w:p>`;
+  const html = async (body: string) => (await docxToHtml(wordFile(body))).html;
+  expect(await html(title + text.repeat(9) + letter)).toBe(
+    `<p class="tk-center">Nebel</p>${'<p>Sie ging.</p>'.repeat(9)}<blockquote><p>Lieber <i>Karl</i></p><p>Komm bald.</p></blockquote>`,
+  );
+  expect(await html(text + letter)).toBe('<p>Sie ging.</p><p>Lieber <i>Karl</i></p><p><i>Komm bald.</i></p>');
+});
+
 test('what an author’s own styles in Word mean comes along', async () => {
   const style = (id: string, properties: string, name = id) =>
     `<w:style w:styleId="${id}"><w:name w:val="${name}"/>${properties}</w:style>`;
