@@ -74,5 +74,11 @@ export function tabStops(paragraphs: readonly (string | null)[], width: number):
   return lines.map(paragraph => paragraph.flatMap(({ text, stops }) => Array.from(text.matchAll(/\t/g), (_, tab) => stops[tab])));
 }
 
-/** Of the element around a tab that leads to a stop, which lies behind the indent of first lines. */
-export const tabStyle = (stop: number) => `tab-size: calc(${stop}em + max(var(--book-indent, 0mm), var(--tk-first-line-mm, 0mm)))`;
+/** Where a tab leads, behind the indent of first lines. */
+const placeOf = (stop: number) => `calc(${stop}em + max(var(--book-indent, 0mm), var(--tk-first-line-mm, 0mm)))`;
+
+/** Of the element around a tab that leads to a stop. */
+export const tabStyle = (stop: number) => `tab-size: ${placeOf(stop)}`;
+
+/** Of an entry with a single tab: its further lines stand below its text. */
+export const entryStyle = (stop: number) => `padding-left: ${placeOf(stop)}; text-indent: -${stop}em`;

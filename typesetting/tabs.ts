@@ -1,5 +1,5 @@
 import { lineWidth } from '../core/editor/published';
-import { tabStops, tabStyle } from '../lib/tab-stops';
+import { entryStyle, tabStops, tabStyle } from '../lib/tab-stops';
 
 /** A block of the book, or a paragraph without tabs that has yet to be written. */
 type Block = HTMLElement | { html: () => string };
@@ -29,7 +29,9 @@ export function alignTabs(blocks: readonly Block[]): number[] {
     if (!places.length) return [];
     const block = blocks[index] as HTMLElement;
     const ahead = stops.values();
-    block.classList.toggle('entry', !block.querySelector('br'));
+    const isEntry = !block.querySelector('br');
+    block.classList.toggle('entry', isEntry);
+    if (isEntry && stops.length === 1) block.style.cssText += `;${entryStyle(places[0]!)}`;
     block.innerHTML = block.innerHTML.replace(/\t(?![^<>]*>)/g, tab => {
       const stop = ahead.next().value;
       return stop === undefined ? tab : `<span data-tab-stop="${stop}" style="${tabStyle(stop)}">${tab}</span>`;

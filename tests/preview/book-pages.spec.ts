@@ -122,6 +122,30 @@ test('the lines of a list, a poem or a quotation begin below each other, on the 
   expect(await setIn('#pagePreviewStack')).toEqual(expected);
 });
 
+test('the further lines of an entry in a timetable stand below its text, on the sheet as in print', async ({ studio }) => {
+  const entries = [1871, 1880].map(year => `<p>${year}\t${'Anna zieht in die Stadt. '.repeat(8)}</p>`);
+  await write(studio, `<h1>Zeittafel</h1>${entries.join('')}`);
+  /** Where each line of the entries' text begins, which the live analysis may have marked in parts. */
+  const starts = (stack: string) =>
+    studio.locator(`${stack} .page-editor p`).evaluateAll(paragraphs => {
+      const lines = new Map<number, number>();
+      for (const paragraph of paragraphs) {
+        const text = document.createRange();
+        text.setStartAfter(paragraph.querySelector('[data-tab-stop]')!);
+        text.setEndAfter(paragraph.lastChild!);
+        for (const { left, bottom } of text.getClientRects()) {
+          const line = Math.round(bottom / 10);
+          lines.set(line, Math.min(lines.get(line) ?? left, left));
+        }
+      }
+      return { isLong: lines.size > 4, places: new Set([...lines.values()].map(Math.round)).size };
+    });
+  const expected = { isLong: true, places: 1 };
+  expect(await starts('#pagesStack')).toEqual(expected);
+  await studio.evaluate(() => window.showTintenkatePagePreview!());
+  expect(await starts('#pagePreviewStack')).toEqual(expected);
+});
+
 test('pages can be turned while the book is still being laid out, and the place is kept at every zoom', async ({ studio }) => {
   await write(studio, difficultBook().repeat(4));
   const state = () => studio.evaluate(() => window.TintenkatePageNavigation!.getState());

@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { Plugin, PluginKey } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
-import { tabStops, tabStyle } from '../../../lib/tab-stops';
+import { entryStyle, tabStops, tabStyle } from '../../../lib/tab-stops';
 import { takeCaret } from './caret';
 
 /** How wide a line of the book is, in em of 12 pt. */
@@ -21,7 +21,12 @@ function columnsIn(doc: Node): DecorationSet {
   const stops = tabStops(doc.children.map(textOf), lineWidth());
   const tabs: Decoration[] = [];
   doc.forEach((block, offset, index) => {
-    const entry = block.textContent.includes('\n') ? {} : { class: 'entry' };
+    const isEntry = !block.textContent.includes('\n');
+    const entry = isEntry ? { class: 'entry' } : {};
+    const [first] = stops[index]!;
+    if (isEntry && first !== undefined && stops[index]!.length === 1) {
+      tabs.push(Decoration.node(offset, offset + block.nodeSize, { style: entryStyle(first) }));
+    }
     for (const [tab, { index: place }] of stops[index]!.length ? [...block.textContent.matchAll(/\t/g)].entries() : []) {
       const stop = stops[index]![tab];
       const from = offset + 1 + place;
