@@ -235,12 +235,15 @@ function inQuotation(slice: Slice, { $from }: Selection): Slice {
 function beginChapter(tr: Transaction, { content }: Slice, isFromSheet: boolean) {
   if (!content.content.some(({ type }) => type.name === 'heading')) return;
   const { parent, parentOffset, pos } = tr.selection.$from;
-  const { type, content: title } = content.firstChild!;
+  const { type, attrs, content: title } = content.firstChild!;
   // What was cut from the middle of a title on comes back there.
   const isBehindWords = parent.isTextblock && parentOffset && (parent.type !== type || parentOffset === parent.content.size);
   if (isBehindWords && content.childCount > 1 && type.name === 'heading' && title.size) tr.split(pos);
   const isOwn = isFromSheet && content.childCount > 1;
-  const isWithin = ($place: ResolvedPos) => $place.depth > 1 && (isOwn || $place.node(-1).type.name === 'list_item');
+  // In a book of articles the next one comes, and who has gone on to a new line below a quotation is done with that.
+  const isNext = type.name === 'heading' && tr.doc.children.some(other => other.type === type && other.attrs.level === attrs.level);
+  const isWithin = ($place: ResolvedPos) =>
+    $place.depth > 1 && (isOwn || $place.node(-1).type.name === 'list_item' || (isNext && $place.index(-1) > 0));
   for (let { $from, empty } = tr.selection; empty && !$from.parent.content.size && isWithin($from); ) {
     const range = $from.blockRange()!;
     const target = liftTarget(range);

@@ -336,12 +336,19 @@ test('paragraphs and pictures pasted before a title stand above it, and those pa
   );
 });
 
-test('a chapter of the book stands below the quotation behind which it is pasted, an article with a heading in it', () => {
+test('a chapter of the book stands below the quotation behind which it is pasted, an article with a heading in it or below others', () => {
   const letter = (last: string) => `<blockquote><p>Deine Lena</p>${last}</blockquote>`;
   const chapter = '<h2 data-pm-slice="1 1 []">Neu</h2><p>Er kam.</p>';
   expect(pasted(chapter, '', letter('').replace('Lena', 'Lena|'))).toBe(`${letter('')}<h2>Neu</h2><p>Er kam.|</p>`);
   expect(pasted(chapter, '', letter('<p>|</p>'))).toBe(`${letter('')}<h2>Neu</h2><p>Er kam.|</p>`);
   expect(pasted('<h2>Neu</h2><p>Er kam.</p>', '', letter('<p>|</p>'))).toBe(letter('<h2>Neu</h2><p>Er kam.|</p>'));
+  // Where articles with such titles stand, it is the next one, but for the first line of a quotation.
+  const article = (end: string) => `<h2>Alt</h2><p>Er ging.</p>${end}`;
+  const next = '<h2>Neu</h2><p>Er kam.|</p>';
+  expect(pasted('<h2>Neu</h2><p>Er kam.</p>', '', article(letter('<p>|</p>')))).toBe(article(letter('') + next));
+  expect(pasted('<h2>Neu</h2><p>Er kam.</p>', '', article('<blockquote><p>|</p></blockquote>'))).toBe(
+    article(`<blockquote>${next}</blockquote>`),
+  );
 });
 
 test('a chapter pasted into the empty item behind a list stands below the list, and paragraphs become that item', () => {
