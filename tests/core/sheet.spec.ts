@@ -721,6 +721,18 @@ test('two lines stand beside an initial, however close they are', async ({ studi
   expect(beside).toEqual(book.map(() => 2));
 });
 
+test('a list below the only line beside an initial begins below that, at once and in print', async ({ studio }) => {
+  await write(studio, `<h2>Eins</h2>${begin('D', 'u brauchst:')}<ul><li>Mehl</li><li>Salz</li></ul>`);
+  const room = (stack: string) =>
+    studio.locator(`${stack} .page-editor`).evaluate(sheet => {
+      const edge = (selector: string) => sheet.querySelector(selector)!.getBoundingClientRect();
+      return edge('li').top - edge('.drop-cap').bottom;
+    });
+  expect(await room('#pagesStack')).toBeGreaterThanOrEqual(0);
+  await studio.evaluate(() => window.showTintenkatePagePreview!());
+  expect(await room('#pagePreviewStack')).toBeGreaterThanOrEqual(0);
+});
+
 test('an initial stands close to its word, and in a centred line or one on the right it is a letter like the others', async ({
   studio,
 }) => {
