@@ -358,6 +358,31 @@ test('text copied from the sheet keeps everything; text put in joins the paragra
   expect(await html(studio)).toBe('<p>vor <strong>ein</strong> nach1</p><p>2</p>');
 });
 
+test('a photo copied from a web page deletes nothing when it is pasted, and the author is told how pictures come in; a screenshot comes in', async ({
+  studio,
+  context,
+}) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  const book = '<p>Der Nebel kam.</p>';
+  const paste = async (markup: string) => {
+    await write(studio, book.replace('Nebel', '|Nebel|'));
+    await studio.evaluate(async markup => {
+      const picture = await (await fetch('/images/book.png')).blob();
+      const html = new Blob([markup], { type: 'text/html' });
+      await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture, ...(markup && { 'text/html': html }) })]);
+    }, markup);
+    await studio.keyboard.press('Control+v');
+  };
+  await paste('<img src="https://example.invalid/nebel.png">');
+  const notice = studio.getByRole('alertdialog').or(studio.getByRole('dialog'));
+  await expect(notice).toContainText('„Einfügen“ → „Bild einfügen“');
+  await studio.click('#uAlertOkBtn');
+  await expect(notice).toBeHidden();
+  expect(await html(studio)).toBe(book);
+  await paste('');
+  await expect(studio.locator('.page-editor img[src^="data:image/png"]')).toBeVisible();
+});
+
 test('a list copied as plain text has its numbers and signs, and is the same list when that is pasted into the sheet', async ({
   studio,
   context,

@@ -295,9 +295,16 @@ export function pasteBlocks(
     void window.customAlert?.('Bild einfügen', refusal, '⚠️', 'EINFÜGEN');
     return true;
   }
+  // The browser puts in a screenshot. For a photo of a web page or another file it would only delete what is selected.
+  const file = pasted.size ? undefined : clipboardData?.files?.[0];
+  const isPicture = !!file?.type.startsWith('image/');
+  if (file && !(isPicture && !clipboardData!.getData('text/html'))) {
+    const place = 'In deinen Text kommt ein Bild mit „Einfügen“ → „Bild einfügen“.';
+    if (isPicture) void window.customAlert?.('Bild einfügen', place, '▧', 'EINFÜGEN');
+    return true;
+  }
   if (!moving) beginParagraph(view.state, view.dispatch);
   const tr = moving ?? view.state.tr;
-  // A picture may come as a file.
   if (!pasted.size || tr.selection.$from.parent.type.spec.code) return false;
   beginChapter(tr, pasted, isFromSheet);
   let copied = leaveNextLine(tr, leaveTitle(inQuotation(pasted, tr.selection), tr.selection));
