@@ -170,6 +170,9 @@ export class Typesetter {
     for (let index = 1; index < whole; index++) {
       const above = this.#coming[index - 1]!;
       if (isEmptyLine(this.#coming[index]!) && !isEmptyLine(above)) follow[index] ||= linesToFollow(above, this.rules);
+      // A date below a title is only one of the lines that have to follow that.
+      else if (follow[index - 1] === 2 && linesOf(this.#coming[index]!).length === 1)
+        follow[index] ||= linesToFollow(this.#coming[index + 1]!, this.rules) ? 0 : 1;
     }
     const above = this.#coming[whole - 1];
     const isTorn = staying < lines.length && !!above && isCaptionOf(block, above);

@@ -325,6 +325,18 @@ test('a question in bold stands on the page of its answer, also in a Word docume
   expect(quiz.length).toBeLessThan(8);
 });
 
+test('a title and its date stand on the page of their text where chapters don’t begin new pages, also among short answers', async ({
+  studio,
+}) => {
+  await studio.evaluate(() => window.TintenkateBookset!.update({ chapterNewPage: false }));
+  const entry = (text: string) => `<h2>Husum</h2><p>Gepostet am 3. Mai 2019</p>${text}`;
+  const diary = Array.from({ length: 90 }, (_, number) => entry(`<p>${'Wir sind hinausgefahren. '.repeat(5 + ((7 * number) % 23))}</p>`));
+  const pages = await lastLines(studio, diary.join(''));
+  expect(pages.length).toBeGreaterThan(9);
+  expect(pages.filter(line => /Husum|Gepostet/.test(line))).toEqual([]);
+  expect(await lastLines(studio, entry('').repeat(90))).not.toContain('Husum');
+});
+
 test('the line above the notes stands on their page, and lines to write on fill theirs', async ({ studio }) => {
   const sermons = Array.from({ length: 60 }, (_, number) => `<p>${'Fürchtet euch nicht. '.repeat(3 + 7 * (number % 9))}</p>`);
   const pages = await lastLines(studio, sermons.join('<hr><ol><li><p>Vgl. Lk 2,10.</p></li></ol>'));
