@@ -8,7 +8,7 @@ import { readSlice } from '../document/read-html';
 import { isEmptyLine } from '../formatting/chosen-look';
 import { bookAround } from '../formatting/lines-near';
 import { type Look, layOut, lookAt, lookAtCaret, setInLook } from '../formatting/look';
-import { frontNode } from '../formatting/main-text';
+import { frontNode, isSetApart } from '../formatting/main-text';
 import type { InsertOptions } from '../published';
 import { beginParagraph, goBelowPicture } from '../sheet/first-words';
 import { liveSheet } from '../sheet/live-sheet';
@@ -186,8 +186,10 @@ function alignLikeFirst(tr: Transaction, { content }: Slice) {
   const isWhole = content.childCount > 1 || !/[\p{L}\p{N}]/u.test(first.textContent);
   if (first.type.name !== 'paragraph' || !isWhole) return;
   if ($from.depth !== 1 || $from.parent.type.name !== 'paragraph' || !isReplaced(tr.selection)) return;
+  // Below a centred caption the first of several paragraphs would be centred alone.
+  const isAlone = content.childCount > 1 && isSetApart($from.parent.attrs.textAlign) && $from.parent.attrs.frontMatterGapMm == null;
   for (const name of ['textAlign', 'frontMatterGapMm']) {
-    if (first.attrs[name] != null) tr.setNodeAttribute($from.before(), name, first.attrs[name]);
+    if (first.attrs[name] != null || isAlone) tr.setNodeAttribute($from.before(), name, first.attrs[name]);
   }
 }
 

@@ -416,3 +416,12 @@ test.each([
     expect(pasted(dom.innerHTML, '', around('<p>|Es regnet.</p>'))).toBe(around(sheet));
   }
 });
+
+test('below a centred caption none of several pasted paragraphs is centred, among centred verses all are', () => {
+  const centred = (...lines: string[]) => lines.map(line => `<p style="text-align: center">${line}</p>`).join('');
+  const book = `<p>Er kam.</p>${centred('Am Hafen')}`;
+  const text = '<p>Sie ging.</p><p>Er blieb.</p>';
+  expect(pasted(text, '', book + centred('|'))).toBe(`${book}<p>Sie ging.</p><p>Er blieb.|</p>`);
+  const verses = `<h2>Eins</h2>${centred('Nebel<br>steigt', 'Wind<br>geht')}`;
+  expect(pasted(text, '', verses + centred('|'))).toBe(verses + centred('Sie ging.', 'Er blieb.|'));
+});
