@@ -126,7 +126,9 @@ function joinLines(paragraph: string, ends: readonly LineEnd[], width: number, k
     const isNextItem = bullet.test(next) || (listSign.test(next) && (isItem || endsSentence(line)));
     const isMarked = keepsMarked && markedEnd.test(line);
     const isOwn = isMarked || isNextItem || ownLine.test(line) || ownLine.test(next) || indentOf(next) > indentOf(line);
-    const goesOn = needed > width && !isOwn && !(hasShortLines && endsSentence(line));
+    // Some programs break one line a little earlier than the next. A small letter below it tells that more surely.
+    const isFull = needed > (isSmall(next) ? 0.85 : 0.95) * width;
+    const goesOn = isFull && !isOwn && !(hasShortLines && endsSentence(line));
     text += goesOn ? runOn(start.trimEnd(), next.trimStart(), dividesWords) : `${start}\n`;
     start = goesOn ? next.trimStart() : next;
     if (!goesOn) isItem = listSign.test(next);

@@ -538,6 +538,11 @@ test.each([
     'Der Wind drehte über dem Deich, und niemand öffnete mehr die Tür, ein-\nfür allemal.',
     'öffnete mehr die Tür, ein- für allemal.',
   ],
+  [
+    'a line that ended a little earlier',
+    'Am Abend drehte der Wind über dem Deich, und niemand öffnete ihm die\nTür, nicht einmal dem alten Postboten, der sonst immer um\nzwölf kam.',
+    'die Tür, nicht einmal dem alten Postboten, der sonst immer um zwölf kam.',
+  ],
   ['a greeting', `Liebe Käthe,\n${breakAt(70, sentence(7))}`, `Liebe Käthe,\n${sentence(7)}`],
   [
     'hexameters',
