@@ -141,6 +141,7 @@ test('names atop pages are those of chapters, the short ones too, and none where
   const chapter = text.repeat(5);
   const named = (blocks: ManuscriptBlock[]) => nameChapters(blocks).filter(({ type }) => type === 'h1').length;
   expect(named(pages(['Anna', 'Karl'], [chapter, chapter, 'Es regnete.', chapter]))).toBe(4);
+  expect(named([...pages(['© 2026 Anna Grau'], [text]), ...pages(['Anna', 'Karl'], [chapter, chapter, chapter])])).toBe(3);
   expect(named(pages(['1938', '1945', '1953'], [chapter, `Ja.|${'Nein.|'.repeat(9)}${chapter}`, chapter]))).toBe(3);
   const [part] = pages(['Zweiter Teil'], ['']);
   const chapters = pages(['Ebbe', 'Flut'], Array(4).fill(chapter));

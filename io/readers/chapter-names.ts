@@ -222,8 +222,8 @@ function titledChapters(lines: readonly Line[]): Name[] {
   const own = pages.filter(({ index }) => standOut[index] || isChapterHeading(lines[index]!.block));
   if (own.reduce((sum, { length }) => sum + length, 0) < 0.8 * lengthOf(lines)) return [];
   const [first, last] = [chapters[0]!.index, chapters.at(-1)!.index];
-  // Short ones at the ends are the title page, a dedication, "Ende".
-  return titled.filter(({ index, length }) => length >= shortestChapter || (index > first && index < last));
+  // Above the first one stand title page, imprint and dedication, and below the last one "Ende".
+  return titled.filter(({ index, length }) => index >= first && (index <= last || length >= shortestChapter));
 }
 
 const noTitle = /[.,;:]$|^[^\p{L}\d]*$|^\p{L}\)|^(?:impressum|inhalt)/iu;
