@@ -184,6 +184,34 @@ function withNumbers(blocks: readonly SheetNode[], plain: string): SheetNode[] {
   });
 }
 
+/** Paragraphs with the numbers of their fields, as in "(siehe S. 15)". LibreOffice leaves these out of its markup. The plain text tells. */
+function withFields(blocks: readonly SheetNode[], plain: string): SheetNode[] {
+  const lines = plain.split('\n').map(line => line.trim().replace(/ +/g, ' '));
+  const wordsIn = (text: string) => text.replace(/[\d\s]/g, '');
+  const words = lines.map(wordsIn);
+  let last = -1;
+  return blocks.map(block => {
+    const { content, textContent: text, type } = block;
+    const found = type.name === 'paragraph' && text ? words.indexOf(wordsIn(text), last + 1) : -1;
+    if (found < 0 || content.size !== text.length) return block;
+    last = found;
+    const line = lines[found]!;
+    if (line.replace(/\D/g, '') === text.replace(/\D/g, '')) return block;
+    let filled = content;
+    let at = 0;
+    for (let place = 0; place < line.length; place++) {
+      const sign = line[place]!;
+      if (sign === text[at]) at++;
+      else if (!/[\d ]/.test(sign)) return block;
+      else {
+        const before = filled.cut(0, place);
+        filled = before.addToEnd(type.schema.text(sign, before.lastChild?.marks)).append(filled.cut(place));
+      }
+    }
+    return at === text.length ? block.copy(filled) : block;
+  });
+}
+
 /** What other programs have copied, as text of this book. `plain` is the same as plain text. */
 export function foreignText({ content, openStart, openEnd }: Slice, plain: string, selection: Selection): Slice {
   const { firstChild } = content;
@@ -200,6 +228,6 @@ export function foreignText({ content, openStart, openEnd }: Slice, plain: strin
     content.childCount === 1 && firstChild.isTextblock && !firstChild.type.spec.code
       ? [withEdges(firstChild, plain, selection)]
       : content.content;
-  const read = inWholeLetters(Fragment.from(withNumbers(blocks, plain).flatMap(stanzaApart)));
+  const read = inWholeLetters(Fragment.from(withFields(withNumbers(blocks, plain), plain).flatMap(stanzaApart)));
   return new Slice(inQuotes(read, selection.$from), openStart, openEnd);
 }

@@ -425,3 +425,11 @@ test('below a centred caption none of several pasted paragraphs is centred, amon
   const verses = `<h2>Eins</h2>${centred('Nebel<br>steigt', 'Wind<br>geht')}`;
   expect(pasted(text, '', verses + centred('|'))).toBe(verses + centred('Sie ging.', 'Er blieb.|'));
 });
+
+test('numbers of fields that LibreOffice copies only as plain text are in the text, and no other text gets any', () => {
+  const text = '<p>Im <em>Hafen</em> (siehe S. ) lag sie.</p><p>Abbildung : Die Schleuse</p><p>Seite von 9.</p><p>1938 kam er.</p>';
+  const lines = ['Im Hafen (siehe S. 15) lag sie.', 'Abbildung 3: Die Schleuse', 'Seite 7 von 9.', '1939 kam er.'];
+  expect(pasted(text, lines.join('\n'))).toBe(
+    `<p>Im <em>Hafen</em> (siehe S. 15) lag sie.</p><p>${lines[1]}</p><p>${lines[2]}</p><p>1938 kam er.|</p>`,
+  );
+});
