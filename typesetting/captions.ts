@@ -1,4 +1,4 @@
-import { endsLikeText } from '../core/editor/published';
+import { endsLikeText } from '../core/model/published';
 
 /** A block of the book, or a paragraph that has yet to be written. */
 type Block = HTMLElement | { html: () => string };

@@ -1,4 +1,4 @@
-import { endsLikeText } from '../core/editor/published';
+import { endsLikeText } from '../core/model/published';
 import { roman } from '../lib/roman';
 import { textInLines } from '../lib/verses';
 

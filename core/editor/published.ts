@@ -11,15 +11,10 @@ export { hasPushed } from './document/block-layout';
 export { drawSigns, signFont } from './formatting/lists';
 export { chapterLevel, type Look, lookAt, marksAhead, setInLook } from './formatting/look';
 export {
-  endsLikeText,
-  type FrontLine,
   frontNode,
   isAllBold,
   isLineAboveText,
-  isSetApart,
   isSubheading,
-  longestFront,
-  mainTextStart,
 } from './formatting/main-text';
 export { runningTextSize } from './formatting/text-size';
 export { drawInitials, sizeAroundInitial } from './initials/initial-size';

@@ -27,6 +27,7 @@ export {
   silentFrontBlocks,
 } from './pages/front-pages';
 export { splitBlockByWords } from './pages/page-chunks';
+export { endsLikeText, type FrontLine, frontLineOf, isSetApart, longestFront, saysTitle, titlePages } from './pages/title-pages';
 export type {
   AtomType,
   BlockLayout,

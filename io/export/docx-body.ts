@@ -1,5 +1,5 @@
-import { endsLikeText, isLineAboveText, isSubheading } from '../../core/editor/published';
-import { declarations, frontElement } from '../../core/model/published';
+import { isLineAboveText, isSubheading } from '../../core/editor/published';
+import { declarations, endsLikeText, frontElement } from '../../core/model/published';
 import { isVerses } from '../../lib/verses';
 import type { Picture } from '../pictures';
 import { halfPoints, type RunStyle, runProperties, runsOf, signStyle, textRun } from './docx-runs';

@@ -1,4 +1,3 @@
-import { frontElement } from '../../core/model/published';
 import { Pace } from '../../lib/async/pause';
 import { loadDivision } from '../../lib/long-words';
 import type { ArchiveEntry } from '../archive-now';
@@ -17,7 +16,7 @@ import {
   xhtmlPage,
 } from './epub-parts';
 import { chapterToXhtml } from './epub-text';
-import { type ExportChapter, saysTitle } from './source';
+import type { ExportChapter } from './source';
 
 const page = 'application/xhtml+xml';
 
@@ -54,12 +53,9 @@ export async function epubEntries(
     add({ id: 'coverpage', href: 'cover.xhtml', type: page }, coverPage(href, book.title));
     spine.push('coverpage');
   }
-  // The author's own pages say it already. An imprint is no title page.
-  const saysWhatItIs = ({ title, isTitlePage, elements }: ExportChapter) =>
-    isTitlePage &&
-    (elements.some(element => frontElement(element) === 'title') || (!/^(Impressum|©)/.test(title) && saysTitle(elements, book.title)));
   const divideWords = await loadDivision();
-  if (!chapters.some(saysWhatItIs)) {
+  // The author's own pages may say it already.
+  if (!chapters.some(({ saysTitle }) => saysTitle)) {
     add({ id: 'titlepage', href: 'title.xhtml', type: page }, titlePage(book, divideWords));
     spine.push('titlepage');
   }

@@ -1,5 +1,5 @@
-import { endsLikeText, isAllBold } from '../../core/editor/published';
-import { declarations, frontElement } from '../../core/model/published';
+import { isAllBold } from '../../core/editor/published';
+import { declarations, endsLikeText, frontElement } from '../../core/model/published';
 import type { DivideWords } from '../../lib/long-words';
 import { keepNumbers } from '../../lib/text';
 import { isShort, isVerses, longestVerse } from '../../lib/verses';

@@ -1,5 +1,4 @@
-import { endsLikeText } from '../../core/editor/published';
-import { frontElement, frontPages, joinLists, kindOfText, secondLines } from '../../core/model/published';
+import { frontElement, frontLineOf, joinLists, kindOfText, longestFront, secondLines, titlePages } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
 import { signInText } from '../../lib/list-labels';
 import { activeWorkId } from '../../lib/store/key-value';
@@ -95,6 +94,8 @@ export interface ExportChapter {
   title: string;
   /** One of the title pages before the text, which stand in no table of contents. */
   isTitlePage?: boolean;
+  /** Whether that says how the book is called. */
+  saysTitle?: boolean;
   /** In the order of the book, its heading first. */
   elements: Element[];
 }
@@ -110,10 +111,9 @@ const startsPage = (element?: Element) => element?.getAttribute('data-tk-page-br
 export function chaptersOf(book: Element, bookTitle: string): ExportChapter[] {
   const elements = [...book.children];
   const second = secondHeadings(elements);
-  const titlePages = frontPages(elements, frontElement).map(({ from, to }) => elements.slice(from, to));
-  titlePages.push(...typedTitlePages(elements.slice(titlePages.flat().length), bookTitle, second));
+  const { pages } = titlePages(elements.slice(0, longestFront).map(frontLineOf), bookTitle);
   const chapters: ExportChapter[] = [];
-  for (const element of elements.slice(titlePages.flat().length)) {
+  for (const element of elements.slice(pages.at(-1)?.to)) {
     const last = chapters.at(-1);
     if (isHeading(element)) {
       const title = plainTitle(headingText(element));
@@ -134,8 +134,9 @@ export function chaptersOf(book: Element, bookTitle: string): ExportChapter[] {
   if (!written.length) written.push({ title: bookTitle, elements: [] });
   if (written.length === 1 && !written[0]!.elements.some(isHeading)) written[0]!.title = bookTitle;
   const titleOf = (page: Element[]) => headingText(page.find(hasContent)!) || 'Titelei';
-  const front = titlePages.filter(page => page.some(hasContent));
-  return [...front.map(page => ({ title: titleOf(page), isTitlePage: true, elements: page })), ...written];
+  const front = pages.map(({ kind, from, to }) => ({ saysTitle: kind === 'title', elements: elements.slice(from, to) }));
+  const filled = front.filter(({ elements }) => elements.some(hasContent));
+  return [...filled.map(page => ({ ...page, title: titleOf(page.elements), isTitlePage: true })), ...written];
 }
 
 function secondHeadings(elements: readonly Element[]): Set<Element> {
@@ -148,59 +149,6 @@ function secondHeadings(elements: readonly Element[]): Set<Element> {
   return new Set([...found].filter(heading => !startsPage(heading)));
 }
 
-const lettersInLine = 50;
-const linesOnPage = 30;
-const linesBelowTitle = 8;
-const mostTitlePages = 8;
-const linesOfMotto = 6;
-const imprint = /©|\bISBN\b|\bImpressum\b|\bCopyright\b|\bAlle Rechte\b/;
-/** As lines of title pages are, and those of poems seldom. */
-const isSetApart = (element: Element) =>
-  isTitleLine(element) || /text-align:\s*(center|right)/.test(element.getAttribute('style') ?? '') || imprint.test(element.textContent!);
-
-/** Title, author and the like, which need no page break before the first chapter: its heading begins a page anyway. */
-function isTitleLines(page: readonly Element[]): boolean {
-  const lines = page.flatMap(linesOf);
-  const isLine = (line: string) => line.length <= lettersInLine && !endsLikeText(line);
-  return lines.length > 0 && lines.length <= linesBelowTitle && page.some(isSetApart) && lines.every(isLine);
-}
-
-/** The pages that the author herself has put before the first chapter: short ones, each with a page break behind it. */
-function typedTitlePages(elements: readonly Element[], bookTitle: string, second: ReadonlySet<Element>): Element[][] {
-  const pages: Element[][] = [[]];
-  const firstHeading = elements.findIndex(element => isHeading(element) && !isTitleLine(element));
-  // The author's name may stand above a title that is a heading.
-  const isTitle = firstHeading >= 0 && (second.has(elements[firstHeading]!) || saysTitle([elements[firstHeading]!], bookTitle));
-  const firstChapter = isTitle ? -1 : firstHeading;
-  for (const [index, element] of elements.entries()) {
-    pages.at(-1)!.push(element);
-    const beginsText = index + 1 === firstChapter && isTitleLines(pages.at(-1)!);
-    if (frontElement(element) === 'break' || startsPage(elements[index + 1]) || beginsText) pages.push([]);
-  }
-  const hasChapters = elements.some(isHeading);
-  const isText = (page: Element[], index: number) => {
-    const heading = page.find(isHeading);
-    if (heading && !saysTitle([heading], bookTitle)) return true;
-    const lines = page.flatMap(linesOf).reduce((sum, line) => sum + Math.ceil(line.length / lettersInLine), 0);
-    // A poem or a story may be called like the book.
-    if (heading && page.some(element => !isHeading(element) && linesOf(element).some(line => /[,;.]\s*$/.test(line)))) return true;
-    if (lines > (heading ? linesBelowTitle : linesOnPage)) return true;
-    // The first of many poems.
-    if (!hasChapters && lines > linesOfMotto && !page.some(isSetApart)) return true;
-    // A picture book has no chapters.
-    const isPicture = page.some(element => frontElement(element) === 'picture') && !saysTitle(page, bookTitle);
-    return isPicture && !pages.slice(index).flat().some(isHeading);
-  };
-  let text = pages.findIndex(isText);
-  // Before the first long poem there may be short or centred ones.
-  if (!hasChapters && text > 0 && isPoetry(pages[text]!)) while (text && isPoem(pages[text - 1]!, bookTitle)) text--;
-  const titlePages = pages.slice(0, text);
-  if (text >= 0 && titlePages.filter(page => page.some(hasContent)).length <= mostTitlePages) return titlePages;
-  // Poems may have a page each. Only the title stands before them.
-  const poems = pages.findIndex(page => page.some(hasContent) && !saysTitle(page, bookTitle));
-  return pages.slice(0, Math.max(0, poems));
-}
-
 /** Whether nearly all of a text stands in short lines. */
 export function isPoetry(elements: readonly Element[]): boolean {
   const letters = (lines: readonly string[]) => lines.join('').length;
@@ -208,32 +156,10 @@ export function isPoetry(elements: readonly Element[]): boolean {
   return 4 * letters(lines.filter(line => !isShort(line))) < letters(lines);
 }
 
-/** Unlike the lines of a title page, verses have commas and full stops. */
-function isPoem(page: readonly Element[], bookTitle: string): boolean {
-  const lines = page.flatMap(linesOf);
-  return (
-    lines.length > 2 &&
-    lines.some(line => /[,;.!?…]\s*$/.test(line)) &&
-    !lines.some(line => imprint.test(line)) &&
-    !saysTitle(page, bookTitle)
-  );
-}
-
 const linesOf = (element: Element) => {
   const text = element.matches(breaks) ? '' : textOf(element.cloneNode(true) as Element);
   return text.split('\n').filter(line => line.trim());
 };
-
-/** Whether a page has the book's title in one line or several, alone, with "Roman" behind it or with the author's name before it. */
-export function saysTitle(page: readonly Element[], bookTitle: string): boolean {
-  // An imported document says itself what its title is. The work may have the name of the file.
-  if (page.some(isTitleLine)) return true;
-  const letters = bookTitle.match(/[\p{L}\p{N}]/gu) ?? [];
-  const title = new RegExp(`(?:^|[:–—|])[^\\p{L}\\p{N}]*${letters.join('[^\\p{L}\\p{N}]*')}(?![\\p{L}\\p{N}])(.*)`, 'imu');
-  const rest = title.exec(page.flatMap(linesOf).join('\n'))?.[1];
-  // A motto may begin with the same words.
-  return letters.length > 0 && rest !== undefined && !/^\s+(?!(?:von|oder|eine?)\s)\p{Ll}/u.test(rest);
-}
 
 /** Breaks and empty lines hold nothing. */
 const hasContent = (element: Element) =>

@@ -1,7 +1,7 @@
 import { headingText } from '../../lib/text';
 import type { PageFacts } from '../../typesetting/published';
 import type { PreviewPage } from '../published';
-import { isBlankPage, isChapter, isPageBreak, isSecondLine, isTitleLine, matterOf, needsRightPage, type PageRules } from './page-start';
+import { isBlankPage, isChapter, isPageBreak, isSecondLine, matterOf, needsRightPage, type PageRules } from './page-start';
 import { pageMaker } from './pages';
 import type { Piece, Typesetter } from './typesetter';
 
@@ -80,8 +80,7 @@ export function* paginate(
     // The last chapter must not be named over the acknowledgements.
     if (matter === 'back') chapterTitle = '';
     mainTextStarted ||= mainTextStart;
-    const isImportedTitle = !!chapter && isSecondLine(chapter) && isTitleLine(chapter);
-    const isTitlePage = isImportedTitle || (!chapter && matter === 'main' && Number(block?.dataset.tk2DocIndex) < titlePagesEnd);
+    const isTitlePage = matter === 'main' && Number(block?.dataset.tk2DocIndex) < titlePagesEnd;
     const made = page({ chapterStart: !!chapter, mainTextStart, isTitlePage });
     const part = block?.dataset.v48Kind;
     if (part) made.dataset.bookPart = part;

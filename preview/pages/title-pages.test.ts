@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
-import { endOfTitlePages, placeContents } from './title-pages';
+import { placeContents } from './title-pages';
 
 const long = `<p>${'Die Flut kam in jenem Herbst früher als sonst. '.repeat(8)}</p>`;
 const centred = (line: string) => `<p style="text-align: center">${line}</p>`;
@@ -39,7 +39,7 @@ test.each([
 ])('pages that the author has set by hand before the first chapter: %s', (_, pages, count) => {
   const blocks = blocksOf(pages);
   const breaks = blocks.flatMap((block, index) => (block.dataset.manualPageBreak ? index : []));
-  expect(endOfTitlePages(blocks)).toBe(count && breaks[count - 1]! + 1);
+  expect(placeContents(blocks, 'Ebbe')).toBe(count && breaks[count - 1]! + 1);
 });
 
 const part = (kind: string, text: string) => `<section data-v48-kind="${kind}" data-v48-matter="front">${text}</section>`;

@@ -1,7 +1,16 @@
 import type { Node } from 'prosemirror-model';
-import { declarations, frontBlock, type ManuscriptBlock, runsText } from '../../model/published';
+import {
+  declarations,
+  endsLikeText,
+  type FrontLine,
+  frontBlock,
+  isSetApart,
+  longestFront,
+  type ManuscriptBlock,
+  runsText,
+} from '../../model/published';
 import { quoteFamilies } from '../document/css-values';
-import { endsLikeText, type FrontLine, isSetApart, longestFront, mainTextStart } from './main-text';
+import { endOfFront, mainTextStart } from './main-text';
 import { points } from './text-size';
 
 /** In points. Larger letters are meant for a title. */
@@ -33,7 +42,7 @@ export interface Line {
 export function* linesAbove({ children }: Node, index: number, isAll = false): Generator<Line | null> {
   yield* upwards(children, index, sheetLine, () => (isAll ? 0 : mainTextStart(children.slice(0, index))));
   const { blocks, from } = bookAround();
-  yield* upwards(blocks, from, storedLine, () => (isAll ? 0 : mainTextStart(blocks, storedFrontLine)));
+  yield* upwards(blocks, from, storedLine, () => (isAll ? 0 : endOfFront(blocks.slice(0, longestFront).map(storedFrontLine))));
 }
 
 function* upwards<Block>(blocks: readonly Block[], end: number, read: (block: Block) => Line | null, findStart: () => number) {
@@ -111,5 +120,6 @@ function lineOf(
 
 function storedFrontLine(block: ManuscriptBlock): FrontLine {
   const isApart = isSetApart(block.align) || !!block.runs?.every(({ marks }) => marks.italic);
-  return { kind: frontBlock(block), text: runsText(block.runs), isApart };
+  const { titleLine: isTitle, pageBreakBefore: beginsPage, type } = block;
+  return { kind: frontBlock(block), text: runsText(block.runs), isApart, level: Number(type[1]), isTitle, beginsPage };
 }

@@ -1,9 +1,9 @@
 import { Fragment, type Mark, type Node, type ResolvedPos, type Schema } from 'prosemirror-model';
 import type { EditorState } from 'prosemirror-state';
 import type { Transform } from 'prosemirror-transform';
+import { endsLikeText, isSetApart } from '../../model/published';
 import { chosenLook, isEmptyLine, isFont, type Look, plainLook } from './chosen-look';
 import { type Line, type LineKind, largestText, linesAbove, linesBelow, type Run, sheetLine } from './lines-near';
-import { endsLikeText, isSetApart } from './main-text';
 import { points } from './text-size';
 
 export type { Look } from './chosen-look';

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { type FrontLine, mainTextStart } from './main-text';
+import type { FrontLine } from '../../model/published';
+import { endOfFront } from './main-text';
 
 /** Pages with their lines; a centred one begins with a blank, a heading with "#". */
 function book(...pages: string[][]): FrontLine[] {
@@ -19,4 +20,4 @@ test.each([
   ['with the first heading', book([' NEBEL'], ['# Eins', ...novel]), 2],
   ['with the first of many poems without headings', book([' WATTLICHT', ' Gedichte'], ...poems), 3],
   ['with the first poem behind the imprint', book([' WATTLICHT'], ['© 2026 Ilse Brandt'], ...poems), 4],
-])('the main text begins %s', (_, lines, start) => expect(mainTextStart(lines, line => line)).toBe(start));
+])('the main text begins %s', (_, lines, start) => expect(endOfFront(lines)).toBe(start));

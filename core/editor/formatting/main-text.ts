@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { type FrontBlock, frontPages } from '../../model/published';
+import { endsLikeText, type FrontBlock, type FrontLine, isSetApart, longestFront, titlePages } from '../../model/published';
 
 /** What a top-level node of the writing sheet says about the book's first pages. */
 export function frontNode({ type, attrs, textContent }: Node): FrontBlock {
@@ -11,72 +11,24 @@ export function frontNode({ type, attrs, textContent }: Node): FrontBlock {
   return type.name === 'paragraph' && !textContent.trim() ? 'blank' : 'text';
 }
 
-/** More blocks than title pages and contents have. */
-export const longestFront = 400;
-
-/** More pages with words in a row are poems, or those of a picture book. */
-const mostTitlePages = 8;
-
-/** A block as its look on a first page tells what it is. */
-export interface FrontLine {
-  kind: FrontBlock;
-  text: string;
-  /** Centred, set to the right or in italics, as titles and mottos are. */
-  isApart: boolean;
-}
-
 function frontLine(block: Node): FrontLine {
+  const { textAlign, level, titleLine: isTitle, pageBreakBefore: beginsPage } = block.attrs;
   const isItalic = ({ marks }: Node) => marks.some(({ type }) => type.name === 'em');
-  const isApart = isSetApart(block.attrs.textAlign) || block.children.every(isItalic);
-  return { kind: frontNode(block), text: block.textContent, isApart };
+  const isApart = isSetApart(textAlign) || block.children.every(isItalic);
+  return { kind: frontNode(block), text: block.textContent, isApart, level, isTitle, beginsPage };
 }
-
-/** Whether running text is never aligned like this. */
-export const isSetApart = (align: string | null | undefined) => /^(center|right|end)$/.test(align ?? '');
 
 /** The index of the block with which the main text begins: behind the title pages, the inserted ones and those set by hand. */
-export function mainTextStart(book: readonly Node[]): number;
-export function mainTextStart<Block>(book: readonly Block[], read: (block: Block) => FrontLine, mostPages?: number): number;
-export function mainTextStart(book: readonly Node[], read = frontLine, mostPages = mostTitlePages): number {
-  const lines: FrontLine[] = [];
-  for (const block of book.slice(0, longestFront)) {
-    lines.push(read(block));
-    if (lines.at(-1)!.kind === 'heading') break;
-  }
-  let start = frontPages(lines, ({ kind }) => kind).at(-1)?.to ?? 0;
-  // Where only poems follow, these pages alone stand in front of them, or else the one with the title.
-  let front = start;
-  let pages = 0;
-  for (let index = start; index < lines.length; index++) {
-    const { kind } = lines[index]!;
-    if (kind !== 'break' && kind !== 'heading') continue;
-    const page = lines.slice(start, index);
-    if (!isTitlePage(page)) break;
-    start = kind === 'break' ? index + 1 : index;
-    if (page.some(isImprint)) [front, pages] = [start, 0];
-    else if (page.some(hasWords)) {
-      front ||= start;
-      if (++pages > mostPages) return front;
-    }
-  }
-  return start;
-}
+export const mainTextStart = (book: readonly Node[]) => endOfFront(book.slice(0, longestFront).map(frontLine));
 
 /** The same for a book that is selected as a whole: title pages stand before a text, and where none comes, a few of them are poems already. */
-export function wholeTextStart(book: readonly Node[]): number {
-  const start = mainTextStart(book);
-  const rest = book.slice(start, start + longestFront).map(frontLine);
-  const hasText = rest.some(({ kind }) => kind === 'heading') || !isTitlePage(rest);
-  return hasText ? start : mainTextStart(book, frontLine, 3);
+export const wholeTextStart = (book: readonly Node[]) => titlePages(book.slice(0, longestFront).map(frontLine)).pages.at(-1)?.to ?? 0;
+
+/** As if a chapter followed: the text may have yet to be written. */
+export function endOfFront(book: readonly FrontLine[]): number {
+  const { pages } = titlePages([...book, { kind: 'heading', text: '', isApart: false, level: 2, beginsPage: true }]);
+  return pages.find(({ kind }) => /^(lines|prologue)$/.test(kind))?.from ?? pages.at(-1)?.to ?? 0;
 }
-
-const imprint = /©|\bISBN\b|\bImpressum\b|\bCopyright\b|\bAlle Rechte\b/;
-const isImprint = ({ text }: FrontLine) => imprint.test(text);
-const hasWords = ({ text }: FrontLine) => !!text.trim();
-const sentenceEnd = /[.!?…:,;–—"“”„«»‹›‘’']/;
-
-/** Whether this is a sentence. A title, a name or a date ends without a sign. */
-export const endsLikeText = (text: string) => sentenceEnd.test(text.trimEnd().slice(-1));
 
 /** Whether all words of a line are bold, as those of a title without a heading's style. */
 export function isAllBold(line: Element): boolean {
@@ -137,11 +89,4 @@ export function isLineAboveText(line: Element): boolean {
   const below = beyond(line, 'nextElementSibling');
   if (line.tagName !== 'HR' || !below) return false;
   return /^[OU]L$/.test(below.tagName) || (!!above && asksNothing(above) && asksNothing(below));
-}
-
-/** Few lines without sentences stand on a title page; a motto is set apart. */
-function isTitlePage(page: readonly FrontLine[]): boolean {
-  const lines = page.filter(hasWords);
-  const plain = lines.filter(({ isApart }) => !isApart);
-  return lines.length <= 40 && (lines.some(isImprint) || (plain.length <= 6 && !plain.some(({ text }) => endsLikeText(text))));
 }
