@@ -1,6 +1,4 @@
 import { endsLikeText } from '../core/model/published';
-import { roman } from '../lib/roman';
-import { textInLines } from '../lib/verses';
 
 /** A block of the book, or a paragraph that has yet to be written. */
 type Block = HTMLElement | { html: () => string };
@@ -30,27 +28,9 @@ function lineOf(block: Block): string | null {
   return /^(H[1-6R]|DIV)$/.test(block.tagName) ? null : '…';
 }
 
-const numerals = Array.from({ length: 100 }, (_, number) => roman(number));
-
-/** "7", "VII." or "– 7 –". */
-function numberIn(line: string | null): number {
-  const [, number = ''] = /^[-–—(\s]*(\d{1,3}|[IVXLC]+)[-–—).\s]*$/.exec(line ?? '') ?? [];
-  return Number(number) || numerals.indexOf(number);
-}
-
-/** The places of numbers of which at least three count on, as those of parts do. Others may be answers. */
-function countedNumbers(lines: readonly (string | null)[]): number[] {
-  const rows: number[][] = [];
-  let last = 0;
-  for (const [index, line] of lines.entries()) {
-    const number = numberIn(line);
-    if (number <= 0) continue;
-    if (number !== last + 1 || !rows.length) rows.push([]);
-    rows.at(-1)!.push(index);
-    last = number;
-  }
-  return rows.filter(({ length }) => length > 2).flat();
-}
+/** Of a part: "7", "VII." or "– 7 –". */
+const number = /^[-–—(\s]*(?:\d{1,3}|[IVXLC]+)[-–—).\s]*$/;
+const isSign = (line: string) => sign.test(line) || number.test(line);
 
 const weekday = '(?:(?:Mon|Diens|Donners|Frei|Sams|Sonn)tag|Mittwoch|Sonnabend)';
 const month = '(?:Jan|Jän|Feb|Mär|Apr|Mai|Jun|Jul|Aug|Sep|Okt|Nov|Dez)\\p{Ll}*\\.?';
@@ -72,8 +52,6 @@ function isDateAbove(lines: readonly (string | null)[], index: number): boolean 
   return !before || (lines[below] === picture ? endsLikeText(before) : lines[below] !== '');
 }
 
-const hasLines = (block: Block) => textInLines('html' in block ? block.html() : block.innerHTML).includes('\n');
-
 function keepWithNext(block: Block) {
   if ('html' in block) {
     const html = block.html();
@@ -81,29 +59,16 @@ function keepWithNext(block: Block) {
   } else block.dataset.tkKeepNext = '1';
 }
 
-/**
- * Keeps what parts two scenes on the page of the text below it: typed signs, dates and the numbers of parts. These numbers are the answer, since
- * whether one is that of a part depends on others, far from it.
- */
-export function keepSceneSigns(blocks: readonly Block[]): string[] {
+/** Keeps what parts two scenes on the page of the text below it: typed signs, dates and the numbers of parts. */
+export function keepSceneSigns(blocks: readonly Block[]) {
   const lines = blocks.map(lineOf);
-  const numbers = new Set(countedNumbers(lines));
-  /** Verses seldom end as sentences do, but seldom stand alone. */
-  const isStanza = (place: number) =>
-    hasLines(blocks[place]!) || (lines[place] !== picture && !!lines[place + 1] && numberIn(lines[place + 1]!) < 1);
   for (const [index, line] of lines.entries()) {
-    const isSign = !!line && sign.test(line);
-    const isDate = isDateAbove(lines, index);
-    if (!(isSign || isDate || numbers.has(index)) || lines[index - 1] === picture) continue;
+    if (!line || lines[index - 1] === picture || !(isSign(line) || isDateAbove(lines, index))) continue;
     let below = index + 1;
     while (lines[below] === '') below++;
     const text = lines[below];
-    // Signs and numbers below each other are a drawing or lines to write on, and below the number of a solution stands one word.
-    const isText = isDate
-      ? (line: string) => !date.test(line)
-      : (line: string) => isSign || (numberIn(line) < 1 && (endsLikeText(line) || isStanza(below)));
-    const isScene = !!text && !sign.test(text) && isText(text);
-    if (isScene && below - index <= mostEmptyLines + 1) blocks.slice(index, below).forEach(keepWithNext);
+    // Numbers and dates below each other are lists, and the number above a photo is that of the one before.
+    const isList = !text || isSign(text) || (!sign.test(line) && (date.test(text) || (number.test(line) && text === picture)));
+    if (!isList && below - index <= mostEmptyLines + 1) blocks.slice(index, below).forEach(keepWithNext);
   }
-  return [...numbers].map(index => lines[index]!);
 }

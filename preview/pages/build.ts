@@ -158,8 +158,8 @@ async function readBook(typography: string) {
   const sections = [...box.querySelectorAll(':scope > [data-v48-kind]')].map(part => part.outerHTML);
   // Before `keepSceneSigns`: lines that are kept with the next one don't count among those from which a caption is told.
   const captioned = markCaptions(blocks).map(picture => Number(picture.dataset.tk2DocIndex));
-  const partNumbers = pageRules().keepSceneDividerWithNext ? keepSceneSigns(blocks) : [];
-  const otherParts = [...sections, mainTextStart(box), titlePagesEnd, ...alignTabs(blocks), ...partNumbers].join();
+  if (pageRules().keepSceneDividerWithNext) keepSceneSigns(blocks);
+  const otherParts = [...sections, mainTextStart(box), titlePagesEnd, ...alignTabs(blocks)].join();
   const families = familiesIn(box).add(/font-family: ([^;]+)/.exec(typography)?.[1] ?? 'serif');
   const topSpace = Math.max(0, Number(window.TintenkateBookset?.settings.chapterTopSpaceMm) || 0);
   const hyphenate = await loadHyphenation(areWordsDivided());
