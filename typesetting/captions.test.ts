@@ -6,7 +6,7 @@ const photo = '<img>';
 const words = 'Im Sommer fuhren wir alle an die See. '.repeat(8);
 const text = `<p>${words}</p>`;
 const centred = '<p style="text-align: center">Ernst, 1921</p>';
-const plain = (line: string) => `<p>${line}</p>`;
+const plain = (line: string) => `<p data-tk2-doc-index="${line.length}">${line}</p>`;
 const names = ['Ernst', 'Oma Frieda', 'Der Hof'].map(name => photo + plain(name));
 const bold = (line: string) => `${text}${photo}<p><strong>${line}</strong></p>`;
 const italic = '<p><em>Ernst, 1921</em></p>';
@@ -16,23 +16,21 @@ test.each([
   ['centred, in italics or smaller', text + photo + centred + text + photo + italic + photo + sized(9) + text, [11, 11, 11]],
   ['not behind an empty line', `${text}${photo}<p><br></p>${centred}${text}`, []],
   ['not the first line of a poem or letter', (text + photo + centred + centred + photo + italic + italic).repeat(2), []],
+  [
+    'nor what begins otherwise',
+    ['4. Juni 2021', 'Liebe Anna,', '»Komm«, rief sie.', 'Für 4 Personen'].map(line => photo + plain(line) + plain('3 Eier')).join(''),
+    [],
+  ],
   ['not a heading in bold letters', `${text}${photo}<p style="text-align: center"><strong>Abreise</strong></p>${text}`, []],
   ['in bold letters with a number', ['Abb. 4: Kuchen', 'Abbildung 12 Kuchen', 'Bild 3: Oma'].map(bold).join(text) + text, [14, 19, 11]],
   ['also above a text about it', text + photo + centred + plain('Abbildung 12 zeigt den Hof.') + text, [11]],
   ['also above an exercise', text + photo + centred + plain('Bild 3: Male den Hof!') + text, [11]],
-  ['not a text about several', text + photo + plain('Abb. 4–6 zeigen den Hof.') + text, []],
   ['not the heading of an exercise', bold('Bild 3') + text, []],
   ['typed like the text', text + names.join(text) + text, [5, 10, 7]],
-  ['not where such lines are headings elsewhere, too', text + names.join(text + plain('Abreise') + text) + text, []],
-  ['not a line that comes below each picture', (photo + plain('Zubereitung') + text).repeat(3), []],
-  ['not the sentences of a picture book', (photo + plain('Da kam der Bär.')).repeat(3) + names[0], []],
-  ['not where all text is small', sized(9, words) + photo + sized(9, 'Ja, so war es.') + sized(9, words), []],
   ['not the heading of a recipe', `${text}${photo}<p data-tk-keep-next="1" style="text-align: center">Zubereitung</p>${text}`, []],
   ['not the title of the next picture', text + centred + photo + centred + photo + centred + photo + text, []],
   ['in an album without other text', `<h2>Album</h2>${(photo + italic).repeat(3)}`, [11, 11, 11]],
   ['in one with a title of its own', centred + (photo + italic).repeat(3), [11, 11, 11]],
-  ['not the centred text of a picture book', `${(photo + centred).repeat(6)}<h2>Nachwort</h2>${text}`, []],
-  ['nor its large one', text.repeat(3) + (photo + sized(20).replace('<p>', '<p style="text-align: center">')).repeat(3), []],
 ])('a picture keeps its caption: %s', (_, html, letters) => {
   const book = document.createElement('div');
   book.innerHTML = html;

@@ -38,10 +38,11 @@ const day = `\\d{1,2}\\. ?(?:\\d{1,2}\\.|${month})(?: ?\\d{2,4})?`;
 const place = '(?:\\p{L}{2,10}\\.? |\\p{L}[\\p{L} ]+\\.?, )(?:den )?';
 /** Of an entry in a diary or a letter: "Fr, 9.1.2015", "Montag, Regen", "Kiel, den 3. Mai 1945". */
 const date = new RegExp(`^(?:${weekday}|(?:${place})?${day})(?:(?:,| [(–-])[^!?…]{0,30}[^.!?…])?$`, 'u');
+export const isDate = (line: string) => date.test(line);
 
 /** Whether a text begins below this date. One that stands nearer to the text above ends a letter or a poem, and one below a photo's name is its own. */
 function isDateAbove(lines: readonly (string | null)[], index: number): boolean {
-  if (!date.test(lines[index] ?? '')) return false;
+  if (!isDate(lines[index] ?? '')) return false;
   let above = index - 1;
   let below = index + 1;
   while (lines[above] === '' && lines[below] === '') {
@@ -68,7 +69,7 @@ export function keepSceneSigns(blocks: readonly Block[]) {
     while (lines[below] === '') below++;
     const text = lines[below];
     // Numbers and dates below each other are lists, and the number above a photo is that of the one before.
-    const isList = !text || isSign(text) || (!sign.test(line) && (date.test(text) || (number.test(line) && text === picture)));
+    const isList = !text || isSign(text) || (!sign.test(line) && (isDate(text) || (number.test(line) && text === picture)));
     if (!isList && below - index <= mostEmptyLines + 1) blocks.slice(index, below).forEach(keepWithNext);
   }
 }
