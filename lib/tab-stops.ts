@@ -1,3 +1,5 @@
+import { longestVerse } from './verses';
+
 /** About as far apart as the stops of a browser, in em. Many authors press Tab until their columns stand below each other. */
 const step = 2;
 /** Before long texts, in em. */
@@ -59,16 +61,14 @@ export function tabStops(paragraphs: readonly (string | null)[], width: number):
   const linesOf = (text: string) => (text.includes('\t') ? text.split('\n') : [text]);
   const lines = paragraphs.map(text => (text === null ? [] : linesOf(text)).map((text): Line => ({ text, stops: [] })));
   const scenes: Line[][][] = [[[]]];
-  let together = 0;
   for (const line of lines.flatMap(paragraph => (paragraph.length ? paragraph : null))) {
     const lists = scenes.at(-1)!;
-    const isRow = !!line && /\S\s*\t/.test(line.text);
     const text = line?.text.trim();
     if (!line) scenes.push([[]]);
-    else if (isRow) lists.at(-1)!.push(line);
-    // Below entries of an index may stand the next letter, and in a glossary an empty line behind each entry.
-    else if (/^\p{Lu}$/u.test(text!) ? !together : text || together !== 1) lists.push([]);
-    together = isRow ? together + 1 : 0;
+    else if (/\S\s*\t/.test(line.text)) lists.at(-1)!.push(line);
+    // Some lines of a list have no tab: an ingredient without its amount, a letter in an index. "Personen:" begins another, and chords stand
+    // above their words.
+    else if (text && (text.length > longestVerse || text.endsWith(':') || lists.at(-1)!.length < 2)) lists.push([]);
   }
   for (const lists of scenes) if (!isPlay(lists.flat(), width)) for (const list of lists) if (list.length > 1) align(list, width);
   return lines.map(paragraph => paragraph.flatMap(({ text, stops }) => Array.from(text.matchAll(/\t/g), (_, tab) => stops[tab])));

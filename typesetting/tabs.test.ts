@@ -27,6 +27,7 @@ test.each([
     ['2→Eier', '250 g→Mehl', '1 EL→Öl', '1 EL→Zucker', `2→${prose}`],
     ['2[4]Eier', '250 g[4]Mehl', '1 EL[4]Öl', '1 EL[4]Zucker', `2[4]${prose}`],
   ],
+  ['one without an amount among them', ['2→Eier', '250 g→Mehl', 'Salz', '1→Apfel'], ['2[4]Eier', '250 g[4]Mehl', 'Salz', '1[4]Apfel']],
   ['a timetable', ['→Mo→Di', '8 Uhr→→Mathematik', '9 Uhr→Sport→'], ['[4]Mo[7]Di', '8 Uhr[4][7]Mathematik', '9 Uhr[4]Sport→']],
   ['prices, one without its weight', ['Brot→500 g→2,40 €', 'Ei→→0,30 €'], ['Brot[3]500 g[7]2,40 €', 'Ei[3][7]0,30 €']],
   ['an index', ['Abt→3', 'Amt→4', 'B', 'Bürgermeister→7'], ['Abt[8]3', 'Amt[8]4', 'B', 'Bürgermeister[8]7']],

@@ -4,9 +4,8 @@ import { entryStyle, tabStops, tabStyle } from '../lib/tab-stops';
 /** A block of the book, or a paragraph without tabs that has yet to be written. */
 type Block = HTMLElement | { html: () => string };
 
-function textOf(block: Block, index: number, blocks: readonly Block[]): string | null {
-  // Whether it is empty matters only behind a line with tabs.
-  if ('html' in block) return index && !('html' in blocks[index - 1]!) ? plainText(block.html()) : '';
+function textOf(block: Block): string | null {
+  if ('html' in block) return plainText(block.html());
   if (block.tagName !== 'P') return null;
   if (!block.textContent!.includes('\t')) return block.textContent;
   const html = block.innerHTML;
