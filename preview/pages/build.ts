@@ -64,7 +64,7 @@ const longestBatch = 1000;
 /** Between two slices the window can draw and take input. An export has the window for itself and waits less often. */
 const slice = () => (window.__tkPreviewFastExport ? 250 : 40);
 /** Milliseconds by which a slice may go on, to end at a good moment. */
-const overtime = 15;
+const overtime = 30;
 
 /**
  * Lays the book out in pages, or keeps those that still hold. Raising `__tkPreviewBuildTokenV1` ends it at its next pause, and so
