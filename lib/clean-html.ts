@@ -154,7 +154,9 @@ export async function cleanBookPages(pages: readonly string[]): Promise<string[]
 /** The program's own HTML, parsed in an inert document: no picture loads, no handler runs. Clean foreign HTML first. */
 export function parseInert(html: string | LongText, longest?: number): HTMLElement {
   if (html instanceof LongText) return parseParts(html, longest);
-  return new DOMParser().parseFromString(`<!doctype html><body>${html}`, 'text/html').body;
+  const { body } = document.implementation.createHTMLDocument();
+  body.innerHTML = html;
+  return body;
 }
 
 /** The parts have to be whole elements. */
