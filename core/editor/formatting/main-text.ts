@@ -85,8 +85,9 @@ const asksNothing = ({ textContent }: Element) => endsLikeText(textContent!) && 
 
 /** Whether a drawn line stays on the page of the notes or the scene below it. Below a question or another line it is there to be written on. */
 export function isLineAboveText(line: Element): boolean {
+  if (line.tagName !== 'HR') return false;
   const above = beyond(line, 'previousElementSibling');
   const below = beyond(line, 'nextElementSibling');
-  if (line.tagName !== 'HR' || !below) return false;
+  if (!below) return false;
   return /^[OU]L$/.test(below.tagName) || (!!above && asksNothing(above) && asksNothing(below));
 }
