@@ -27,7 +27,7 @@ export function installOrnament() {
   });
   const afterSelection = new Debounce(() => rememberCaret(sheetAround(getSelection()?.anchorNode), place));
   document.addEventListener('selectionchange', () => afterSelection.start(40));
-  for (const type of ['focusin', 'input']) byId('pagesStack')?.addEventListener(type, ({ target }) => rememberSoon(target));
+  byId('pagesStack')?.addEventListener('focusin', ({ target }) => rememberCaret(sheetAround(target)));
   addEventListener('resize', placeSoon, { passive: true });
   document.addEventListener('scroll', placeSoon, { capture: true, passive: true });
 
@@ -38,18 +38,6 @@ export function installOrnament() {
   const stack = byId('pagesStack');
   if (stack) new MutationObserver(() => afterMount.start(350)).observe(stack, { childList: true });
   afterMount.start(350);
-}
-
-let written: EventTarget | null = null;
-const rememberWritten = oncePerFrame(() => {
-  rememberCaret(sheetAround(written), place);
-  written = null;
-});
-
-/** Asking for the selection may make the browser lay the page out, so a keystroke leaves that to its frame. */
-function rememberSoon(target: EventTarget | null) {
-  written = target;
-  rememberWritten();
 }
 
 function caretBlock(editor: HTMLElement): Element | null {
