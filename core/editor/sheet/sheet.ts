@@ -46,7 +46,7 @@ import {
 import { drawnMarksPlugin } from './drawn-marks';
 import { firstWordsPlugin } from './first-words';
 import { heldPlace, heldPlacePlugin, holdPlace } from './held-place';
-import { caretRoom } from './in-view';
+import { caretRoom, hasCaretRoom } from './in-view';
 import { drawTabColumns, tabColumnsPlugin } from './tab-columns';
 import { undoHistory } from './undo-steps';
 import { drawVerses, versesPlugin } from './verses';
@@ -106,6 +106,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
       },
       scrollThreshold: caretRoom,
       scrollMargin: caretRoom,
+      handleScrollToSelection: hasCaretRoom,
       transformPastedHTML: cleanPasted,
       transformPasted: leaveComments,
       clipboardTextParser: pastedLines,
