@@ -2,6 +2,7 @@ import { type EditorFacade, liveEditor, type SheetNode } from '../core/editor/pu
 import { isChapterHeading, type ManuscriptSection } from '../core/model/published';
 import { saveChange } from '../frame/published';
 import { publish } from '../lib/publish';
+import { rowMeant } from '../lib/ui/rows';
 import { ChangeGuard } from './chapter-changes';
 import { type ChapterMark, findChapter } from './moved-marks';
 import { deletePlainChapter, describePlainChapter, duplicatePlainChapter, movePlainChapter, plainChapters } from './plain-chapters';
@@ -35,7 +36,6 @@ function noteMount() {
 export function installChapterEngine() {
   noteMount();
   window.TintenkateSession?.onChange(noteMount);
-  addEventListener('pointermove', event => isAtPress(event) || (pressed = null));
   publish({ extractChapters, moveChapter, duplicateChapter, deleteChapter, addNewChapter });
 }
 
@@ -107,16 +107,12 @@ export function moveChapter(index: number, direction: -1 | 1) {
   finish(editor ? window.EditorBridge!.moveChapterByIndex(editor, index, direction) : movePlainChapter(index, direction));
 }
 
-/** The chapter that was moved last, while the mouse stays where that was clicked. */
-let pressed: { chapter: ChapterMark; x: number; y: number } | null = null;
-const isAtPress = ({ clientX, clientY }: MouseEvent) => !!pressed && Math.hypot(clientX - pressed.x, clientY - pressed.y) < 8;
+const chapterMeant = rowMeant<ChapterMark>();
 
-/** Moves the chapter of a row that was clicked. Another row comes under the mouse then, but who goes on clicking means the same chapter. */
+/** Moves the chapter of a row that was clicked. */
 export function moveByClick(index: number, direction: -1 | 1, event: MouseEvent) {
   const chapters = extractChapters();
-  const chapter = event.detail && isAtPress(event) ? pressed!.chapter : chapters[index]!;
-  pressed = { chapter, x: event.clientX, y: event.clientY };
-  moveChapter(findChapter(chapter, chapters), direction);
+  moveChapter(findChapter(chapterMeant(chapters[index]!, event), chapters), direction);
 }
 
 export function duplicateChapter(index: number) {

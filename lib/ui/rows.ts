@@ -45,3 +45,23 @@ function arrange(container: Element, rows: readonly Element[]) {
     else container.insertBefore(row, next);
   }
 }
+
+/**
+ * Where rows change places by a click, another one comes under the mouse. Who goes on clicking there means the one that she has clicked
+ * first: the result tells which.
+ */
+export function rowMeant<Row>(): (row: Row, event: MouseEvent) => Row {
+  let pressed: { row: Row; x: number; y: number } | null = null;
+  const isAtPress = ({ clientX, clientY }: MouseEvent) => !!pressed && Math.hypot(clientX - pressed.x, clientY - pressed.y) < 8;
+  const onMove = (event: MouseEvent) => {
+    if (event.type === 'wheel' || !isAtPress(event)) pressed = null;
+  };
+  return (row, event) => {
+    const meant = event.detail && isAtPress(event) ? pressed!.row : row;
+    pressed = { row: meant, x: event.clientX, y: event.clientY };
+    // Once they listen, this changes nothing.
+    addEventListener('pointermove', onMove);
+    addEventListener('wheel', onMove);
+    return meant;
+  };
+}

@@ -1,6 +1,6 @@
 import { studioKeys } from '../../lib/store/stored-keys';
 import { el, fill } from '../../lib/ui/dom';
-import { drawRows } from '../../lib/ui/rows';
+import { drawRows, rowMeant } from '../../lib/ui/rows';
 import { coloured, confirmDeletion, onClick, part, signButton } from '../controls';
 import { Dock } from '../dock';
 import { removeFrom, storedText } from '../plan';
@@ -67,13 +67,16 @@ export function renderStorycards() {
   else draw(part('pinnedStorycardsContainer'));
 }
 
+const cardMeant = rowMeant<string>();
+
 function cardOf(card: ShownCard): HTMLElement {
   const { id, title, text, turningPoint, strand, isFirst, isLast } = card;
   const pov = storedText(card.pov);
-  const button = (action: string, sign: string, name: string, onclick: () => unknown, disabled = false) =>
+  const button = (action: string, sign: string, name: string, onclick: (event: MouseEvent) => unknown, disabled = false) =>
     signButton(sign, name, { 'data-action': action, 'data-id': id, onclick, disabled });
-  const move = (direction: -1 | 1) => () => {
-    storycards.change(cards => moveStorycard(cards, id, direction, passesFilter(subplots.read())));
+  const move = (direction: -1 | 1) => (event: MouseEvent) => {
+    const meant = cardMeant(id, event);
+    storycards.change(cards => moveStorycard(cards, meant, direction, passesFilter(subplots.read())));
     renderStorycards();
     // By keys it is moved on and on.
     document.activeElement?.closest('.storycard-item')?.scrollIntoView({ block: 'nearest' });

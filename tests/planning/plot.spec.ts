@@ -105,6 +105,24 @@ test('a new story card outlives Escape and a click beside it and is seen althoug
   await expect(page.locator('#storycardFilterRow [data-filter=all]')).toHaveClass(/active/);
 });
 
+test('a card goes on moving while the same place is clicked, until another row is scrolled there', async ({ studio: page }) => {
+  await openWork(page, 'a', '<p>Der Nebel kam.</p>');
+  const cards = [...'ABCD'].map(id => ({ id, title: id, subplotId: 'sp_main' }));
+  await store(page, 'storycards.a', cards);
+  await page.click('#dramaNavBtn');
+  await page.locator('#storycardsList [data-card-id=D] [data-action=up]').hover();
+  const click = async () => {
+    await page.mouse.down();
+    await page.mouse.up();
+  };
+  for (let clicks = 0; clicks < 3; clicks++) await click();
+  const titles = page.locator('#storycardsList .storycard-item-head b');
+  await expect(titles).toHaveText([...'DABC']);
+  await page.mouse.wheel(0, 1);
+  await click();
+  await expect(titles).toHaveText([...'DACB']);
+});
+
 test('the timeline tells ages, and takes from a model only what it can use', async ({ studio: page }) => {
   await openWork(page, 'a', '<p>Der Nebel kam.</p>');
   const reply = await standInModel(page);
