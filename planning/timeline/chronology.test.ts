@@ -39,6 +39,7 @@ test('an event whose date names the year stands in that year, whatever else the 
 
 test('ages are those of the latest year of the present', () => {
   expect([presentYear(events), presentYear(events.slice(0, 3))]).toEqual([1875, 1894]);
+  expect(presentYear([{ date: '12. Nov 2024, 23:12', year: null, type: 'present' } as TimelineEvent])).toBe(2024);
 });
 
 test.each([

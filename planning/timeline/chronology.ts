@@ -27,7 +27,7 @@ export function gapText(earlier: number | null, later: number | null): string {
 
 /** The year for which the codex gives its ages: the latest one of the story's present. */
 export function presentYear(events: readonly TimelineEvent[]): number {
-  const years = events.flatMap(({ type, year }) => (type === 'present' && year ? [year] : []));
+  const years = events.filter(({ type }) => type === 'present').flatMap(event => yearOf(event) ?? []);
   return years.length ? Math.max(...years) : 1894;
 }
 

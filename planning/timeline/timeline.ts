@@ -24,7 +24,7 @@ export function renderTimeline() {
   const { chars } = codex.read();
   const present = presentYear(events);
   const rows = eventsInView(events, view.value).flatMap((event, index, shown): (ShownEvent | Gap)[] => {
-    const people = namesIn(event).map(name => ({ name, age: calculateCharacterAgeAtYear(name, event.year, chars, present) }));
+    const people = namesIn(event).map(name => ({ name, age: calculateCharacterAgeAtYear(name, yearOf(event), chars, present) }));
     const before = view.value === 'chrono' && shown[index - 1];
     return [...(before ? [{ id: `vor ${event.id}`, gap: gapText(yearOf(before), yearOf(event)) }] : []), { ...event, people }];
   });

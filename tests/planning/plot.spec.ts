@@ -130,13 +130,13 @@ test('the timeline tells ages, and takes from a model only what it can use', asy
   await page.click('#addTimelineEventBtn');
   await page.fill('#tlEventTitleInput', 'Abschied');
   await page.selectOption('#tlEventTypeInput', 'future');
-  await page.fill('#tlEventYearInput', '1900');
+  await page.fill('#tlEventDateInput', 'März 1900');
   await page.fill('#tlEventCharsInput', 'Marc; Jonte');
   await page.click('#saveTimelineEventBtn');
   const names = page.locator('.timeline-names > span');
   await expect(names).toHaveText(['👤 Marcus (damals 14 J.)', '👤 Marcus (34 J. alt)', '👤 Marc (in Zukunft 40 J.)', '👤 Jonte']);
   await page.locator('.timeline-event').last().getByTitle('Bearbeiten').click();
-  await page.fill('#tlEventYearInput', '');
+  await page.fill('#tlEventDateInput', '');
   await page.click('#saveTimelineEventBtn');
   await expect(page.locator('.timeline-date').last()).toHaveText('📅 Zeitpunkt');
   await page.locator('.timeline-event').last().getByTitle('Ins Buch einfügen').click();
