@@ -1,7 +1,9 @@
 /** Generated text waits here, open to changes, until the author appends it to the end of the book. */
 import { runsText } from '../../core/model/published';
+import { endsWithWindow } from '../../lib/long-work';
 import { plainTitle } from '../../lib/text';
 import { byId, hide, setText, show } from '../../lib/ui/dom';
+import { isHalfWritten, settleDraft } from '../../lib/ui/drafts';
 import { openWork, titleInBook } from '../../works/published';
 import { copyAnswer } from '../answers';
 import { appendAnswer, type ChapterEnd } from '../chapter-end';
@@ -46,6 +48,7 @@ export function showPreview(title: string, text: string, mode: InsertMode, end: 
   currentInsertMode = mode;
   place = end;
   field.value = text;
+  settleDraft(field);
   setText('novelPreviewTitle', `📖 ${title} (Vorschau):`);
   setText('btnInsertNovelPreview', modes[mode].label);
   Object.assign(byId('novelPreviewNote')!, { textContent: note, hidden: !note });
@@ -75,3 +78,4 @@ async function copyPreview() {
 byId('btnInsertNovelPreview')?.addEventListener('click', insertPreview);
 byId('btnCopyNovelPreview')?.addEventListener('click', copyPreview);
 byId('btnDiscardNovelPreview')?.addEventListener('click', () => hide(card));
+endsWithWindow(() => !card.hidden && isHalfWritten(field) && 'Deine Änderungen an der Kapitelvorschau');

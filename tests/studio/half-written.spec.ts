@@ -1,6 +1,6 @@
 // What an author has begun to write beside the text is stored nowhere yet.
 import type { Page } from '@playwright/test';
-import { switchTo } from '../planning/planning';
+import { standInModel, switchTo } from '../planning/planning';
 import { openWork } from '../support/library';
 import { expect, openStudio, test } from '../support/studio';
 
@@ -133,5 +133,21 @@ test('an event that waits half written while the form shows another one is named
   await switchTo(studio, 'b');
   expect(await whatEnds(studio)).toEqual({ ends: `${ends} („Das lange Buch“)` });
   await studio.evaluate(() => window.saveAllWorks!(window.loadAllWorks!().filter(({ id }) => id !== 'a')));
+  expect(await whatEnds(studio)).toBe(true);
+});
+
+test('what the author has changed in a generated chapter is named until that is in the book', async ({ studio }) => {
+  await hearOfClosing(studio);
+  await openWork(studio, 'a', '<h2>Eins</h2><p>Es regnet.</p>');
+  const reply = await standInModel(studio);
+  await studio.click('#novelNavBtn');
+  await studio.click('#continueNextChapterBtn');
+  await reply('Da fiel ein Schuss.');
+  await expect(studio.locator('#novelPreviewText')).toHaveValue(/Schuss/);
+  expect(await whatEnds(studio)).toBe(true);
+  await studio.fill('#novelPreviewText', 'Da fielen zwei Schüsse.');
+  expect(await whatEnds(studio)).toEqual({ ends: '• Deine Änderungen an der Kapitelvorschau' });
+  await studio.click('#btnInsertNovelPreview');
+  await studio.click('#uAlertOkBtn');
   expect(await whatEnds(studio)).toBe(true);
 });
