@@ -278,3 +278,21 @@ test('a plot tool sends the sheet once, never the page view, and only a finished
   await page.click('#insertDramaResultBtn');
   await expect(sheet(page)).toContainText('Er blieb.Band zwei.');
 });
+
+test('a story card that was closed with ✕ half written shows what was typed when it is opened again', async ({ studio: page }) => {
+  await openWork(page, 'a', '<p>Der Nebel kam.</p>');
+  await page.click('#dramaNavBtn');
+  const edit = () => page.click('#storycardsList [data-action=edit]');
+  const text = page.locator('#scInputText');
+  await edit();
+  await text.fill('Das Alibi stimmt nicht.');
+  await page.click('#closeStorycardModalBtn');
+  await page.click('#addStorycardBtn');
+  await expect(text).toHaveValue('');
+  await page.click('#closeStorycardModalBtn');
+  await edit();
+  await expect(text).toHaveValue('Das Alibi stimmt nicht.');
+  await page.click('#cancelStorycardBtn');
+  await edit();
+  await expect(text).toHaveValue(/^Marcus entdeckt/);
+});
