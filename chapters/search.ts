@@ -18,7 +18,7 @@ import { onTextPause } from './text-pause';
 const LISTED = 160;
 /** So many hits fill the drawer at least; the others follow in later frames, or a long list would hold up the author's next letter. */
 const AT_ONCE = 30;
-const planKinds: PlanKind[] = ['chars', 'world', 'research', 'cards'];
+const planKinds: PlanKind[] = ['chars', 'world', 'research', 'cards', 'events'];
 const manuscriptButtons = ['btnFindPrev', 'btnFindNext', 'btnReplaceManuscript', 'btnReplaceAll'];
 
 /** The last finished search and what it was made for. */

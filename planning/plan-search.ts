@@ -6,6 +6,7 @@ import type { PlanHit, PlanKind } from './published';
 import { shownItem } from './research/items';
 import { research } from './research/research-list';
 import { shownWork } from './shown-work';
+import { timeline } from './timeline/timeline-data';
 
 /** Each brings a place of the planning on the screen and resolves when its controls work. */
 export type Places = Record<'codex' | 'drama' | 'research', () => Promise<void>>;
@@ -62,6 +63,19 @@ const sources: Record<PlanKind, Source> = {
       const { openStorycardModal } = await import('./plot/card-dialog');
       const card = storycards.read().find(card => card.id === id);
       if (card) openStorycardModal(card);
+    },
+  },
+  events: {
+    icon: '🕐',
+    place: 'drama',
+    entries: workId =>
+      (timeline.isBegun(workId) ? timeline.read(workId) : []).map(({ id, title, desc, chars, date }) =>
+        plain(id, title, desc, chars, date),
+      ),
+    async open(id) {
+      const { editTimelineEvent } = await import('./timeline/timeline');
+      const event = timeline.read().find(event => event.id === id);
+      if (event) editTimelineEvent(event);
     },
   },
 };

@@ -50,7 +50,7 @@ declare global {
   }
 }
 
-export type PlanKind = 'chars' | 'world' | 'research' | 'cards';
+export type PlanKind = 'chars' | 'world' | 'research' | 'cards' | 'events';
 
 export interface PlanHit {
   /** The entry's name behind the sign of its kind. */

@@ -115,7 +115,8 @@ function showForm() {
   field(fields.title).focus();
 }
 
-function editTimelineEvent(event: TimelineEvent) {
+/** Opens the form for an event. */
+export function editTimelineEvent(event: TimelineEvent) {
   turnTo(event);
   showForm();
 }

@@ -76,16 +76,19 @@ test('a click from a notice of the search into its field leads there, and the ne
 
 test('the planning is searched too, a hit opens its entry, and replacing leaves it alone', async ({ studio }) => {
   await openWork(studio, 'siel', '<p>Am Siel.</p>');
+  await search(studio, 'mitternacht');
+  await expect(studio.locator('#searchResultsList')).toHaveText(/^Keine Treffer/);
   await studio.evaluate(async () => {
     const store = (name: string, plan: unknown) => localStorage.setItem(`tintenkate.${name}.siel`, JSON.stringify(plan));
     const chars = [{ id: 'c', name: 'Ilse', psychology: { fears: 'Das Siel bei Nacht' } }];
     store('codex', { chars, worldEntities: [{ id: 'w', name: 'Sielhafen' }] });
     store('storycards', [{ id: 's', title: 'Die Flut', text: 'Das Siel bricht.' }]);
+    store('timeline', [{ id: 't', title: 'Nachtwache', chars: 'Ilse, Wirt vom Siel' }]);
     await window.addResearchNote!({ type: 'note', title: 'Deichbau', text: 'Ein Siel entwässert.' });
   });
   const places = studio.locator('.search-result-item b');
   await search(studio, 'siel');
-  await expect(places).toHaveText(['📖 Auftakt / Prolog', '👤 Ilse', '🏰 Sielhafen', '📝 Deichbau', '📌 Die Flut']);
+  await expect(places).toHaveText(['📖 Auftakt / Prolog', '👤 Ilse', '🏰 Sielhafen', '📝 Deichbau', '📌 Die Flut', '🕐 Nachtwache']);
   await studio.check('#searchWholeWord');
   await studio.fill('#replaceInput', 'Tor');
   await studio.click('#btnReplaceAll');
@@ -93,7 +96,7 @@ test('the planning is searched too, a hit opens its entry, and replacing leaves 
   await studio.click('#uConfirmBtn');
   await expect(studio.locator('#uAlertMessage')).toContainText('1 Fundstelle wurde');
   await studio.keyboard.press('Enter');
-  await expect(places).toHaveText(['👤 Ilse', '📝 Deichbau', '📌 Die Flut']);
+  await expect(places).toHaveText(['👤 Ilse', '📝 Deichbau', '📌 Die Flut', '🕐 Nachtwache']);
 
   await studio.uncheck('#searchWholeWord');
   for (const [scope, name, shown] of [
@@ -111,6 +114,10 @@ test('the planning is searched too, a hit opens its entry, and replacing leaves 
     await expect(studio.locator(shown)).toBeVisible();
     await studio.keyboard.press('Escape');
   }
+  await search(studio, 'wirt');
+  await studio.click('[data-scope=all]');
+  await places.click();
+  await expect(studio.locator('#tlEventCharsInput')).toHaveValue('Ilse, Wirt vom Siel');
 });
 
 test('hits are replaced one by one from the shown one on, exactly as typed', async ({ studio }) => {
