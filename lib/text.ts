@@ -79,11 +79,12 @@ export const inAnyCase = (text: string) => inAnyTyping(text).replace(/[iıİ]/gi
 /** Whether a text holds what the author has typed into the search above a list. */
 export const holdsSearched = (text: string, searched: string) => new RegExp(inAnyCase(searched), 'iu').test(text);
 
-/** Why something failed, as the error says it. What the browser says of its memory and its stores is put into German. */
+/** Why something failed, as the error says it. What the browser says of its memory, its stores and missing parts is put into German. */
 export function reasonOf(error: unknown): string {
   const reason = error instanceof Error ? error.message : String(error);
   if (/Maximum call stack size|too much recursion/.test(reason)) return tooDeepText;
   if (/Invalid (string|array) length|allocation failed/i.test(reason)) return 'Der Inhalt ist zu groß für den Arbeitsspeicher.';
+  if (/dynamically imported module|Importing a module/.test(reason)) return 'Ein Teil des Programms ist nicht angekommen.';
   return storeTrouble(reason) ?? reason;
 }
 

@@ -34,12 +34,12 @@ afterAll(() => {
 
 /** Sends the path exactly as written; `fetch` would fold its dots first. */
 function ask(requestPath: string, options: { method?: string; headers?: Record<string, string> } = {}) {
-  return new Promise<{ status?: number; type?: string; origin?: string; text: string }>((done, fail) => {
+  return new Promise<{ status?: number; type?: string; caching?: string; origin?: string; text: string }>((done, fail) => {
     request({ port, host: '127.0.0.1', path: requestPath, ...options }, async response => {
       let text = '';
       for await (const part of response) text += part;
-      const { 'content-type': type, 'access-control-allow-origin': origin } = response.headers;
-      done({ status: response.statusCode, type, origin, text });
+      const { 'content-type': type, 'cache-control': caching, 'access-control-allow-origin': origin } = response.headers;
+      done({ status: response.statusCode, type, caching, origin, text });
     })
       .once('error', fail)
       .end();
@@ -47,7 +47,7 @@ function ask(requestPath: string, options: { method?: string; headers?: Record<s
 }
 
 test('the page and its files arrive, everything else of the disk stays closed', async () => {
-  expect(await ask('/?x=1')).toMatchObject({ status: 200, text: 'Seite', type: 'text/html; charset=utf-8' });
+  expect(await ask('/?x=1')).toMatchObject({ status: 200, text: 'Seite', type: 'text/html; charset=utf-8', caching: 'no-store' });
   expect(await ask('/fonts/Gr%C3%BC%C3%9Fe.TTF')).toMatchObject({ status: 200, text: 'Schrift', type: 'application/octet-stream' });
   const refused: [string, number][] = [
     ['/fonts', 404],

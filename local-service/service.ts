@@ -71,6 +71,8 @@ function staticFile(response: ServerResponse, programFolder: string, settingsFil
   const content = createReadStream(found.file);
   content.once('error', () => (response.headersSent ? response.destroy() : answer(response, 404, { error: 'not found' })));
   content.once('open', () => {
+    // A browser that restores its tabs would go on with the program of before an update, whose other files are gone.
+    if (found.type.startsWith('text/html')) response.setHeader('Cache-Control', 'no-store');
     response.writeHead(200, { 'Content-Type': found.type, 'Content-Length': found.size, 'Content-Security-Policy': contentPolicy });
     content.pipe(response);
   });

@@ -1,7 +1,7 @@
 import { textOr, writeText } from '../lib/store/key-value';
 import { studioKeys } from '../lib/store/stored-keys';
 import { openCard } from '../lib/ui/card';
-import { el } from '../lib/ui/dom';
+import { byId, el } from '../lib/ui/dom';
 
 const refused =
   'Dieser Browser lässt die Tintenkate nichts speichern, deshalb öffnet sie kein Buch. Erlaube für diese Adresse Cookies und ' +
@@ -12,7 +12,11 @@ const onlyHere =
 const otherAddress = (address: string) =>
   `Diese Bücher liegen unter der Adresse „localhost“. Die Tintenkate öffnet sich sonst unter ${address} und sieht sie dort nicht. ` +
   'Sichere sie als Projektdatei und spiele sie dort ein.';
+const partMissing =
+  'Dieser Seite fehlt ein Teil des Programms, weil die Tintenkate inzwischen beendet oder erneuert wurde. Starte sie, wenn sie nicht ' +
+  'mehr läuft, und lade dann die Seite neu.';
 
+const noticeId = 'tintenkateBrowserNotice';
 const told = studioKeys.browserNotice.name;
 
 /** Shows a card with one sentence; resolves when it was read. */
@@ -20,7 +24,7 @@ const tell = (title: string, message: string, button: string) =>
   new Promise<void>(resolve => {
     const read = el('button', { type: 'button', class: 'tk-primary', 'data-close': true }, button);
     openCard({
-      id: 'tintenkateBrowserNotice',
+      id: noticeId,
       title,
       content: [el('p', { class: 'tk-message' }, message)],
       actions: [read],
@@ -41,6 +45,9 @@ export async function tellRefusal(): Promise<void> {
  */
 export async function settleInBrowser(): Promise<void> {
   if (!location.port || window.tintenkateLifecycle) return;
+  addEventListener('vite:preloadError', () => {
+    if (!byId(noticeId)) void tell('Bitte neu laden', partMissing, 'Verstanden');
+  });
   const address = `http://127.0.0.1:${location.port}/`;
   if (location.hostname === 'localhost') {
     if (localStorage.getItem(studioKeys.works.name) !== null) return tell('Zwei Adressen', otherAddress(address), 'Verstanden');

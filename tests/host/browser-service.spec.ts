@@ -7,7 +7,7 @@ import path from 'node:path';
 import { until } from '../support/desktop';
 import { expect, failOnPageErrors, leavePathOpen, reachModelServer, test } from '../support/studio';
 
-test('the launcher spares a stranger on its port, replaces its own service, and opens a studio that gives no key away', async ({
+test('the launcher spares a stranger on its port, replaces its own service, and opens a studio that gives no key away and misses no part in silence', async ({
   page,
 }) => {
   const folder = mkdtempSync(path.join(tmpdir(), 'Dienst ä-'));
@@ -60,6 +60,12 @@ test('the launcher spares a stranger on its port, replaces its own service, and 
     });
     expect(answers).toEqual([200, 200, 200, 403].map(status => [status, false]));
     expect(readFileSync(inFolder('programm/local-service/settings.json'), 'utf8')).toContain('geheim');
+
+    // What needs a part of the program says so when that can't be had any more.
+    process.kill(serviceId());
+    await until(() => !existsSync(`/proc/${serviceId()}`));
+    await page.click('#dramaNavBtn');
+    await expect(notice).toContainText('lade dann die Seite neu');
   } finally {
     stranger.close();
     if (existsSync(`/proc/${serviceId()}`)) process.kill(serviceId());
