@@ -207,9 +207,11 @@ test('restoring over the open work keeps what was there in the vault, and its ol
   await openStudio(studio);
   await expect(sheet(studio)).toContainText('Alter Stand.');
 
+  await typeAtEnd(studio, ' Hier.');
   await studio.evaluate(() => window.openBackupSyncDirect!('vault'));
   await restartAfter(studio, '#autoBackupVaultList button');
   await expect(sheet(studio)).toContainText('Alter Stand. Neuer Stand.');
+  await expect(studio.locator('#lastWritingPositionMarker')).toBeVisible();
   expect(said.filter(message => message.startsWith('✓ Projekt'))).toHaveLength(2);
 });
 
@@ -294,7 +296,7 @@ test('half-written words are named before a restore or an opened project ends th
   expect(await studio.evaluate(() => window.saveLocal!())).toBe(true);
 });
 
-test('a novel that is open by chapters is restored without a question about its view', async ({ studio }) => {
+test('a novel that is open by chapters is restored without a question about its view, and begins at its start', async ({ studio }) => {
   messages(studio);
   await openWork(studio, 'lang', longBook());
   const { content } = await downloadProject(studio);
@@ -303,6 +305,8 @@ test('a novel that is open by chapters is restored without a question about its 
   await restartAfter(studio, '#btnConfirmRestoreOverwrite');
   expect(await studio.evaluate(() => window.TintenkateChapterMode!.isActive())).toBe(true);
   expect(await studio.evaluate(() => window.ManuscriptCore!.getPlainText().includes('Neuer Stand.'))).toBe(false);
+  const place = () => studio.evaluate(() => JSON.parse(localStorage.getItem('tintenkate.lastPosition.lang')!)?.characterOffset);
+  await expect.poll(place).toBe('Kapitel 1'.length);
 });
 
 test('a damaged file and a refused write each end in a sentence, and everything is as it was', async ({ studio }) => {
