@@ -143,10 +143,10 @@ test('nothing is taken from a sheet that holds no text of the active work', asyn
   }
 });
 
-test('an author whose text can’t be saved because another window has opened a work is told so', async () => {
+test('an author whose text can’t be saved because its work is no longer the open one is told so, also before the page ends', async () => {
   const { state, queue } = studio({ mayCapture: () => false, isForeign: () => true });
   expect(await queue.save()).toBe(false);
-  expect([state.stored, state.isErrorShown]).toEqual([[], true]);
+  expect([state.stored, state.isErrorShown, queue.isAtRisk()]).toEqual([[], true, true]);
 });
 
 test('text never goes into another work’s manuscript; it is saved as soon as its own is back', async () => {

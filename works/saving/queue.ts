@@ -92,9 +92,9 @@ export class SaveQueue {
     return this.#outstanding === 0 && now.document !== null && same(now, this.#confirmed);
   }
 
-  /** Whether a save has not ended yet, or the last one has failed. */
+  /** Whether a save has not ended yet, the last one has failed or none is possible. */
   isAtRisk(): boolean {
-    return this.#outstanding > 0 || this.#warned || this.stability.figures.lastError !== null;
+    return this.#outstanding > 0 || this.#warned || this.studio.isForeign() || this.stability.figures.lastError !== null;
   }
 
   /** Whether the live sheet was changed after the last confirmed save had taken its text. */
