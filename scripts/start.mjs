@@ -11,8 +11,9 @@ if (display) {
   setupDialogs();
 } else
   console.log(
-    'Hier gibt es keinen Bildschirm für das Fenster der Tintenkate; öffne sie im Browser.\n' +
-      'Dort hat sie eine eigene Bibliothek: Die Bücher aus dem Fenster siehst du dort nicht, und was du dort schreibst, liegt nur in ' +
+    'Hier gibt es keinen Bildschirm für das Fenster der Tintenkate. Ihre Adresse öffnet nur ein Browser auf diesem Rechner; von einem ' +
+      'anderen aus brauchst du dazu einen SSH-Tunnel mit derselben Portnummer.\n' +
+      'Im Browser hat sie eine eigene Bibliothek: Die Bücher aus dem Fenster siehst du dort nicht, und was du dort schreibst, liegt nur in ' +
       'diesem Browser, ohne zweite Kopie. Mit einer Projektdatei bringst du ein Werk hinüber.',
   );
 await import(pathToFileURL(path.join(root, 'dist', display ? 'host.mjs' : 'local-service/server.mjs')).href);
