@@ -1,5 +1,6 @@
 /** Longer ones may not fit on a phone's screen in the size of a title. */
 const longWord = /\p{L}{16,}/gu;
+export const hasLongWord = (title: string) => title.search(longWord) >= 0;
 /** An address would get signs that it does not have, and where there are soft hyphens, the author has said where a word may end. */
 const isWhole = /[@/\u00ad]|\p{L}\.\p{L}/u;
 const lastLetters = /\u00ad(?=(?:\u00ad?\p{L}){1,4}$)/gu;

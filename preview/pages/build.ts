@@ -1,5 +1,6 @@
 import { drawInitials, drawSigns, type SheetBlock } from '../../core/editor/published';
 import { nextTask, Pace, yieldToBrowser } from '../../lib/async/pause';
+import { hasLongWord } from '../../lib/long-words';
 import { keepNumbers } from '../../lib/text';
 import { alignTabs, areWordsDivided, booksetDefaults, keepSceneSigns, markCaptions, printBlack } from '../../typesetting/published';
 import { openTitle } from '../../works/published';
@@ -162,8 +163,8 @@ async function readBook(typography: string) {
   const otherParts = [...sections, mainTextStart(box), titlePagesEnd, ...alignTabs(blocks)].join();
   const families = familiesIn(box).add(/font-family: ([^;]+)/.exec(typography)?.[1] ?? 'serif');
   const topSpace = Math.max(0, Number(window.TintenkateBookset?.settings.chapterTopSpaceMm) || 0);
-  const hyphenate = await loadHyphenation(areWordsDivided());
   const present = blocks.filter(block => block instanceof HTMLElement);
+  const hyphenate = areWordsDivided() || present.some(hasLongTitle) ? await loadHyphenation(areWordsDivided()) : null;
   const pace = new Pace(40);
   for (const block of present) {
     // A picture begins to load here, which takes its time.
@@ -183,11 +184,12 @@ async function readBook(typography: string) {
     drawSigns(block);
     markAround(block);
     if (block.querySelector('sup')) block.innerHTML = keepNumbers(block.innerHTML);
-    hyphenate(block);
+    hyphenate?.(block);
   });
   return { supply, titlePagesEnd, families, otherParts, joined, sheetBlocks: source.sheetBlocks };
 }
 
+const hasLongTitle = ({ tagName, textContent }: HTMLElement) => /^H\d$/.test(tagName) && hasLongWord(textContent!);
 const mainTextStart = (box: Element) => box.querySelector(':scope > [data-v48-matter=main]')?.getAttribute('data-tk2-doc-index');
 
 function announcePages(count: number) {
