@@ -1,5 +1,5 @@
 import { isAllBold } from '../core/editor/published';
-import { longestVerse } from '../lib/verses';
+import { longestVerse } from '../core/model/published';
 
 // Chords stand above their words by blanks, and so do the cells of a typed table or tree. That needs letters of one width.
 

@@ -1,5 +1,5 @@
 import { lineWidth } from '../core/editor/published';
-import { entryStyle, tabStops, tabStyle } from '../lib/tab-stops';
+import { entryStyle, tabStops, tabStyle } from '../core/model/published';
 
 /** A block of the book, or a paragraph without tabs that has yet to be written. */
 type Block = HTMLElement | { html: () => string };

@@ -18,6 +18,11 @@ export {
   toLongText,
 } from './blocks/write-block';
 export { countsForBlock, unicodeWordCount } from './count';
+export { breakSentences, endsSentence, joinBrokenLines, joinPrintedLines, runOn } from './lines/line-ends';
+export { isNumber, labelAttribute, labelledItem, signInText, writeLabels } from './lines/list-labels';
+export { listsFromWord } from './lines/lists-from-word';
+export { entryStyle, tabStops, tabStyle } from './lines/tab-stops';
+export { beginsAtMargin, isShort, isVerses, longestVerse, textInLines } from './lines/verses';
 export {
   type FrontBlock,
   type FrontPage,

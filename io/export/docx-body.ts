@@ -1,6 +1,5 @@
 import { isLineAboveText, isSubheading } from '../../core/editor/published';
-import { declarations, endsLikeText, frontElement } from '../../core/model/published';
-import { isVerses } from '../../lib/verses';
+import { declarations, endsLikeText, frontElement, isVerses } from '../../core/model/published';
 import type { Picture } from '../pictures';
 import { halfPoints, type RunStyle, runProperties, runsOf, signStyle, textRun } from './docx-runs';
 import { xml } from './xml';

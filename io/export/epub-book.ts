@@ -1,5 +1,5 @@
 import { Pace } from '../../lib/async/pause';
-import { loadDivision } from '../../lib/long-words';
+import { loadDivision } from '../../typesetting/published';
 import type { ArchiveEntry } from '../archive-now';
 import { type Picture, pictureExtensions } from '../pictures';
 import {

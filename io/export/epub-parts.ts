@@ -1,4 +1,4 @@
-import type { DivideWords } from '../../lib/long-words';
+import type { DivideWords } from '../../typesetting/published';
 import { xml } from './xml';
 
 const declaration = '<?xml version="1.0" encoding="utf-8"?>\n';

@@ -1,8 +1,7 @@
 import { isAllBold } from '../../core/editor/published';
-import { declarations, endsLikeText, frontElement } from '../../core/model/published';
-import type { DivideWords } from '../../lib/long-words';
+import { declarations, endsLikeText, frontElement, isShort, isVerses, longestVerse } from '../../core/model/published';
 import { keepNumbers } from '../../lib/text';
-import { isShort, isVerses, longestVerse } from '../../lib/verses';
+import type { DivideWords } from '../../typesetting/published';
 import { indentInEms } from './epub-parts';
 import { type ExportChapter, isPoetry } from './source';
 import { linkAddress, xml } from './xml';

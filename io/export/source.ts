@@ -1,10 +1,18 @@
-import { frontElement, frontLineOf, joinLists, kindOfText, longestFront, secondLines, titlePages } from '../../core/model/published';
+import {
+  frontElement,
+  frontLineOf,
+  isShort,
+  joinLists,
+  kindOfText,
+  longestFront,
+  secondLines,
+  signInText,
+  titlePages,
+} from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
-import { signInText } from '../../lib/list-labels';
 import { activeWorkId } from '../../lib/store/key-value';
 import { LongText } from '../../lib/store/long-text';
 import { headingText, plainTitle } from '../../lib/text';
-import { isShort } from '../../lib/verses';
 import { alignTabs, keepSceneSigns, markCaptions } from '../../typesetting/published';
 
 /** What belongs to the window and not to the book. */

@@ -1,5 +1,4 @@
-import { isChapterHeading, type ManuscriptBlock, runsText } from '../../core/model/published';
-import { endsSentence } from '../../lib/line-ends';
+import { endsSentence, isChapterHeading, type ManuscriptBlock, runsText } from '../../core/model/published';
 import { roman } from '../../lib/roman';
 
 /** A chapter's name alone, perhaps with who tells it in brackets and its title; "Kapitel 7 hatte sie nie gelesen." is none. */

@@ -1,6 +1,6 @@
 import { strFromU8 } from 'fflate';
+import { labelAttribute } from '../../core/model/published';
 import { runInWorker } from '../../lib/async/worker-job';
-import { labelAttribute } from '../../lib/list-labels';
 import { escapeXml } from '../../lib/text';
 import { openArchive } from '../archive';
 import { type ConvertedDocument, remarksOn } from './remarks';

@@ -1,9 +1,7 @@
 import { initialLetters } from '../../core/editor/published';
-import { BlockReader, type ManuscriptBlock, runsText, uniqueIds } from '../../core/model/published';
+import { BlockReader, listsFromWord, type ManuscriptBlock, runsText, uniqueIds, writeLabels } from '../../core/model/published';
 import { Pace } from '../../lib/async/pause';
 import { cleanHtml, dropInnerLinks, picture } from '../../lib/clean-html';
-import { writeLabels } from '../../lib/list-labels';
-import { listsFromWord } from '../../lib/lists-from-word';
 import { pictureFor } from '../../lib/stand-ins';
 import { wholeLetters } from '../../lib/text';
 import { keepColumns } from '../columns';

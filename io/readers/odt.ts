@@ -1,6 +1,6 @@
 import { strFromU8 } from 'fflate';
+import { labelledItem } from '../../core/model/published';
 import { Pace } from '../../lib/async/pause';
-import { labelledItem } from '../../lib/list-labels';
 import { standIn } from '../../lib/stand-ins';
 import { escapeXml } from '../../lib/text';
 import { inFont } from '../columns';

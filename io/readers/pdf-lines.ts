@@ -1,4 +1,4 @@
-import { endsSentence, runOn } from '../../lib/line-ends';
+import { endsSentence, runOn } from '../../core/model/published';
 import { escapeXml } from '../../lib/text';
 
 /** A stretch of text as it stands on a PDF page: `transform` holds its font size and place, y upwards. */

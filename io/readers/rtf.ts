@@ -1,4 +1,4 @@
-import { isNumber, labelledItem } from '../../lib/list-labels';
+import { isNumber, labelledItem } from '../../core/model/published';
 import { escapeXml } from '../../lib/text';
 import { inFont } from '../columns';
 import { pictureAddress } from '../pictures';

@@ -1,5 +1,4 @@
-import { type ManuscriptBlock, plainMarks, uid } from '../../core/model/published';
-import { endsSentence, joinBrokenLines } from '../../lib/line-ends';
+import { endsSentence, joinBrokenLines, type ManuscriptBlock, plainMarks, uid } from '../../core/model/published';
 import { wholeLetters } from '../../lib/text';
 import { binaryText } from '../bytes';
 import { fromNormseiten, lineWidth } from '../export/normseiten';

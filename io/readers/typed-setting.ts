@@ -1,5 +1,13 @@
-import { isChapterHeading, type ManuscriptBlock, plainMarks, runsText, type TextRun, uid } from '../../core/model/published';
-import { breakSentences, endsSentence } from '../../lib/line-ends';
+import {
+  breakSentences,
+  endsSentence,
+  isChapterHeading,
+  type ManuscriptBlock,
+  plainMarks,
+  runsText,
+  type TextRun,
+  uid,
+} from '../../core/model/published';
 
 // What authors type where the book sets its text by itself.
 

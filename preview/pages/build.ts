@@ -1,8 +1,15 @@
 import { drawInitials, drawSigns, type SheetBlock } from '../../core/editor/published';
 import { nextTask, Pace, yieldToBrowser } from '../../lib/async/pause';
-import { hasLongWord } from '../../lib/long-words';
 import { keepNumbers } from '../../lib/text';
-import { alignTabs, areWordsDivided, booksetDefaults, keepSceneSigns, markCaptions, printBlack } from '../../typesetting/published';
+import {
+  alignTabs,
+  areWordsDivided,
+  booksetDefaults,
+  hasLongWord,
+  keepSceneSigns,
+  markCaptions,
+  printBlack,
+} from '../../typesetting/published';
 import { openTitle } from '../../works/published';
 import { contentKey, layoutKey, sheetTypography } from '../book-state';
 import type { PreviewBuildProgress, PreviewPage } from '../published';

@@ -1,4 +1,4 @@
-import { loadDivision } from '../../lib/long-words';
+import { loadDivision } from '../../typesetting/published';
 import { matterOf } from './page-start';
 
 export const softHyphen = '\u00ad';

@@ -1,9 +1,17 @@
 import type { SheetBlock } from '../../core/editor/published';
-import { joinLists, kindOfText, type ManuscriptBlock, renderBlocks, runsText, secondLines } from '../../core/model/published';
+import {
+  beginsAtMargin,
+  joinLists,
+  kindOfText,
+  type ManuscriptBlock,
+  renderBlocks,
+  runsText,
+  secondLines,
+  textInLines,
+} from '../../core/model/published';
 import { Pace } from '../../lib/async/pause';
 import { parseInert } from '../../lib/clean-html';
 import { headingText } from '../../lib/text';
-import { beginsAtMargin, textInLines } from '../../lib/verses';
 import { isBlankPage, isChapter, isEmptyLine, isOwnBreak, isPageBreak, isTitleLine } from './page-start';
 
 /**

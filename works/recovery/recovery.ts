@@ -1,5 +1,4 @@
-import type { ManuscriptBlock, ManuscriptModel } from '../../core/model/published';
-import { sameContent } from '../../core/model/published';
+import { type ManuscriptBlock, type ManuscriptModel, sameContent } from '../../core/model/published';
 import { dbGet, dbSet } from '../../lib/store/indexed-store';
 import { activeWorkId, jsonOr, whenFull, writeJson } from '../../lib/store/key-value';
 import { LongText } from '../../lib/store/long-text';

@@ -1,7 +1,7 @@
 import { Fragment, type ResolvedPos, type Node as SheetNode, Slice } from 'prosemirror-model';
 import type { Selection } from 'prosemirror-state';
-import { joinBrokenLines, joinPrintedLines } from '../../../lib/line-ends';
 import { wholeLetters } from '../../../lib/text';
+import { joinBrokenLines, joinPrintedLines } from '../../model/published';
 import { listsIn } from './list-text';
 import { quotesAt, textBefore, withQuotes } from './quotes';
 import { isRaised } from './raised';

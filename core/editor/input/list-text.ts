@@ -1,6 +1,6 @@
 import { Fragment, type Mark, type Node, type ResolvedPos, Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
-import { signInText } from '../../../lib/list-labels';
+import { signInText } from '../../model/published';
 
 /** The last plain text that got signs of lists, and what it was made of: typed signs look the same. */
 let copied: { text: string; slice: Slice } | null = null;

@@ -1,7 +1,6 @@
 import { cleanHtml, dropInnerLinks, parseInert } from '../../../lib/clean-html';
-import { endsSentence } from '../../../lib/line-ends';
-import { listsFromWord } from '../../../lib/lists-from-word';
 import { deepestNesting, isNestedTooDeep } from '../../../lib/too-deep';
+import { endsSentence, listsFromWord } from '../../model/published';
 import { linesOf, longestVerse } from './foreign-text';
 
 /** Formatting that means something in a book. Fonts, sizes and colours of other programs stay behind. */

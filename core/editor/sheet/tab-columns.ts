@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { Plugin, PluginKey } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
-import { entryStyle, tabStops, tabStyle } from '../../../lib/tab-stops';
+import { entryStyle, tabStops, tabStyle } from '../../model/published';
 import { takeCaret } from './caret';
 
 /** How wide a line of the book is, in em of 12 pt. */

@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { Plugin, PluginKey } from 'prosemirror-state';
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
-import { beginsAtMargin } from '../../../lib/verses';
+import { beginsAtMargin } from '../../model/published';
 import { takeCaret } from './caret';
 
 const textOf = (block: Node) => (block.type.name === 'paragraph' ? block.textContent.trimEnd() : undefined);

@@ -1,4 +1,4 @@
-import { textInLines } from '../../../lib/verses';
+import { textInLines } from '../lines/verses';
 import { kindOfText, secondLines } from '../sections/second-lines';
 import { type FrontBlock, frontElement, frontPages } from './front-pages';
 

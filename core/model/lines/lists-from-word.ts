@@ -1,5 +1,5 @@
+import { roman } from '../../../lib/roman';
 import { isNumber, labelAttribute, writeLabels } from './list-labels';
-import { roman } from './roman';
 
 /** Foreign markup may name any first number. */
 const countsByLetters = ({ type, start }: HTMLOListElement) => /^[ai]$/i.test(type) && start > 0 && start < 1000;

@@ -1,4 +1,4 @@
-import { escapeXml } from './text';
+import { escapeXml } from '../../../lib/text';
 
 /** The attribute by which an item says how its own document labels it: "3.", "c)", "§ 1". */
 export const labelAttribute = 'data-tk-label';
