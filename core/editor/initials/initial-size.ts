@@ -1,5 +1,6 @@
 import type { Node as SheetNode } from 'prosemirror-model';
 import { Plugin, PluginKey, type Transaction } from 'prosemirror-state';
+import { StepMap } from 'prosemirror-transform';
 import { Decoration, DecorationSet } from 'prosemirror-view';
 import { el } from '../../../lib/ui/dom';
 
@@ -9,122 +10,97 @@ import { el } from '../../../lib/ui/dom';
 const lettersIn = (size: string) => ({ class: 'in-text-size', style: `--text-size: ${size}` });
 
 interface Letters {
+  text: string;
   isInitial: boolean;
   /** Empty where it is that of the book. */
   size: string;
-  /** Whether it goes on beyond its first word. */
-  isLong: boolean;
 }
 
-/**
- * The size that was chosen for the text around an initial. Null for that of the book, for one that depends on it, and when the initial has
- * one of its own.
- */
-function sizeAround(texts: readonly Letters[]): string | null {
-  const initial = texts.findLast(({ isInitial }) => isInitial);
-  if (!initial) return null;
-  const beside = texts.filter(({ isInitial }) => !isInitial);
-  // A first word may have been enlarged together with its letter. Where that was just typed, nothing stands beside it.
-  const { size } = beside.find(({ isLong }) => isLong) ?? beside[0] ?? initial;
-  return /^[\d.]+p[tx]$/.test(size) && (!initial.size || initial.size === size) ? size : null;
+/** The size that was chosen for a paragraph: that of its first words, since the first one may have been enlarged together with its initial. */
+function textSize(texts: readonly Letters[]): string | null {
+  const words = texts.find(({ text, isInitial }) => !isInitial && /\S\s+\S/.test(text)) ?? texts.findLast(({ text }) => text.trim());
+  return words && /^[\d.]+p[tx]$/.test(words.size) ? words.size : null;
 }
 
-const isLong = (text: string) => /\S\s+\S/.test(text);
-
-function textsOf(paragraph: SheetNode): Letters[] {
-  const { dropCap, fontSize } = paragraph.type.schema.marks;
-  if (!paragraph.children.some(({ marks }) => dropCap!.isInSet(marks))) return [];
-  return paragraph.children
-    .filter(({ text }) => text?.trim())
-    .map(({ marks, text }) => {
-      const size = fontSize!.isInSet(marks)?.attrs.size ?? '';
-      return { isInitial: !!dropCap!.isInSet(marks), size, isLong: isLong(text!) };
-    });
-}
-
-const key = new PluginKey<DecorationSet>('initialsInTextSize');
-
-/** Draws these letters on a live sheet. */
-export function initialsInTextSizePlugin() {
-  return new Plugin<DecorationSet>({
-    key,
-    state: {
-      init: (_, { doc }) => drawLetters(DecorationSet.empty, doc, 0, doc.content.size),
-      apply: (tr, drawn) => (tr.docChanged ? drawLetters(drawn.map(tr.mapping, tr.doc), tr.doc, ...changedStretch(tr)) : drawn),
-    },
-    props: { decorations: state => key.getState(state) },
-  });
-}
-
-/** With what was only formatted, which moves nothing and stands in no map. */
-function changedStretch({ steps, mapping }: Transaction): [from: number, to: number] {
-  let from = Number.POSITIVE_INFINITY;
-  let to = 0;
-  steps.forEach((step, index) => {
-    const map = mapping.maps[index]!;
-    const changed = step as { from?: number; to?: number };
-    from = map.map(Math.min(from, changed.from ?? from), -1);
-    to = map.map(Math.max(to, changed.to ?? to));
-  });
-  return [from, to];
-}
-
-function drawLetters(drawn: DecorationSet, doc: SheetNode, from: number, to: number): DecorationSet {
-  let now = drawn;
-  doc.nodesBetween(from, to, (node, position) => {
-    if (!node.isTextblock) return true;
-    const before = now.find(position, position + node.nodeSize);
-    const letters = lettersOf(node, position + 1);
-    const isDrawn = letters.every(({ from, to, spec }, turn) => {
-      const old = before[turn];
-      return old?.from === from && old.to === to && old.spec.size === spec.size;
-    });
-    if (!isDrawn || before.length > letters.length) now = now.remove(before).add(doc, letters);
-    return false;
-  });
-  return now;
-}
+/** The author may have given a letter of the initial a size of its own, which it keeps. */
+const isDrawn = ({ isInitial, size }: Letters, around: string) => isInitial && (!size || size === around);
 
 /** In the text itself: a decoration of the whole paragraph would be compared with every block of the book at each keystroke. */
-function lettersOf(paragraph: SheetNode, start: number): Decoration[] {
-  const size = sizeAround(textsOf(paragraph));
-  const letters: Decoration[] = [];
-  if (!size) return letters;
+function drawnLetters(paragraph: SheetNode, start: number): Decoration[] {
   const { dropCap, fontSize } = paragraph.type.schema.marks;
-  paragraph.forEach(({ marks, nodeSize }, offset) => {
-    const from = start + offset;
-    // The quotation mark before the letter may have a size of its own.
-    const own = fontSize!.isInSet(marks)?.attrs.size ?? size;
-    if (dropCap!.isInSet(marks) && own === size) letters.push(Decoration.inline(from, from + nodeSize, lettersIn(size), { size }));
+  if (!paragraph.children.some(({ marks }) => dropCap!.isInSet(marks))) return [];
+  let end = start;
+  const texts = paragraph.children.map(({ text = '', marks, nodeSize }) => {
+    const from = end;
+    end += nodeSize;
+    return { text, isInitial: !!dropCap!.isInSet(marks), size: fontSize!.isInSet(marks)?.attrs.size ?? '', from, to: end };
   });
-  return letters;
+  const size = textSize(texts);
+  if (!size) return [];
+  return texts.filter(letters => isDrawn(letters, size)).map(({ from, to }) => Decoration.inline(from, to, lettersIn(size)));
 }
 
-/** The same for an initial in markup. */
-export function sizeAroundInitial(initial: Element): string | null {
+function draw(before: DecorationSet, doc: SheetNode, from: number, to: number): DecorationSet {
+  let drawn = before;
+  const letters: Decoration[] = [];
+  doc.nodesBetween(from, to, (node, position) => {
+    if (!node.isTextblock) return true;
+    drawn = drawn.remove(drawn.find(position, position + node.nodeSize));
+    letters.push(...drawnLetters(node, position + 1));
+    return false;
+  });
+  return drawn.add(doc, letters);
+}
+
+/** Formatting moves nothing and stands in no map: where there is some, the text before and behind it is compared. */
+function changedRange(tr: Transaction): { from: number; to: number } | null {
+  if (!tr.mapping.maps.includes(StepMap.empty)) return tr.changedRange();
+  const from = tr.before.content.findDiffStart(tr.doc.content);
+  return from === null ? null : { from, to: Math.max(from, tr.before.content.findDiffEnd(tr.doc.content)!.b) };
+}
+
+/** Draws initials on a live sheet as a multiple of their text. */
+export const initialsInTextSizePlugin = () =>
+  new Plugin<DecorationSet>({
+    key: new PluginKey('initialsInTextSize'),
+    state: {
+      init: (_, { doc }) => draw(DecorationSet.empty, doc!, 0, doc!.content.size),
+      apply(tr, drawn) {
+        const changed = tr.docChanged && changedRange(tr);
+        return changed ? draw(drawn.map(tr.mapping, tr.doc), tr.doc, changed.from, changed.to) : drawn;
+      },
+    },
+    props: {
+      decorations(state) {
+        return this.getState(state);
+      },
+    },
+  });
+
+function textsAround(initial: Element) {
   const blocks = 'p, li, blockquote';
-  const texts = initial.ownerDocument.createTreeWalker(initial.closest(blocks) ?? initial, NodeFilter.SHOW_TEXT);
-  const found: Letters[] = [];
-  while (texts.nextNode()) {
-    const around = texts.currentNode.parentElement!;
-    if (!texts.currentNode.nodeValue!.trim()) continue;
+  const walker = initial.ownerDocument.createTreeWalker(initial.closest(blocks) ?? initial, NodeFilter.SHOW_TEXT);
+  const texts: (Letters & { node: Node })[] = [];
+  for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+    const around = node.parentElement!;
     const size = around.closest<HTMLElement>(`[style*="font-size"], ${blocks}`)?.style.fontSize ?? '';
-    found.push({ isInitial: !!around.closest('.drop-cap'), size, isLong: isLong(texts.currentNode.nodeValue!) });
+    texts.push({ text: node.nodeValue!, isInitial: !!around.closest('.drop-cap'), size, node });
   }
-  return sizeAround(found);
+  return texts;
 }
 
-/** Draws these letters in a block that is only looked at. */
+/** That of the text beside an initial in markup, null for the size of the book. */
+export const sizeAroundInitial = (initial: Element) => textSize(textsAround(initial));
+
+/** Draws initials in a block that is only looked at as a multiple of their text. */
 export function drawInitials(block: HTMLElement) {
   for (const initial of block.getElementsByClassName('drop-cap')) {
-    const size = sizeAroundInitial(initial);
-    const texts = document.createTreeWalker(initial, NodeFilter.SHOW_TEXT);
-    for (let text = size && texts.nextNode(); text; text = texts.nextNode()) {
-      const own = text.parentElement!.closest<HTMLElement>('[style*="font-size"], .drop-cap')!.style.fontSize;
-      if (own && own !== size) continue;
+    const texts = textsAround(initial);
+    const size = textSize(texts);
+    for (const { node } of size ? texts.filter(letters => isDrawn(letters, size)) : []) {
       const letters = el('span', lettersIn(size!));
-      text.parentNode!.replaceChild(letters, text);
-      letters.append(text);
+      node.parentNode!.replaceChild(letters, node);
+      letters.append(node);
     }
   }
 }
