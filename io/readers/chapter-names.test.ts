@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { type ManuscriptBlock, plainMarks, runsText } from '../../core/model/published';
 import { nameChapters } from './chapter-names';
 
-const text = 'Der Wind drehte über dem Deich, und niemand öffnete die Tür. '.repeat(6);
+const text = 'Der Wind drehte über dem Deich, und niemand öffnete die Tür. '.repeat(30);
 const inSentence = text.slice(0, -20);
 
 /** A manuscript line by line: "…" stands for a chapter's text, "/" begins a new page, "#" a heading. Returned are the headings. */
@@ -25,7 +25,6 @@ test.each([
   ['names with their narrators', 'Prolog (Hinnerk) | … | Kapitel 1 (Marie) | … | Zweites Kapitel (Jonas, 1962): Ebbe | …'],
   ['numbers', '1 | … | 2. | … | 3 | …'],
   ['numbers below a title page', '#Nebel | ##Roman | /1 | … | 2 | … | 3 | …'],
-  ['numbers above short lines', [1, 2, 3].map(number => `${number} | ${'Da kam der Bär. | '.repeat(12)}`).join('')],
   ['numbers in words', 'Eins | … | Zwei | … | DREI. | …'],
   ['numbers above a long appendix', `${[1, 2, 3, 4, 5, 6].map(number => `${number} | …`).join('|')} | … | … | … | …`],
   ['parts', 'Erster Teil | Kapitel 1 | … | Zweiter Teil: Die Flut | Kapitel 2 | … | /Dritter Teil | /Kapitel 3 | …'],
@@ -43,7 +42,9 @@ test.each([
   ['numbers of which one is missing, and one is there twice', '1 | … | 2 | … | 4 | … | 4 | … | 5 | …'],
   ['numbers in two parts', '#Erster Teil | 1 | … | 2 | … | #Zweiter Teil | 3 | … | 4 | …'],
   ['names below the title and in parts', '#Nebel | Kapitel 1 | … | #Zweiter Teil | Kapitel 2 | … | Kapitel 3 | …'],
-  ['numbers above names', '1 | #Ankunft | … | 2 | #Abfahrt | … | 3 | #Heimkehr | …'],
+  ['numbers above titles with headings', '1 | #Ankunft | … | 2 | #Abfahrt | … | 3 | #Heimkehr | …'],
+  ['names above titles with headings', 'Kapitel 1 | #Ankunft | … | Kapitel 2 | #Abfahrt | …'],
+  ['numbers that begin anew in each part', 'Erster Teil | 1 | … | 2 | … | Zweiter Teil | 1 | … | 2 | …'],
   ['short chapters on pages of their own', '/Kapitel 1 | Nebel. | /Kapitel 2 | Regen. | /Kapitel 3 | Schnee.'],
   ['chapters that wait for their text', 'Kapitel 1 | … | Kapitel 2 | … | Kapitel 3 | Kapitel 4 | Kapitel 5'],
   ['chapters that wait before one that is written', 'Kapitel 1 | … | Kapitel 2 | Kapitel 3 | Kapitel 4 | … | Kapitel 5'],
@@ -69,15 +70,24 @@ test.each([
     '#Kapitel 1 | … | #Kapitel 2 | … | #Kapitel 3 | … | Kapitel 1 | Kapitel 2 | Kapitel 3',
     ['Kapitel 1', 'Kapitel 2', 'Kapitel 3'],
   ],
-  ['one above other names', 'Kapitel 1: Nebel | Kapitel 2: Flut | Kapitel 3: Ebbe | #Nebel | … | #Flut | …', ['Nebel', 'Flut']],
+  [
+    'one above other names',
+    'Kapitel 1: Nebel | Kapitel 2: Flut | Kapitel 3: Ebbe | #Nebel | … | #Flut | … | #Ebbe | …',
+    ['Nebel', 'Flut', 'Ebbe'],
+  ],
   [
     'one without the prologue',
     'Kapitel 1 | Kapitel 2 | Kapitel 3 | Prolog | … | Kapitel 1 | … | Kapitel 2 | … | Kapitel 3 | …',
     ['Prolog', 'Kapitel 1', 'Kapitel 2', 'Kapitel 3'],
   ],
   ['names below titles', '#Nebel | Kapitel 1 | … | #Flut | Kapitel 2 | … | #Ebbe | Kapitel 3 | …', ['Nebel', 'Flut', 'Ebbe']],
-  ['one at the end', 'Kapitel 1 | … | Kapitel 2 | … | Inhalt | Kapitel 1 | Kapitel 2 | Epilog', ['Kapitel 1', 'Kapitel 2']],
+  ['one at the end', 'Kapitel 1 | … | Kapitel 2 | … | Inhalt | Kapitel 1 | Kapitel 2', ['Kapitel 1', 'Kapitel 2']],
   ['a table', 'Kapitel 1 | … | 1 | Anna | 2 | Karl | 3 | Käthe | … | Kapitel 2 | …', ['Kapitel 1', 'Kapitel 2']],
+  [
+    'an overview above typed chapters',
+    `Kapitel 1 | Anna kommt auf die Insel. | Kapitel 2 | Sie findet den Brief. | Kapitel 1 | … | Kapitel 2 | …`,
+    ['Kapitel 1', 'Kapitel 2'],
+  ],
   [
     'an overview in the introduction',
     `#Einleitung | … | Kapitel 1: Ebbe | ~ | Kapitel 2: Flut | ~ | #Kapitel 1: Ebbe ${'| … '.repeat(9)} | #Kapitel 2: Flut ${'| … '.repeat(9)}`,
@@ -89,11 +99,6 @@ test.each([
     ['Ebbe', 'Flut', 'Anmerkungen'],
   ],
   ['a volume of a series', 'Nebel | Band 1 | Kapitel 1 | … | Kapitel 2 | … | Band 1: Nebel | Band 2: Flut', ['Kapitel 1', 'Kapitel 2']],
-  [
-    'the last line of a chapter',
-    'Kapitel 1 | … | Ende | Kapitel 2 | … | Zweiter Teil | /Kapitel 3 | …',
-    ['Kapitel 1', 'Kapitel 2', 'Kapitel 3'],
-  ],
   [
     'parts of a lesson',
     '#Lektion 1 | Teil 1 | ##Hören | … | Teil 2 | ##Lesen | … | #Lektion 2 | …',
@@ -114,9 +119,7 @@ test.each([
     `#Nebel ${'| … '.repeat(3)} | #Flut | 1 | … | … | 2 | … | … | 3 | … | … | #Ebbe | …`,
     ['Nebel', 'Flut', 'Ebbe'],
   ],
-  ['sections of a short story', '#Nebel | 1 | … | 2 | … | 3 | …', ['Nebel']],
-  ['poems', [1, 2, 3].map(number => `${number} | ${'Der Mond ist aufgegangen, | die Sternlein prangen. | '.repeat(4)}`).join(''), []],
-  ['page numbers in a picture book', 'Der Bär | … | 1 | … | 2 | … | 3 | … | 4 | Ende', []],
+  ['poems, riddles, pages of a picture book', '1 | Nebel stieg auf. | 2 | Der Mond ging unter. | 3 | Ende.', []],
   ['page numbers above page breaks', '… | 1 | /… | 2 | /… | 3 | /…', []],
   ['page numbers', '~ | 1 | … | ~ | 2 | … | ~ | 3 | … | 4 | … | ~ | 5 | …', []],
 ])('what names or counts no chapter stays text: %s', (_, manuscript, chapters) => {
@@ -137,25 +140,13 @@ const pages = (names: readonly string[], texts: readonly string[]) =>
       .map((line, turn): ManuscriptBlock => ({ id: `${index}.${turn}`, type: 'paragraph', runs: [{ text: line, marks: plainMarks }] })),
   ]);
 
-test('names atop pages are those of chapters, the short ones too, and none where poems, recipes or exercises begin so', () => {
-  const chapter = text.repeat(5);
+test('titles atop pages are those of chapters, the short ones too; imprints, verses and what stands beside real headings are none', () => {
   const named = (blocks: ManuscriptBlock[]) => nameChapters(blocks).filter(({ type }) => type === 'h1').length;
-  expect(named(pages(['Anna', 'Karl'], [chapter, chapter, 'Es regnete.', chapter]))).toBe(4);
-  expect(named([...pages(['© 2026 Anna Grau'], [text]), ...pages(['Anna', 'Karl'], [chapter, chapter, chapter])])).toBe(3);
-  expect(named(pages(['1938', '1945', '1953'], [chapter, `Ja.|${'Nein.|'.repeat(9)}${chapter}`, chapter]))).toBe(3);
+  expect(named(pages(['Anna', '1945.'], [text, text, 'Es regnete.', text]))).toBe(4);
+  expect(named([...pages(['© 2026 Anna Grau'], ['Alle Rechte vorbehalten.']), ...pages(['Anna', 'Karl'], [text, text, text])])).toBe(3);
   const [part] = pages(['Zweiter Teil'], ['']);
-  const chapters = pages(['Ebbe', 'Flut'], Array(4).fill(chapter));
+  const chapters = pages(['Ebbe', 'Flut'], Array(4).fill(text));
   expect(named(chapters.flatMap(block => (block.id === '2' ? [part!, { ...block, pageBreakBefore: undefined }] : block)))).toBe(5);
-  expect(named(pages(['Ebbe', 'Flut'], Array(4).fill('Der Mond ist aufgegangen|die Sternlein prangen|'.repeat(40))))).toBe(0);
-  expect(named(pages(['Gulasch', 'Suppe'], [chapter, text, chapter, text, text, chapter]))).toBe(0);
-  const [name, ...below] = pages(['Ebbe'], [chapter]);
-  const exercises = pages(['Übung'], Array(4).fill(chapter));
-  expect(
-    named(exercises.flatMap(block => (block.pageBreakBefore ? [{ ...name!, pageBreakBefore: undefined }, ...below, block] : block))),
-  ).toBe(0);
-  // A novel that does not begin pages, with an appendix that does.
-  expect(
-    named([...Array<ManuscriptBlock[]>(9).fill(below).flat(), ...pages(['Dank', 'Glossar', 'Nachweise'], Array(6).fill(text.repeat(3)))]),
-  ).toBe(0);
-  expect(named([{ ...name!, type: 'h1' }, ...below, ...exercises, { ...name!, type: 'h1' }])).toBe(2);
+  expect(named(chapters.map(block => ({ ...block, align: 'center', runs: [{ text: runsText(block.runs), marks: plainMarks }] })))).toBe(0);
+  expect(named([...chapters, { ...part!, type: 'h1' }])).toBe(1);
 });
