@@ -15,6 +15,8 @@ import { insertParkedTextAtCaret, type Passage, rememberEditorSelection, selecte
 
 // A parked text is always in the drawer, in the stored manuscript or in both: it leaves the one only when the other has it.
 
+type List = WorkRecordHandle<ParkedText[]>;
+
 let drawer: Drawer | null = null;
 const notice = new RefusalNotice('deine geparkten Texte');
 
@@ -31,8 +33,8 @@ const deleted = new DeletedCards<ParkedText>(
   (list, change) => saveParkedItems(change, list),
 );
 
-/** Items whose text is back in the sheet and waits for its save. */
-const returning = new Set<string>();
+/** Items whose text is back in the sheet and waits for its save, with what tells one return from the next. */
+const returning = new Map<string, symbol>();
 
 const mayChangeSheet = () => window.TintenkateSession?.mayCapture() !== false;
 
@@ -82,7 +84,7 @@ async function parkCurrentSelection() {
   const isSafe = list.change(items => [item, ...items]) && (await keysAreSafe());
   // Whoever has typed over the passage meanwhile still finds it in the drawer.
   const isCurrent = mayChangeSheet() && passage.isCurrent();
-  if (!isSafe || (isCurrent && !cut(passage, item.id))) {
+  if (!isSafe || (isCurrent && !cut(passage, list, item))) {
     list.change(without(item.id));
     if (!isSafe) void nativeAlert(notParked());
     return;
@@ -99,9 +101,9 @@ function showAllItems() {
   else drawer?.open();
 }
 
-function cut(passage: Passage, id: string): boolean {
+function cut(passage: Passage, list: List, item: ParkedText): boolean {
   try {
-    return passage.cut(id);
+    return passage.cut(item.id, isInBook => void follow(list, item, isInBook));
   } catch (error) {
     console.error('Kofferraum: Auswahl konnte nicht ausgeschnitten werden', error);
     return false;
@@ -112,19 +114,25 @@ async function putBack(id: string) {
   const list = parkedTexts.of();
   const item = list.read().find(each => each.id === id);
   if (!item || returning.has(id) || !mayChangeSheet()) return;
-  let isUndone = false;
-  const parkAgain = () => {
-    isUndone = true;
-    saveParkedItems(items => [item, ...without(id)(items)], list);
-  };
   window.showTintenkateWritingView?.({ focus: false });
-  if (!insertParkedTextAtCaret(item, parkAgain)) return;
-  returning.add(id);
-  try {
-    if ((await syncAfterKofferraum()) && !isUndone && saveParkedItems(without(id), list)) drawer?.close();
-  } finally {
+  if (!insertParkedTextAtCaret(item, isInBook => void follow(list, item, isInBook))) return;
+  if (await follow(list, item, true)) drawer?.close();
+}
+
+/** Moves an item after its text, which has come into the book or gone from it. True once it has left the drawer for the book. */
+async function follow(list: List, item: ParkedText, isInBook: boolean): Promise<boolean> {
+  const { id } = item;
+  if (!isInBook) {
     returning.delete(id);
+    if (!list.read().some(each => each.id === id)) saveParkedItems(items => [item, ...items], list);
+    return false;
   }
+  const turn = Symbol(id);
+  returning.set(id, turn);
+  const isSaved = await syncAfterKofferraum();
+  if (returning.get(id) !== turn) return false;
+  returning.delete(id);
+  return isSaved && saveParkedItems(without(id), list);
 }
 
 function addByHand() {
@@ -172,7 +180,7 @@ function emptyHint(query: string) {
   );
 }
 
-function card(list: WorkRecordHandle<ParkedText[]>, item: ParkedText) {
+function card(list: List, item: ParkedText) {
   const { id, text, wordCount, dateStr } = item;
   const small = { type: 'button', class: 'tk-small' };
   const copy = el('button', small, '📋 Kopieren');

@@ -1,7 +1,7 @@
 import { asUndoStep, type EditorFacade, liveEditor, type SheetNode } from '../../core/editor/published';
 import { saveChange } from '../../frame/published';
 import { escapeXml } from '../../lib/text';
-import { byId, el } from '../../lib/ui/dom';
+import { el } from '../../lib/ui/dom';
 import type { ParkedText } from '../published';
 
 // Taking text out of the sheet and putting it back. With a live editor each is one transaction; only a plain sheet is cut by hand.
@@ -13,8 +13,8 @@ export interface Passage {
   verses?: number[];
   /** Whether it still stands where it was selected, and nothing may have changed it. */
   isCurrent(): boolean;
-  /** False or an exception when the text is still there. `id` is that of its item. */
-  cut(id: string): boolean;
+  /** False or an exception when the text is still there. `id` is that of its item; `onTurn` is that of `insertParkedTextAtCaret`. */
+  cut(id: string, onTurn: (isInBook: boolean) => void): boolean;
 }
 
 const isTestMode = () => !!window.TintenkateEditor2?.isEnabled();
@@ -80,7 +80,7 @@ function passageOfEditor(editor: EditorFacade): Passage | null {
     text: text.replaceAll(verse, '\n'),
     verses: [...text.matchAll(/[\n\u2028]/g)].flatMap(([sign], index) => (sign === verse ? index + 1 : [])),
     isCurrent: () => liveEditor() === editor && editor.state.doc === doc,
-    cut(id) {
+    cut(id, onTurn) {
       if (stretches.length === 1) tr.deleteSelection();
       else {
         for (const stretch of stretches) tr.deleteRange(stretch.from, stretch.to);
@@ -89,7 +89,10 @@ function passageOfEditor(editor: EditorFacade): Passage | null {
         // A picture that stayed selected would give way to the next letter.
         tr.setSelection(Selection.findFrom($start, -1, true) ?? Selection.findFrom($start, 1, true) ?? Selection.near($start));
       }
-      asUndoStep(() => editor.view.dispatch(tr.scrollIntoView()));
+      asUndoStep(
+        () => editor.view.dispatch(tr.scrollIntoView()),
+        isCut => onTurn(!isCut),
+      );
       const left = editor.state.doc;
       if (left === doc) return false;
       lastPlace = isTestMode() ? { id, doc: new WeakRef(left), position: Math.min(from, left.content.size) } : null;
@@ -98,23 +101,11 @@ function passageOfEditor(editor: EditorFacade): Passage | null {
   };
 }
 
-/** The editor announces changes only after a pause, and by then the author may have typed over what could be redone. */
-function whenSheetIsAgain(before: SheetNode, then: () => void) {
-  const observer = new MutationObserver(() => {
-    // After a look into another chapter it is another editor, which can take back the same steps.
-    const doc = liveEditor()?.state.doc;
-    if (doc?.nodeSize !== before.nodeSize || !doc.eq(before)) return;
-    observer.disconnect();
-    then();
-  });
-  observer.observe(byId('pagesStack')!, { childList: true, characterData: true, subtree: true });
-}
-
 /**
  * Puts text in place of the selection, in the test mode at its old place while nothing has changed since. False when it did not go in.
- * `onUndo` is called once if it is taken out again.
+ * `onTurn` hears whenever undo takes it out again (false) or redo puts it in (true).
  */
-export function insertParkedTextAtCaret({ text, id, verses = [] }: ParkedText, onUndo: () => void): boolean {
+export function insertParkedTextAtCaret({ text, id, verses = [] }: ParkedText, onTurn: (isInBook: boolean) => void): boolean {
   if (!text) return false;
   const lines = text.split(/\r\n?|\n/);
   const editor = liveEditor();
@@ -131,10 +122,8 @@ export function insertParkedTextAtCaret({ text, id, verses = [] }: ParkedText, o
       isInCode
         ? window.EditorBridge?.insertTextAtSelection(lines.join('\n'))
         : window.EditorBridge?.insertHtmlAtSelection(`<p>${html}</p>`, { position });
-    if (!asUndoStep(put)) return false;
+    if (!asUndoStep(put, onTurn)) return false;
     lastPlace = null;
-    // The same text in place of itself changes nothing that an undo could take away.
-    if (!editor.state.doc.eq(before)) whenSheetIsAgain(before, onUndo);
     return true;
   } catch (error) {
     console.error('Kofferraum: Text konnte nicht zurückgesetzt werden', error);

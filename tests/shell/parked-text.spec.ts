@@ -113,15 +113,39 @@ test('undoing a return parks the text again, also while its save is under way', 
   expect(await stored()).toContain('zwei <b>');
 });
 
-test('undoing a return after a look into another chapter parks the text again', async ({ studio }) => {
-  await openWork(studio, 'lang', longBook());
-  await park(studio, '1.3 ', '1.4 ');
+test('parked text is in the book or in the drawer, once, whatever is taken back or done again after a look elsewhere', async ({
+  studio,
+}) => {
+  await openWork(studio, 'anderes', text);
+  await openWork(studio, 'lang', longBook().replace('1.3 ', '1.3 Möwe '));
+  const lookElsewhere = {
+    chapter: async () => {
+      for (const index of [1, 0]) expect(await studio.evaluate(index => window.TintenkateChapterMode!.enter(index), index)).toBe(true);
+    },
+    work: async () => {
+      for (const id of ['anderes', 'lang']) expect(await studio.evaluate(id => window.openWorkById!(id), id)).toBe(true);
+    },
+  };
+  const isParked = async (count: 0 | 1) => {
+    await expect(studio.locator('#kofferraumBadgeCount')).toHaveText(String(count));
+    expect((await sheetHtml(studio)).split('Möwe').length - 1).toBe(1 - count);
+  };
+  await park(studio, 'Möwe', 'Möwe');
+  await isParked(1);
   await studio.click('text=↩ An Cursor');
-  await expect(studio.locator('#kofferraumBadgeCount')).toHaveText('0');
-  for (const index of [1, 0]) expect(await studio.evaluate(index => window.TintenkateChapterMode!.enter(index), index)).toBe(true);
-  await studio.keyboard.press('Control+z');
-  await expect.poll(() => sheetHtml(studio)).not.toContain('1.3 ');
-  await expect(studio.locator('#kofferraumBadgeCount')).toHaveText('1');
+  await isParked(0);
+  for (const [look, key, count] of [
+    ['chapter', 'z', 1],
+    ['work', 'y', 0],
+    ['chapter', 'z', 1],
+    ['chapter', 'z', 0],
+    ['work', 'y', 1],
+  ] as const) {
+    await lookElsewhere[look]();
+    await studio.locator('#pagesStack .page-editor').focus();
+    await studio.keyboard.press(`Control+${key}`);
+    await isParked(count);
+  }
 });
 
 test('the drawer belongs to its work, also in chapter mode, and overwrites no list that it can’t read', async ({ studio }) => {

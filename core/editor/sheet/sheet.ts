@@ -48,6 +48,7 @@ import { firstWordsPlugin } from './first-words';
 import { heldPlace, heldPlacePlugin, holdPlace } from './held-place';
 import { caretRoom, hasCaretRoom } from './in-view';
 import { drawTabColumns, tabColumnsPlugin } from './tab-columns';
+import { tellOfUndo } from './undo-listener';
 import { undoHistory } from './undo-steps';
 import { drawVerses, versesPlugin } from './verses';
 
@@ -94,6 +95,10 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
     { mount: element },
     {
       state: open(content),
+      dispatchTransaction(tr) {
+        view.updateState(view.state.apply(tr));
+        tellOfUndo(tr);
+      },
       editable: () => editable,
       nodeViews: { list_item: listItemView },
       attributes: {
