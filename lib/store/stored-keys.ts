@@ -57,7 +57,11 @@ export const workKeys = {
 
   // Library and sheet.
   libraryCover: perWork('tintenkate.workCover.', 'indexed', 'Cover in der Bibliothek', { family }),
-  lastPosition: perWork('tintenkate.lastPosition.', 'key-value', 'Letzte Schreibstelle', { deleted }),
+  lastPosition: perWork('tintenkate.lastPosition.', 'key-value', 'Letzte Schreibstelle', {
+    project: 'lastPosition',
+    isShape: isRecord,
+    deleted,
+  }),
   chapterMode: perWork('tintenkate.chapterMode.', 'key-value', 'Kapitelmodus'),
   initials: perWork('tintenkate.autoChapterInitials.', 'key-value', 'Automatische Initialen', { project: 'autoInitials', isShape: isText }),
   epubId: perWork('tintenkate.epub.uuid.', 'key-value', 'Kennung des E-Books', { project: 'epubId', isShape: isText }),

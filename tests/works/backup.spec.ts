@@ -207,11 +207,9 @@ test('restoring over the open work keeps what was there in the vault, and its ol
   await openStudio(studio);
   await expect(sheet(studio)).toContainText('Alter Stand.');
 
-  await typeAtEnd(studio, ' Hier.');
   await studio.evaluate(() => window.openBackupSyncDirect!('vault'));
   await restartAfter(studio, '#autoBackupVaultList button');
   await expect(sheet(studio)).toContainText('Alter Stand. Neuer Stand.');
-  await expect(studio.locator('#lastWritingPositionMarker')).toBeVisible();
   expect(said.filter(message => message.startsWith('✓ Projekt'))).toHaveLength(2);
 });
 
@@ -296,17 +294,28 @@ test('half-written words are named before a restore or an opened project ends th
   expect(await studio.evaluate(() => window.saveLocal!())).toBe(true);
 });
 
-test('a novel that is open by chapters is restored without a question about its view, and begins at its start', async ({ studio }) => {
+test('a novel that is put over a later text opens where the author stopped in it, an older file at its start', async ({ studio }) => {
   messages(studio);
   await openWork(studio, 'lang', longBook());
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(2));
+  await typeAtEnd(studio, ' Bis hier.');
   const { content } = await downloadProject(studio);
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(1));
   await typeAtEnd(studio, ' Neuer Stand.');
   await chooseProject(studio, content);
   await restartAfter(studio, '#btnConfirmRestoreOverwrite');
-  expect(await studio.evaluate(() => window.TintenkateChapterMode!.isActive())).toBe(true);
+  await expect(sheet(studio)).toContainText('Bis hier.');
+  await expect(studio.locator('#lastWritingPositionMarker')).toBeVisible();
   expect(await studio.evaluate(() => window.ManuscriptCore!.getPlainText().includes('Neuer Stand.'))).toBe(false);
-  const place = () => studio.evaluate(() => JSON.parse(localStorage.getItem('tintenkate.lastPosition.lang')!)?.characterOffset);
-  await expect.poll(place).toBe('Kapitel 1'.length);
+  await studio.keyboard.type(' Weiter.');
+  await expect(sheet(studio)).toContainText('Bis hier. Weiter.');
+
+  const project = JSON.parse(content.toString());
+  delete project.data.lastPosition;
+  await chooseProject(studio, JSON.stringify(project));
+  await restartAfter(studio, '#btnConfirmRestoreOverwrite');
+  await expect(sheet(studio)).toContainText('Kapitel 1');
+  await expect(studio.locator('#lastWritingPositionMarker')).toHaveCount(0);
 });
 
 test('a damaged file and a refused write each end in a sentence, and everything is as it was', async ({ studio }) => {

@@ -71,6 +71,8 @@ const kinds: Record<Carried, Kind> = {
     odd: { state: trap },
     shown: ['#chapterListContainer', '#novelNavBtn', '#novelTabBtnStatus'],
   },
+  // It follows the caret from the first click on.
+  lastPosition: { used: { pageIndex: 0, characterOffset: 3 }, odd: { characterOffset: trap, sectionKey: trap }, shown: () => null },
   initials: { used: 'off', odd: '[1]', shown: () => window.TintenkateKapitelinitialen!.automaticEnabled() },
   epubId: { used: '0b1c', odd: '', shown: () => localStorage.getItem(`tintenkate.epub.uuid.${window.getActiveWorkId!()}`) },
   runningHeads: {

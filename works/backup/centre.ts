@@ -163,7 +163,7 @@ async function restoreFromVault(entry: VaultEntry) {
   try {
     const project = await projectIn(entry);
     if (!isProject(project)) throw new Error('Sie ist beschädigt.');
-    await applyRestoreDirect(project, false, true);
+    await applyRestoreDirect(project);
   } catch (error) {
     await nativeAlert(`Die Sicherung kann nicht gelesen werden: ${reasonOf(error)}`);
   }

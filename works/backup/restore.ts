@@ -27,7 +27,7 @@ import { keepInVault, restoredReason } from './vault';
  * present text is safe; then all of it is stored or none. False when it was refused, by the author too: she knows why, and nothing has
  * changed.
  */
-export async function applyRestoreDirect(bundle: ProjectBundle, asNewWork = false, isFromVault = false): Promise<boolean> {
+export async function applyRestoreDirect(bundle: ProjectBundle, asNewWork = false): Promise<boolean> {
   if (!isProject(bundle)) return false;
   const lock = await session.acquire('restore');
   try {
@@ -43,7 +43,7 @@ export async function applyRestoreDirect(bundle: ProjectBundle, asNewWork = fals
       lock.release();
       return false;
     }
-    const title = await restore(project, asNewWork, isFromVault, lock);
+    const title = await restore(project, asNewWork, lock);
     window.hideManuscriptLoadingOverlay?.();
     // The lock ends with the page: until then nothing may write down what the sheet still shows.
     const how = lost.length ? `wiederhergestellt. ${withoutText(lost)}` : 'vollständig wiederhergestellt!';
@@ -70,12 +70,7 @@ async function askWithoutOverlay(question: string): Promise<boolean> {
 
 const withoutText = (lost: readonly string[]) => `Nicht lesbar in dieser Projektdatei: ${lost.join(', ')}.`;
 
-async function restore(
-  { work, data, exportedAt }: ProjectBundle,
-  isForNewWork: boolean,
-  isFromVault: boolean,
-  lock: SessionLock,
-): Promise<string> {
+async function restore({ work, data, exportedAt }: ProjectBundle, isForNewWork: boolean, lock: SessionLock): Promise<string> {
   if (readJson(studioKeys.works.name, Array.isArray).state === 'failed') throw new Error('Die Liste deiner Werke ist gerade nicht lesbar.');
   if (isForNewWork) await secureOpenWork(lock);
   const asNewWork = isForNewWork || !(await keepPresent(lock));
@@ -119,6 +114,8 @@ async function restore(
     ...(await entriesForVersions(id, isSameBook ? await withOwnVersions(id, data.snapshots) : data.snapshots)),
   ]);
   const small = new Map<string, string | null>([
+    // An older file doesn't know where the author was in this text.
+    [workKeys.lastPosition.key(id), null],
     ...further.small,
     ...projectRecords
       .filter(line => isFixedMember(line.project))
@@ -127,8 +124,6 @@ async function restore(
     [workKeys.smallCopy.key(id), null],
     // The book may not have the section that was open.
     [workKeys.chapterMode.key(id), null],
-    // Who went on with the book on another computer has not stopped at the place that this one knows.
-    ...(isFromVault ? [] : [[workKeys.lastPosition.key(id), null] as const]),
     [legacyPagesKey, lengthOf(pages) <= smallBook ? JSON.stringify(pages) : null],
     [studioKeys.goal.name, String(entry.goal)],
     [studioKeys.pageSize.name, entry.pageSize],
