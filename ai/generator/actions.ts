@@ -5,7 +5,7 @@ import { readNewText, type TextQuestion } from '../reply/prose';
 import { AiTool } from '../tool';
 import { previewText } from './chapter-text';
 import { readWishes, settleIdea } from './form';
-import { type InsertMode, nextNumberInBook, showPreview } from './preview';
+import { type InsertMode, mayDiscard, nextNumberInBook, showPreview } from './preview';
 import { failProgress, finishProgress, startProgress } from './progress';
 import { cliffhangerBrief, firstChapterBrief, nextChapterBrief } from './prompts';
 
@@ -37,15 +37,17 @@ const cliffhanger: Piece = {
 const tool = new AiTool();
 let isGenerating = false;
 
-async function generate({ title, number, mode, running, done }: Piece, question: TextQuestion, place: ChapterEnd) {
+async function generate({ title, number, mode, running, done }: Piece, question: TextQuestion, end: ChapterEnd) {
   if (isGenerating) return;
   isGenerating = true;
   await tool.run({
+    check: mayDiscard,
     wait: () => startProgress(running),
     ask: async ask => previewText(readNewText(await ask('novel', question.prompt, question.system), question), number),
-    show(text, cutOff) {
+    async show(text, cutOff) {
       if (!text) throw new Error('Die KI hat keinen Text geliefert. Bitte versuche es noch einmal.');
-      showPreview(title, text, mode, place, cutOff());
+      if (!(await mayDiscard())) return finishProgress('Dein Text in der Vorschau ist geblieben.');
+      showPreview(text, { title, mode, end, note: cutOff() });
       if (number) settleIdea();
       finishProgress(cutOff() || done);
     },

@@ -1,9 +1,9 @@
 /** Generated text waits here, open to changes, until the author appends it to the end of the book. */
 import { runsText } from '../../core/model/published';
-import { endsWithWindow } from '../../lib/long-work';
+import { activeWorkId } from '../../lib/store/key-value';
 import { plainTitle } from '../../lib/text';
 import { byId, hide, setText, show } from '../../lib/ui/dom';
-import { isHalfWritten, settleDraft } from '../../lib/ui/drafts';
+import { isHalfWritten, keepDraftWithWork, nameDraft, settleDraft, whenWorkChanges } from '../../lib/ui/drafts';
 import { openWork, titleInBook } from '../../works/published';
 import { copyAnswer } from '../answers';
 import { appendAnswer, type ChapterEnd } from '../chapter-end';
@@ -25,10 +25,18 @@ const modes = {
 
 export type InsertMode = keyof typeof modes;
 
+interface Preview {
+  title: string;
+  mode: InsertMode;
+  /** Where the text goes. */
+  end: ChapterEnd;
+  note: string;
+}
+
 const card = byId('novelPreviewCard')!;
 const field = byId<HTMLTextAreaElement>('novelPreviewText')!;
-let currentInsertMode: InsertMode = 'new_chapter';
-let place: ChapterEnd | null = null;
+/** What stands around the text, by the work that it was written for. */
+const previews = new Map<string, Preview>();
 let isInserting = false;
 
 /** By the headings of the whole book, also in chapter mode. The title above the text is no chapter. */
@@ -44,26 +52,47 @@ export function nextNumberInBook(): number {
   );
 }
 
-export function showPreview(title: string, text: string, mode: InsertMode, end: ChapterEnd, note: string) {
-  currentInsertMode = mode;
-  place = end;
+export function showPreview(text: string, preview: Preview) {
+  previews.set(preview.end.workId, preview);
   field.value = text;
   settleDraft(field);
-  setText('novelPreviewTitle', `📖 ${title} (Vorschau):`);
-  setText('btnInsertNovelPreview', modes[mode].label);
-  Object.assign(byId('novelPreviewNote')!, { textContent: note, hidden: !note });
+  drawFrame();
   show(card);
   card.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
 }
 
+function drawFrame() {
+  const preview = previews.get(activeWorkId());
+  if (!preview) return;
+  const { title, mode, note } = preview;
+  setText('novelPreviewTitle', `📖 ${title} (Vorschau):`);
+  setText('btnInsertNovelPreview', modes[mode].label);
+  Object.assign(byId('novelPreviewNote')!, { textContent: note, hidden: !note });
+}
+
+function closePreview() {
+  settleDraft(field);
+  hide(card);
+}
+
+/** Asks before the text goes that the author has changed in the preview. */
+export async function mayDiscard(): Promise<boolean> {
+  if (!isHalfWritten(field)) return true;
+  const loss = 'Du hast den Text in der Vorschau geändert. Er steht noch nicht im Buch und geht verloren.';
+  const isSure = await window.customConfirm?.('Vorschau verwerfen', loss, 'Text verwerfen', 'Abbrechen', true, 'VORSCHAU');
+  if (isSure) settleDraft(field);
+  return !!isSure;
+}
+
 async function insertPreview() {
   const text = field.value.trim();
-  if (isInserting || card.hidden || !text || !place) return;
-  const { textFor, notice } = modes[currentInsertMode];
+  const preview = previews.get(activeWorkId());
+  if (isInserting || card.hidden || !text || !preview) return;
+  const { textFor, notice } = modes[preview.mode];
   isInserting = true;
   try {
     const tell = () => void window.customAlert?.(notice[0], notice[1], notice[2], 'KAPITEL');
-    if (await appendAnswer(place, textFor(text), tell)) hide(card);
+    if (await appendAnswer(preview.end, textFor(text), tell)) closePreview();
   } finally {
     isInserting = false;
   }
@@ -77,5 +106,7 @@ async function copyPreview() {
 
 byId('btnInsertNovelPreview')?.addEventListener('click', insertPreview);
 byId('btnCopyNovelPreview')?.addEventListener('click', copyPreview);
-byId('btnDiscardNovelPreview')?.addEventListener('click', () => hide(card));
-endsWithWindow(() => !card.hidden && isHalfWritten(field) && 'Deine Änderungen an der Kapitelvorschau');
+byId('btnDiscardNovelPreview')?.addEventListener('click', async () => (await mayDiscard()) && closePreview());
+keepDraftWithWork(card);
+nameDraft(card, 'Deine Änderungen an der Kapitelvorschau');
+whenWorkChanges(drawFrame);

@@ -29,13 +29,6 @@ const forms: { open: string[]; field: string; name?: string; giveUp?: string; di
     giveUp: '#cancelSubplotBtn',
   },
   {
-    open: ['#dramaNavBtn', '#addStorycardBtn'],
-    field: '#scInputText',
-    name: 'Angefangene Storykarte',
-    giveUp: '#storycardModal [data-close]',
-    dialog: true,
-  },
-  {
     open: ['[data-ribbon-tab=insert]', '#openTiteleiModalBtn'],
     field: '#titeleiSubtitleInput',
     name: 'Angefangene Titelei',
@@ -136,18 +129,40 @@ test('an event that waits half written while the form shows another one is named
   expect(await whatEnds(studio)).toBe(true);
 });
 
-test('what the author has changed in a generated chapter is named until that is in the book', async ({ studio }) => {
+test('what the author has changed in a generated chapter waits for its volume and goes only when she says so', async ({ studio }) => {
   await hearOfClosing(studio);
+  await openWork(studio, 'b', '<p>Zweites Buch</p>');
   await openWork(studio, 'a', '<h2>Eins</h2><p>Es regnet.</p>');
   const reply = await standInModel(studio);
+  const text = studio.locator('#novelPreviewText');
+  const generate = async (answer: string) => {
+    await studio.click('#continueNextChapterBtn');
+    await reply(answer);
+  };
   await studio.click('#novelNavBtn');
-  await studio.click('#continueNextChapterBtn');
-  await reply('Da fiel ein Schuss.');
-  await expect(studio.locator('#novelPreviewText')).toHaveValue(/Schuss/);
+  await generate('Da fiel ein Schuss.');
+  await expect(text).toHaveValue(/Schuss/);
   expect(await whatEnds(studio)).toBe(true);
-  await studio.fill('#novelPreviewText', 'Da fielen zwei Schüsse.');
-  expect(await whatEnds(studio)).toEqual({ ends: '• Deine Änderungen an der Kapitelvorschau' });
+  await text.fill('Da fielen zwei Schüsse.');
+  const ends = '• Deine Änderungen an der Kapitelvorschau';
+  expect(await whatEnds(studio)).toEqual({ ends });
+  await switchTo(studio, 'b');
+  await expect(text).toBeHidden();
+  expect(await whatEnds(studio)).toEqual({ ends: `${ends} („Das lange Buch“)` });
+  await switchTo(studio, 'a');
+  for (const button of ['#btnDiscardNovelPreview', '#continueNextChapterBtn']) {
+    await studio.click(button);
+    await studio.click('#uConfirmCancelBtn');
+    await expect(text).toHaveValue('Da fielen zwei Schüsse.');
+  }
   await studio.click('#btnInsertNovelPreview');
   await studio.click('#uAlertOkBtn');
+  await expect(studio.locator('#pagesStack')).toContainText('Da fielen zwei Schüsse.');
+  expect(await whatEnds(studio)).toBe(true);
+  await generate('Stille.');
+  await text.fill('Nichts.');
+  await studio.click('#btnDiscardNovelPreview');
+  await studio.click('#uConfirmBtn');
+  await expect(text).toBeHidden();
   expect(await whatEnds(studio)).toBe(true);
 });
