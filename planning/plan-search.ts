@@ -60,18 +60,15 @@ const sources: Record<PlanKind, Source> = {
     place: 'drama',
     entries: workId => storycards.read(workId).map(({ id, title, text, turningPoint }) => plain(id, title, text, turningPoint)),
     async open(id) {
-      const { openStorycardModal } = await import('./plot/card-dialog');
+      const { storycardForm } = await import('./plot/card-dialog');
       const card = storycards.read().find(card => card.id === id);
-      if (card) openStorycardModal(card);
+      if (card) storycardForm.open(card);
     },
   },
   events: {
     icon: '🕐',
     place: 'drama',
-    entries: workId =>
-      (timeline.isBegun(workId) ? timeline.read(workId) : []).map(({ id, title, desc, chars, date }) =>
-        plain(id, title, desc, chars, date),
-      ),
+    entries: workId => timeline.read(workId).map(({ id, title, desc, chars, date }) => plain(id, title, desc, chars, date)),
     async open(id) {
       const { editTimelineEvent } = await import('./timeline/timeline');
       const event = timeline.read().find(event => event.id === id);

@@ -40,11 +40,6 @@ export class Plan<T> {
     return this.#refused.get(workId) ?? record.read() ?? (record.exists() ? unreadable() : seed());
   }
 
-  /** False while it holds only the examples with which a work begins. */
-  isBegun(workId: string): boolean {
-    return this.#store.of(workId).exists();
-  }
-
   /** Lets `edit` change the shown work's record in place and stores it. False when it was refused or the work is being left. */
   change(edit: (plan: T) => unknown): boolean {
     if (!mayChangePlans()) return false;

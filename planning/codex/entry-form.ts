@@ -1,9 +1,9 @@
 import { el, fill, setText } from '../../lib/ui/dom';
-import { closeModal, openModal } from '../../lib/ui/modal';
+import { openModal } from '../../lib/ui/modal';
 import { type Choice, tabs } from '../../lib/ui/tabs';
 import { field, part, signButton, typed } from '../controls';
+import { LiveForm } from '../live-form';
 import type { CodexData } from '../published';
-import { onWorkLeft } from '../shown-work';
 import { type CodexObject, codex } from './codex-data';
 import { type FormField, type FormTab, setTextAt, textAt } from './form-fields';
 import { deleteOneRelation, touches } from './relations';
@@ -24,48 +24,32 @@ interface FormKind<T> {
   noRelations: string;
 }
 
-/** The form of a character or a world entry. Every input is stored at once; the fields are written only when it is filled. */
-export class EntryForm<T extends CodexObject> {
-  #id: string | null = null;
-  readonly #dialog: HTMLElement;
+/** The form of a character or a world entry. The fields are written only when it is filled. */
+export class EntryForm<T extends CodexObject> extends LiveForm<CodexData, T> {
   readonly #fields: FormField[];
   readonly #tabs: Choice<string>;
 
   constructor(private readonly kind: FormKind<T>) {
-    const { prefix } = kind;
+    const { prefix, entries } = kind;
     const dialog = part(kind.dialog);
+    super(dialog, codex, entries);
     const list = dialog.querySelector<HTMLElement>('.tk-tabs')!;
     const tab = ({ name, label }: FormTab) => el('button', { type: 'button', class: `${prefix}-tab`, [`data-${prefix}tab`]: name }, label);
     fill(list, ...kind.tabs.map(tab));
     list.after(...kind.tabs.filter(({ fields }) => fields.length).map(each => panelOf(each, prefix)));
-    this.#dialog = dialog;
     this.#fields = kind.tabs.flatMap(({ fields }) => fields);
     this.#tabs = tabs(list, { attribute: `data-${prefix}tab`, panel: name => dialog.querySelector(`[data-${prefix}panel="${name}"]`) });
-    dialog.addEventListener('input', () => this.#save());
-    onWorkLeft(() => {
-      this.close();
-      this.#id = null;
-    });
-  }
-
-  /** The entry whose form was opened last, while it exists. */
-  get entry(): T | undefined {
-    return this.#entryIn(codex.read());
   }
 
   /** Fills the form and shows a tab, the first unless given; nothing for an id that no entry has. */
   open(id: string, tab = 'basis') {
     if (!this.kind.entries(codex.read()).some(entry => entry.id === id)) return;
-    this.#id = id;
+    this.id = id;
     this.refill();
     this.#tabs.choose(tab);
     const focus = field((this.kind.tabs.find(({ name }) => name === tab)?.fields[0] ?? this.#fields[0]!).id);
-    if (this.#dialog.hidden) openModal(this.#dialog, { focus });
+    if (this.dialog.hidden) openModal(this.dialog, { focus });
     else focus.focus();
-  }
-
-  close() {
-    closeModal(this.#dialog);
   }
 
   /** Shows the entry as it is stored now. */
@@ -82,17 +66,9 @@ export class EntryForm<T extends CodexObject> {
     this.#drawRelations(entry.id);
   }
 
-  #entryIn(data: CodexData): T | undefined {
-    return this.kind.entries(data).find(({ id }) => id === this.#id);
-  }
-
-  #save() {
-    codex.change(data => {
-      const entry = this.#entryIn(data);
-      if (!entry) return;
-      for (const { id, path, whenEmpty = '' } of this.#fields) setTextAt(entry, path, typed(id) || whenEmpty);
-      setText(this.kind.title, entry.name);
-    });
+  protected override take(entry: T) {
+    for (const { id, path, whenEmpty = '' } of this.#fields) setTextAt(entry, path, typed(id) || whenEmpty);
+    setText(this.kind.title, entry.name);
   }
 
   #drawRelations(id: string) {

@@ -44,6 +44,7 @@ export const storycards = new Plan<Storycard[]>({
     },
   ],
   unreadable: () => [],
+  keepsRefused: true,
 });
 
 /** Which strands run in which chapter, by the chapters' positions. Read it through `strandMarksOf`, which has the marks go with them. */

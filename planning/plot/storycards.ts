@@ -6,7 +6,7 @@ import { Dock } from '../dock';
 import { removeFrom, storedText } from '../plan';
 import type { Storycard, Subplot } from '../published';
 import { onWorkLeft } from '../shown-work';
-import { installCardDialog, openStorycardModal } from './card-dialog';
+import { storycardForm } from './card-dialog';
 import { initStorycardDragAndDrop } from './card-drag';
 import { moveStorycard } from './card-order';
 import { storycards, subplots } from './plot-data';
@@ -112,7 +112,7 @@ function cardOf(card: ShownCard): HTMLElement {
 
 function editStorycard(id: string) {
   const card = storycards.read().find(each => each.id === id);
-  if (card) openStorycardModal(card);
+  if (card) storycardForm.open(card);
 }
 
 async function deleteStorycard({ id, title }: Storycard) {
@@ -136,7 +136,6 @@ export function installStorycards() {
   onWorkLeft(() => {
     chosenFilter = 'all';
   });
-  installCardDialog(showLastCard);
   for (const id of ['storycardsList', 'pinnedStorycardsContainer']) initStorycardDragAndDrop(part(id));
   const dock = new Dock(part('pinnedStorycardsDock'), {
     key: studioKeys.storycardsDock.name,
@@ -150,5 +149,9 @@ export function installStorycards() {
     button.textContent = dock.isPinned ? '📌 Angepinnt' : '📌 Neben Text';
     button.ariaPressed = String(dock.isPinned);
   };
-  onClick({ pinStorycardsDockBtn: toggleStorycardsDock, unpinStorycardsBtn: toggleStorycardsDock });
+  onClick({
+    addStorycardBtn: () => storycardForm.open(undefined, showLastCard),
+    pinStorycardsDockBtn: toggleStorycardsDock,
+    unpinStorycardsBtn: toggleStorycardsDock,
+  });
 }

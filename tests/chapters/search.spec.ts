@@ -76,8 +76,6 @@ test('a click from a notice of the search into its field leads there, and the ne
 
 test('the planning is searched too, a hit opens its entry, and replacing leaves it alone', async ({ studio }) => {
   await openWork(studio, 'siel', '<p>Am Siel.</p>');
-  await search(studio, 'mitternacht');
-  await expect(studio.locator('#searchResultsList')).toHaveText(/^Keine Treffer/);
   await studio.evaluate(async () => {
     const store = (name: string, plan: unknown) => localStorage.setItem(`tintenkate.${name}.siel`, JSON.stringify(plan));
     const chars = [{ id: 'c', name: 'Ilse', psychology: { fears: 'Das Siel bei Nacht' } }];
@@ -104,6 +102,7 @@ test('the planning is searched too, a hit opens its entry, and replacing leaves 
     ['world', '🏰 Sielhafen', '#modalWorldTitle:text("Sielhafen")'],
     ['cards', '📌 Die Flut', '#scModalTitle:text("bearbeiten")'],
     ['research', '📝 Deichbau', '.recherche-item:focus :text("Ein Siel")'],
+    ['events', '🕐 Nachtwache', '#tlEventCharsInput'],
   ] as const) {
     await search(studio, 'siel');
     await studio.click(`[data-scope=${scope}]`);
@@ -114,9 +113,6 @@ test('the planning is searched too, a hit opens its entry, and replacing leaves 
     await expect(studio.locator(shown)).toBeVisible();
     await studio.keyboard.press('Escape');
   }
-  await search(studio, 'wirt');
-  await studio.click('[data-scope=all]');
-  await places.click();
   await expect(studio.locator('#tlEventCharsInput')).toHaveValue('Ilse, Wirt vom Siel');
 });
 

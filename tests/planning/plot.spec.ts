@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { strToU8, zipSync } from 'fflate';
 import { openWork } from '../support/library';
-import { expect, test } from '../support/studio';
+import { expect, openStudio, test } from '../support/studio';
 import { dismiss, drag, refuseKeys, sheet, standInModel, store, stored } from './planning';
 
 const titlePage = '<p data-tk-frontmatter-gap-mm="40">Ebbe</p><div data-manual-page-break="1"><br></div>';
@@ -77,7 +77,7 @@ for (const zoom of [1, 1.5]) {
   });
 }
 
-test('a new story card outlives Escape and a click beside it and is seen although the filter would hide it, one of a deleted strand under the strand that it shows', async ({
+test('a new story card is seen although the filter would hide it, one of a deleted strand under the strand that it shows', async ({
   studio: page,
 }) => {
   await openWork(page, 'a', '<p>Der Nebel kam.</p>');
@@ -92,15 +92,8 @@ test('a new story card outlives Escape and a click beside it and is seen althoug
   await page.mouse.click(5, 5);
   await expect(page.locator('#storycardModal')).toBeHidden();
   await page.click('#addStorycardBtn');
-  await page.keyboard.type('N');
-  await page.keyboard.press('Backspace');
-  await page.keyboard.press('Escape');
-  await expect(page.locator('#storycardModal')).toBeHidden();
-  await page.click('#addStorycardBtn');
   await page.keyboard.type('Neu');
-  await page.keyboard.press('Escape');
-  await page.mouse.click(5, 5);
-  await page.press('#scInputTitle', 'Enter');
+  await page.keyboard.press('Enter');
   await expect(titles).toHaveText(['Alt', 'Neu']);
   await expect(page.locator('#storycardFilterRow [data-filter=all]')).toHaveClass(/active/);
 });
@@ -279,20 +272,37 @@ test('a plot tool sends the sheet once, never the page view, and only a finished
   await expect(sheet(page)).toContainText('Er blieb.Band zwei.');
 });
 
-test('a story card that was closed with ✕ half written shows what was typed when it is opened again', async ({ studio: page }) => {
+test('what is written on a story card is stored at once, however it is closed, and only "Abbrechen" takes it back', async ({
+  studio: page,
+}) => {
   await openWork(page, 'a', '<p>Der Nebel kam.</p>');
   await page.click('#dramaNavBtn');
-  const edit = () => page.click('#storycardsList [data-action=edit]');
+  const cards = page.locator('#storycardsList .storycard-item-body');
+  const edit = () => cards.first().locator('..').locator('[data-action=edit]').click();
   const text = page.locator('#scInputText');
+  const close = [() => page.click('#closeStorycardModalBtn'), () => page.keyboard.press('Escape'), () => page.mouse.click(5, 5)];
+  for (const [index, closeDialog] of close.entries()) {
+    await edit();
+    await text.fill(`Das Alibi stimmt nicht (${index}).`);
+    await closeDialog();
+    await expect(page.locator('#storycardModal')).toBeHidden();
+    await expect(cards).toHaveText([`Das Alibi stimmt nicht (${index}).`]);
+  }
   await edit();
-  await text.fill('Das Alibi stimmt nicht.');
-  await page.click('#closeStorycardModalBtn');
-  await page.click('#addStorycardBtn');
-  await expect(text).toHaveValue('');
-  await page.click('#closeStorycardModalBtn');
-  await edit();
-  await expect(text).toHaveValue('Das Alibi stimmt nicht.');
+  await text.fill('Doch.');
   await page.click('#cancelStorycardBtn');
-  await edit();
-  await expect(text).toHaveValue(/^Marcus entdeckt/);
+  await expect(cards).toHaveText(['Das Alibi stimmt nicht (2).']);
+
+  const begin = async (words: string) => {
+    await page.click('#addStorycardBtn');
+    if (words) await text.fill(words);
+  };
+  await begin('');
+  await page.click('#closeStorycardModalBtn');
+  await begin('Verworfen.');
+  await page.click('#cancelStorycardBtn');
+  await expect(cards).toHaveCount(1);
+  await begin('Die Flut kommt.');
+  await openStudio(page);
+  expect(await stored(page, 'storycards.a')).toMatchObject([{}, { title: 'Szene 2', text: 'Die Flut kommt.' }]);
 });
