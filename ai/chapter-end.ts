@@ -1,9 +1,9 @@
 /** Where text goes that a model has written for the author: to the end of the chapter that she asked for, whatever is open by then. */
 import { type ChapterMark, findChapter } from '../chapters/published';
 import { liveEditor } from '../core/editor/published';
-import { isChapterHeading, type ManuscriptBlock, type ManuscriptSection, runsText } from '../core/model/published';
+import { endsSentence, isChapterHeading, type ManuscriptBlock, type ManuscriptSection, runsText } from '../core/model/published';
 import { activeWorkId } from '../lib/store/key-value';
-import { plainTitle, sentenceEnd } from '../lib/text';
+import { plainTitle } from '../lib/text';
 import { openTitle } from '../works/published';
 import { notInserted, sayInserted } from './answers';
 import { blocksEnd, bookBlocks, isProse, manuscriptEnd } from './manuscript-text';
@@ -43,14 +43,12 @@ function currentChapter(): number {
 /** The end of the book. */
 export const bookEnd = (): ChapterEnd => ({ workId: activeWorkId(), chapter: null });
 
-const isSentence = new RegExp(`${sentenceEnd}\\s*$`);
-
 /** Whether there is a text to go on from. Without a sentence, what stands below the book's title or before any is a title page. */
 function hasStory({ start, end, title, isFrontMatter }: ManuscriptSection): boolean {
   const blocks = bookBlocks().slice(start, end);
   // While a work is being switched there are none.
   const mayBeTitlePage = !blocks[0] || !isChapterHeading(blocks[0]) || plainTitle(title) === plainTitle(openTitle());
-  const isStory = (block: ManuscriptBlock) => isProse(block) && (!mayBeTitlePage || isSentence.test(runsText(block.runs)));
+  const isStory = (block: ManuscriptBlock) => isProse(block) && (!mayBeTitlePage || endsSentence(runsText(block.runs)));
   return !isFrontMatter && blocks.some(isStory);
 }
 

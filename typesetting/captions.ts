@@ -1,4 +1,4 @@
-import { endsLikeText } from '../core/model/published';
+import { endsSentence } from '../core/model/published';
 import { isDate } from './scene-signs';
 
 /** A block of the book, or a paragraph that has yet to be written. */
@@ -33,7 +33,7 @@ const lookOf = (html: string) => /^(?:<[^>]*>)*/.exec(html)![0].replace(/ (?!sty
 /** Whether a line looks like the paragraph below it and begins a poem, a letter, a recipe or a diary's entry with that, or is said by somebody. */
 function isBeginning(line: string, below: string): boolean {
   const [text, next] = [textOf(line), textOf(below)];
-  const isList = !!next && next.length <= longestVerse && !endsLikeText(next);
+  const isList = !!next && next.length <= longestVerse && !endsSentence(next);
   return lookOf(line) === lookOf(below) && (isList || /^[»«„“"–-]|[,:]$/.test(text) || isDate(text));
 }
 

@@ -1,4 +1,4 @@
-import { endsLikeText } from '../core/model/published';
+import { endsSentence } from '../core/model/published';
 
 /** A block of the book, or a paragraph that has yet to be written. */
 type Block = HTMLElement | { html: () => string };
@@ -50,7 +50,7 @@ function isDateAbove(lines: readonly (string | null)[], index: number): boolean 
     below++;
   }
   const before = lines[above];
-  return !before || (lines[below] === picture ? endsLikeText(before) : lines[below] !== '');
+  return !before || (lines[below] === picture ? endsSentence(before) : lines[below] !== '');
 }
 
 function keepWithNext(block: Block) {

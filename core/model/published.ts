@@ -18,7 +18,7 @@ export {
   toLongText,
 } from './blocks/write-block';
 export { countsForBlock, unicodeWordCount } from './count';
-export { breakSentences, endsSentence, joinBrokenLines, joinPrintedLines, runOn } from './lines/line-ends';
+export { breakSentences, endsSentence, joinBrokenLines, joinPrintedLines, mayEndParagraph, runOn } from './lines/line-ends';
 export { isNumber, labelAttribute, labelledItem, signInText, writeLabels } from './lines/list-labels';
 export { listsFromWord } from './lines/lists-from-word';
 export { entryStyle, tabStops, tabStyle } from './lines/tab-stops';
@@ -32,7 +32,7 @@ export {
   silentFrontBlocks,
 } from './pages/front-pages';
 export { splitBlockByWords } from './pages/page-chunks';
-export { endsLikeText, type FrontLine, frontLineOf, isSetApart, longestFront, saysTitle, titlePages } from './pages/title-pages';
+export { type FrontLine, frontLineOf, isSetApart, longestFront, saysTitle, titlePages } from './pages/title-pages';
 export type {
   AtomType,
   BlockLayout,

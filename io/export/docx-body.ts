@@ -1,5 +1,5 @@
 import { isLineAboveText, isSubheading } from '../../core/editor/published';
-import { declarations, endsLikeText, frontElement, isVerses } from '../../core/model/published';
+import { declarations, endsSentence, frontElement, isVerses } from '../../core/model/published';
 import type { Picture } from '../pictures';
 import { halfPoints, type RunStyle, runProperties, runsOf, signStyle, textRun } from './docx-runs';
 import { xml } from './xml';
@@ -81,7 +81,7 @@ export class DocxBody {
     }
     const text = this.#emptyLines.splice(0).join('') + this.#beginPage(written);
     this.#isPageEmpty = isEmptyLine;
-    if (!isEmptyLine) this.#isBelowSentence = !/^H\d$/.test(node.nodeName) && endsLikeText(node.textContent!);
+    if (!isEmptyLine) this.#isBelowSentence = !/^H\d$/.test(node.nodeName) && endsSentence(node.textContent!);
     if (isBlankPage) this.#endPage('');
     return text;
   }

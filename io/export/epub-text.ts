@@ -1,5 +1,5 @@
 import { isAllBold } from '../../core/editor/published';
-import { declarations, endsLikeText, frontElement, isShort, isVerses, longestVerse } from '../../core/model/published';
+import { declarations, endsSentence, frontElement, isShort, isVerses, longestVerse } from '../../core/model/published';
 import { keepNumbers } from '../../lib/text';
 import type { DivideWords } from '../../typesetting/published';
 import { indentInEms } from './epub-parts';
@@ -184,7 +184,7 @@ const pointsOf = (element: Element) => Number(/font-size:\s*([\d.]+)pt/.exec(ele
 /** A title that is no heading: a short line, all of it bold or larger than text. */
 function isTypedTitle(line: Element): boolean {
   const text = line.textContent!.trim();
-  if (line.tagName !== 'P' || !text || text.length > longestTypedTitle || endsLikeText(text)) return false;
+  if (line.tagName !== 'P' || !text || text.length > longestTypedTitle || endsSentence(text)) return false;
   return isAllBold(line) || sizeOf(line) > largestText;
 }
 const longestTypedTitle = 100;

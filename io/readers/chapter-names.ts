@@ -1,5 +1,5 @@
 import { toCardinal } from 'n2words/de-DE';
-import { endsSentence, isChapterHeading, type ManuscriptBlock, runsText } from '../../core/model/published';
+import { isChapterHeading, type ManuscriptBlock, mayEndParagraph, runsText } from '../../core/model/published';
 import { roman } from '../../lib/roman';
 
 // Manuscripts without heading styles have chapters all the same: typed names, typed numbers, or titles that stand out atop pages.
@@ -129,7 +129,7 @@ function fillBook(lines: readonly Line[], chapters: readonly Start[]): boolean {
 function arePageNumbers(lines: readonly Line[], numbers: readonly Start[]): boolean {
   const onEdges = numbers.filter(({ index }) => {
     const [before, own, after] = [lines[index - 1], lines[index]!, lines[index + 1]];
-    const isInSentence = !!before && before.text.length > 80 && !endsSentence(before.text);
+    const isInSentence = !!before && before.text.length > 80 && !mayEndParagraph(before.text);
     return isInSentence || (!own.startsPage && !!after?.startsPage);
   });
   return onEdges.length > numbers.length / 3;
@@ -163,7 +163,7 @@ function partsAbove(lines: readonly Line[], chapters: ReadonlySet<Line>): Line[]
   const parts = lines.filter((line, index) => {
     const [below, next] = [lines[index + 1], lines[index + 2]];
     if (!below || !isTyped(line) || !partName.test(line.text)) return false;
-    return chapters.has(below) || (!!next && chapters.has(next) && below.text.length <= 60 && !endsSentence(below.text));
+    return chapters.has(below) || (!!next && chapters.has(next) && below.text.length <= 60 && !mayEndParagraph(below.text));
   });
   const isInBook = lines.indexOf(parts.at(-1)!) > lines.findIndex(line => chapters.has(line));
   return isInBook ? parts : [];

@@ -1,4 +1,4 @@
-import { endsSentence, runOn } from '../../core/model/published';
+import { mayEndParagraph, runOn } from '../../core/model/published';
 import { escapeXml } from '../../lib/text';
 
 /** A stretch of text as it stands on a PDF page: `transform` holds its font size and place, y upwards. */
@@ -380,7 +380,7 @@ class Paragraphs {
     const isInColumn = this.scriptColumns?.has(Math.round(first.x)) && Math.abs(first.x - this.#start) <= 1;
     if (this.scriptColumns && (!isInColumn || isInCapitals(first.text))) return false;
     if (indent !== null && /\p{L}/u.test(before)) return first.x - left < 1;
-    return !endsSentence(before);
+    return !mayEndParagraph(before);
   }
 
   #add(line: Line, edges: Edges) {
@@ -417,7 +417,7 @@ class Paragraphs {
       if (Math.abs(line.x - before.x) > 1) return true;
       // A letter may be set in as far as a first line. Its second line goes on with the sentence, and from then on it is known.
       const isFirstLine = Math.abs(line.x - left - (indent ?? 0)) <= 1;
-      if (isFirstLine && this.#lines < 2 && endsSentence(before.text)) return true;
+      if (isFirstLine && this.#lines < 2 && mayEndParagraph(before.text)) return true;
     }
     return hadRoom(before, line, this.scriptColumns ? (this.scriptColumns.get(Math.round(line.x)) ?? Number.POSITIVE_INFINITY) : right);
   }
@@ -428,7 +428,7 @@ class Paragraphs {
     const sign = listSigns.find(each => each.test(text));
     if (!sign) return false;
     const before = plain(this.#paragraph);
-    return (sign.test(before) && Math.abs(x - this.#start) < 1) || (indent === null && endsSentence(before));
+    return (sign.test(before) && Math.abs(x - this.#start) < 1) || (indent === null && mayEndParagraph(before));
   }
 
   #close() {

@@ -1,4 +1,4 @@
-import { endsSentence, joinBrokenLines, type ManuscriptBlock, plainMarks, uid } from '../../core/model/published';
+import { joinBrokenLines, type ManuscriptBlock, mayEndParagraph, plainMarks, uid } from '../../core/model/published';
 import { wholeLetters } from '../../lib/text';
 import { binaryText } from '../bytes';
 import { fromNormseiten, lineWidth } from '../export/normseiten';
@@ -76,7 +76,7 @@ function withScenes(text: string): string[] {
 function isParagraphEachLine(stretches: readonly string[]): boolean {
   const long = stretches.flatMap(stretch => {
     const lines = stretch.split('\n').filter(line => line.trim());
-    return lines.filter(line => line.length > 80).map(line => lines.length > 1 && endsSentence(line));
+    return lines.filter(line => line.length > 80).map(line => lines.length > 1 && mayEndParagraph(line));
   });
   return long.filter(Boolean).length > long.length / 2;
 }

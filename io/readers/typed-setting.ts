@@ -1,8 +1,8 @@
 import {
   breakSentences,
-  endsSentence,
   isChapterHeading,
   type ManuscriptBlock,
+  mayEndParagraph,
   plainMarks,
   runsText,
   type TextRun,
@@ -55,7 +55,7 @@ function isPlay(lines: readonly Line[]): boolean {
 /** How the first lines of most paragraphs are set in; null where they aren't, in verse and in screenplays. */
 function usualIndent(lines: readonly Line[]): Omit<Line, 'text'> | null {
   const running = lines.filter(isLong);
-  const setIn = running.filter(line => isSetIn(line) && endsSentence(line.text));
+  const setIn = running.filter(line => isSetIn(line) && mayEndParagraph(line.text));
   if (setIn.length <= running.length / 2) return null;
   const tabs = usual(setIn.map(line => line.tabs));
   const blanks = usual(setIn.map(line => line.blanks));

@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import {
   declarations,
-  endsLikeText,
+  endsSentence,
   type FrontLine,
   frontBlock,
   isSetApart,
@@ -113,7 +113,7 @@ function lineOf(
   lineHeight: string | null,
   runs: readonly Run[],
 ): Line | null {
-  const isTypedTitle = () => !endsLikeText(words) && runs.some(({ size }) => points(size ?? '') > largestText);
+  const isTypedTitle = () => !endsSentence(words) && runs.some(({ size }) => points(size ?? '') > largestText);
   if (!words.trim() || (!heading && isTypedTitle())) return null;
   return { kind: heading ?? (isSetApart(textAlign) ? 'verse' : 'text'), words, textAlign, lineHeight, runs };
 }

@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { endsLikeText, type FrontBlock, type FrontLine, isSetApart, longestFront, titlePages } from '../../model/published';
+import { endsSentence, type FrontBlock, type FrontLine, isSetApart, longestFront, titlePages } from '../../model/published';
 
 /** What a top-level node of the writing sheet says about the book's first pages. */
 export function frontNode({ type, attrs, textContent }: Node): FrontBlock {
@@ -81,7 +81,7 @@ export function isSubheading(block: Element): boolean {
   return isAllBold(block) && !isBoldParagraph(below) && !isBoldParagraph(above);
 }
 
-const asksNothing = ({ textContent }: Element) => endsLikeText(textContent!) && !/[?:]\s*$/.test(textContent!);
+const asksNothing = ({ textContent }: Element) => endsSentence(textContent!) && !/\?\s*$/.test(textContent!);
 
 /** Whether a drawn line stays on the page of the notes or the scene below it. Below a question or another line it is there to be written on. */
 export function isLineAboveText(line: Element): boolean {

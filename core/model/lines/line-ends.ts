@@ -1,12 +1,18 @@
-/** Whether a text ends as a sentence or a speech does. */
-export const endsSentence = (text: string) => /[.!?…:;"“”«»‹›‘)\]*]$/.test(text.trimEnd());
+import { sentenceEnd } from '../../../lib/text';
+
+const ending = new RegExp(`(?:${sentenceEnd}|["“”«»‹›‘])$`);
+/** Whether a text ends as a sentence does, or what somebody says. A title, a name or a date doesn't, nor a verse with a comma. */
+export const endsSentence = (text = '') => ending.test(text.trimEnd());
+
+/** Whether a line of running text may be the last one of its paragraph. In a play "ANNA (leise)" is one of its own. */
+export const mayEndParagraph = (line: string) => endsSentence(line) || /[:;)\]*]$/.test(line.trimEnd());
 
 /** Of an address, which begins where the letter below it does. */
 const isPlace = (line: string) => /^\s*\d{4,5} \p{L}|(?:str\.|straße|gasse|weg|platz|allee) \d/iu.test(line);
 
 /** Whether most of these short lines end no sentence, as in verse and lists. */
 export const breakSentences = (lines: readonly string[]) =>
-  lines.length > 2 && !lines.some(isPlace) && lines.filter(endsSentence).length < lines.length / 2;
+  lines.length > 2 && !lines.some(isPlace) && lines.filter(mayEndParagraph).length < lines.length / 2;
 
 /** After these a hyphen stands for the rest of its word: "Hin- und Rückweg". */
 const conjunction = /^(und|oder|sowie|bzw\.|beziehungsweise|&)(\s|$)/;
@@ -108,7 +114,7 @@ export function joinPrintedLines(text: string): string {
   const longest = Math.max(...lines.map(({ length }) => length));
   if ((lines.length > 2 && longest < 40) || (lines.length > 3 && !lines.slice(1).some(isSmall))) return text;
   const [first = '', ...rest] = joinBrokenLines(text, 0.85 * longest).split('\n');
-  const isCut = lines.length === 2 || (isSmall(first) && !endsSentence(first));
+  const isCut = lines.length === 2 || (isSmall(first) && !mayEndParagraph(first));
   const goesOn = (line: string, index: number) => isSmall(line) || (isCut && !index);
   return rest.reduce((before, line, index) => (goesOn(line, index) ? runOn(before, line) + line : `${before}\n${line}`), first);
 }
@@ -123,12 +129,12 @@ function joinLines(paragraph: string, ends: readonly LineEnd[], width: number, k
   let text = '';
   let start = ends[0]!.line;
   for (const { line, next, needed } of ends) {
-    const isNextItem = bullet.test(next) || (listSign.test(next) && (isItem || endsSentence(line)));
+    const isNextItem = bullet.test(next) || (listSign.test(next) && (isItem || mayEndParagraph(line)));
     const isMarked = keepsMarked && markedEnd.test(line);
     const isOwn = isMarked || isNextItem || ownLine.test(line) || ownLine.test(next) || indentOf(next) > indentOf(line);
     // Some programs break one line a little earlier than the next. A small letter below it tells that more surely.
     const isFull = needed > (isSmall(next) ? 0.85 : 0.95) * width;
-    const goesOn = isFull && !isOwn && !(hasShortLines && endsSentence(line));
+    const goesOn = isFull && !isOwn && !(hasShortLines && mayEndParagraph(line));
     text += goesOn ? runOn(start.trimEnd(), next.trimStart(), dividesWords) : `${start}\n`;
     start = goesOn ? next.trimStart() : next;
     if (!goesOn) isItem = listSign.test(next);

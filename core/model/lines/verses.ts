@@ -1,3 +1,5 @@
+import { endsSentence } from './line-ends';
+
 /** In letters. */
 export const longestVerse = 70;
 export const isShort = (line: string) => line.replace(/<[^>]+>|\u00ad/g, '').length <= longestVerse;
@@ -18,14 +20,12 @@ export function isVerses(html: string): boolean {
 
 type Paragraph = string | undefined;
 const hasLines = (text: Paragraph) => !!text?.includes('\n');
-/** Ends as a sentence does, or what somebody says. */
-const isSentence = (text: Paragraph) => /[.!?…"“”„«»‹›‘’']$/.test(text?.trimEnd() ?? '');
-const isTitle = (text: Paragraph) => !!text && !hasLines(text) && !isSentence(text);
+const isTitle = (text: Paragraph) => !!text && !hasLines(text) && !endsSentence(text);
 
 /** Two lines in the midst of text may be a date with a note, unless the second begins with a number or a box. */
 function isList(more: readonly string[], below: Paragraph): boolean {
   const last = more.at(-1)!;
-  return !isSentence(last) && (more.length > 1 || !below || /^\P{L}/u.test(last));
+  return !endsSentence(last) && (more.length > 1 || !below || /^\P{L}/u.test(last));
 }
 
 /**
@@ -40,12 +40,12 @@ export function beginsAtMargin(at: (offset: number) => Paragraph): boolean {
   const [above, below] = [at(-1), at(1)];
   if (more.length) {
     if (hasLines(above)) return false;
-    if (isSentence(first)) return !isSentence(above);
+    if (endsSentence(first)) return !endsSentence(above);
     const isApart = above === '' || (!below && !(isTitle(above) ? at(-2) : above));
     return isApart || isList(more, below);
   }
   // One of several lines that are paragraphs, or text.
-  if (isTitle(above) || isTitle(below) || (isSentence(first) && (above || below))) return false;
+  if (isTitle(above) || isTitle(below) || (endsSentence(first) && (above || below))) return false;
   const isBeside = (place: number) => hasLines(at(place)) && beginsAtMargin(offset => at(place + offset));
   return isBeside(above === '' && !below ? -2 : -1) || isBeside(!above && below === '' ? 2 : 1);
 }

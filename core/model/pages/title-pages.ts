@@ -1,3 +1,4 @@
+import { endsSentence } from '../lines/line-ends';
 import { textInLines } from '../lines/verses';
 import { kindOfText, secondLines } from '../sections/second-lines';
 import { type FrontBlock, frontElement, frontPages } from './front-pages';
@@ -33,10 +34,6 @@ export function frontLineOf(element: Element): FrontLine {
     beginsPage: element.getAttribute('data-tk-page-break-before') === '1',
   };
 }
-
-const sentenceEnd = /[.!?…:,;–—"“”„«»‹›‘’']/;
-/** Whether this is a sentence. A title, a name or a date ends without a sign. */
-export const endsLikeText = (text: string) => sentenceEnd.test(text.trimEnd().slice(-1));
 
 /** Whether running text is never aligned like this. */
 export const isSetApart = (align: string | null | undefined) => /^(center|right|end)$/.test(align ?? '');
@@ -98,7 +95,7 @@ function kindOfPage(page: readonly FrontLine[], isBegun: boolean, bookTitle: str
   if (imprint.test(text)) return 'imprint';
   // Below a motto its author may stand in plain letters.
   const plain = blocks.filter(({ isApart, kind }) => !isApart && kind !== 'picture');
-  const isApart = plain.length < 2 && plain[0] !== blocks[0] && !endsLikeText(plain[0]?.text ?? '');
+  const isApart = plain.length < 2 && plain[0] !== blocks[0] && !endsSentence(plain[0]?.text);
   if (blocks.some(block => block.text.length > longestParagraph) || (isApart && text.length > longestMotto))
     return isBegun ? 'text' : 'prologue';
   if (isApart) return hasSentences ? 'motto' : 'names';

@@ -1,3 +1,5 @@
+import { endsSentence } from '../lines/line-ends';
+
 interface Heading {
   /** 1 to 3. */
   readonly level: number;
@@ -18,7 +20,7 @@ const genre =
 /** What a text may be on a title page: the author's name, the kind of book ("Ein Küstenroman"), another line, or none of these. */
 export function kindOfText(content: string | null): Kind {
   const text = content?.trim() ?? '';
-  if (!/^.{0,59}[^.,;:!?…]$/.test(text)) return 'text';
+  if (!/^.{1,60}$/.test(text) || endsSentence(text)) return 'text';
   return genre.test(text) ? 'genre' : personsName.test(text) ? 'name' : 'line';
 }
 
