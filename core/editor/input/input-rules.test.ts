@@ -51,37 +51,14 @@ test.each([
   [`"Er sagte 'nein'"`, '„Er sagte ‚nein‘“'],
   [`"'Nein', sagte er."`, '„‚Nein‘, sagte er.“'],
   [`'Wie geht's?' Hans' Hut`, '‚Wie geht’s?‘ Hans’ Hut'],
-  [`"'s ist 'ne Last", rief er, "'nen Tag mit 's!" 'n' 'Ne, 'sie'`, '„’s ist ’ne Last“, rief er, „’nen Tag mit ’s!“ ‚n‘ ‚Ne, ‚sie‘'],
   [
-    `'t weer laat. "'t is 't!" 'k heff 't. Wat schall 'k? 'Trude', 't' un 'k. u. k.'`,
-    '’t weer laat. „’t is ’t!“ ’k heff ’t. Wat schall ’k? ‚Trude‘, ‚t‘ un ‚k. u. k.‘',
+    `"'s ist 'ne Last", rief Hans' Frau, "'n Tag mit 'nem Hut!" 'Ne Runde! 'n' 'Ne, 'sie'`,
+    '„’s ist ’ne Last“, rief Hans’ Frau, „’n Tag mit ’nem Hut!“ ’Ne Runde! ‚n‘ ‚Ne, ‚sie‘',
   ],
   [
-    `Rock 'n' Roll, Drum 'n' Bass. Ein 'n' fehlt. "Give 'em hell", rief Fergus' Frau. "Get 'em!" 'Twas 'Emma'. Mit 'm Rad, Punkt 'm'.`,
-    'Rock ’n’ Roll, Drum ’n’ Bass. Ein ‚n‘ fehlt. „Give ’em hell“, rief Fergus’ Frau. „Get ’em!“ ’Twas ‚Emma‘. Mit ’m Rad, Punkt ‚m‘.',
+    `Im Herbst '89 kam Hans' Brief, seit '45, die '68er. Im Roman '1984'`,
+    'Im Herbst ’89 kam Hans’ Brief, seit ’45, die ’68er. Im Roman ‚1984‘',
   ],
-  [
-    `Im Herbst '89, die '68er, Abi '76, '77 und '80er-Jahre ("seit '45"). Er rief: '50 Leute!' 'Nie', die Antwort '42', ein '50-Euro-Schein'.`,
-    'Im Herbst ’89, die ’68er, Abi ’76, ’77 und ’80er-Jahre („seit ’45“). Er rief: ‚50 Leute!‘ ‚Nie‘, die Antwort ‚42‘, ein ‚50-Euro-Schein‘.',
-  ],
-  [`Herbst '89 in Kiel lief der Film '48 Stunden', Sommer '90 -- ja`, 'Herbst ’89 in Kiel lief der Film ‚48 Stunden‘, Sommer ’90 — ja'],
-  [
-    `Im Sommer '24 kam Hans' Brief. Abi '08 und '09, seit '15. Mai '24 Umzug, der Film '24 Stunden', Hans' Uhr.\nSommer '24\nNun`,
-    'Im Sommer ’24 kam Hans’ Brief. Abi ’08 und ’09, seit ’15. Mai ’24 Umzug, der Film ‚24 Stunden‘, Hans’ Uhr.</p><p>Sommer ’24</p><p>Nun',
-  ],
-  [
-    `'N Abend! "'Ne kleine Runde?" 'Ne Runde! "'Nen Tee." Das Lied 'Ne me quitte pas'. "Er sagt 'Ne, nie'." Hans' Hut`,
-    '’N Abend! „’Ne kleine Runde?“ ’Ne Runde! „’Nen Tee.“ Das Lied ‚Ne me quitte pas‘. „Er sagt ‚Ne, nie‘.“ Hans’ Hut',
-  ],
-  [
-    `"Komm 'rein", rief er, "'runter da, geh 'raus und 'rüber!" Sie kam 'rauf und lachte über Hans' Hut.\nSie ging 'rein\n"Geh 'raus"\nNun`,
-    '„Komm ’rein“, rief er, „’runter da, geh ’raus und ’rüber!“ Sie kam ’rauf und lachte über Hans’ Hut.</p><p>Sie ging ’rein</p><p>„Geh ’raus“</p><p>Nun',
-  ],
-  [
-    `Das Wort 'rein' war 'rein zufällig' 'reine Seide', 'Raus hier!' 'ran away'`,
-    'Das Wort ‚rein‘ war ‚rein zufällig‘ ‚reine Seide‘, ‚Raus hier!‘ ‚ran away‘',
-  ],
-  [`'40 Leute', sagte sie.\nSommer '89\nNun`, '‚40 Leute‘, sagte sie.</p><p>Sommer ’89</p><p>Nun'],
   ['"Ich wollte--" "Nun..."', '„Ich wollte—“ „Nun…“'],
   ['---\n----------\n--- Ebbe ---', '---</p><p>----------</p><p>--- Ebbe ---'],
   ['-- Herr v. B---- -- ja --> nein', '— Herr v. B—— — ja —&gt; nein'],

@@ -4,7 +4,7 @@ import { liftListItem } from 'prosemirror-schema-list';
 import type { Transaction } from 'prosemirror-state';
 import { changeLines, typeChange } from '../formatting/heading-type';
 import { mainTextStart } from '../formatting/main-text';
-import { clippedAfterAll, clippedAnd, findAround, german, quoteFor, quotesOf } from './quotes';
+import { clippedAfterAll, findAround, german, quoteFor, quotesOf } from './quotes';
 import { backOnLine, isRaised } from './raised';
 
 /** What the sheet makes of signs while they are typed: quotes, dashes, dots, lists, quotations and headings. */
@@ -12,7 +12,6 @@ export function sheetInputRules(schema: Schema) {
   const { blockquote, bullet_list, ordered_list, list_item, heading } = schema.nodes;
   return inputRules({
     rules: [
-      new InputRule(clippedAnd, '’n’'),
       typedQuotes,
       apostropheAfterAll,
       typedClipped,

@@ -20,7 +20,6 @@ import { hasPushed } from '../document/block-layout';
 import { lookAt } from '../formatting/look';
 import { goBelowLastPicture, isBelowLastPicture } from '../sheet/caret';
 import { beginParagraph } from '../sheet/first-words';
-import { clippedAtEnd, textBefore } from './quotes';
 import { backOnLine, isRaised } from './raised';
 
 /** The sheet's own keys; every other editing key comes from the framework's base key map behind it. */
@@ -38,9 +37,7 @@ export function sheetKeys(schema: Schema) {
       beginParagraph,
       endChapterNumber,
       keepMarks(
-        endClipped(
-          chainCommands(splitListItem(list_item!), newlineInCode, createParagraphNear, liftEmptyBlock, splitBlockAs(layoutAfterSplit)),
-        ),
+        chainCommands(splitListItem(list_item!), newlineInCode, createParagraphNear, liftEmptyBlock, splitBlockAs(layoutAfterSplit)),
       ),
     ),
     'Shift-Enter': chainCommands(beginParagraph, newlineInCode, (state, dispatch) => {
@@ -202,16 +199,6 @@ function keepMarks(command: Command): Command {
     return command(state, dispatch && (tr => dispatch(keep(tr))), view);
   };
 }
-
-/** A line that ends with a clipped word or year has no further sign to tell that its quote is an apostrophe. */
-const endClipped =
-  (command: Command): Command =>
-  (state, dispatch, view) => {
-    const { $from } = state.selection;
-    const clipped = $from.parent.type.spec.code ? null : clippedAtEnd.exec(textBefore($from));
-    const quote = $from.pos - (clipped?.[0].length ?? 0);
-    return command(state, dispatch && (tr => dispatch(clipped ? tr.insertText('’', quote, quote + 1) : tr)), view);
-  };
 
 /** The typed number has made a list of the line "1. Kapitel", but what comes below it is no second point. */
 const endChapterNumber: Command = (state, dispatch) => {

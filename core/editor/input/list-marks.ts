@@ -16,7 +16,7 @@ interface TypedMark {
 
 const key = new PluginKey<TypedMark | null>('listMarks');
 
-export const months = 'Januar|Jänner|Februar|Feber|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember';
+const months = 'Januar|Jänner|Februar|Feber|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember';
 /** Behind the day: 5. 2024, 5. 24 or 5. alone. But: 5. Klasse, 5.50 Euro */
 const monthInNumbers = '(?:0?[1-9]|1[0-2])\\.(?: ?\\d{4}|(?: \\d\\d)?[\\n,:;)])';
 /** A month as the first word, with the sign that ends it. "Mai-Demo" and "Jan anrufen" are none. */

@@ -15,19 +15,7 @@ test.each([
   ['»Ja?«</p><p>', `"Nein", sagte sie. "'s ist Hans' Hut."`, '»Nein«, sagte sie. »’s ist Hans’ Hut.«'],
   ['»Ja?«</p><p>', '„Nein“, sagte sie. „Nie", sagte er. „Doch”', '»Nein«, sagte sie. »Nie«, sagte er. »Doch«'],
   ['„Ja?“ ', '*"Nein"* Im Sommer \'68', '*„Nein“* Im Sommer ’68'],
-  ['„Ja?“ ', `Im Sommer '68 lief Rock 'n' Roll in Hans' Bar. 'Nie!'`, 'Im Sommer ’68 lief Rock ’n’ Roll in Hans’ Bar. ‚Nie!‘'],
-  ['„Ja?“ ', `Die '80er-Jahre, "seit '45". Ein '50-Euro-Schein'.`, 'Die ’80er-Jahre, „seit ’45“. Ein ‚50-Euro-Schein‘.'],
-  [
-    '„Ja?“ ',
-    `Im Sommer '24 kam Hans' Brief. "'Ne kleine Runde?" Das Lied 'Ne me quitte pas'. '12 Leute!'`,
-    'Im Sommer ’24 kam Hans’ Brief. „’Ne kleine Runde?“ Das Lied ‚Ne me quitte pas‘. ‚12 Leute!‘',
-  ],
-  [
-    '„Ja?“ ',
-    `"Komm 'rein", rief Hans' Frau, "'runter, ich hab' Zeit!" Das Wort 'rein', der Plan 'raus aus der Kohle'.`,
-    '„Komm ’rein“, rief Hans’ Frau, „’runter, ich hab’ Zeit!“ Das Wort ‚rein‘, der Plan ‚raus aus der Kohle‘.',
-  ],
-  ['„Ja?“ ', `"'t weer laat", heff 'k 'Trude' seggt.`, '„’t weer laat“, heff ’k ‚Trude‘ seggt.'],
+  ['„Ja?“ ', `Seit '45, im Sommer '24 kam Hans' Brief. 'Nie!'`, 'Seit ’45, im Sommer ’24 kam Hans’ Brief. ‚Nie!‘'],
   ['„Ja?“ ', `Ein 27"-Schirm für 5'11" große Leute, "Baujahr 1900".`, `Ein 27"-Schirm für 5'11" große Leute, „Baujahr 1900“.`],
   [
     '„Ja?“ ',

@@ -1,6 +1,5 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
 import { runsText } from '../../model/published';
-import { months } from './list-marks';
 
 /** Quotation marks as they open and close, then the ones inside them. */
 type Quotes = readonly [opening: string, closing: string, inner: string, innerEnd: string];
@@ -43,36 +42,11 @@ export function quoteFor(typed: string, before: string, after: string, quotes: Q
   return isOpen && !/^\p{L}/u.test(after) ? innerEnd : '’';
 }
 
-/** Kommen Sie ’rauf! */
-const wayOut = '[rn](?:auf|aus|über|unter)';
-/** Behind a blank the others may be other words: Er war ‚rein zufällig‘ da. */
-const clippedWay = `(?:${wayOut}|r(?:an|e?in|um))["“”«»]?`;
-/** A word that has lost its first letters, with the sign behind it: ’s ist gut, gib’s ’nem andern, mit ’m Rad, ’t weer laat, give ’em hell. But: ‚k. u. k.‘ */
-const clippedWord = `(?:(?:[sStkmNn]|st|ne|[Nn]e[mnrs]|em|til|[Tt]is|[Tt]was)\\s|(?:[st]|em|${clippedWay})[.,!?]|k[,!?])`;
-/** One that only begins a sentence: ’Ne Runde für alle! But: das Lied ‚Ne me quitte pas‘ */
-const firstWord = '(?<![\\p{L}\\p{N},:(]\\s?[‚›‹‘]?)Ne\\s';
-/** A year without its century, and the signs that may stand behind it: ’68, die ’80er-Jahre. */
-const clippedYear = '[3-9]\\d(?:ern?)?["“”«»]?';
-const behindYear = '(?:[\\s.,;:!?)/–]|(?<=er)-)';
-const time = `(?:[Ss]ommer|[Hh]erbst|[Ww]inter|[Ff]rühling|[Jj]ahr|Jahrgang|${months}|Ostern|Pfingsten|Weihnachten|Silvester|Anfang|Mitte|Ende|Abi|[Ss]eit)`;
-/** Behind a word for a time any number is one: Sommer ’24, Abi ’08 und ’09 */
-const yearOfTime = `(?<=(?:${time}|’\\d\\d(?:,| und))\\s[‚›‹‘]?)\\d\\d["“”«»]?`;
-/** Those, and Rock 'n' Roll. */
-const beginsClipped = new RegExp(`${clippedWord}|${firstWord}|n'|(?:${clippedYear}|${yearOfTime})${behindYear}`, 'uy');
-/** While it is typed nobody knows yet whether a quotation ends, so only a word before it makes it a year: Herbst ’89, but: ‚50 Leute!‘ */
-const typedYear = `(?<=(?:\\p{L}|’\\d\\d,)\\s)[‚›‹‘]${clippedYear}`;
-/** Nor does a blank tell, for things may be counted: Herbst ’89 in Kiel, der Film ‚48 Stunden‘ */
-const behindTypedYear = `(?:${behindYear}(?<!\\d\\s)|(?<=\\d)\\s[^\\p{Lu}\\p{N}\\s])`;
-
+/** Words that have lost their first letters, and a year its century, with the sign behind them: ’s ist gut, ’ne Last, Sommer ’89 */
+const clipped = '(?:(?:[sSnNm]|[Nn]e[mnrs]?)\\s|\\d\\d(?:er)?[\\s.,;:!?)-])';
+const beginsClipped = new RegExp(clipped, 'uy');
 /** An opening quote that has turned out to be an apostrophe, with the typed sign that tells. */
-export const clippedAfterAll = new RegExp(
-  `(?:[‚›‹‘](?:${clippedWord}|${wayOut}\\s|${firstWord}|${yearOfTime}${behindYear})|${typedYear}${behindTypedYear})$`,
-  'u',
-);
-/** The same at the end of a line: Sommer ’89 */
-export const clippedAtEnd = new RegExp(`(?:${typedYear}|[‚›‹‘](?:${yearOfTime}|${clippedWay}))$`, 'u');
-/** A typed n that has lost letters on both sides. Behind any other word it may be a letter that is quoted: der Buchstabe ‚n‘ */
-export const clippedAnd = /(?<=(?<!\p{L})(?:[Rr]ock|[Dd]rum|[Gg]uns|[Ff]ish|[Ss]alt|[Cc]ash)\s)[‚›‹‘]n'$/u;
+export const clippedAfterAll = new RegExp(`[‚›‹‘]${clipped}$`, 'u');
 
 /** The rest of a text in which an inner quotation ends. */
 const endsInside = /\S'(?!\p{L})/u;
