@@ -3,7 +3,6 @@ import type { NodeType, Schema } from 'prosemirror-model';
 import { liftListItem } from 'prosemirror-schema-list';
 import type { Transaction } from 'prosemirror-state';
 import { changeLines, typeChange } from '../formatting/heading-type';
-import { mainTextStart } from '../formatting/main-text';
 import { clippedAfterAll, findAround, german, quoteFor, quotesOf } from './quotes';
 import { backOnLine, isRaised } from './raised';
 
@@ -24,7 +23,6 @@ export function sheetInputRules(schema: Schema) {
       wrappingInputRule(/^\s*>\s$/, blockquote!),
       wrappingInputRule(/^\s*[-+*]\s$/, bullet_list!),
       dividerAfterAll(list_item!),
-      numberOnTitlePage,
       // Any other number is a date or an ordinal, and a list would put 1 in its place.
       wrappingInputRule(/^1\.\s$/, ordered_list!),
       typedHeading(heading!),
@@ -101,14 +99,6 @@ function typedHeading(heading: NodeType) {
     return tr;
   });
 }
-
-/** In an imprint "1. Auflage" begins no list. */
-const numberOnTitlePage = new InputRule(
-  /^1\.\s$/,
-  ({ doc, tr }, [typed], start, end) =>
-    doc.resolve(start).index(0) < mainTextStart(doc.children) ? tr.insertText(typed, start, end) : null,
-  { undoable: false },
-);
 
 /** The first star of "* * *" has made a list of the line. The third takes that back. */
 function dividerAfterAll(listItem: NodeType) {

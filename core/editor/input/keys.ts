@@ -35,7 +35,6 @@ export function sheetKeys(schema: Schema) {
     'Mod-u': toggleMark(underline!),
     Enter: chainCommands(
       beginParagraph,
-      endChapterNumber,
       keepMarks(
         chainCommands(splitListItem(list_item!), newlineInCode, createParagraphNear, liftEmptyBlock, splitBlockAs(layoutAfterSplit)),
       ),
@@ -199,21 +198,6 @@ function keepMarks(command: Command): Command {
     return command(state, dispatch && (tr => dispatch(keep(tr))), view);
   };
 }
-
-/** The typed number has made a list of the line "1. Kapitel", but what comes below it is no second point. */
-const endChapterNumber: Command = (state, dispatch) => {
-  const { $from } = state.selection;
-  const isFirst = $from.depth === 3 && $from.node(1).type.name === 'ordered_list' && $from.node(1).childCount === 1;
-  if (!isFirst || $from.parent.textContent !== 'Kapitel' || $from.nodeAfter) return false;
-  return liftListItem($from.node(2).type)(
-    state,
-    dispatch &&
-      (tr => {
-        tr.insertText(`${$from.node(1).attrs.order}. `, tr.mapping.map($from.start()));
-        dispatch(tr.split(tr.selection.from).scrollIntoView());
-      }),
-  );
-};
 
 /** Takes back the Enter key before a line of a title page, from that line or from the empty one above: the line gets its space again. */
 const joinPushedLine =

@@ -20,7 +20,10 @@ const months = 'Januar|Jänner|Februar|Feber|März|April|Mai|Juni|Juli|August|Se
 /** Behind the day: 5. 2024, 5. 24 or 5. alone. But: 5. Klasse, 5.50 Euro */
 const monthInNumbers = '(?:0?[1-9]|1[0-2])\\.(?: ?\\d{4}|(?: \\d\\d)?[\\n,:;)])';
 /** A month as the first word, with the sign that ends it. "Mai-Demo" and "Jan anrufen" are none. */
-const month = new RegExp(`^(?:(?:${months})[\\s.,:;!?)]|(?:Jan|Feb|Mär|Apr|Jun|Jul|Aug|Sept?|Okt|Nov|Dez)\\.|${monthInNumbers})$`);
+const month = `(?:${months})[\\s.,:;!?)]|(?:Jan|Feb|Mär|Apr|Jun|Jul|Aug|Sept?|Okt|Nov|Dez)\\.|${monthInNumbers}`;
+/** "1. Kapitel" as a title and "1. Auflage 2026" in an imprint. But: 1. Kapitel überarbeiten */
+const counted = '(?:Kapitel|Teil|Akt|Szene)[\\n.:]|Auflage[\\s.,:]|Aufl\\.';
+const afterOrdinal = new RegExp(`^(?:${month}|${counted})$`);
 const longest = 'September'.length;
 
 const beginsItem = ($line: ResolvedPos) => $line.depth > 2 && $line.node(-1).type.name === 'list_item' && !$line.index(-1);
@@ -34,16 +37,21 @@ function isShown(mark: string, $line: ResolvedPos, last?: TypedMark | null): boo
 
 /**
  * Leaves out a typed mark that its list shows already; Backspace or an undo right behind it brings it back. "1. " begins a list, and only
- * the next word tells that a number was a date: "1. Januar 1900 war ein Montag." That takes back what became of the number. One undo
+ * the next word tells that a number was a date or title: "1. Januar 1900 war ein Montag." That takes back what became of the number. One undo
  * brings it again, and then it stays.
  */
 export function listMarksPlugin(schema: Schema) {
   const lift = liftListItem(schema.nodes.list_item!);
 
-  /** Writes the number again when this sign, typed at `from`, ends a month's name behind it. The sign itself is left to the caller. */
+  /** Writes the number again when this sign, typed at `from`, ends a word for which it is an ordinal. The sign itself is left to the caller. */
   function takeNumberBack(state: EditorState, from: number, sign: string, dispatch: (tr: Transaction) => void): boolean {
     const typed = key.getState(state);
-    if (!typed || typed.isLeft || !/^\d/.test(typed.mark) || !month.test(state.doc.textBetween(typed.start, from, '\n', '\n') + sign))
+    if (
+      !typed ||
+      typed.isLeft ||
+      !/^\d/.test(typed.mark) ||
+      !afterOrdinal.test(state.doc.textBetween(typed.start, from, '\n', '\n') + sign)
+    )
       return false;
     const write = (tr: Transaction) =>
       dispatch(closeHistory(tr.insertText(`${typed.mark} `, tr.mapping.map(typed.start)).setMeta(key, null)));
