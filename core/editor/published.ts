@@ -19,8 +19,8 @@ export {
 export { runningTextSize } from './formatting/text-size';
 export { drawInitials, sizeAroundInitial } from './initials/initial-size';
 export { initialLetters } from './initials/initials';
-export { endsChapter } from './input/insertion';
 export { whyNoRoom } from './input/picture-room';
+export { endsChapter } from './input/placing';
 export { inBookQuotes } from './input/quotes';
 export { backOnLine } from './input/raised';
 export { typeText } from './input/typing';

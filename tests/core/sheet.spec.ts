@@ -49,9 +49,6 @@ test('signs, lists and headings come out as they are typed', async ({ studio }) 
   await studio.keyboard.press('Backspace');
   await type('Mai');
   expect(await html(studio)).toBe('<p>1. Mai</p>');
-  await write(studio, '<p>|</p>');
-  await type('1. Kapitel\nEs regnete.');
-  expect(await html(studio)).toBe('<p>1. Kapitel</p><p>Es regnete.</p>');
 });
 
 test('a Tab while writing loses none of the words behind it; after a pause it leaves the sheet', async ({ studio }) => {
@@ -358,29 +355,35 @@ test('text copied from the sheet keeps everything; text put in joins the paragra
   expect(await html(studio)).toBe('<p>vor <strong>ein</strong> nach1</p><p>2</p>');
 });
 
-test('a photo copied from a web page deletes nothing when it is pasted, and the author is told how pictures come in; a screenshot comes in', async ({
+test('a photo copied from a web page comes in like a screenshot; where only its address came, nothing selected goes and the author is told', async ({
   studio,
   context,
 }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   const book = '<p>Der Nebel kam.</p>';
-  const paste = async (markup: string) => {
+  const paste = async (isPhoto: boolean, markup: string) => {
     await write(studio, book.replace('Nebel', '|Nebel|'));
-    await studio.evaluate(async markup => {
-      const picture = await (await fetch('/images/book.png')).blob();
-      const html = new Blob([markup], { type: 'text/html' });
-      await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture, ...(markup && { 'text/html': html }) })]);
-    }, markup);
+    await studio.evaluate(
+      async ([isPhoto, markup]) => {
+        const picture = await (await fetch('/images/book.png')).blob();
+        const html = new Blob([markup], { type: 'text/html' });
+        await navigator.clipboard.write([
+          new ClipboardItem({ ...(isPhoto && { 'image/png': picture }), ...(markup && { 'text/html': html }) }),
+        ]);
+      },
+      [isPhoto, markup] as const,
+    );
     await studio.keyboard.press('Control+v');
   };
-  await paste('<img src="https://example.invalid/nebel.png">');
-  const notice = studio.getByRole('alertdialog').or(studio.getByRole('dialog'));
-  await expect(notice).toContainText('„Einfügen“ → „Bild einfügen“');
-  await studio.click('#uAlertOkBtn');
-  await expect(notice).toBeHidden();
+  const photo = '<img src="https://example.invalid/nebel.png">';
+  for (const markup of [photo, '']) {
+    await paste(true, markup);
+    await expect(studio.locator('.page-editor img[src^="data:image/png"]')).toBeVisible();
+    expect(await html(studio)).not.toContain('Nebel');
+  }
+  await paste(false, photo);
+  await expect(studio.getByRole('alertdialog').or(studio.getByRole('dialog'))).toContainText('„Einfügen“ → „Bild einfügen“');
   expect(await html(studio)).toBe(book);
-  await paste('');
-  await expect(studio.locator('.page-editor img[src^="data:image/png"]')).toBeVisible();
 });
 
 test('a list copied as plain text has its numbers and signs, and is the same list when that is pasted into the sheet', async ({

@@ -156,60 +156,57 @@ function isPlainText({ text = '', marks }: SheetNode, plain: string): boolean {
   return !marks.length && /\S\s*[\r\n]\s*\S/.test(plain) && words(text) === words(plain);
 }
 
-const withoutBlanks = (text: string) => text.replace(/\s/g, '');
+const lettersIn = (text: string) => text.replace(/\P{L}/gu, '');
+
+/** In letters: "Kapitel" of "Kapitel 1 Regen", or "iv" of a list. */
+const longestLabel = 12;
 
 /**
- * Headings with their numbers as they were written. In the markup of LibreOffice stands "§ 1Das Testament", and "1. Das Testament" for any number
- * of a list. The plain text tells.
+ * LibreOffice leaves numbers out of its markup: those of fields, as in "(siehe S. 15)", and the blank or the whole number before a title. The plain
+ * text has them, in a line with the same letters.
  */
 function withNumbers(blocks: readonly SheetNode[], plain: string): SheetNode[] {
-  const lines = blocks.some(({ type }) => type.name === 'heading') ? plain.split('\n').map(line => line.trim().replace(/ +/g, ' ')) : [];
-  const letters = lines.map(withoutBlanks);
-  let last = -1;
-  return blocks.map(block => {
-    const { content, textContent: text, type } = block;
-    if (type.name !== 'heading' || content.size !== text.length) return block;
-    const written = withoutBlanks(text);
-    const words = text.replace(/^\d+\.(?= )/, '');
-    const isCounted = (line: string) => words !== text && line.endsWith(words) && line.length < words.length + 15;
-    const found = lines.findIndex((line, index) => index > last && (letters[index] === written || isCounted(line)));
+  const lines = plain.split('\n').map(line => line.trim().replace(/ +/g, ' '));
+  const letters = lines.map(lettersIn);
+  let next = 0;
+  const read = (block: SheetNode, isPoint = false): SheetNode => {
+    if (block.isLeaf) return block;
+    if (!block.isTextblock) return block.copy(Fragment.from(block.children.map(child => read(child, block.type.name === 'list_item'))));
+    const own = lettersIn(block.textContent);
+    const mayHaveLabel = isPoint || block.type.name === 'heading';
+    const isSame = (line: string) => line === own || (mayHaveLabel && line.endsWith(own) && line.length - own.length <= longestLabel);
+    const found = own ? letters.findIndex((line, index) => index >= next && isSame(line)) : -1;
     if (found < 0) return block;
-    last = found;
-    const line = lines[found]!;
-    if (letters[found] === written && line.length <= text.length) return block;
-    let end = 0;
-    while (end < line.length - 1 && line.at(-1 - end) === text.at(-1 - end)) end++;
-    const number = type.schema.text(line.slice(0, line.length - end), content.firstChild!.marks);
-    return block.copy(Fragment.from(number).append(content.cut(text.length - end)));
-  });
+    next = found + 1;
+    return inWordsOf(lines[found]!, block, isPoint);
+  };
+  return blocks.map(block => read(block));
 }
 
-/** Paragraphs with the numbers of their fields, as in "(siehe S. 15)". LibreOffice leaves these out of its markup. The plain text tells. */
-function withFields(blocks: readonly SheetNode[], plain: string): SheetNode[] {
-  const lines = plain.split('\n').map(line => line.trim().replace(/ +/g, ' '));
-  const wordsIn = (text: string) => text.replace(/[\d\s]/g, '');
-  const words = lines.map(wordsIn);
-  let last = -1;
-  return blocks.map(block => {
-    const { content, textContent: text, type } = block;
-    const found = type.name === 'paragraph' && text ? words.indexOf(wordsIn(text), last + 1) : -1;
-    if (found < 0 || content.size !== text.length) return block;
-    last = found;
-    const line = lines[found]!;
-    if (line.replace(/\D/g, '') === text.replace(/\D/g, '')) return block;
-    let filled = content;
-    let at = 0;
-    for (let place = 0; place < line.length; place++) {
-      const sign = line[place]!;
-      if (sign === text[at]) at++;
-      else if (!/[\d ]/.test(sign)) return block;
-      else {
-        const before = filled.cut(0, place);
-        filled = before.addToEnd(type.schema.text(sign, before.lastChild?.marks)).append(filled.cut(place));
-      }
-    }
-    return at === text.length ? block.copy(filled) : block;
+/** The block with all signs of this line, but for the label of a point. Unchanged when it has signs that the line has not. */
+function inWordsOf(line: string, block: SheetNode, isPoint: boolean): SheetNode {
+  const { type, textContent } = block;
+  // The page that reads the markup has counted the titles itself.
+  const counted = type.name === 'heading' ? (/^\d+\. /.exec(textContent)?.[0].length ?? 0) : 0;
+  const content = block.content.cut(counted);
+  const text = textContent.slice(counted);
+  if (text === line || content.size !== text.length) return block;
+  const places: number[] = [];
+  for (let index = text.length, at = line.length; index--; places[index] = at) {
+    at = at ? line.lastIndexOf(text[index]!, at - 1) : -1;
+    if (at < 0) return block;
+  }
+  const edge = (offset: number) => {
+    if (offset === text.length) return line.length;
+    return offset ? places[offset - 1]! + 1 : isPoint ? places[0]! : 0;
+  };
+  let end = 0;
+  const texts = content.content.map(({ nodeSize, marks }) => {
+    const start = end;
+    end += nodeSize;
+    return type.schema.text(line.slice(edge(start), edge(end)), marks);
   });
+  return block.copy(Fragment.from(texts));
 }
 
 /** What other programs have copied, as text of this book. `plain` is the same as plain text. */
@@ -224,10 +221,9 @@ export function foreignText({ content, openStart, openEnd }: Slice, plain: strin
     const line = firstChild.type.schema.nodes.paragraph!.create(null, content);
     return foreignText(new Slice(Fragment.from(line), 1, 1), plain, selection);
   }
-  const blocks =
-    content.childCount === 1 && firstChild.isTextblock && !firstChild.type.spec.code
-      ? [withEdges(firstChild, plain, selection)]
-      : content.content;
-  const read = inWholeLetters(Fragment.from(withFields(withNumbers(blocks, plain), plain).flatMap(stanzaApart)));
+  const numbered = withNumbers(content.content, plain);
+  const isSingle = numbered.length === 1 && firstChild.isTextblock && !firstChild.type.spec.code;
+  const blocks = isSingle ? [withEdges(numbered[0]!, plain, selection)] : numbered;
+  const read = inWholeLetters(Fragment.from(blocks.flatMap(stanzaApart)));
   return new Slice(inQuotes(read, selection.$from), openStart, openEnd);
 }

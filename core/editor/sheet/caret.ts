@@ -4,7 +4,7 @@ import type { Node } from 'prosemirror-model';
 import { type Command, NodeSelection, Plugin, Selection, type SelectionBookmark, TextSelection } from 'prosemirror-state';
 import type { Mappable } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
-import { endsChapter } from '../input/insertion';
+import { endsChapter } from '../input/placing';
 
 /** Keeps the caret where the author is writing, so that the next letter neither gets lost nor takes anything else's place. */
 export function caretPlugin() {

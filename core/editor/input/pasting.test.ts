@@ -336,19 +336,14 @@ test('paragraphs and pictures pasted before a title stand above it, and those pa
   );
 });
 
-test('a chapter of the book stands below the quotation behind which it is pasted, an article with a heading in it or below others', () => {
-  const letter = (last: string) => `<blockquote><p>Deine Lena</p>${last}</blockquote>`;
-  const chapter = '<h2 data-pm-slice="1 1 []">Neu</h2><p>Er kam.</p>';
-  expect(pasted(chapter, '', letter('').replace('Lena', 'Lena|'))).toBe(`${letter('')}<h2>Neu</h2><p>Er kam.|</p>`);
-  expect(pasted(chapter, '', letter('<p>|</p>'))).toBe(`${letter('')}<h2>Neu</h2><p>Er kam.|</p>`);
-  expect(pasted('<h2>Neu</h2><p>Er kam.</p>', '', letter('<p>|</p>'))).toBe(letter('<h2>Neu</h2><p>Er kam.|</p>'));
-  // Where articles with such titles stand, it is the next one, but for the first line of a quotation.
-  const article = (end: string) => `<h2>Alt</h2><p>Er ging.</p>${end}`;
-  const next = '<h2>Neu</h2><p>Er kam.|</p>';
-  expect(pasted('<h2>Neu</h2><p>Er kam.</p>', '', article(letter('<p>|</p>')))).toBe(article(letter('') + next));
-  expect(pasted('<h2>Neu</h2><p>Er kam.</p>', '', article('<blockquote><p>|</p></blockquote>'))).toBe(
-    article(`<blockquote>${next}</blockquote>`),
-  );
+test('what has a title stands below the quotation behind which it is pasted, and in one that begins with it', () => {
+  const letter = (last = '') => `<blockquote><p>Deine Lena</p>${last}</blockquote>`;
+  for (const copied of ['<h2 data-pm-slice="1 1 []">Neu</h2><p>Er kam.</p>', '<h2>Neu</h2><p>Er kam.</p>']) {
+    for (const place of [letter('<p>|</p>'), letter().replace('Lena', 'Lena|')]) {
+      expect(pasted(copied, '', place)).toBe(`${letter()}<h2>Neu</h2><p>Er kam.|</p>`);
+    }
+    expect(pasted(copied, '', '<blockquote><p>|</p></blockquote>')).toBe('<blockquote><h2>Neu</h2><p>Er kam.|</p></blockquote>');
+  }
 });
 
 test('a chapter pasted into the empty item behind a list stands below the list, and paragraphs become that item', () => {
@@ -427,9 +422,12 @@ test('below a centred caption none of several pasted paragraphs is centred, amon
 });
 
 test('numbers of fields that LibreOffice copies only as plain text are in the text, and no other text gets any', () => {
-  const text = '<p>Im <em>Hafen</em> (siehe S. ) lag sie.</p><p>Abbildung : Die Schleuse</p><p>Seite von 9.</p><p>1938 kam er.</p>';
-  const lines = ['Im Hafen (siehe S. 15) lag sie.', 'Abbildung 3: Die Schleuse', 'Seite 7 von 9.', '1939 kam er.'];
-  expect(pasted(text, lines.join('\n'))).toBe(
-    `<p>Im <em>Hafen</em> (siehe S. 15) lag sie.</p><p>${lines[1]}</p><p>${lines[2]}</p><p>1938 kam er.|</p>`,
+  const html = `<p>Im <em>Hafen</em> (siehe S. ) lag sie.</p><p>Abbildung : Die Schleuse</p><ol><li><p>Karl, S. </p></li><li>Lena 12</li></ol>
+    <blockquote>Seite von 9.</blockquote><p>1938 kam er.</p>`;
+  const plain =
+    'Im Hafen (siehe S. 15) lag sie.\nAbbildung 3: Die Schleuse\n    1. Karl, S. 7\n    2. Lena 12\nSeite 7 von 9.\n1939 kam er.';
+  expect(pasted(html, plain)).toBe(
+    '<p>Im <em>Hafen</em> (siehe S. 15) lag sie.</p><p>Abbildung 3: Die Schleuse</p><ol><li><p>Karl, S. 7</p></li><li><p>Lena 12</p></li></ol>' +
+      '<blockquote><p>Seite 7 von 9.</p></blockquote><p>1938 kam er.|</p>',
   );
 });

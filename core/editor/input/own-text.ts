@@ -1,0 +1,57 @@
+import { Fragment, type Mark, type Node, Slice } from 'prosemirror-model';
+import type { EditorView } from 'prosemirror-view';
+import { activeWorkId } from '../../../lib/store/key-value';
+import { bookAround } from '../formatting/lines-near';
+import { type Look, lookAt } from '../formatting/look';
+
+// What was copied from a writing sheet, of this book or another one.
+
+/** A comment belongs to the passage for which it was written, and not to its copy, as long as that passage is there. */
+export function leaveComments(slice: Slice, view: EditorView): Slice {
+  const { doc, selection, schema } = view.state;
+  const present = new Map<string, string>();
+  const textOf = ({ text }: Node) => text ?? '\n';
+  const note = (node: Node) => {
+    for (const { type, attrs } of node.marks) {
+      if (type === schema.marks.commentLink) present.set(attrs.id, (present.get(attrs.id) ?? '') + textOf(node));
+    }
+  };
+  doc.nodesBetween(0, selection.from, note);
+  doc.nodesBetween(selection.to, doc.content.size, note);
+  // What is dragged within the sheet is no copy.
+  if (!present.size || view.dragging) return slice;
+  // Of a passage that was cut in two, both parts keep it.
+  const isThere = (node: Node, { type, attrs }: Mark) =>
+    type === schema.marks.commentLink && !!present.get(attrs.id)?.includes(textOf(node));
+  const withoutCopies = (node: Node) => node.mark(node.marks.filter(mark => !isThere(node, mark)));
+  const copied = ({ content }: Fragment): Fragment =>
+    Fragment.from(content.map(node => (node.isInline ? withoutCopies(node) : node.copy(copied(node.content)))));
+  return new Slice(copied(slice.content), slice.openStart, slice.openEnd);
+}
+
+/** Which book text was copied from last, and how its running text looks. */
+let source: { workId: string; look: Look } | null = null;
+
+export function noteCopy({ state }: EditorView): false {
+  source = { workId: activeWorkId(), look: lookAt(state, state.selection.from) };
+  return false;
+}
+
+/** Whether copied text would bring the look of another book along. A book that has no text yet takes it over. */
+export function isFromOtherBook({ children }: Node): boolean {
+  if (!source || source.workId === activeWorkId()) return false;
+  return bookAround().blocks.length > 0 || children.some(({ type, content }) => type.name === 'paragraph' && content.size);
+}
+
+/** Text from that book without its look. What differs from it, as a letter in another font, stays as it is. */
+export function withoutLook({ content, openStart, openEnd }: Slice): Slice {
+  const { marks, ...layout } = source!.look;
+  const plain = (node: Node): Node => {
+    const own = node.marks.filter(mark => !mark.isInSet(marks));
+    if (node.isText) return node.mark(own);
+    const attrs = { ...node.attrs };
+    for (const [name, value] of Object.entries(layout)) if (attrs[name] === value) attrs[name] = null;
+    return node.type.create(attrs, node.children.map(plain), own);
+  };
+  return new Slice(Fragment.from(content.content.map(plain)), openStart, openEnd);
+}
