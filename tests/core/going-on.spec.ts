@@ -150,7 +150,8 @@ test('a passage from another book looks like the text of this one, and a whole b
   const letter = (points: number) =>
     `<p style="text-align: right"><span style="font-family: Courier">${sized(points, 'Liebe Anna!')}</span></p>`;
   const rain = 'Der Regen kam früher als sonst.';
-  const passage = `<p style="text-align: justify"><span style="font-family: Georgia">${sized(11, rain)}</span></p>${letter(11)}`;
+  const title = `<h2 style="text-align: center">${sized(22, 'Ankunft')}</h2>`;
+  const passage = `<p style="text-align: justify"><span style="font-family: Georgia">${sized(11, rain)}</span></p>${letter(11)}${title}`;
   await openWork(studio, 'erster', passage);
   await sheet(studio).press('Control+a');
   await studio.keyboard.press('Control+c');
@@ -162,6 +163,6 @@ test('a passage from another book looks like the text of this one, and a whole b
     return sheetHtml(studio);
   };
   const story = `<p>${sized(14, 'Karl stand auf dem Deich und sah auf das Meer.')}</p>`;
-  expect(await pasteInto('zweiter', `${story}<p></p>`)).toBe(`${story}<p>${sized(14, rain)}</p>${letter(14)}`);
+  expect(await pasteInto('zweiter', `${story}<p></p>`)).toBe(`${story}<p>${sized(14, rain)}</p>${letter(14)}<h2>Ankunft</h2>`);
   expect(await pasteInto('neu', '<h1>Neu</h1><p></p>')).toBe(`<h1>Neu</h1>${passage}`);
 });

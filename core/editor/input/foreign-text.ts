@@ -169,42 +169,41 @@ function withNumbers(blocks: readonly SheetNode[], plain: string): SheetNode[] {
   const lines = plain.split('\n').map(line => line.trim().replace(/ +/g, ' '));
   const letters = lines.map(lettersIn);
   let next = 0;
-  const read = (block: SheetNode, isPoint = false): SheetNode => {
-    if (block.isLeaf) return block;
-    if (!block.isTextblock) return block.copy(Fragment.from(block.children.map(child => read(child, block.type.name === 'list_item'))));
-    const own = lettersIn(block.textContent);
-    const mayHaveLabel = isPoint || block.type.name === 'heading';
+  const read = (block: SheetNode, isPoint: boolean): SheetNode => {
+    const { type, textContent: text, content } = block;
+    if (!text) return block;
+    if (!block.isTextblock) return block.copy(Fragment.from(block.children.map(child => read(child, type.name === 'list_item'))));
+    if (content.size !== text.length) return block;
+    const own = lettersIn(text);
+    const mayHaveLabel = isPoint || type.name === 'heading';
     const isSame = (line: string) => line === own || (mayHaveLabel && line.endsWith(own) && line.length - own.length <= longestLabel);
-    const found = own ? letters.findIndex((line, index) => index >= next && isSame(line)) : -1;
-    if (found < 0) return block;
+    let found = own ? next : lines.length;
+    while (found < lines.length && !isSame(letters[found]!)) found++;
+    if (found === lines.length) return block;
     next = found + 1;
     return inWordsOf(lines[found]!, block, isPoint);
   };
-  return blocks.map(block => read(block));
+  return blocks.map(block => read(block, false));
 }
 
 /** The block with all signs of this line, but for the label of a point. Unchanged when it has signs that the line has not. */
 function inWordsOf(line: string, block: SheetNode, isPoint: boolean): SheetNode {
-  const { type, textContent } = block;
-  // The page that reads the markup has counted the titles itself.
-  const counted = type.name === 'heading' ? (/^\d+\. /.exec(textContent)?.[0].length ?? 0) : 0;
-  const content = block.content.cut(counted);
-  const text = textContent.slice(counted);
-  if (text === line || content.size !== text.length) return block;
+  // A title of a list has been counted when the markup was read.
+  const counted = block.type.name === 'heading' ? /^(?:\d+\. )?/.exec(block.textContent)![0].length : 0;
+  const text = block.textContent.slice(counted);
+  // Where each sign of the text stands in the line.
   const places: number[] = [];
   for (let index = text.length, at = line.length; index--; places[index] = at) {
     at = at ? line.lastIndexOf(text[index]!, at - 1) : -1;
     if (at < 0) return block;
   }
-  const edge = (offset: number) => {
-    if (offset === text.length) return line.length;
-    return offset ? places[offset - 1]! + 1 : isPoint ? places[0]! : 0;
-  };
-  let end = 0;
-  const texts = content.content.map(({ nodeSize, marks }) => {
+  let offset = 0;
+  let end = isPoint ? places[0]! : 0;
+  const texts = block.content.cut(counted).content.map(({ nodeSize, marks }) => {
     const start = end;
-    end += nodeSize;
-    return type.schema.text(line.slice(edge(start), edge(end)), marks);
+    offset += nodeSize;
+    end = offset < text.length ? places[offset - 1]! + 1 : line.length;
+    return block.type.schema.text(line.slice(start, end), marks);
   });
   return block.copy(Fragment.from(texts));
 }

@@ -1,6 +1,7 @@
 import { Fragment, type Mark, type Node, Slice } from 'prosemirror-model';
 import type { EditorView } from 'prosemirror-view';
 import { activeWorkId } from '../../../lib/store/key-value';
+import { isFont } from '../formatting/chosen-look';
 import { bookAround } from '../formatting/lines-near';
 import { type Look, lookAt } from '../formatting/look';
 
@@ -43,15 +44,20 @@ export function isFromOtherBook({ children }: Node): boolean {
   return bookAround().blocks.length > 0 || children.some(({ type, content }) => type.name === 'paragraph' && content.size);
 }
 
-/** Text from that book without its look. What differs from it, as a letter in another font, stays as it is. */
+/** Text from that book without its look. What differs from it, as a letter in another font, stays as it is, but titles look like those here. */
 export function withoutLook({ content, openStart, openEnd }: Slice): Slice {
   const { marks, ...layout } = source!.look;
-  const plain = (node: Node): Node => {
-    const own = node.marks.filter(mark => !mark.isInSet(marks));
+  const plain = (node: Node, parent: Node | null): Node => {
+    const isTitle = (node.isInline ? parent : node)?.type.name === 'heading';
+    const own = node.marks.filter(mark => !(isTitle ? isFont(mark) : mark.isInSet(marks)));
     if (node.isText) return node.mark(own);
     const attrs = { ...node.attrs };
-    for (const [name, value] of Object.entries(layout)) if (attrs[name] === value) attrs[name] = null;
-    return node.type.create(attrs, node.children.map(plain), own);
+    for (const [name, value] of Object.entries(layout)) if (isTitle || attrs[name] === value) attrs[name] = null;
+    return node.type.create(
+      attrs,
+      node.children.map(child => plain(child, node)),
+      own,
+    );
   };
-  return new Slice(Fragment.from(content.content.map(plain)), openStart, openEnd);
+  return new Slice(Fragment.from(content.content.map(node => plain(node, null))), openStart, openEnd);
 }
