@@ -158,9 +158,6 @@ function isPlainText({ text = '', marks }: SheetNode, plain: string): boolean {
 
 const lettersIn = (text: string) => text.replace(/\P{L}/gu, '');
 
-/** In letters: "Kapitel" of "Kapitel 1 Regen", or "iv" of a list. */
-const longestLabel = 12;
-
 /**
  * LibreOffice leaves numbers out of its markup: those of fields, as in "(siehe S. 15)", and the blank or the whole number before a title. The plain
  * text has them, in a line with the same letters.
@@ -175,11 +172,8 @@ function withNumbers(blocks: readonly SheetNode[], plain: string): SheetNode[] {
     if (!block.isTextblock) return block.copy(Fragment.from(block.children.map(child => read(child, type.name === 'list_item'))));
     if (content.size !== text.length) return block;
     const own = lettersIn(text);
-    const mayHaveLabel = isPoint || type.name === 'heading';
-    const isSame = (line: string) => line === own || (mayHaveLabel && line.endsWith(own) && line.length - own.length <= longestLabel);
-    let found = own ? next : lines.length;
-    while (found < lines.length && !isSame(letters[found]!)) found++;
-    if (found === lines.length) return block;
+    const found = own ? letters.indexOf(own, next) : -1;
+    if (found < 0) return block;
     next = found + 1;
     return inWordsOf(lines[found]!, block, isPoint);
   };
@@ -188,6 +182,8 @@ function withNumbers(blocks: readonly SheetNode[], plain: string): SheetNode[] {
 
 /** The block with all signs of this line, but for the label of a point. Unchanged when it has signs that the line has not. */
 function inWordsOf(line: string, block: SheetNode, isPoint: boolean): SheetNode {
+  // Word writes a tab behind the number of a title, and a browser leaves that out of the plain text.
+  if (block.textContent.endsWith(line.replace('\t', ' '))) return block;
   // A title of a list has been counted when the markup was read.
   const counted = block.type.name === 'heading' ? /^(?:\d+\. )?/.exec(block.textContent)![0].length : 0;
   const text = block.textContent.slice(counted);

@@ -252,7 +252,8 @@ test('headings that are counted or listed elsewhere are no points of a list, and
     '<h1>§ 1 Regen</h1><p>Es regnet.</p><h2>1.1 Wind</h2><h1>§ 2 3Sat|</h1>',
   );
   const steps = '<ol><li><h3>Kneten</h3><p>Lange.</p></li><li><h3>2. Backen</h3></li></ol><ul><li><h3>Essen</h3></li></ul>';
-  expect(pasted(steps)).toBe('<h3>1. Kneten</h3><p>Lange.</p><h3>2. Backen</h3><h3>Essen|</h3>');
+  expect(pasted('<h1>1. Regen</h1><p>Es regnet.</p>', '1.\tRegen\nEs regnet.')).toBe('<h1>1. Regen</h1><p>Es regnet.|</p>');
+  expect(pasted(steps, 'Kneten\nLange.\n2. Backen\nEssen')).toBe('<h3>1. Kneten</h3><p>Lange.</p><h3>2. Backen</h3><h3>Essen|</h3>');
 });
 
 test('a list pasted from Word below other words goes on counting, and no first number is too low or too high for letters', () => {
