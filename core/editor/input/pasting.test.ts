@@ -120,6 +120,11 @@ blanken Augen auf das Meer.
     'der regen kommt, der regen geht\nund niemand weiß wohin er weht\nam abend',
     ['der regen kommt, der regen geht', 'und niemand weiß wohin er weht', 'am abend|'],
   ],
+  [
+    'a page with a line of blanks',
+    'Sie kam am Abend aus dem Garten in das Haus.\n \nEr ging am Morgen.',
+    ['Sie kam am Abend aus dem Garten in das Haus.', 'Er ging am Morgen.|'],
+  ],
 ])('%s copied in the browser’s PDF viewer has its paragraphs', (_, text, lines) => {
   expect(pasted(text, text)).toBe(paragraphs(...lines));
 });

@@ -52,7 +52,7 @@ function lineEnds(paragraph: string): LineEnd[] {
   const lines = paragraph.split('\n');
   return lines.slice(1).map((next, index) => {
     const line = lines[index]!;
-    return { line, next, needed: line.trimEnd().length + 1 + /\S+/.exec(next)![0].length };
+    return { line, next, needed: line.trimEnd().length + 1 + /\S+|$/.exec(next)![0].length };
   });
 }
 
