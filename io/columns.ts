@@ -1,5 +1,5 @@
 import { isAllBold } from '../core/editor/published';
-import { longestVerse } from '../core/model/published';
+import { isEmptyLine, longestVerse } from '../core/model/published';
 
 // Chords stand above their words by blanks, and so do the cells of a typed table or tree. That needs letters of one width.
 
@@ -43,8 +43,6 @@ function isTypewritten(element: Element): element is HTMLElement {
 
 const isTypewrittenAtLeft = (element: Element): element is HTMLElement =>
   isTypewritten(element) && !/center|right/.test(element.style.textAlign);
-
-const isEmptyLine = (element: Element) => element.tagName === 'P' && !/\S/.test(element.textContent!) && !element.querySelector('img');
 
 /** The paragraphs of one kind, in passages between headings, new pages and other text. */
 function passagesIn(book: Element, isPart: (element: Element) => element is HTMLElement): Stanza[][] {

@@ -63,6 +63,7 @@ export function textFindings(texts: readonly ParentNode[], rules: Pick<BooksetSe
 /** The label of a page break is no text of the book. */
 const textOf = (block: Element) => (block.hasAttribute('data-manual-page-break') ? '' : block.textContent!.trim());
 
+/** Unlike an empty line of the book it may be a page break, beside which one more is too many. */
 const isBlankLine = (block: Element) => block.matches('p, div') && !textOf(block) && !block.querySelector('img, hr, .scene-divider');
 
 function nextWithText(block: Element): Element | null {

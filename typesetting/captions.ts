@@ -1,4 +1,4 @@
-import { endsSentence } from '../core/model/published';
+import { endsSentence, isShortLine } from '../core/model/published';
 import { isDate } from './scene-signs';
 
 /** A block of the book, or a paragraph that has yet to be written. */
@@ -6,7 +6,6 @@ type Block = HTMLElement | { html: () => string };
 
 /** In letters. */
 const longestCaption = 240;
-const longestVerse = 80;
 /** "Abb. 4: Apfelkuchen", also in bold letters, which else make a heading of the text below. */
 const numbered = /^(?:Abb(?:ildung|\.)|Bild|Foto)\s?\d+\b.*\p{L}{2}/u;
 
@@ -33,7 +32,7 @@ const lookOf = (html: string) => /^(?:<[^>]*>)*/.exec(html)![0].replace(/ (?!sty
 /** Whether a line looks like the paragraph below it and begins a poem, a letter, a recipe or a diary's entry with that, or is said by somebody. */
 function isBeginning(line: string, below: string): boolean {
   const [text, next] = [textOf(line), textOf(below)];
-  const isList = !!next && next.length <= longestVerse && !endsSentence(next);
+  const isList = !!next && isShortLine(next) && !endsSentence(next);
   return lookOf(line) === lookOf(below) && (isList || /^[»«„“"–-]|[,:]$/.test(text) || isDate(text));
 }
 

@@ -18,11 +18,12 @@ export {
   toLongText,
 } from './blocks/write-block';
 export { countsForBlock, unicodeWordCount } from './count';
-export { breakSentences, endsSentence, joinBrokenLines, joinPrintedLines, mayEndParagraph, runOn } from './lines/line-ends';
-export { isNumber, labelAttribute, labelledItem, signInText, writeLabels } from './lines/list-labels';
+export { isEmptyBlock, isEmptyLine } from './lines/empty-lines';
+export { endInMidSentence, endsSentence, joinBrokenLines, joinPrintedLines, mayEndParagraph, withoutLineEnd } from './lines/line-ends';
+export { isListNumber, labelAttribute, labelledItem, signInText, writeLabels } from './lines/list-labels';
 export { listsFromWord } from './lines/lists-from-word';
 export { entryStyle, tabStops, tabStyle } from './lines/tab-stops';
-export { beginsAtMargin, isShort, isVerses, longestVerse, textInLines } from './lines/verses';
+export { beginsAtMargin, isShortLine, isVerses, longestVerse, textInLines } from './lines/verses';
 export {
   type FrontBlock,
   type FrontPage,

@@ -1,5 +1,5 @@
 import { isLineAboveText, isSubheading } from '../../core/editor/published';
-import { declarations, endsSentence, frontElement, isVerses } from '../../core/model/published';
+import { declarations, endsSentence, frontElement, isEmptyLine, isVerses } from '../../core/model/published';
 import type { Picture } from '../pictures';
 import { halfPoints, type RunStyle, runProperties, runsOf, signStyle, textRun } from './docx-runs';
 import { xml } from './xml';
@@ -69,19 +69,19 @@ export class DocxBody {
     if (isBlankPage) this.#endPage('l');
     else if (element?.getAttribute('data-tk-page-break-before') === '1') this.#endPage(ownBreak);
     else if (this.#isBelowSentence && this.#emptyLines.length > mostBetween && element?.matches('h1, h2, h3')) this.#endPage(pushed);
-    const isEmptyLine = !!element && frontElement(element) === 'blank';
+    const isEmpty = !!element && frontElement(element) === 'blank';
     // Else a heading would stay alone at a page's foot.
-    if (isEmptyLine && this.#keepsNext) element.dataset.tkKeepNext = '1';
+    if (isEmpty && this.#keepsNext) element.dataset.tkKeepNext = '1';
     const written = isBlankPage ? paragraph('', '') : this.#block(node, { quotes: 0 });
     if (!written) return '';
     this.#keepsNext = written.includes('<w:keepNext/>');
-    if (isEmptyLine && !this.#isPageEmpty) {
+    if (isEmpty && !this.#isPageEmpty) {
       this.#emptyLines.push(written);
       return '';
     }
     const text = this.#emptyLines.splice(0).join('') + this.#beginPage(written);
-    this.#isPageEmpty = isEmptyLine;
-    if (!isEmptyLine) this.#isBelowSentence = !/^H\d$/.test(node.nodeName) && endsSentence(node.textContent!);
+    this.#isPageEmpty = isEmpty;
+    if (!isEmpty) this.#isBelowSentence = !/^H\d$/.test(node.nodeName) && endsSentence(node.textContent!);
     if (isBlankPage) this.#endPage('');
     return text;
   }
@@ -301,7 +301,7 @@ function titlesAbove(element: Element): number {
   const above = element.previousElementSibling;
   if (!above || element.matches(beginsPage)) return 0;
   if (above.matches(headings)) return 1 + titlesAbove(above);
-  const isLineBelowTitle = frontElement(above) === 'blank' && above.previousElementSibling?.matches(headings);
+  const isLineBelowTitle = isEmptyLine(above) && above.previousElementSibling?.matches(headings);
   return isLineBelowTitle ? 0.5 + titlesAbove(above) : 0;
 }
 

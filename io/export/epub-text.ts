@@ -1,5 +1,5 @@
 import { isAllBold } from '../../core/editor/published';
-import { declarations, endsSentence, frontElement, isShort, isVerses, longestVerse } from '../../core/model/published';
+import { declarations, endsSentence, frontElement, isEmptyLine, isShortLine, isVerses, longestVerse } from '../../core/model/published';
 import { keepNumbers } from '../../lib/text';
 import type { DivideWords } from '../../typesetting/published';
 import { indentInEms } from './epub-parts';
@@ -75,7 +75,7 @@ class XhtmlWriter {
     if (tagName === 'IMG') return this.#picture(element);
     if (tagName === 'UL' || tagName === 'OL') return this.#list(element);
     if (/^(P|H[1-6]|PRE)$/.test(tagName)) {
-      if (tagName === 'P' && !element.textContent?.trim()) {
+      if (tagName === 'P' && isEmptyLine(element)) {
         this.#room = room + (gapOf(element) || emptyLineMm);
         // Of empty lines in a row only the first stays.
         return room || this.isTitlePage ? '' : emptyLine;
@@ -85,7 +85,7 @@ class XhtmlWriter {
       if (tagName !== 'P') return `<${tag}${alignOf(element)}>${this.divideWords(inline(element))}</${tag}>\n`;
       const plain = inline(element, this.isTitlePage ? sizeOf(element) : 0);
       const isVerse = isVerses(plain);
-      const keepsBlanks = isVerse || (!this.isTitlePage && !this.isSetInByBlanks && isShort(plain));
+      const keepsBlanks = isVerse || (!this.isTitlePage && !this.isSetInByBlanks && isShortLine(plain));
       const tabbed = plain.replace(tabsBetweenWords, '\u2003 ');
       const text = keepsBlanks ? withBlanks(tabbed) : tabbed;
       const isEntry = !!element.querySelector('[data-tab-stop]') && !element.querySelector('br');

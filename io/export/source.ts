@@ -1,7 +1,8 @@
 import {
   frontElement,
   frontLineOf,
-  isShort,
+  isEmptyLine,
+  isShortLine,
   joinLists,
   kindOfText,
   longestFront,
@@ -161,7 +162,7 @@ function secondHeadings(elements: readonly Element[]): Set<Element> {
 export function isPoetry(elements: readonly Element[]): boolean {
   const letters = (lines: readonly string[]) => lines.join('').length;
   const lines = elements.flatMap(linesOf);
-  return 4 * letters(lines.filter(line => !isShort(line))) < letters(lines);
+  return 4 * letters(lines.filter(line => !isShortLine(line))) < letters(lines);
 }
 
 const linesOf = (element: Element) => {
@@ -169,9 +170,7 @@ const linesOf = (element: Element) => {
   return text.split('\n').filter(line => line.trim());
 };
 
-/** Breaks and empty lines hold nothing. */
-const hasContent = (element: Element) =>
-  !element.matches(breaks) && (!!element.textContent?.trim() || element.matches('img,hr') || !!element.querySelector('img'));
+const hasContent = (element: Element) => !element.matches(breaks) && !isEmptyLine(element);
 
 /** For after an export's waits: throws when another work has been opened, whose parts would get into the file. */
 export function requireOpenWork(workId: string) {

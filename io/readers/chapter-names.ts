@@ -1,5 +1,5 @@
 import { toCardinal } from 'n2words/de-DE';
-import { isChapterHeading, type ManuscriptBlock, mayEndParagraph, runsText } from '../../core/model/published';
+import { isChapterHeading, longestVerse, type ManuscriptBlock, mayEndParagraph, runsText } from '../../core/model/published';
 import { roman } from '../../lib/roman';
 
 // Manuscripts without heading styles have chapters all the same: typed names, typed numbers, or titles that stand out atop pages.
@@ -129,7 +129,7 @@ function fillBook(lines: readonly Line[], chapters: readonly Start[]): boolean {
 function arePageNumbers(lines: readonly Line[], numbers: readonly Start[]): boolean {
   const onEdges = numbers.filter(({ index }) => {
     const [before, own, after] = [lines[index - 1], lines[index]!, lines[index + 1]];
-    const isInSentence = !!before && before.text.length > 80 && !mayEndParagraph(before.text);
+    const isInSentence = !!before && before.text.length > longestVerse && !mayEndParagraph(before.text);
     return isInSentence || (!own.startsPage && !!after?.startsPage);
   });
   return onEdges.length > numbers.length / 3;
@@ -144,7 +144,7 @@ function titledChapters(lines: readonly Line[]): Pick<Start, 'index'>[] {
   const starts = lines.flatMap(({ startsPage }, index) => (startsPage ? index + Number(isAbove(index)) : []));
   // Headings on the title page don't count.
   if (lines.slice(starts[1]).some(line => isHeading(line) && !isFrame(line))) return [];
-  const text = lines.filter(line => line.text.length > 80);
+  const text = lines.filter(line => line.text.length > longestVerse);
   const looks = [isBold, isCentred].filter(isSo => text.filter(({ block }) => isSo(block)).length < text.length / 2);
   const titled = starts
     .map((index, turn) => ({ index, length: lengthOf(lines.slice(index + 1, starts[turn + 1])) }))

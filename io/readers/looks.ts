@@ -1,4 +1,5 @@
 import { codePoint } from 'dingbat-to-unicode';
+import { isEmptyLine } from '../../core/model/published';
 import { escapeXml } from '../../lib/text';
 
 // What word processors keep as mere looks, and an author reads as text: scene breaks and ornaments.
@@ -100,7 +101,7 @@ export function markTitlePage(document: Document) {
   if (!isTitlePage(document, titles.filter(isFilled))) for (const title of titles) title.removeAttribute('data-tk-title-line');
 }
 
-const isFilled = (line: Element) => !!line.textContent!.trim() || !!line.querySelector('img');
+const isFilled = (line: Element) => !isEmptyLine(line);
 
 function isTitlePage(document: Document, titles: readonly Element[]): boolean {
   if (titles.findLastIndex(({ tagName }) => tagName === 'H1') !== 0) return false;

@@ -1,4 +1,4 @@
-import { mayEndParagraph, runOn } from '../../core/model/published';
+import { mayEndParagraph, withoutLineEnd } from '../../core/model/published';
 import { escapeXml } from '../../lib/text';
 
 /** A stretch of text as it stands on a PDF page: `transform` holds its font size and place, y upwards. */
@@ -403,7 +403,7 @@ class Paragraphs {
         this.#lines = 0;
       }
       this.#lines++;
-      this.#paragraph = joined((this.#paragraph && runOn(this.#paragraph, line.rich)) + line.rich);
+      this.#paragraph = joined((this.#paragraph && withoutLineEnd(this.#paragraph, line.rich)) + line.rich);
     }
     this.#before = line;
   }

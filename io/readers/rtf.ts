@@ -1,4 +1,4 @@
-import { isNumber, labelledItem } from '../../core/model/published';
+import { isListNumber, labelledItem } from '../../core/model/published';
 import { escapeXml } from '../../lib/text';
 import { inFont } from '../columns';
 import { pictureAddress } from '../pictures';
@@ -422,7 +422,7 @@ class RtfReader {
     const { heading, isTitle, align, breakBefore, space, lines, level } = this.#paragraph;
     const beginsSection = this.#beginsSection();
     const sign = this.#listSign.trim();
-    const list: List | null = sign && !heading ? { level, kind: isNumber(sign) ? 'ol' : 'ul' } : null;
+    const list: List | null = sign && !heading ? { level, kind: isListNumber(sign) ? 'ol' : 'ul' } : null;
     const line = heading && /[\p{L}\d]/u.test(sign) ? withLabel(escapeXml(sign), this.#line) : this.#line;
     const attributes = `${isTitle ? titleAttribute : heading || list ? '' : spaceAttribute(space)}${align && ` style="text-align:${align}"`}${breakBefore ? ' data-tk-page-break-before="1"' : beginsSection ? sectionAttribute : ''}`;
     const tag = heading ? `h${heading}` : 'p';

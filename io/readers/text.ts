@@ -69,6 +69,9 @@ function withScenes(text: string): string[] {
   return /[^\n]\n\n[^\n]/.test(text) ? text.replace(/\n{3,}/g, '\n\n\n\n').split('\n\n') : text.split(/\n{2,}/);
 }
 
+/** In letters. Verses and the lines that a program has broken are hardly ever longer. */
+const longestBroken = 80;
+
 /**
  * Told by the long lines, which no verse has. Broken by a program they would end in mid-sentence; as paragraphs between empty lines they
  * would stand alone.
@@ -76,7 +79,7 @@ function withScenes(text: string): string[] {
 function isParagraphEachLine(stretches: readonly string[]): boolean {
   const long = stretches.flatMap(stretch => {
     const lines = stretch.split('\n').filter(line => line.trim());
-    return lines.filter(line => line.length > 80).map(line => lines.length > 1 && mayEndParagraph(line));
+    return lines.filter(line => line.length > longestBroken).map(line => lines.length > 1 && mayEndParagraph(line));
   });
   return long.filter(Boolean).length > long.length / 2;
 }

@@ -1,6 +1,8 @@
 import {
-  breakSentences,
+  endInMidSentence,
   isChapterHeading,
+  isEmptyBlock,
+  longestVerse,
   type ManuscriptBlock,
   mayEndParagraph,
   plainMarks,
@@ -30,7 +32,7 @@ const isPlain = ({ type, align, within }: ManuscriptBlock) => type === 'paragrap
 const linesOf = (block: ManuscriptBlock) => (isPlain(block) ? runsText(block.runs) : '').split('\n').map(lineOf);
 const isSetIn = ({ tabs, blanks }: Line) => tabs + blanks > 0;
 /** Longer than verse and the lines of a list. */
-const isLong = ({ text }: Line) => text.trim().length > 80;
+const isLong = ({ text }: Line) => text.trim().length > longestVerse;
 const isInCapitals = ({ text }: Line) => /^[^\p{Ll}]*\p{Lu}{2}[^\p{Ll}]*$/u.test(text);
 const isItem = ({ text }: Line) => /^\s*(?:[•·*]|\d+[.)]|[a-z]\))\s/.test(text);
 
@@ -109,7 +111,7 @@ export function dropTypedIndents(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
   const indent = usualIndent(lines);
   if (!indent) return blocks;
   const rows = rowsOfShortLines(lines);
-  const verses = rows.filter(row => breakSentences(row.map(({ text }) => text)));
+  const verses = rows.filter(row => endInMidSentence(row.map(({ text }) => text)));
   if (arePoems(lines, verses)) return blocks;
   const own = new Set([...verses, ...rows.map(itemsIn)].flat());
   const { tabs, blanks } = indent;
@@ -154,7 +156,6 @@ export const drawGaps = (blocks: ManuscriptBlock[]) =>
  */
 export function dropEmptyHeadings(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
   const isBreak = ({ type, pageBreakBefore }: ManuscriptBlock) => /^(page-break|blank-page)$/.test(type) || !!pageBreakBefore;
-  const isEmpty = ({ type, runs }: ManuscriptBlock) => /^(paragraph|h\d)$/.test(type) && !runsText(runs).trim();
   const emptyLines = new Set<ManuscriptBlock>();
   let isBelowTitle = false;
   let row: ManuscriptBlock[] = [];
@@ -167,7 +168,7 @@ export function dropEmptyHeadings(blocks: ManuscriptBlock[]): ManuscriptBlock[] 
       endRow(true);
       isBelowTitle = false;
     }
-    if (isEmpty(block)) {
+    if (isEmptyBlock(block)) {
       if (isChapterHeading(block)) row.push(block);
     } else {
       endRow(isBelowTitle || isChapterHeading(block));

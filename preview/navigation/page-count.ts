@@ -1,4 +1,4 @@
-import { isChapterHeading, kindOfText, type ManuscriptBlock, runsText, secondLines } from '../../core/model/published';
+import { isChapterHeading, isEmptyBlock, kindOfText, type ManuscriptBlock, runsText, secondLines } from '../../core/model/published';
 import type { PageMargins } from '../../frame/published';
 import { byId, el } from '../../lib/ui/dom';
 import { areWordsDivided, booksetDefaults, pageSize } from '../../typesetting/published';
@@ -68,11 +68,10 @@ function pagesOfText(blocks: readonly ManuscriptBlock[], room: PageRoom, before:
     isAfterBreak = isBreak;
     isAskedFor = false;
   };
-  const isEmpty = ({ type, runs, textbox }: ManuscriptBlock) => /^(paragraph|h\d)$/.test(type) && !textbox && !runsText(runs).trim();
   const second = secondLines(
     blocks,
     block => (isChapterHeading(block) ? { level: Number(block.type[1]), text: runsText(block.runs), isTitleLine: block.titleLine } : null),
-    block => (block.pageBreakBefore || breaks.has(block.type) ? 'break' : isEmpty(block) ? 'blank' : kindOfText(runsText(block.runs))),
+    block => (block.pageBreakBefore || breaks.has(block.type) ? 'break' : isEmptyBlock(block) ? 'blank' : kindOfText(runsText(block.runs))),
   );
   for (const [index, block] of blocks.entries()) {
     const { type, runs, pageBreakBefore, lineHeight } = block;
@@ -80,7 +79,7 @@ function pagesOfText(blocks: readonly ManuscriptBlock[], room: PageRoom, before:
     const isBreak = breaks.has(type) || (!!pageBreakBefore && !isChapterHeading(block));
     if (isBreak || pageBreakBefore || (isChapter && room.chapterNewPage)) endPage(isBreak);
     if (type === 'page-break') isAskedFor = blocks[index - 1]?.type === type;
-    if (isEmpty(block)) {
+    if (isEmptyBlock(block)) {
       emptyLines += 1 + room.gapLines;
       continue;
     }

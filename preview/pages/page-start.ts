@@ -20,11 +20,6 @@ export const isChapter = (block: Element) => /^H[123]$/.test(block.tagName);
 export const isTitleLine = (block: Element) => block.hasAttribute('data-tk-title-line');
 /** Whether a heading goes on with the one right above it, as a chapter's name below its number. The build says so. */
 export const isSecondLine = (block: Element) => block.hasAttribute('data-second-line');
-export const isEmptyLine = (block: Element) =>
-  /^(P|H[1-6])$/.test(block.tagName) &&
-  !block.textContent!.trim() &&
-  !block.hasAttribute('data-tk-textbox') &&
-  !block.querySelector('img, hr');
 export const matterOf = (block: Element) => (block.getAttribute('data-v48-matter') ?? 'main') as 'front' | 'main' | 'back';
 
 /** Whether a block begins a new page although the one before it has room left. */

@@ -1,4 +1,4 @@
-import { isEmptyLine } from './page-start';
+import { isEmptyLine } from '../../core/model/published';
 
 const isBesideText = (block: Element | null): block is HTMLElement =>
   /^(left|right)$/.test((block as HTMLElement)?.dataset.imageLayout ?? '');

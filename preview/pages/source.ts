@@ -1,6 +1,7 @@
 import type { SheetBlock } from '../../core/editor/published';
 import {
   beginsAtMargin,
+  isEmptyLine,
   joinLists,
   kindOfText,
   type ManuscriptBlock,
@@ -12,7 +13,7 @@ import {
 import { Pace } from '../../lib/async/pause';
 import { parseInert } from '../../lib/clean-html';
 import { headingText } from '../../lib/text';
-import { isBlankPage, isChapter, isEmptyLine, isOwnBreak, isPageBreak, isTitleLine } from './page-start';
+import { isBlankPage, isChapter, isOwnBreak, isPageBreak, isTitleLine } from './page-start';
 
 /**
  * An ordinary paragraph: nothing in it has to be known before its page is reached. Most of a book is made of these, so they are

@@ -1,8 +1,9 @@
+import { isEmptyLine } from '../../core/model/published';
 import { el } from '../../lib/ui/dom';
 import { cutBlock } from './cut';
 import { linesOf, startOfLine } from './lines';
 import { stayingBlocks, stayingLines } from './page-end';
-import { controlsLines, isChapter, isEmptyLine, isOwnBreak, linesToFollow, type PageRules, startsPage } from './page-start';
+import { controlsLines, isChapter, isOwnBreak, linesToFollow, type PageRules, startsPage } from './page-start';
 import { emptyPage } from './pages';
 import { areSideBySide, fillsPage, isCaptionOf, keepMarginOnPage, makeRoom } from './pictures';
 import type { BlockSupply } from './source';

@@ -1,7 +1,7 @@
 import { Fragment, type ResolvedPos, type Node as SheetNode, Slice } from 'prosemirror-model';
 import type { Selection } from 'prosemirror-state';
 import { wholeLetters } from '../../../lib/text';
-import { joinBrokenLines, joinPrintedLines } from '../../model/published';
+import { joinBrokenLines, joinPrintedLines, longestVerse } from '../../model/published';
 import { listsIn } from './list-text';
 import { quotesAt, textBefore, withQuotes } from './quotes';
 import { isRaised } from './raised';
@@ -56,9 +56,6 @@ export function pastedLines(text: string, $place: ResolvedPos): Slice {
   const paragraphs = lines.map(line => schema.nodes.paragraph!.create(null, line ? schema.text(line, marks) : null));
   return new Slice(Fragment.from(paragraphs), 1, 1);
 }
-
-/** In letters. Few verses are as long. */
-export const longestVerse = 80;
 
 /** What stands between the line breaks of a paragraph. */
 function linesIn(block: SheetNode): SheetNode[][] {

@@ -1,5 +1,4 @@
-import { endsSentence } from '../../model/published';
-import { longestVerse } from './foreign-text';
+import { endsSentence, longestVerse } from '../../model/published';
 
 const linesIn = ({ innerHTML }: Element) => innerHTML.split('<br>').map(line => line.replace(/<[^>]*>/g, ''));
 const isLong = (line: string) => line.trim().length > longestVerse;

@@ -11,7 +11,7 @@ export const mayEndParagraph = (line: string) => endsSentence(line) || /[:;)\]*]
 const isPlace = (line: string) => /^\s*\d{4,5} \p{L}|(?:str\.|straße|gasse|weg|platz|allee) \d/iu.test(line);
 
 /** Whether most of these short lines end no sentence, as in verse and lists. */
-export const breakSentences = (lines: readonly string[]) =>
+export const endInMidSentence = (lines: readonly string[]) =>
   lines.length > 2 && !lines.some(isPlace) && lines.filter(mayEndParagraph).length < lines.length / 2;
 
 /** After these a hyphen stands for the rest of its word: "Hin- und Rückweg". */
@@ -24,7 +24,7 @@ const particle = /^(für|bis|wie|als|noch)(\s|$)/;
  * The hyphen of "Ost-West" or "1914-1918" stays, and each one where no words are divided. In the text of a PDF the signs \ue000 and
  * \ue001 stand around emphasis.
  */
-export function runOn(line: string, next: string, dividesWords = true): string {
+export function withoutLineEnd(line: string, next: string, dividesWords = true): string {
   const [end = '', hyphen = ''] = /(?<=[^\s-])(\u00ad[-\u2010]?|[-\u2010])\ue001?$/.exec(line.slice(-5)) ?? [];
   const word = next.replace(/^\ue000/, '');
   const isSoft = hyphen.startsWith('\u00ad');
@@ -116,7 +116,7 @@ export function joinPrintedLines(text: string): string {
   const [first = '', ...rest] = joinBrokenLines(text, 0.85 * longest).split('\n');
   const isCut = lines.length === 2 || (isSmall(first) && !mayEndParagraph(first));
   const goesOn = (line: string, index: number) => isSmall(line) || (isCut && !index);
-  return rest.reduce((before, line, index) => (goesOn(line, index) ? runOn(before, line) + line : `${before}\n${line}`), first);
+  return rest.reduce((before, line, index) => (goesOn(line, index) ? withoutLineEnd(before, line) + line : `${before}\n${line}`), first);
 }
 
 function joinLines(paragraph: string, ends: readonly LineEnd[], width: number, keepsMarked: boolean, dividesWords: boolean): string {
@@ -135,7 +135,7 @@ function joinLines(paragraph: string, ends: readonly LineEnd[], width: number, k
     // Some programs break one line a little earlier than the next. A small letter below it tells that more surely.
     const isFull = needed > (isSmall(next) ? 0.85 : 0.95) * width;
     const goesOn = isFull && !isOwn && !(hasShortLines && mayEndParagraph(line));
-    text += goesOn ? runOn(start.trimEnd(), next.trimStart(), dividesWords) : `${start}\n`;
+    text += goesOn ? withoutLineEnd(start.trimEnd(), next.trimStart(), dividesWords) : `${start}\n`;
     start = goesOn ? next.trimStart() : next;
     if (!goesOn) isItem = listSign.test(next);
   }

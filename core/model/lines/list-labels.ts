@@ -7,7 +7,7 @@ export const labelAttribute = 'data-tk-label';
 export const labelledItem = (label = '') => (label ? `<li ${labelAttribute}="${escapeXml(label)}">` : '<li>');
 
 /** Whether the sign of an item counts. A letter alone is a bullet in a font of ornaments. */
-export const isNumber = (sign: string) => /\d|[A-Za-z][.)]/.test(sign);
+export const isListNumber = (sign: string) => /\d|[A-Za-z][.)]/.test(sign);
 
 /** How an item begins in plain text, by the number of items around it and, in a list that counts, its own number. */
 export const signInText = (depth: number, number: number | null) => `${'    '.repeat(depth)}${number === null ? '•' : `${number}.`} `;

@@ -1,5 +1,5 @@
 import { roman } from '../../../lib/roman';
-import { isNumber, labelAttribute, writeLabels } from './list-labels';
+import { isListNumber, labelAttribute, writeLabels } from './list-labels';
 
 /** Foreign markup may name any first number. */
 const countsByLetters = ({ type, start }: HTMLOListElement) => /^[ai]$/i.test(type) && start > 0 && start < 1000;
@@ -43,7 +43,7 @@ export function listsFromWord(container: HTMLElement, isCopied = false) {
     const sign = item.querySelector('[style*="mso-list:ignore" i], [style*="mso-list: ignore" i]');
     if (!sign) continue;
     const label = sign.textContent!.trim();
-    const tag = isNumber(label) ? 'ol' : 'ul';
+    const tag = isListNumber(label) ? 'ol' : 'ul';
     sign.remove();
     const entry = container.ownerDocument.createElement('li');
     entry.append(...item.childNodes);

@@ -2,7 +2,7 @@ import { endsSentence } from './line-ends';
 
 /** In letters. */
 export const longestVerse = 70;
-export const isShort = (line: string) => line.replace(/<[^>]+>|\u00ad/g, '').length <= longestVerse;
+export const isShortLine = (line: string) => line.replace(/<[^>]+>|\u00ad/g, '').length <= longestVerse;
 
 /** The words of a paragraph, with a sign for each line break. */
 export const textInLines = (html: string) =>
@@ -15,7 +15,7 @@ export const textInLines = (html: string) =>
 /** Whether a paragraph is written in short lines. */
 export function isVerses(html: string): boolean {
   const lines = textInLines(html).split('\n');
-  return lines.length > 1 && lines.every(isShort);
+  return lines.length > 1 && lines.every(isShortLine);
 }
 
 type Paragraph = string | undefined;
@@ -36,7 +36,7 @@ function isList(more: readonly string[], below: Paragraph): boolean {
  */
 export function beginsAtMargin(at: (offset: number) => Paragraph): boolean {
   const [first = '', ...more] = at(0)?.split('\n') ?? [];
-  if (!first.trim() || !isShort(first)) return false;
+  if (!first.trim() || !isShortLine(first)) return false;
   const [above, below] = [at(-1), at(1)];
   if (more.length) {
     if (hasLines(above)) return false;

@@ -1,4 +1,5 @@
-import { type ManuscriptBlock, runsText } from '../records';
+import { isEmptyBlock, isEmptyLine } from '../lines/empty-lines';
+import type { ManuscriptBlock } from '../records';
 
 /** What a block says about the first pages of a book: a line of the inserted title pages or contents, the end of a page, or neither. */
 export type FrontBlock = 'title' | 'contents' | 'break' | 'heading' | 'blank' | 'picture' | 'text';
@@ -88,13 +89,14 @@ export function silentFrontBlocks<Block>(
   return new Set(silent.flatMap(({ from, to }) => Array.from({ length: to - from }, (_, index) => from + index)));
 }
 
-export function frontBlock({ type, runs, frontMatterGapMm, tocRole, within }: ManuscriptBlock): FrontBlock {
+export function frontBlock(block: ManuscriptBlock): FrontBlock {
+  const { type, frontMatterGapMm, tocRole, within } = block;
   if (tocRole) return 'contents';
   if (frontMatterGapMm !== undefined) return 'title';
   if (type === 'page-break' || type === 'blank-page') return 'break';
   if (/^h[123]$/.test(type)) return 'heading';
   if (type === 'image' && !within) return 'picture';
-  return type === 'paragraph' && !runsText(runs).trim() ? 'blank' : 'text';
+  return isEmptyBlock(block) ? 'blank' : 'text';
 }
 
 /** The same for a top-level element of the manuscript's HTML. */
@@ -103,6 +105,7 @@ export function frontElement(element: Element): FrontBlock {
   if (element.hasAttribute('data-tk-frontmatter-gap-mm')) return 'title';
   if (element.matches('[data-manual-page-break], [data-intentional-blank]')) return 'break';
   if (/^H[123]$/.test(element.tagName)) return 'heading';
-  if (!/^(P|IMG)$/.test(element.tagName) || element.textContent?.trim()) return 'text';
-  return element.matches('img') || element.querySelector('img') ? 'picture' : 'blank';
+  if (isEmptyLine(element)) return 'blank';
+  if (!/^(P|IMG)$/.test(element.tagName) || element.textContent!.trim()) return 'text';
+  return element.matches('img') || element.querySelector('img') ? 'picture' : 'text';
 }

@@ -84,6 +84,7 @@ function kindOfPage(page: readonly FrontLine[], isBegun: boolean, bookTitle: str
   const text = lines.join('\n');
   if (!lines.length) return blocks.length ? 'picture' : 'blank';
   const hasHeading = blocks.some(({ kind }) => kind === 'heading');
+  // A title may be a question, and words in quotation marks are a motto.
   const hasSentences = lines.some(line => /[.,;!…]\s*$/.test(line));
   const isNamed = blocks.some(({ isTitle }) => isTitle) || saysTitle(text, bookTitle);
   const height = lines.reduce((sum, line) => sum + Math.ceil(line.length / lineLength), 0);
