@@ -140,10 +140,11 @@ const pages = (names: readonly string[], texts: readonly string[]) =>
       .map((line, turn): ManuscriptBlock => ({ id: `${index}.${turn}`, type: 'paragraph', runs: [{ text: line, marks: plainMarks }] })),
   ]);
 
-test('titles atop pages are those of chapters, the short ones too; imprints, verses and what stands beside real headings are none', () => {
+test('titles atop pages are those of chapters, the short ones too; imprints, verses, poems and what stands beside real headings are none', () => {
   const named = (blocks: ManuscriptBlock[]) => nameChapters(blocks).filter(({ type }) => type === 'h1').length;
   expect(named(pages(['Anna', '1945.'], [text, text, 'Es regnete.', text]))).toBe(4);
   expect(named([...pages(['© 2026 Anna Grau'], ['Alle Rechte vorbehalten.']), ...pages(['Anna', 'Karl'], [text, text, text])])).toBe(3);
+  expect(named(pages(['Ebbe', 'Flut'], [text, ...Array(5).fill(text.slice(0, 900))]))).toBe(0);
   const [part] = pages(['Zweiter Teil'], ['']);
   const chapters = pages(['Ebbe', 'Flut'], Array(4).fill(text));
   expect(named(chapters.flatMap(block => (block.id === '2' ? [part!, { ...block, pageBreakBefore: undefined }] : block)))).toBe(5);

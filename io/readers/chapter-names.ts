@@ -48,13 +48,16 @@ const isHeading = ({ block }: Line) => isChapterHeading(block);
 const isTyped = ({ block }: Line) => block.type === 'paragraph' && !block.within;
 const lengthOf = (part: readonly Line[]) => part.reduce((length, { text }) => length + text.length, 0);
 
-/** A line that may begin a chapter. */
-interface Start {
-  name: string;
-  /** The place of the line among all. */
+interface Chapter {
+  /** The place of its first line among all. */
   index: number;
-  /** How much text follows, up to the next start or heading. A heading right below is the chapter's title. */
+  /** How much text follows, up to the next chapter. A heading right below it is its title. */
   length: number;
+}
+
+/** A line that may begin a chapter, by its name or number. */
+interface Start extends Chapter {
+  name: string;
 }
 
 function startsIn(lines: readonly Line[], nameOf: (text: string) => string | undefined): Start[] {
@@ -88,7 +91,7 @@ function typedStarts(lines: readonly Line[], nameOf: (text: string) => string | 
 }
 
 /** How long a chapter is that stands in the middle of all, by length. */
-const usualLength = (starts: readonly Start[]) => starts.map(({ length }) => length).sort((a, b) => a - b)[starts.length >> 1] ?? 0;
+const usualLength = (starts: readonly Chapter[]) => starts.map(({ length }) => length).sort((a, b) => a - b)[starts.length >> 1] ?? 0;
 
 /** "Kapitel 1", "Zweites Kapitel: Flut", "Prolog". Not so where an introduction tells what the chapters hold, which have headings. */
 function namedChapters(lines: readonly Line[]): Start[] {
@@ -117,9 +120,10 @@ function countedChapters(lines: readonly Line[], numberIn: (text: string) => str
 
 /** Letters on a printed page. */
 const pageLength = 1500;
+const isLong = ({ length }: Pick<Chapter, 'length'>) => length > pageLength;
 
 /** Whether chapters make up the book. Poems, riddles and scenes of a film are shorter, and the sections of one story leave the others. */
-function fillBook(lines: readonly Line[], chapters: readonly Start[]): boolean {
+function fillBook(lines: readonly Line[], chapters: readonly Chapter[]): boolean {
   const usual = usualLength(chapters);
   const own = chapters.reduce((sum, { length }) => sum + Math.min(length, 2 * usual), 0);
   return usual > pageLength && own > 0.6 * lengthOf(lines);
@@ -139,7 +143,7 @@ const isCentred = ({ align }: ManuscriptBlock) => align === 'center';
 const isBold = ({ runs = [] }: ManuscriptBlock) => runs.every(({ text, marks }) => marks.bold || !text.trim());
 
 /** Short lines atop pages, in bold or in the middle as the text is not. A part's name may stand above that of its first chapter. */
-function titledChapters(lines: readonly Line[]): Pick<Start, 'index'>[] {
+function titledChapters(lines: readonly Line[]): Chapter[] {
   const isAbove = (index: number) => partName.test(lines[index]!.text) && lines[index + 1]?.startsPage === false;
   const starts = lines.flatMap(({ startsPage }, index) => (startsPage ? index + Number(isAbove(index)) : []));
   // Headings on the title page don't count.
@@ -149,10 +153,10 @@ function titledChapters(lines: readonly Line[]): Pick<Start, 'index'>[] {
   const titled = starts
     .map((index, turn) => ({ index, length: lengthOf(lines.slice(index + 1, starts[turn + 1])) }))
     .filter(({ index }) => lines[index]!.text.length <= 60 && isTyped(lines[index]!) && looks.some(isSo => isSo(lines[index]!.block)));
-  const chapters = titled.filter(({ length }) => length > pageLength / 2);
-  if (chapters.length < 3) return [];
-  // Above the first one stand title page, imprint and dedication, and below the last one "Ende".
-  return titled.filter(({ index, length }) => index >= chapters[0]!.index && (index <= chapters.at(-1)!.index || length > 150));
+  if (titled.length < 3 || !fillBook(lines, titled)) return [];
+  // Above the first chapter stand title page, imprint and dedication, and below the last one "Ende".
+  const [first, last] = [titled.findIndex(isLong), titled.findLastIndex(isLong)];
+  return titled.filter(({ length }, turn) => turn >= first && (turn <= last || length > 150));
 }
 
 /**
@@ -185,7 +189,7 @@ function asHeading({ firstLineIndentMm: _, ...block }: ManuscriptBlock): Manuscr
 export function nameChapters(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
   const lines = linesOf(blocks);
   const isChapter = (line: Line) => (isHeading(line) || chapters.has(line)) && !isFrame(line);
-  const at = (starts: readonly Pick<Start, 'index'>[]) => starts.map(({ index }) => lines[index]!);
+  const at = (starts: readonly Chapter[]) => starts.map(({ index }) => lines[index]!);
   const chapters = new Set(at([...namedChapters(lines), ...waysToCount.flatMap(numberIn => countedChapters(lines, numberIn))]));
   if (![...chapters].some(isChapter)) for (const line of at(titledChapters(lines))) chapters.add(line);
   // A prologue alone would have the rest of the book in it.
