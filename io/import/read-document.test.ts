@@ -270,7 +270,7 @@ test('no word is lost or fused in the corners of an OpenDocument text', async ()
     <text:p>H<text:span text:style-name="S">\uf03c\uf026</text:span>I</text:p>
     <text:list><text:list-item><text:p text:style-name="Quote">J</text:p><text:p text:style-name="Quote">K</text:p></text:list-item></text:list></office:text></office:body></office:document-content>`;
   expect((await odtToHtml({ 'content.xml': strToU8(content) })).html).toBe(
-    '<p>A<sup>[1]</sup>D</p><p>B</p><p>C</p><p>E</p><h5>F</h5><p>G7</p><p>H&lt;&amp;I</p><ul><li><p>J</p><blockquote><p>K</p></blockquote></li></ul><hr><ol><li><p>N</p><p>M</p></li></ol>',
+    '<p>A<sup><a href="#footnote-1">[1]</a></sup>D</p><p>B</p><p>C</p><p>E</p><h5>F</h5><p>G7</p><p>H&lt;&amp;I</p><ul><li><p>J</p><blockquote><p>K</p></blockquote></li></ul><ol><li id="footnote-1"><p>N</p><p>M</p></li></ol>',
   );
   const manifest = strToU8('<manifest:encryption-data/>');
   await expect(odtToHtml({ 'content.xml': strToU8('x'), 'META-INF/manifest.xml': manifest })).rejects.toThrow('Passwort');
@@ -307,16 +307,38 @@ test('no word is lost in the corners of a Word document', async () => {
   );
 });
 
-test('a letter or quotation that was set in by hand on both sides is one, but not the text of a narrow document', async () => {
-  const paragraph = (text: string, more = '') => `<w:p><w:pPr><w:ind w:left="567" w:right="567"/>${more}</w:pPr>${text}</w:p>`;
-  const letter = paragraph(run('Lieber ') + run('Karl', '<w:i/>')) + paragraph(run('Komm bald.', '<w:i/>'));
-  const title = paragraph(run('Nebel'), '<w:jc w:val="center"/>');
-  const text = `<w:p>${run('Sie ging.')}</w:p>`;
-  const html = async (body: string) => (await docxToHtml(wordFile(body))).html;
-  expect(await html(title + text.repeat(9) + letter)).toBe(
-    `<p class="tk-center">Nebel</p>${'<p>Sie ging.</p>'.repeat(9)}<blockquote><p>Lieber <i>Karl</i></p><p>Komm bald.</p></blockquote>`,
-  );
-  expect(await html(text + letter)).toBe('<p>Sie ging.</p><p>Lieber <i>Karl</i></p><p><i>Komm bald.</i></p>');
+test('a letter that was set in by hand on both sides is a quotation, but not the text of a narrow document', async () => {
+  const letter = ['Lieber _Karl_', '_Komm bald._'];
+  const emphasis = (line: string, start: string, end: string) => line.replace(/_(.*)_/, `${start}$1${end}`);
+  const word = (line: string) =>
+    `<w:p><w:pPr><w:ind w:left="567" w:right="567"/></w:pPr>${line.split(/(?=_)/).map(part => run(part.replaceAll('_', ''), part.startsWith('_') ? '<w:i/>' : ''))}</w:p>`;
+  const odt = (line: string) => `<text:p text:style-name="L">${emphasis(line, '<text:span text:style-name="I">', '</text:span>')}</text:p>`;
+  const odtStyles = `<style:style style:family="paragraph" style:name="L"><style:paragraph-properties fo:margin-left="1cm" fo:margin-right="1cm"/></style:style>
+    <style:style style:family="text" style:name="I"><style:text-properties fo:font-style="italic"/></style:style>`;
+  const rtf = (line: string) => `\\pard\\li567\\ri567 ${emphasis(line, '{\\i ', '}')}\\par`;
+  const files: ((lines: number) => Promise<ManuscriptBlock[]>)[] = [
+    lines => read.docx(new Uint8Array(wordFile(`<w:p>${run('Sie ging.')}</w:p>`.repeat(lines) + letter.map(word).join('')))),
+    async lines => {
+      const text = '<text:p>Sie ging.</text:p>'.repeat(lines) + letter.map(odt).join('');
+      const content = `<office:document xmlns:office="o" xmlns:text="t" xmlns:style="s" xmlns:fo="f">${odtStyles}<office:text>${text}</office:text></office:document>`;
+      return readForeignHtml(inert((await odtToHtml({ 'content.xml': strToU8(content) })).html), { exactSpaces: true });
+    },
+    lines =>
+      readForeignHtml(inert(rtfToHtml(`{\\rtf1 ${'Sie ging.\\par '.repeat(lines)}${letter.map(rtf).join('')}}`)), { exactSpaces: true }),
+  ];
+  for (const file of files) {
+    expect((await file(9)).slice(9).map(plain)).toEqual(['blockquote: Lieber _Karl_', 'blockquote: Komm bald.']);
+    expect((await file(1)).slice(1).map(plain)).toEqual(['paragraph: Lieber _Karl_', 'paragraph: _Komm bald._']);
+  }
+});
+
+test('notes that an editor adds count on from those of the book, in RTF files too', async () => {
+  const rtf = String.raw`{\rtf1 Ja.{\super [1]}{\footnote Neu.\par}\par}`;
+  expect((await readForeignHtml(inert(rtfToHtml(rtf)), { exactSpaces: true })).map(plain)).toEqual([
+    'paragraph: Ja.^[1][2]',
+    'divider: ',
+    'list-item ol: Neu.',
+  ]);
 });
 
 test('what an author’s own styles in Word mean comes along', async () => {
@@ -378,7 +400,7 @@ test('each section of a document begins the page that it began there, and the wh
   const rtf = String.raw`{\rtf1\sectd\sbknone Titel\sect\sectd{\footnote a\par}\par Widmung\sect\sbkodd Eins\par Zwei\sect\sectd\sbknone Drei\par}`;
   const read = [(await docxToHtml(wordFile(docx))).html, (await odtToHtml({ 'content.xml': strToU8(odt) })).html, rtfToHtml(rtf)];
   const pages = read.map(html => {
-    const document = inert(html.replace(/<sup>.*?<\/sup>|<hr>.*/g, ''));
+    const document = inert(html.replace(/<sup>.*?<\/sup>|<ol>.*/g, ''));
     tidyConverted(document);
     return [...document.querySelectorAll('p')].map(({ dataset, textContent }) => (dataset.tkPageBreakBefore ? '/' : '') + textContent);
   });

@@ -88,29 +88,15 @@ function styleChapter(part: string, styles: DocxStyles): string {
   return part.replace(own, () => `<w:pStyle w:val="${chapterStyle(level)}"/>${own.replace(/<w:pStyle [^>]*>/, '')}`);
 }
 
-/** Whether a paragraph of text stands between margins of its own. */
-function isSetIn(part: string, styles: DocxStyles): boolean {
-  const own = propertiesOf(part) ?? '';
-  const style = valueIn(own, 'pStyle');
-  const size = (...sides: string[]) =>
-    Number(sides.map(side => valueIn(own, 'ind', side) ?? styles.value(style, 'ind', side)).find(value => value !== undefined) ?? 0);
-  const isOther = /<w:numPr\b|<\/w:tc>/.test(part) || styles.hasMeaning(style) || styles.isContents(style) || styles.isFrontMatter(style);
-  const isApart = /center|right|end/.test(valueIn(own, 'jc') ?? styles.value(style, 'jc') ?? '');
-  return !isOther && !isApart && Math.min(size('left', 'start'), size('right', 'end')) >= 280 && size('hanging') <= 0;
-}
-
-/** The style of quotations for one from the time when these had none, or that an author has set in by hand. */
-function styleQuotation(part: string, styles: DocxStyles, areSetIn: boolean): string {
+/** The style of quotations for one from the time when these had none. */
+function styleQuotation(part: string, styles: DocxStyles): string {
   const own = propertiesOf(part) ?? '';
   const left = Number(valueIn(own, 'ind', 'left') ?? 0);
-  const isPlain =
-    styles.hasPlainQuotations && left && !(left % 720) && !/<w:numPr\b/.test(own) && !styles.hasMeaning(valueIn(own, 'pStyle'));
+  if (!styles.hasPlainQuotations || !left || left % 720 || /<w:numPr\b/.test(own) || styles.hasMeaning(valueIn(own, 'pStyle'))) return part;
   const texts = part.match(/<w:r(?=[\s>])(?:(?!<\/w:r>)[\s\S])*<w:t[\s>]/g) ?? [];
-  const isItalic = texts.every(run => isOn(valueIn(run, 'i')));
-  if (!texts.length || !((isPlain && isItalic) || (areSetIn && isSetIn(part, styles)))) return part;
+  if (!texts.length || !texts.every(run => isOn(valueIn(run, 'i')))) return part;
   const styled = `<w:pStyle w:val="${quotationStyle}"/>${own.replace(/<w:pStyle [^>]*>/, '')}`;
-  const quotation = part.replace(own, () => styled);
-  return isItalic ? quotation.replace(/<w:i(?=[\s/>])[^>]*>/g, '') : quotation;
+  return part.replace(own, () => styled).replace(/<w:i(?=[\s/>])[^>]*>/g, '');
 }
 
 /** A paragraph's first letter, or the marks before it, in a run of its own. */
@@ -236,16 +222,13 @@ export function spellOutParagraphs(xml: string, styles: DocxStyles, numbering: s
   let choices = 0;
   /** Word keeps an initial as a paragraph of its own, in a frame beside the one that it begins. */
   let initial = '';
-  const typed = xml.split(/(?=<w:p[\s>])/);
-  // A text that mostly stands between such margins is only narrow, or the speeches of a film.
-  const areSetIn = typed.filter(part => isSetIn(part, styles)).length < typed.length / 4;
   const parts = xml
     .replace(/<w:br\s[^>]*?w:type="column"/g, '<w:br')
     .replace(breakAbove, '</w:p><w:p><w:pPr><w:pageBreakBefore/>')
     .replace(endOfBook, (_, end) => leftOut(end).join(''))
     .split(/(?=<w:p[\s>])/)
     .flatMap(restorePageEnd)
-    .map(part => styleInitial(styleQuotation(styleChapter(part, styles), styles, areSetIn), styles));
+    .map(part => styleInitial(styleQuotation(styleChapter(part, styles), styles), styles));
   const isOpening = opensScene(spacesAbove(parts, styles));
   const beginsSection = sectionStarts(parts, styles);
   const spellOut = (part: string, index: number): string => {

@@ -9,6 +9,7 @@ import { spellOutParagraphs } from './docx-paragraphs';
 import { applyStyles, DocxStyles, plainInitial, valueIn } from './docx-styles';
 import { initialStyle, pictureWidth, readableMarkup } from './looks';
 import { type ConvertedDocument, remarksOn } from './remarks';
+import { isSetIn } from './set-in';
 
 const titleStyles = { title: 'h1', titel: 'h1', subtitle: 'h2', untertitel: 'h2' };
 
@@ -26,6 +27,7 @@ const styleMap = [
   "p[style-name='Tintenkate Linie'] => hr:fresh",
   'p.tkcenter => p.tk-center:fresh',
   'p.tkright => p.tk-right:fresh',
+  "p.tksetin => p[data-set-in='1']:fresh",
   'p.tkscene => div.scene-divider:fresh',
   "p.tkblank => div[data-intentional-blank='1']:fresh",
   'p.tkquote => blockquote > p:fresh',
@@ -50,9 +52,15 @@ interface DocumentElement {
   styleName?: string | null;
   font?: string | null;
   numbering?: unknown;
+  indent?: { start?: string | null; end?: string | null; firstLine?: string | null; hanging?: string | null };
   checked?: boolean;
   value?: string;
   children?: DocumentElement[];
+}
+
+function isBetweenMargins({ styleId, indent = {} }: DocumentElement, styles: DocxStyles): boolean {
+  const points = (own: string | null | undefined, side: string) => Number(own ?? styles.value(styleId, 'ind', side) ?? 0) / 20;
+  return isSetIn(points(indent.start, 'left'), points(indent.end, 'right'), -points(indent.hanging, 'hanging'));
 }
 
 /**
@@ -75,6 +83,8 @@ function nameStyles(element: DocumentElement, styles: DocxStyles, font = '') {
       Object.assign(element, { styleId: `tk${align}`, styleName: null });
     } else if (align && (element.styleName ?? '').toLowerCase() in titleStyles) {
       element.styleId = `tk${align}`;
+    } else if (!numbering && !styles.hasMeaning(styleId) && !styles.isFrontMatter(styleId) && isBetweenMargins(element, styles)) {
+      Object.assign(element, { styleId: 'tksetin', styleName: null });
     }
   }
   const isInitial = element.styleId === plainInitial || element.styleName === initialStyle;

@@ -77,22 +77,6 @@ export function tidyConverted(document: Document) {
     if (before?.nodeType === 3) before.nodeValue = before.nodeValue!.replace(/ $/, '');
     link.remove();
   }
-  const notes = document.querySelectorAll('li[id^="footnote-"], li[id^="endnote-"]');
-  // What comes back from Word as it was has its notes already: those that were added there count on from them.
-  const numberOf = (mark: Element) => Number(/^\[(\d+)\]$/.exec(mark.textContent!)?.[1] ?? 0);
-  const [added, own] = ['sup:has(a[href*="note-"])', 'sup:not(:has(a))'].map(marks => [...document.querySelectorAll(marks)]);
-  const known = Math.max(0, ...own!.map(numberOf));
-  const list = notes[0]?.parentElement;
-  if (known) {
-    for (const mark of added!) mark.textContent = `[${numberOf(mark) + known}]`;
-    for (const [index, note] of notes.entries()) note.setAttribute(labelAttribute, `${known + index + 1}.`);
-  }
-  if (!known || list?.previousElementSibling?.tagName !== 'OL') list?.before(document.createElement('hr'));
-  // Word sets the note's number apart by a blank.
-  for (const note of notes) {
-    const start = (note.querySelector('p') ?? note).firstChild;
-    if (start?.nodeType === 3) start.nodeValue = start.nodeValue!.trimStart();
-  }
 }
 
 const attribute = (element: Element | undefined, name: string) => element?.getAttribute(`w:${name}`) ?? '';

@@ -5,6 +5,8 @@ import { cleanHtml, dropInnerLinks, picture } from '../../lib/clean-html';
 import { pictureFor } from '../../lib/stand-ins';
 import { wholeLetters } from '../../lib/text';
 import { keepColumns } from '../columns';
+import { placeNotes } from './notes';
+import { quoteSetIn } from './set-in';
 
 export interface ForeignHtmlOptions {
   /** White space is what the author typed, not how the file is laid out. For HTML that a reader of this room made. */
@@ -26,9 +28,13 @@ export async function readForeignHtml(document: Document, options: ForeignHtmlOp
   const reader = new BlockReader();
   const pace = new Pace();
   inlineStyleSheets(document);
-  if (options.exactSpaces) writeLabels(document.body);
+  if (options.exactSpaces) {
+    placeNotes(document);
+    quoteSetIn(document);
+    writeLabels(document.body);
+    keepColumns(document.body);
+  }
   nameUnreadablePictures(document, !!options.exactSpaces);
-  if (options.exactSpaces) keepColumns(document.body);
   const all = document.body.querySelectorAll('p,h1,h2,h3,h4,h5,h6,li').length;
   for (const slice of slicesOf(document.body)) {
     const text = cleanHtml(wholeLetters(slice.join('')));

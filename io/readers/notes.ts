@@ -1,16 +1,45 @@
-/** Footnotes and endnotes of a document. A book has none, so their numbers stay in the text and their texts follow at the end. */
+import { labelAttribute } from '../../core/model/published';
+
+/**
+ * Footnotes and endnotes of a document, written as the converter of Word files does. A book has none, so their numbers stay in the text and
+ * their texts follow at the end.
+ */
 export class Notes {
   #texts: string[] = [];
 
   /** Takes a note's text in and answers the sign that stands for it. */
   add(html: string): string {
-    // Many programs set the note's number apart by a blank.
-    this.#texts.push(html.replace(/^(<p\b[^>]*>)?\s+/, '$1'));
-    return `<sup>[${this.#texts.length}]</sup>`;
+    const number = this.#texts.push(html);
+    return `<sup><a href="#footnote-${number}">[${number}]</a></sup>`;
   }
 
-  /** All notes as a numbered list behind a rule; nothing without notes. */
+  /** All notes as a numbered list; nothing without notes. */
   list(): string {
-    return this.#texts.length ? `<hr><ol>${this.#texts.map(text => `<li>${text}</li>`).join('')}</ol>` : '';
+    const notes = this.#texts.map((text, index) => `<li id="footnote-${index + 1}">${text}</li>`);
+    return notes.length ? `<ol>${notes.join('')}</ol>` : '';
+  }
+}
+
+const numberOf = (mark: Element) => Number(/^\[(\d+)\]$/.exec(mark.textContent!)?.[1] ?? 0);
+
+/**
+ * Puts the notes of a document behind a rule. A book that comes back from a word processor has its own in the text: those that were added
+ * there count on from them, in the same list.
+ */
+export function placeNotes(document: Document) {
+  const notes = document.querySelectorAll('li[id^="footnote-"], li[id^="endnote-"]');
+  if (!notes.length) return;
+  const own = [...document.querySelectorAll('sup:not(:has(a))')].map(numberOf);
+  const known = Math.max(0, ...own);
+  if (known) {
+    for (const mark of document.querySelectorAll('sup:has(a[href*="note-"])')) mark.textContent = `[${numberOf(mark) + known}]`;
+    for (const [index, note] of notes.entries()) note.setAttribute(labelAttribute, `${known + index + 1}.`);
+  }
+  const list = notes[0]!.parentElement!;
+  if (!known || list.previousElementSibling?.tagName !== 'OL') list.before(document.createElement('hr'));
+  // Word processors set the note's number apart by a blank.
+  for (const note of notes) {
+    const start = (note.querySelector('p') ?? note).firstChild;
+    if (start?.nodeType === 3) start.nodeValue = start.nodeValue!.trimStart();
   }
 }

@@ -21,6 +21,7 @@ import { Notes } from './notes';
 import { withLabel } from './numbering';
 import { attribute, OdtNumbering, startValue } from './odt-numbering';
 import { type ConvertedDocument, remarksOn } from './remarks';
+import { isSetIn, setInAttribute } from './set-in';
 
 type Entries = Record<string, Uint8Array>;
 
@@ -63,6 +64,8 @@ interface Look {
   isInitial: boolean;
   /** The room above a paragraph, in points. */
   space: number;
+  /** The margins at its sides and the indent of its first line, too. */
+  margins: [left: number, right: number, firstLine: number];
   /** The line at a paragraph's foot alone; neighbours with the same line may share one. */
   line: 'none' | 'own' | 'shared';
   font: string;
@@ -79,6 +82,7 @@ const plainLook: Look = {
   isQuotation: false,
   isInitial: false,
   space: 0,
+  margins: [0, 0, 0],
   line: 'none',
   font: '',
 };
@@ -87,7 +91,7 @@ const pointsOf: Record<string, number> = { cm: 72 / 2.54, mm: 72 / 25.4, in: 72,
 
 /** A length in points; undefined for none, and for a share of something else. */
 function points(length: string): number | undefined {
-  const [, value, unit] = /^([\d.]+)(cm|mm|in|pt)$/.exec(length) ?? [];
+  const [, value, unit] = /^(-?[\d.]+)(cm|mm|in|pt)$/.exec(length) ?? [];
   return value ? Number(value) * pointsOf[unit!]! : undefined;
 }
 
@@ -133,6 +137,7 @@ class Styles {
     const position = property('text-position');
     const hasBorder = (side: string) => /^(?!none)/.test(property(`border-${side}`));
     const hasLine = hasBorder('bottom') && !hasBorder('left') && !hasBorder('top');
+    const length = (name: string, turn: number) => points(property(name)) ?? around.margins[turn]!;
     const look: Look = {
       tags: [
         says('strong', property('font-weight'), /bold|[6-9]00/),
@@ -152,6 +157,7 @@ class Styles {
       isQuotation: /^(Quotations|Quote)$/.test(name) || around.isQuotation,
       isInitial: name === initialStyle.replace(' ', '_20_') || around.isInitial,
       space: points(property('margin-top')) ?? around.space,
+      margins: [length('margin-left', 0), length('margin-right', 1), length('text-indent', 2)],
       line: hasLine ? (property('join-border') === 'false' ? 'own' : 'shared') : 'none',
       font: property('font-name') || around.font,
     };
@@ -234,7 +240,8 @@ class OdtReader {
     const pageBreak = look.breakBefore ? ' data-tk-page-break-before="1"' : look.beginsPageKind ? sectionAttribute : '';
     const opening = this.#hasBegun ? pageBreak : '';
     this.#hasBegun = true;
-    const attributes = `${space}${align && ` style="text-align:${align}"`}${opening}`;
+    const setIn = !isHeading && !look.isQuotation && isSetIn(...look.margins) ? setInAttribute : '';
+    const attributes = `${space}${setIn}${align && ` style="text-align:${align}"`}${opening}`;
     const label = isHeading ? escapeXml(this.#labelOf(element, look)) : '';
     const text = withLabel(label, this.#inline(element));
     const letters = isHeading ? text : inFont(wrap(text, look.tags), look.font);

@@ -16,6 +16,7 @@ import {
 } from './looks';
 import { Notes } from './notes';
 import { withLabel } from './numbering';
+import { isSetIn, setInAttribute } from './set-in';
 
 /** What holds inside a group; each group begins with what holds around it. */
 interface State {
@@ -43,6 +44,8 @@ interface Paragraph {
   breakBefore: boolean;
   /** The room above it, in points. */
   space: number;
+  /** The margins at its sides and the indent of its first line, too. */
+  margins: { li: number; ri: number; fi: number };
   /** The sides that have a line. */
   lines: string;
   /** Its depth when it is an item of a list. */
@@ -54,7 +57,16 @@ interface List {
   kind: 'ul' | 'ol';
 }
 
-const plainParagraph: Paragraph = { heading: 0, isTitle: false, align: '', breakBefore: false, space: 0, lines: '', level: 0 };
+const plainParagraph: Paragraph = {
+  heading: 0,
+  isTitle: false,
+  align: '',
+  breakBefore: false,
+  space: 0,
+  margins: { li: 0, ri: 0, fi: 0 },
+  lines: '',
+  level: 0,
+};
 
 const tagWords: Record<string, string> = {
   b: 'strong',
@@ -260,6 +272,11 @@ class RtfReader {
       case 'sb':
         this.#paragraph = { ...this.#paragraph, space: (value ?? 0) / 20 };
         break;
+      case 'li':
+      case 'ri':
+      case 'fi':
+        this.#paragraph = { ...this.#paragraph, margins: { ...this.#paragraph.margins, [word]: (value ?? 0) / 20 } };
+        break;
       case 'brdrb':
       case 'brdrl':
       case 'brdrt':
@@ -419,12 +436,12 @@ class RtfReader {
       this.#listSign = '';
       return;
     }
-    const { heading, isTitle, align, breakBefore, space, lines, level } = this.#paragraph;
+    const { heading, isTitle, align, breakBefore, space, margins, lines, level } = this.#paragraph;
     const beginsSection = this.#beginsSection();
     const sign = this.#listSign.trim();
     const list: List | null = sign && !heading ? { level, kind: isListNumber(sign) ? 'ol' : 'ul' } : null;
     const line = heading && /[\p{L}\d]/u.test(sign) ? withLabel(escapeXml(sign), this.#line) : this.#line;
-    const attributes = `${isTitle ? titleAttribute : heading || list ? '' : spaceAttribute(space)}${align && ` style="text-align:${align}"`}${breakBefore ? ' data-tk-page-break-before="1"' : beginsSection ? sectionAttribute : ''}`;
+    const attributes = `${isTitle ? titleAttribute : heading || list ? '' : spaceAttribute(space) + (isSetIn(margins.li, margins.ri, margins.fi) ? setInAttribute : '')}${align && ` style="text-align:${align}"`}${breakBefore ? ' data-tk-page-break-before="1"' : beginsSection ? sectionAttribute : ''}`;
     const tag = heading ? `h${heading}` : 'p';
     this.#setLists(list);
     // Neighbours with the same line share one.
