@@ -106,6 +106,9 @@ function storedLine(block: ManuscriptBlock): Line | null {
   return lineOf(heading, runsText(runs), align, lineHeight, read);
 }
 
+/** Whether these words are text and no title: a sentence, or a verse of a picture book, which may end with a comma. */
+export const areText = (words: string) => endsSentence(words) || words.trimEnd().endsWith(',');
+
 function lineOf(
   heading: LineKind | null,
   words: string,
@@ -113,7 +116,7 @@ function lineOf(
   lineHeight: string | null,
   runs: readonly Run[],
 ): Line | null {
-  const isTypedTitle = () => !endsSentence(words) && runs.some(({ size }) => points(size ?? '') > largestText);
+  const isTypedTitle = () => !areText(words) && runs.some(({ size }) => points(size ?? '') > largestText);
   if (!words.trim() || (!heading && isTypedTitle())) return null;
   return { kind: heading ?? (isSetApart(textAlign) ? 'verse' : 'text'), words, textAlign, lineHeight, runs };
 }

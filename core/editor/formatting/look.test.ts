@@ -66,6 +66,11 @@ test.each([
     'Georgia 18pt center',
   ],
   [
+    'also in verses, the first of which end with a comma',
+    `${paragraph('Georgia 32 center', 'Fridolin')}${`${page}${['Der Bär, der ging allein,', 'im Wald aus und ein.'].map(verse => paragraph('Georgia 18 center', verse)).join('')}`.repeat(2)}${page}<p>|</p>`,
+    'Georgia 18pt center',
+  ],
+  [
     'a large title that ends like a sentence is no picture book',
     `${paragraph('Georgia 32 center', 'Wer bist du?')}${page}<p style="text-align: center">|</p>`,
     '',

@@ -1,9 +1,9 @@
 import { Fragment, type Mark, type Node, type ResolvedPos, type Schema } from 'prosemirror-model';
 import type { EditorState } from 'prosemirror-state';
 import type { Transform } from 'prosemirror-transform';
-import { endsSentence, isSetApart } from '../../model/published';
+import { isSetApart } from '../../model/published';
 import { chosenLook, isEmptyLine, isFont, type Look, plainLook } from './chosen-look';
-import { type Line, type LineKind, largestText, linesAbove, linesBelow, type Run, sheetLine } from './lines-near';
+import { areText, type Line, type LineKind, largestText, linesAbove, linesBelow, type Run, sheetLine } from './lines-near';
 import { points } from './text-size';
 
 export type { Look } from './chosen-look';
@@ -91,7 +91,7 @@ function textLook(lines: Iterable<Line | null>, kind: LineKind, schema: Schema):
  * those, and any line where they are too large for a motto.
  */
 function pictureBookLook({ doc, schema }: EditorState, index: number, kind: LineKind): Look | null {
-  const sentences = nearest(linesAbove(doc, index, true), near).filter(line => line.kind === 'verse' && endsSentence(line.words));
+  const sentences = nearest(linesAbove(doc, index, true), near).filter(line => line.kind === 'verse' && areText(line.words));
   if (sentences.length < 3) return null;
   const look = lookOf(sentences, schema);
   return kind === 'verse' || sizeIn(look.marks) > largestText ? look : null;
@@ -112,7 +112,7 @@ function* titlesIn(lines: Iterable<Line | null>, level = 2): Generator<{ title: 
   for (const line of lines) {
     if (!left--) return;
     if (!line) continue;
-    if (!line.kind.startsWith('h')) length += endsSentence(line.words) ? textLength : line.words.length;
+    if (!line.kind.startsWith('h')) length += areText(line.words) ? textLength : line.words.length;
     else if (levelOf(line.kind) <= Math.max(2, level)) {
       yield { title: line, hasText: length >= textLength };
       length = 0;
