@@ -1,9 +1,10 @@
 import { yieldToBrowser } from '../lib/async/pause';
-import { writeText } from '../lib/store/key-value';
+import { activeWorkId, writeText } from '../lib/store/key-value';
 import { studioKeys } from '../lib/store/stored-keys';
 import { inPages } from '../lib/text';
 import { byId, el, hide, isShown, setText, show } from '../lib/ui/dom';
 import { isAnythingOpen } from '../lib/ui/layers';
+import { requireOpenWork } from '../works/published';
 import { type BuildResult, forgetOutdatedPages, layOutBook } from './pages/build';
 
 const isOpen = () => document.body.classList.contains('page-preview-mode');
@@ -64,12 +65,14 @@ export async function refreshOpenPages() {
  * that are printed are always those of a complete one.
  */
 export async function preparePagesForExport(): Promise<true> {
+  const workId = activeWorkId();
   if (!(await leaveZenMode())) throw new Error('Das Manuskript konnte nicht gespeichert werden.');
   const before = window.__tkPreviewFastExport;
   window.__tkPreviewFastExport = true;
   try {
     for (let attempt = 0; attempt < 5; attempt++) {
       const { complete } = isOpen() ? await layOutBook() : await outOfSight(layOutBook);
+      requireOpenWork(workId);
       if (complete) return true;
     }
     throw new Error(

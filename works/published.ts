@@ -7,7 +7,16 @@ import type { Pages } from './page-copies';
 
 export { projectFile, readProjectFile } from './backup/bundle-file';
 export { nameOfKey } from './doctor/keys';
-export { findWork, getWorkTitleAndAuthor, nameBesideOthers, openTitle, openWork, titleInBook, untitled } from './library/library';
+export {
+  findWork,
+  getWorkTitleAndAuthor,
+  nameBesideOthers,
+  openTitle,
+  openWork,
+  requireOpenWork,
+  titleInBook,
+  untitled,
+} from './library/library';
 
 /** The author's works: which one is open, what the sheet holds of it, saving, loading, recovery, chapter mode and backups. */
 declare global {

@@ -1,7 +1,9 @@
 import { liveEditor } from '../../core/editor/published';
 import { frontElement, silentFrontBlocks } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
+import { activeWorkId } from '../../lib/store/key-value';
 import { headingText } from '../../lib/text';
+import { requireOpenWork } from '../../works/published';
 
 export interface AudiobookChapter {
   title: string;
@@ -15,10 +17,12 @@ const unspoken =
 
 /** Every chapter of the open work, also in chapter mode. Saves first, and rejects with a sentence for the author when that fails. */
 export async function getAudiobookChapters(): Promise<AudiobookChapter[]> {
+  const workId = activeWorkId();
   const inChapterMode = window.TintenkateChapterMode?.isActive();
   if (!window.saveLocal && inChapterMode) window.TintenkateChapterMode?.flush();
   if ((await window.saveLocal?.()) === false)
     throw new Error('Das Manuskript konnte nicht gespeichert werden. Hörbuch-Export abgebrochen, um unvollständige Kapitel zu vermeiden.');
+  requireOpenWork(workId);
   const core = window.ManuscriptCore;
   const chapters = core?.listChapters().map(({ title, key, index }) => ({
     title: title || `Kapitel ${index + 1}`,

@@ -3,13 +3,13 @@ import { activeWorkId, jsonOr, readText, writeText } from '../../lib/store/key-v
 import { workKeys } from '../../lib/store/stored-keys';
 import { downloadFile } from '../../lib/ui/download';
 import { publisherOfBook, titleAndAuthor } from '../../typesetting/published';
-import { openTitle } from '../../works/published';
+import { openTitle, requireOpenWork } from '../../works/published';
 import { packArchive } from '../archive';
 import { keepColumns } from '../columns';
 import { bookPictures, type Picture, pictureOf } from '../pictures';
 import { epubEntries } from './epub-book';
 import { namesInFile } from './names';
-import { chaptersOf, exportName, requireOpenWork, takeManuscript } from './source';
+import { chaptersOf, exportName, takeManuscript } from './source';
 
 /** Writes the whole book as an e-book, with its cover when there is one. */
 export async function writeEpub() {

@@ -15,6 +15,7 @@ import { activeWorkId } from '../../lib/store/key-value';
 import { LongText } from '../../lib/store/long-text';
 import { headingText, plainTitle } from '../../lib/text';
 import { alignTabs, keepSceneSigns, markCaptions } from '../../typesetting/published';
+import { requireOpenWork } from '../../works/published';
 
 /** What belongs to the window and not to the book. */
 const marks = '.rep-inline-mark,.spell-inline-mark,.manuscript-comment-mark';
@@ -46,7 +47,8 @@ function bookIn(html: string | LongText): HTMLElement {
 
 /** Brings everything that was typed into the stored manuscript. Rejects when that is not safely possible. */
 async function saveForExport() {
-  if (!window.saveLocal || (await window.saveLocal())) return;
+  const workId = activeWorkId();
+  if (!window.saveLocal || (await window.saveLocal())) return requireOpenWork(workId);
   throw new Error(
     'Der aktuelle Manuskriptstand konnte nicht gesichert werden. Export abgebrochen, damit keine veraltete Fassung entsteht.',
   );
@@ -171,11 +173,6 @@ const linesOf = (element: Element) => {
 };
 
 const hasContent = (element: Element) => !element.matches(breaks) && !isEmptyLine(element);
-
-/** For after an export's waits: throws when another work has been opened, whose parts would get into the file. */
-export function requireOpenWork(workId: string) {
-  if (activeWorkId() !== workId) throw new Error('Während des Exports wurde ein anderes Werk geöffnet. Es wurde keine Datei geschrieben.');
-}
 
 /** The title as a file name that every system takes. */
 export function exportName(title: string, fallback: string, suffix: string): string {

@@ -4,12 +4,12 @@ import { allWorkKeys } from '../../lib/store/stored-keys';
 import { counted, escapeXml, fileName } from '../../lib/text';
 import { downloadFile } from '../../lib/ui/download';
 import { nativeAlert } from '../../lib/ui/native-box';
-import { openTitle, type PackedItem, projectFile } from '../../works/published';
+import { openTitle, type PackedItem, projectFile, requireOpenWork } from '../../works/published';
 import { packArchive } from '../archive';
 import type { ArchiveEntry } from '../archive-now';
 import { addressBytes } from '../pictures';
 import { toNormseiten } from './normseiten';
-import { exportName, requireOpenWork, takeTexts } from './source';
+import { exportName, takeTexts } from './source';
 
 /** The whole book's plain text as standard manuscript pages. */
 export async function writeNormseiten() {

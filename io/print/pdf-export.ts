@@ -7,9 +7,8 @@ import { busy } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
 import type { PreviewBuildProgress } from '../../preview/published';
 import { layOutWithGutter } from '../../typesetting/published';
-import { openTitle, untitled } from '../../works/published';
+import { openTitle, requireOpenWork, untitled } from '../../works/published';
 import { namesInFile } from '../export/names';
-import { requireOpenWork } from '../export/source';
 import type { PdfExportOptions } from '../published';
 import { askPdfExportSettings, type PdfExportSettings } from './pdf-export-settings';
 import { cleanupPrintRoot, preparePrintRoot, printPage, printRootReady } from './print-root';
@@ -17,19 +16,18 @@ import { cleanupPrintRoot, preparePrintRoot, printPage, printRootReady } from '.
 /** Asks for the layout, lays the book out behind the progress display and has it written as PDF. */
 export async function exportPdf({ gutterFollowsPages = false }: PdfExportOptions = {}) {
   window.closeAllMenus?.();
+  const workId = activeWorkId();
   const proposed = window.getPageMargins?.().left;
   const settings = await askPdfExportSettings();
   if (!settings) return;
   // An inner margin that the author has typed herself stays.
   const layOut = gutterFollowsPages && settings.margins.left === proposed ? layOutWithGutter : window.prepareTintenkatePagesForExport;
-  await busy(byId<HTMLButtonElement>('menuExportPdf'), '⏳ PDF-Export läuft…', () => write(settings, layOut));
+  await busy(byId<HTMLButtonElement>('menuExportPdf'), '⏳ PDF-Export läuft…', () => write(workId, settings, layOut));
 }
 
-async function write(settings: PdfExportSettings, layOut: (() => Promise<unknown>) | undefined) {
+async function write(workId: string, settings: PdfExportSettings, layOut: (() => Promise<unknown>) | undefined) {
   const before = window.__tkOnPreviewBuildProgress;
   const hasEnded = endsWithWindow(() => 'PDF-Export');
-  const workId = activeWorkId();
-  const title = openTitle();
   window.showPdfExportProgress?.(
     'PDF-Export läuft',
     'Große Manuskripte brauchen Zeit. Der Balken und der Seitenzähler zeigen den Fortschritt.',
@@ -37,7 +35,9 @@ async function write(settings: PdfExportSettings, layOut: (() => Promise<unknown
   window.updatePdfExportProgress?.(3, 'Einstellungen werden übernommen …', 'Gleich beginnt die Seitenberechnung.');
   try {
     await yieldToBrowser();
+    requireOpenWork(workId);
     await applySettings(settings);
+    requireOpenWork(workId);
     window.updatePdfExportProgress?.(
       8,
       'Buchlayout wird vorbereitet …',
@@ -45,9 +45,9 @@ async function write(settings: PdfExportSettings, layOut: (() => Promise<unknown
     );
     window.__tkOnPreviewBuildProgress = showProgress;
     await layOut?.();
-    requireOpenWork(workId);
 
     const root = preparePrintRoot();
+    const title = openTitle();
     const pages = root?.children.length ?? 0;
     if (!pages) throw new Error('Es gibt keine Buchseiten, die geschrieben werden könnten.');
     const detail =
@@ -55,14 +55,14 @@ async function write(settings: PdfExportSettings, layOut: (() => Promise<unknown
         ? `Schreibe ${germanNumber(pages)} Seiten in die PDF-Datei. Das kann noch einen Moment dauern.`
         : 'Die PDF-Datei wird jetzt erzeugt.';
     window.updatePdfExportProgress?.(92, `${inPages(pages)} – PDF wird geschrieben …`, detail);
-    await printRootReady(root);
     await yieldToBrowser();
+    const names = namesInFile({ title }, (await window.TintenkateCoverStudio?.getMetadata().catch(() => null)) ?? {});
+    await printRootReady(root);
     if (!window.desktopAPI?.exportPdf) {
       window.hidePdfExportProgress?.();
       await printPage();
       return;
     }
-    const names = namesInFile({ title }, (await window.TintenkateCoverStudio?.getMetadata().catch(() => null)) ?? {});
     const file = await window.desktopAPI.exportPdf({ defaultPath: `${pdfName(title)}.pdf` });
     window.hidePdfExportProgress?.();
     if (!file) return;

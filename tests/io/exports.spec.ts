@@ -156,13 +156,27 @@ test('a book that could not be saved is not exported in an old version', async (
   await expect(studio.locator('#uAlertMessage')).toContainText('Export abgebrochen, damit keine veraltete Fassung entsteht.');
 });
 
-test('an e-book never gets the cover of a work that was opened meanwhile', async ({ studio }) => {
+test('no export mixes a book with one that was opened meanwhile', async ({ studio }) => {
   await addWork(studio, { id: 'anderes', title: 'Das andere' });
-  await studio.evaluate(() => {
-    const covers = window.TintenkateCoverStudio!;
-    const { getMetadata } = covers;
-    covers.getMetadata = () => window.openWorkById!('anderes').then(getMetadata);
-    void window.exportEpub!();
-  });
-  await expect(studio.locator('#uAlertMessage')).toContainText('ein anderes Werk geöffnet');
+  const first = await studio.evaluate(() => window.getActiveWorkId!());
+  for (const [owner, wait, start] of [
+    ['TintenkateCoverStudio', 'getMetadata', 'exportEpub'],
+    ['window', 'saveLocal', 'exportDocx'],
+  ] as const) {
+    await studio.evaluate(
+      ([owner, wait, start]) => {
+        const room: { [key in typeof wait]: () => Promise<unknown> } = Reflect.get(window as object, owner);
+        const go = room[wait];
+        room[wait] = async () => {
+          room[wait] = go;
+          return (await window.openWorkById!('anderes')) && go();
+        };
+        void window[start]!();
+      },
+      [owner, wait, start] as const,
+    );
+    await expect(studio.locator('#uAlertMessage')).toContainText('ein anderes Werk geöffnet');
+    await studio.click('#uAlertOkBtn');
+    await studio.evaluate(id => window.openWorkById!(id), first);
+  }
 });

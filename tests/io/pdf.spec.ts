@@ -85,12 +85,12 @@ test('the type that was chosen for the PDF holds for the whole book, whichever c
   await expect(sheet).toHaveCSS('font-size', '24px');
 });
 
-test('a PDF keeps the paper and title of its book when another one is opened before it is written', async ({ studio }, info) => {
+test('a PDF keeps the paper, type and title of its book when another one is opened behind its save dialog', async ({ studio }, info) => {
   await addWork(studio, { id: 'flut', title: 'Flut' });
   await openWork(studio, 'ebbe', '<h2>Ebbe</h2><p>Der Nebel kam.</p>');
   const file = info.outputPath('ebbe.pdf');
   await printTo(studio, file);
-  const exportAndOpen = async (name: 'exportPdf' | 'prepareTintenkatePagesForExport') => {
+  const exportAndOpen = async (name: 'exportPdf' | 'changePageFormat') => {
     await studio.evaluate(name => {
       const owner = name === 'exportPdf' ? window.desktopAPI! : window;
       const go = Reflect.get(owner, name);
@@ -99,15 +99,18 @@ test('a PDF keeps the paper and title of its book when another one is opened bef
     }, name);
     const dialog = studio.locator('#pdfExportSettingsBackdrop');
     await dialog.getByLabel('Papier-/Buchformat').selectOption('a4');
+    await dialog.getByLabel('Schriftgröße').selectOption('18');
     await dialog.getByRole('button', { name: 'PDF erstellen' }).click();
   };
   await exportAndOpen('exportPdf');
   await expect(studio.locator('#uAlertMessage')).toContainText('Titel: Das lange Buch');
   expect(poppler('pdfinfo', file).toString()).toMatch(/^Title: +Das lange Buch$[\s\S]*^Page size: .*A4/m);
+  const [top, bottom] = /yMin="([\d.]+)".*yMax="([\d.]+)">Nebel</.exec(poppler('pdftotext', '-bbox', file, '-').toString())!.slice(1);
+  expect(Number(bottom) - Number(top)).toBeCloseTo(25, 0);
   await studio.click('#uAlertOkBtn');
 
   await studio.evaluate(() => window.openWorkById!('ebbe'));
-  await exportAndOpen('prepareTintenkatePagesForExport');
+  await exportAndOpen('changePageFormat');
   await expect(studio.locator('#uAlertMessage')).toContainText('ein anderes Werk geöffnet');
 });
 

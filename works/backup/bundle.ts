@@ -6,7 +6,7 @@ import { isObject } from '../../lib/store/work-record';
 import { plansInFile, type ResearchItem } from '../../planning/published';
 import { readWholeVersions } from '../../review/published';
 import { pictureOfCover } from '../covers/covers';
-import { findWork, titleInBook, untitled } from '../library/library';
+import { findWork, requireOpenWork, titleInBook, untitled } from '../library/library';
 import { syncEntry } from '../library/open-entry';
 import type { Pages } from '../page-copies';
 import type { PackedItem, ProjectBundle, ProjectRecords, SessionLock, WorkRecord } from '../published';
@@ -34,7 +34,7 @@ export async function buildFullBackupBundle(lock?: SessionLock, largest = larges
   const pages = shown ?? [await renderBook(model!.blocks)];
   const bundle = await projectOf(workId, work, pages, largest);
   bundle.work.coverImage = await pictureOfCover(work?.coverImage);
-  if (activeWorkId() !== workId) throw new Error('Inzwischen wurde ein anderes Werk geöffnet.');
+  requireOpenWork(workId);
   return bundle;
 }
 

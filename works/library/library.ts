@@ -61,6 +61,12 @@ export function findWork(id: string): WorkRecord | undefined {
 /** The open work's library entry; none while the library does not know it or can't be read. */
 export const openWork = () => findWork(activeWorkId());
 
+/** For after a wait: throws when another work has been opened, whose text and settings would be taken for those of this one. */
+export function requireOpenWork(workId: string) {
+  if (activeWorkId() !== workId)
+    throw new Error('Inzwischen wurde ein anderes Werk geöffnet. Öffne wieder das richtige und beginne noch einmal.');
+}
+
 /** What a work without a title is called, except where a place has words of its own for it. */
 export const untitled = 'Mein Roman';
 
