@@ -1,5 +1,6 @@
 import type { Unzipped } from 'fflate';
 import { runInWorker } from '../lib/async/worker-job';
+import { partMissing, reasonOf } from '../lib/text';
 import type { ArchiveEntry, ArchiveJob } from './archive-now';
 
 const start = () => new Worker(new URL('./archive-worker.ts', import.meta.url), { type: 'module' });
@@ -9,7 +10,7 @@ const run = <T>(job: ArchiveJob) => runInWorker<T>(start, job);
 export const openArchive = (bytes: Uint8Array, damagedText: string) =>
   run<Unzipped | null>({ open: bytes }).then(
     entries => entries ?? Promise.reject(new Error('Das Dokument ist entpackt zu groß und lässt sich nicht öffnen.')),
-    () => Promise.reject(new Error(damagedText)),
+    error => Promise.reject(new Error(reasonOf(error) === partMissing ? partMissing : damagedText)),
   );
 
 /** Writes a ZIP archive, aside from the window. */

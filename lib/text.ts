@@ -79,12 +79,17 @@ export const inAnyCase = (text: string) => inAnyTyping(text).replace(/[iıİ]/gi
 /** Whether a text holds what the author has typed into the search above a list. */
 export const holdsSearched = (text: string, searched: string) => new RegExp(inAnyCase(searched), 'iu').test(text);
 
+/** Why something can't be loaded that the program fetches only when it is needed. In an ordinary browser its service may have ended. */
+export const partMissing =
+  'Ein Teil des Programms ist nicht erreichbar, weil die Tintenkate inzwischen beendet oder erneuert wurde. Starte sie, wenn sie nicht ' +
+  'mehr läuft, und lade dann die Seite neu; dein Text bleibt erhalten.';
+
 /** Why something failed, as the error says it. What the browser says of its memory, its stores and missing parts is put into German. */
 export function reasonOf(error: unknown): string {
   const reason = error instanceof Error ? error.message : String(error);
   if (/Maximum call stack size|too much recursion/.test(reason)) return tooDeepText;
   if (/Invalid (string|array) length|allocation failed/i.test(reason)) return 'Der Inhalt ist zu groß für den Arbeitsspeicher.';
-  if (/dynamically imported module|Importing a module/.test(reason)) return 'Ein Teil des Programms ist nicht angekommen.';
+  if (/dynamically imported module|Importing a module/.test(reason)) return partMissing;
   return storeTrouble(reason) ?? reason;
 }
 

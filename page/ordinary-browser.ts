@@ -1,5 +1,6 @@
 import { textOr, writeText } from '../lib/store/key-value';
 import { studioKeys } from '../lib/store/stored-keys';
+import { partMissing } from '../lib/text';
 import { openCard } from '../lib/ui/card';
 import { byId, el } from '../lib/ui/dom';
 
@@ -12,9 +13,6 @@ const onlyHere =
 const otherAddress = (address: string) =>
   `Diese Bücher liegen unter der Adresse „localhost“. Die Tintenkate öffnet sich sonst unter ${address} und sieht sie dort nicht. ` +
   'Sichere sie als Projektdatei und spiele sie dort ein.';
-const partMissing =
-  'Dieser Seite fehlt ein Teil des Programms, weil die Tintenkate inzwischen beendet oder erneuert wurde. Starte sie, wenn sie nicht ' +
-  'mehr läuft, und lade dann die Seite neu.';
 
 const noticeId = 'tintenkateBrowserNotice';
 const told = studioKeys.browserNotice.name;

@@ -2,7 +2,7 @@ import { yieldToBrowser } from '../../lib/async/pause';
 import { endsWithWindow } from '../../lib/long-work';
 import { activeWorkId, jsonOr, writeJson } from '../../lib/store/key-value';
 import { workKeys } from '../../lib/store/stored-keys';
-import { germanNumber, inPages } from '../../lib/text';
+import { germanNumber, inPages, reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
 import type { PreviewBuildProgress } from '../../preview/published';
@@ -70,7 +70,7 @@ async function write(workId: string, settings: PdfExportSettings, layOut: (() =>
   } catch (error) {
     console.error('[PDF-Export]', error);
     window.hidePdfExportProgress?.();
-    window.customAlert?.('Fehler beim Export', error instanceof Error ? error.message : String(error), '❌');
+    window.customAlert?.('Fehler beim Export', reasonOf(error), '❌');
   } finally {
     hasEnded();
     window.__tkOnPreviewBuildProgress = before;

@@ -1,3 +1,4 @@
+import { reasonOf } from '../../lib/text';
 import { exportPdf, showBookType } from './pdf-export';
 import { cleanupPrintRoot, preparePrintRoot, printPage, printRootReady, withPrintRoot } from './print-root';
 
@@ -24,7 +25,7 @@ async function printBook() {
   } catch (error) {
     console.error('[Drucken]', error);
     window.hideImportProgress?.();
-    window.customAlert?.('Drucken', `${error instanceof Error ? error.message : error}`, '❌');
+    window.customAlert?.('Drucken', reasonOf(error), '❌');
   } finally {
     window.__tkOnPreviewBuildProgress = before;
     cleanupPrintRoot();

@@ -1,4 +1,4 @@
-import { reasonOf } from '../text';
+import { partMissing, reasonOf } from '../text';
 
 /** What a job in a worker answers: steps on the way, then its result or why there is none. */
 export type WorkerAnswer<T> = { step: string } | { result: T } | { failed: string };
@@ -23,7 +23,8 @@ export function runInWorker<T>(
     };
     worker.onerror = event => {
       end();
-      reject(new Error(event.message || 'Der Arbeitsschritt konnte nicht ausgeführt werden.'));
+      // Only a worker that was never loaded has nothing to say.
+      reject(new Error(event.message || partMissing));
     };
     worker.postMessage(job, transfer);
   });

@@ -64,6 +64,10 @@ test('the launcher spares a stranger on its port, replaces its own service, and 
     // What needs a part of the program says so when that can't be had any more.
     process.kill(serviceId());
     await until(() => !existsSync(`/proc/${serviceId()}`));
+    await page.click('#fileMenuBtn');
+    await page.click('#menuExportDocx');
+    await expect(page.locator('#uAlertMessage')).toContainText('lade dann die Seite neu');
+    await page.click('#uAlertOkBtn');
     await page.click('#dramaNavBtn');
     await expect(notice).toContainText('lade dann die Seite neu');
   } finally {

@@ -1,5 +1,6 @@
 import { breakStore } from '../support/broken-store';
 import { typeAtEnd } from '../support/library';
+import { openShortNovel, savedBlocks } from '../support/short-novel';
 import { expect, openStudio, test } from '../support/studio';
 
 test('what was typed and saved is there again after a restart', async ({ studio }) => {
@@ -88,4 +89,19 @@ test('a busy tab that is closed keeps the last words, and one whose save has fai
   expect(question.type()).toBe('beforeunload');
   await question.dismiss();
   await expect(page.locator('#pagesStack .page-editor')).toContainText('Nie gespeichert.');
+});
+
+test('an author who deletes the website’s data under the open page keeps the whole book, also by chapters', async ({ studio }) => {
+  await openShortNovel(studio);
+  const book = await savedBlocks(studio);
+  const browser = await studio.context().newCDPSession(studio);
+  await browser.send('Storage.clearDataForOrigin', { origin: 'http://localhost', storageTypes: 'local_storage,indexeddb' });
+  await studio.locator('#pagesStack .page-editor').click();
+  const [question] = await Promise.all([studio.waitForEvent('dialog'), studio.close({ runBeforeUnload: true })]);
+  await question.dismiss();
+  await expect.poll(() => studio.evaluate(() => window.getActiveWorkId!())).toBe('roman');
+  expect(await savedBlocks(studio)).toEqual(book);
+  await openStudio(studio);
+  expect(await studio.evaluate(() => window.TintenkateSession!.workId)).toBe('roman');
+  expect(await savedBlocks(studio)).toEqual(book);
 });

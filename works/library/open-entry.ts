@@ -4,7 +4,7 @@ import { activeWorkId } from '../../lib/store/key-value';
 import { keepViewSettings, shownSettings } from '../book-settings';
 import type { SessionLock, WorkRecord } from '../published';
 import { session } from '../session';
-import { countWordsInHtml, storedWorks, storeWorks } from './library';
+import { countWordsInHtml, storedWorks, storeWorks, untitled } from './library';
 import { showTotal } from './total';
 
 /** The words of the whole open book, wherever they can be had without reading it anew. */
@@ -43,7 +43,7 @@ export function syncEntry(lock?: SessionLock) {
 
 const newEntry = (id: string): WorkRecord => ({
   id,
-  title: 'Willkommen',
+  title: id === 'default' ? 'Willkommen' : untitled,
   genre: 'Belletristik',
   goal: 50000,
   createdAt: Date.now(),

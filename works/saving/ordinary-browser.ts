@@ -5,7 +5,10 @@ export function keepInBrowser(saves: SaveQueue) {
   if (window.tintenkateLifecycle) return;
   // That somebody listens matters as much: without it the browser ends a busy page at once, and nobody gets to keep the last words.
   addEventListener('beforeunload', event => {
-    if (saves.isAtRisk()) event.preventDefault();
+    if (!saves.isAtRisk()) return;
+    event.preventDefault();
+    // For the author who stays.
+    void window.saveLocal?.();
   });
   let isAsked = false;
   saves.onConfirmed(() => {

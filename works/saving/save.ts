@@ -1,7 +1,8 @@
 import { whyRefused } from '../../lib/store/indexed-store';
 import { watchJournal } from '../../lib/store/key-journal';
-import { activeWorkId } from '../../lib/store/key-value';
+import { activeWorkId, readText, writeText } from '../../lib/store/key-value';
 import { LongText } from '../../lib/store/long-text';
+import { studioKeys } from '../../lib/store/stored-keys';
 import { nativeAlert } from '../../lib/ui/native-box';
 import { keepViewSettings } from '../book-settings';
 import { keepSmallCopy, writeOpenPages } from '../page-copies';
@@ -66,9 +67,21 @@ function capture(wholeBook: boolean): Capture {
   return { pages, intoModel: () => void model.updateFromHtml(pages.join(''), reason) };
 }
 
+/**
+ * Whoever deletes the website's data under the open page still has the book there. It goes on as the work that it was, and is stored anew.
+ * True where that has succeeded, or nothing was deleted.
+ */
+async function reclaimWork(): Promise<boolean> {
+  if (!session.isForeign() || readText(studioKeys.activeWork.name).state !== 'missing') return true;
+  writeText(studioKeys.activeWork.name, session.workId!);
+  const core = window.ManuscriptCore;
+  return !!core && core.storeInstead(core.getState()?.blocks ?? [], 'stores-deleted');
+}
+
 async function saveLocal(options?: SaveOptions): Promise<boolean> {
   try {
-    return await saves.save(options);
+    const reclaimed = reclaimWork();
+    return (await saves.save(options)) && (await reclaimed);
   } catch (error) {
     console.error('[Tintenkate] Speichern unerwartet abgebrochen:', error);
     showSaveError('Der Text steht weiterhin im Schreibblatt.');
