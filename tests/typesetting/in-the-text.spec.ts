@@ -80,6 +80,8 @@ test('the table of contents splits nothing, is renewed in its place, and never s
   // Deleted from the text, it leaves its place to that of the book.
   await select(studio, 'Inhaltsverzeichnis', 'Ebbe und Flut');
   await studio.keyboard.press('Delete');
+  // What is written there is no part of it.
+  await expect(studio.locator('#pagesStack [data-tk-toc-role]')).toHaveCount(0);
   await studio.click('[data-ribbon-tab=layout]');
   await studio.click('#openAdvancedLayoutBtn');
   await expect(studio.locator('[data-v48-k=tocEnabled]')).toBeEnabled();

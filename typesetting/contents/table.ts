@@ -22,15 +22,15 @@ export function headingsIn(doc: SheetNode, deepest: number): Heading[] {
     .filter(heading => heading.title);
 }
 
-/** The first title, with those of its entries that follow it directly. When the author deletes them, its emptied line may stay behind. */
+/** The first title that has entries, with those that follow it directly. */
 export function findTable(doc: SheetNode): ContentsTable | null {
   let table: ContentsTable | null = null;
   let position = 0;
-  for (const [index, { attrs, content, nodeSize }] of doc.children.entries()) {
-    const isTable = content.size > 0 || doc.maybeChild(index + 1)?.attrs.tocId === attrs.tocId;
+  for (const [index, { attrs, nodeSize }] of doc.children.entries()) {
+    const hasEntries = doc.maybeChild(index + 1)?.attrs.tocId === attrs.tocId;
     if (table && (attrs.tocRole !== 'entry' || attrs.tocId !== table.id)) break;
     if (table) table.to += nodeSize;
-    else if (attrs.tocRole === 'title' && attrs.tocId && isTable) table = { id: attrs.tocId, from: position, to: position + nodeSize };
+    else if (attrs.tocRole === 'title' && attrs.tocId && hasEntries) table = { id: attrs.tocId, from: position, to: position + nodeSize };
     position += nodeSize;
   }
   return table;

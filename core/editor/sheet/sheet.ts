@@ -11,6 +11,7 @@ import { readHtml } from '../document/read-html';
 import { buildSchema } from '../document/schema';
 import { writeBlocks, writeHtml } from '../document/write-html';
 import { chosenLookPlugin } from '../formatting/chosen-look';
+import { contentsLinesPlugin } from '../formatting/contents-lines';
 import {
   applyAttrMark,
   formatWholeDocumentBlocks,
@@ -80,6 +81,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
     cutChapterPlugin(),
     chosenLookPlugin(),
     goingOnPlugin(),
+    contentsLinesPlugin(),
     undoHistory(long ? 50 : 100),
     listMarksPlugin(schema),
     sheetInputRules(schema),
