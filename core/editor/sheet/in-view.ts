@@ -30,14 +30,6 @@ export const caretRoom = {
   },
 };
 
-/** Whether the caret has that room already. Only the window scrolls the sheet, but the editor would ask all that lies around it, too. */
-export function hasCaretRoom(view: EditorView): boolean {
-  const { head, empty } = view.state.selection;
-  if (!empty) return false;
-  const { left, right, top, bottom } = view.coordsAtPos(head, 1);
-  return left >= 0 && right <= document.documentElement.clientWidth && top >= caretRoom.top && bottom < innerHeight - caretRoom.bottom + 1;
-}
-
 /** Scrolls the window: gently over a short way, at once over a long one, which a change of the layout could cut short. */
 export function scrollWindowBy(top: number, behavior: ScrollBehavior = 'smooth') {
   scrollBy({ top, behavior: Math.abs(top) > innerHeight ? 'instant' : behavior });

@@ -48,7 +48,7 @@ import {
 import { drawnMarksPlugin } from './drawn-marks';
 import { firstWordsPlugin } from './first-words';
 import { heldPlace, heldPlacePlugin, holdPlace } from './held-place';
-import { caretRoom, hasCaretRoom } from './in-view';
+import { caretRoom } from './in-view';
 import { drawTabColumns, tabColumnsPlugin } from './tab-columns';
 import { tellOfUndo } from './undo-listener';
 import { undoHistory } from './undo-steps';
@@ -114,7 +114,6 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
       },
       scrollThreshold: caretRoom,
       scrollMargin: caretRoom,
-      handleScrollToSelection: hasCaretRoom,
       transformPastedHTML: cleanPasted,
       transformPasted: leaveComments,
       clipboardTextParser: pastedLines,
