@@ -19,33 +19,24 @@ export function isVerses(html: string): boolean {
 }
 
 type Paragraph = string | undefined;
-const hasLines = (text: Paragraph) => !!text?.includes('\n');
-const isTitle = (text: Paragraph) => !!text && !hasLines(text) && !endsSentence(text);
-
-/** Two lines in the midst of text may be a date with a note, unless the second begins with a number or a box. */
-function isList(more: readonly string[], below: Paragraph): boolean {
-  const last = more.at(-1)!;
-  return !endsSentence(last) && (more.length > 1 || !below || /^\P{L}/u.test(last));
-}
+/** Whether a paragraph has several lines, of which the first is a short one. */
+const hasLines = (text: Paragraph) => !!text?.includes('\n') && isShortLine(text.split('\n', 1)[0]!);
+/** Ingredients, steps and answers to tick, which may stand in the midst of text. */
+const isList = (text: Paragraph) => hasLines(text) && /\n[\p{N}\p{S}]/u.test(text!);
+const isTitle = (text: Paragraph) => !!text && !text.includes('\n') && isShortLine(text) && !endsSentence(text);
 
 /**
- * Whether a paragraph begins at the margin although others are set in: a list or stanza, whose lines so begin below each other, and a single
- * line beside it, as "Für 4 Personen" or the title of a poem. A stanza right below another needs its indent to be told from that, and so does a
- * dialogue in the midst of text. Text below its date looks like a stanza, but only that stands apart. `at` answers the text of the paragraph so
- * many places further on, and nothing for another block.
+ * Whether a paragraph begins at the margin although others are set in: a stanza or list, whose lines so begin below each other, and a single
+ * line beside it, as the title of a poem or "Für 4 Personen". Only what stands apart is a stanza. Right below another it needs its indent to be
+ * told from that, and speeches in a play or the entries of a diary all begin alike. `at` answers the text of the paragraph so many places further
+ * on, and nothing for another block.
  */
 export function beginsAtMargin(at: (offset: number) => Paragraph): boolean {
-  const [first = '', ...more] = at(0)?.split('\n') ?? [];
-  if (!first.trim() || !isShortLine(first)) return false;
-  const [above, below] = [at(-1), at(1)];
-  if (more.length) {
-    if (hasLines(above)) return false;
-    if (endsSentence(first)) return !endsSentence(above);
-    const isApart = above === '' || (!below && !(isTitle(above) ? at(-2) : above));
-    return isApart || isList(more, below);
-  }
-  // One of several lines that are paragraphs, or text.
-  if (isTitle(above) || isTitle(below) || (endsSentence(first) && (above || below))) return false;
-  const isBeside = (place: number) => hasLines(at(place)) && beginsAtMargin(offset => at(place + offset));
-  return isBeside(above === '' && !below ? -2 : -1) || isBeside(!above && below === '' ? 2 : 1);
+  const text = at(0);
+  const beside = [at(-1), at(1)] as const;
+  const [above, below] = beside;
+  if (hasLines(text)) return isList(text) || !above || (isTitle(above) && !at(-2));
+  if (!text?.trim() || !isShortLine(text) || text.includes('\n')) return false;
+  if (above) return isTitle(text) && beside.some(isList) && !beside.some(isTitle);
+  return hasLines(below === '' ? at(2) : below) || (above === '' && !below && hasLines(at(-2)));
 }
