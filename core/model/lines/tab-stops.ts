@@ -2,12 +2,12 @@ import { longestVerse } from './verses';
 
 /** About as far apart as the stops of a browser, in em. Many authors press Tab until their columns stand below each other. */
 const step = 2;
-/** Before long texts, in em. */
-const widestCell = 12;
 
-/** About how wide a text is in the letters of a book. */
+const count = (text: string, letters: RegExp) => text.match(letters)?.length ?? 0;
+
+/** About how wide a text is in the letters of a book, in em. */
 const widthOf = (text = '') =>
-  0.54 * text.length - 0.2 * text.replace(/[^ijlftrI.,:;!'’|()\s-]/g, '').length + 0.22 * text.replace(/I|[^mw—…☐☑\p{Lu}]/gu, '').length;
+  0.54 * text.length - 0.2 * count(text, /[ijlftrI.,:;!'’|()\s-]/g) + 0.22 * count(text, /[mw—…☐☑]|(?!I)\p{Lu}/gu);
 
 /** Where the columns of a list begin behind the first one. A row has its cells and the tabs between them. */
 function columnsOf(rows: readonly (readonly string[])[]): number[] {
@@ -25,11 +25,10 @@ interface Line {
   stops: number[];
 }
 
-/** Whether names come again and some speeches are longer than a line. Amounts, years, "a)" and "IV." are no names. */
-function isPlay(lines: readonly Line[], width: number): boolean {
-  const speeches = lines.filter(({ text }) => !/^(\P{L}|\p{L}{1,2}\)|[IVX]+\.)/u.test(text));
-  const names = new Set(speeches.map(({ text }) => text.split('\t', 1)[0]));
-  return 4 * names.size <= 3 * speeches.length && speeches.some(({ text }) => widthOf(text.trimEnd().split('\t').at(-1)) > width);
+/** Whether names come again, as those of speakers do. "a)" and "IV." are none, nor is what begins the rows of a table. */
+function isPlay(lines: readonly Line[]): boolean {
+  const names = lines.flatMap(({ text }) => /^(?!\p{L}{1,2}\)|[IVX]+\.)(\p{L}[^\t]*)\t+[^\t]+$/u.exec(text)?.[1] ?? []);
+  return new Set(names).size < 0.8 * names.length;
 }
 
 function align(list: readonly Line[], width: number) {
@@ -38,24 +37,20 @@ function align(list: readonly Line[], width: number) {
   // Unless all lines have as many tabs, nobody knows to which columns these cells belong.
   if (hasEmptyCells && new Set(list.map(({ text }) => text.split('\t').length)).size > 1) return;
   const rows = list.map(({ text }) => text.trimEnd().split(isTable ? /(\t)/ : /(\t+)/));
-  const ends = rows.map(row => widthOf(row.at(-1)));
+  const columns = columnsOf(rows);
   // Two for the indent of first lines.
-  const room = Math.max(Math.min(widestCell, width / 2), width - 2 - Math.max(...ends));
-  // They may go on in lines that begin with a tab.
-  const areVerses = !isTable && rows.every(([number]) => /^\d\d?$/.test(number!));
-  const fitting = new Set(isTable ? rows : rows.filter(row => columnsOf([row]).at(-1)! <= room));
-  const columns = columnsOf([...fitting]);
-  if (areVerses || fitting.size < 2 || columns.at(-1)! > room) return;
+  const room = Math.max(width / 2, width - 2 - Math.max(...rows.map(row => widthOf(row.at(-1)))));
+  if (columns.at(-1)! > room) return;
   for (const [turn, row] of rows.entries()) {
-    const tabs = fitting.has(row) ? row.filter((_, index) => index % 2) : [];
+    const tabs = row.filter((_, index) => index % 2);
     list[turn]!.stops = tabs.flatMap((typed, column) => [...typed].map((_, tab) => columns[column]! - step * (typed.length - 1 - tab)));
   }
 }
 
 /**
  * To where each tab of these paragraphs leads, in em from the margin: in all lines of a list to the same place. Undefined are those that stay
- * as they are: in lines that stand alone, behind whole sentences, in verses that begin with numbers or in steps, and in a play. Null, for
- * headings and pictures, ends a list and a scene. A line is `width` em wide.
+ * as they are: in lines that stand alone, behind whole sentences, in verses that go on in steps, and in a play. Null, for headings and
+ * pictures, ends a list and a scene. A line is `width` em wide.
  */
 export function tabStops(paragraphs: readonly (string | null)[], width: number): (number | undefined)[][] {
   const linesOf = (text: string) => (text.includes('\t') ? text.split('\n') : [text]);
@@ -66,11 +61,10 @@ export function tabStops(paragraphs: readonly (string | null)[], width: number):
     const text = line?.text.trim();
     if (!line) scenes.push([[]]);
     else if (/\S\s*\t/.test(line.text)) lists.at(-1)!.push(line);
-    // Some lines of a list have no tab: an ingredient without its amount, a letter in an index. "Personen:" begins another, and chords stand
-    // above their words.
-    else if (text && (text.length > longestVerse || text.endsWith(':') || lists.at(-1)!.length < 2)) lists.push([]);
+    // Some lines of a list have no tab: an ingredient without its amount, a letter in an index. But chords stand above their words.
+    else if (text && (text.length > longestVerse || lists.at(-1)!.length < 2)) lists.push([]);
   }
-  for (const lists of scenes) if (!isPlay(lists.flat(), width)) for (const list of lists) if (list.length > 1) align(list, width);
+  for (const lists of scenes) if (!isPlay(lists.flat())) for (const list of lists) if (list.length > 1) align(list, width);
   return lines.map(paragraph => paragraph.flatMap(({ text, stops }) => Array.from(text.matchAll(/\t/g), (_, tab) => stops[tab])));
 }
 
