@@ -49,6 +49,7 @@ test.each([
 
 test.each([
   ['a poem in steps', ['Das Meer', '→ist weit', '→→und tief']],
+  ['numbered verses', ['1→Im Anfang war das Wort,', '→und das Wort war bei Gott.', '2→Dasselbe war im Anfang', '3→Alle Dinge']],
   ['entries below an empty line and another letter', ['Abt→3', '', 'B', 'Bürgermeister→7']],
   ['a line alone', ['Husum→→→→3. Mai', prose, prose, 'Kiel→4. Mai']],
   ['a sentence', [`${prose}→(laufen)`, `${prose}→(rufen)`]],

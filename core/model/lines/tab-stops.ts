@@ -37,6 +37,8 @@ function align(list: readonly Line[], width: number) {
   // Unless all lines have as many tabs, nobody knows to which columns these cells belong.
   if (hasEmptyCells && new Set(list.map(({ text }) => text.split('\t').length)).size > 1) return;
   const rows = list.map(({ text }) => text.trimEnd().split(isTable ? /(\t)/ : /(\t+)/));
+  // Behind bare numbers all tabs lead to the same place anyway, also those of verses that go on in lines with a tab.
+  if (!isTable && rows.every(([number]) => /^\d\d?$/.test(number!))) return;
   const columns = columnsOf(rows);
   // Two for the indent of first lines.
   const room = Math.max(width / 2, width - 2 - Math.max(...rows.map(row => widthOf(row.at(-1)))));
