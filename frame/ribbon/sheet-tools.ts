@@ -47,20 +47,16 @@ export function applyBlockFormat(tag: string) {
 }
 
 /**
- * A new book begins with a title of level 2, whose level the first chapter takes over if it is made by the button. With the first one of level 1
- * they become like it, unless that is the title of a part. In chapter mode the sheet doesn't hold the others.
+ * A new book begins with a title of level 2. The second one, which the author makes from the list, is of level 1: the given one becomes like it,
+ * unless that is the title of a part. In chapter mode the sheet doesn't hold the others.
  */
 function raiseGivenTitle() {
   const { state, view } = liveEditor()!;
-  const titles: { level: number; position: number; text: string }[] = [];
-  state.doc.forEach(({ type, attrs, textContent }, position) => {
-    if (type.name === 'heading') titles.push({ level: attrs.level, position, text: textContent });
-  });
-  const levels = titles.map(({ level }) => level).join('');
-  if (titles[0]?.position || !/^22?1$/.test(levels) || window.TintenkateChapterMode?.isActive()) return;
-  if (/\bTeil\b/i.test(titles.at(-1)!.text)) return;
-  const tr = state.tr.removeMark(0, state.doc.content.size, state.schema.marks.dropCap);
-  for (const { position } of titles) tr.setNodeAttribute(position, 'level', 1);
+  const { doc, schema, tr } = state;
+  const [given, next, ...more] = doc.children.filter(({ type }) => type.name === 'heading');
+  if (given !== doc.firstChild || given?.attrs.level !== 2 || next?.attrs.level !== 1 || more.length) return;
+  if (/\bTeil\b/i.test(next.textContent) || window.TintenkateChapterMode?.isActive()) return;
+  tr.removeMark(0, doc.content.size, schema.marks.dropCap).setNodeAttribute(0, 'level', 1);
   view.dispatch(tr.setMeta('appendedTransaction', state.tr));
 }
 

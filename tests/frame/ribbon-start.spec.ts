@@ -120,14 +120,15 @@ test('the lists show the format at the caret, so that the next paragraph can get
   await expect(page.locator('#paragraphSpacing')).toBeDisabled();
 });
 
-test('the first chapters of a new book become like the one that the author makes from the list, but not like a part', async ({
+test('the first chapter of a new book becomes like the one that the author makes from the list, but not like a part', async ({
   studio: page,
 }) => {
-  const chapters = (level: number) => `<h${level}>Eins</h${level}><p>Der Nebel kam.</p><h${level}>Zwei</h${level}><p>Er ging.</p>`;
+  const chapter = (level: number, title: string) => `<h${level}>${title}</h${level}><p>Der Nebel kam.</p>`;
+  const two = chapter(2, 'Eins') + chapter(2, 'Zwei');
   for (const [before, title, after] of [
-    [chapters(2), 'Drei', chapters(1)],
-    [chapters(2), 'Zweiter Teil', chapters(2)],
-    [`${chapters(2)}<h2>Drei</h2>`, 'Asche', `${chapters(2)}<h2>Drei</h2>`],
+    [chapter(2, 'Eins'), 'Zwei', chapter(1, 'Eins')],
+    [chapter(2, 'Eins'), 'Zweiter Teil', chapter(2, 'Eins')],
+    [two, 'Asche', two],
   ] as const) {
     await openTab(page, 'start', `${before}<p>${title}</p>`);
     await select(page, title);
