@@ -153,23 +153,23 @@ function isPlainText({ text = '', marks }: SheetNode, plain: string): boolean {
   return !marks.length && /\S\s*[\r\n]\s*\S/.test(plain) && words(text) === words(plain);
 }
 
-const lettersIn = (text: string) => text.replace(/\P{L}/gu, '');
+const withoutCounting = (text: string) => text.replace(/[\d\s.)§]/g, '');
 
 /**
  * LibreOffice leaves numbers out of its markup: those of fields, as in "(siehe S. 15)", and the blank or the whole number before a title. The plain
- * text has them, in a line with the same letters.
+ * text has them, in a line that is else the same. That of many notes and chats is Markdown, whose signs are none of the text.
  */
 function withNumbers(blocks: readonly SheetNode[], plain: string): SheetNode[] {
   const lines = plain.split('\n').map(line => line.trim().replace(/ +/g, ' '));
-  const letters = lines.map(lettersIn);
+  const words = lines.map(withoutCounting);
   let next = 0;
   const read = (block: SheetNode, isPoint: boolean): SheetNode => {
     const { type, textContent: text, content } = block;
     if (!text) return block;
     if (!block.isTextblock) return block.copy(Fragment.from(block.children.map(child => read(child, type.name === 'list_item'))));
     if (content.size !== text.length) return block;
-    const own = lettersIn(text);
-    const found = own ? letters.indexOf(own, next) : -1;
+    const own = withoutCounting(text);
+    const found = own ? words.indexOf(own, next) : -1;
     if (found < 0) return block;
     next = found + 1;
     return inWordsOf(lines[found]!, block, isPoint);

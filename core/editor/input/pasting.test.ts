@@ -436,4 +436,6 @@ test('numbers of fields that LibreOffice copies only as plain text are in the te
     '<p>Im <em>Hafen</em> (siehe S. 15) lag sie.</p><p>Abbildung 3: Die Schleuse</p><ol><li><p>Karl, S. 7</p></li><li><p>Lena 12</p></li></ol>' +
       '<blockquote><p>Seite 7 von 9.</p></blockquote><p>1938 kam er.|</p>',
   );
+  const note = '<h2>Ankunft</h2><p>Er <strong>rannte</strong>.</p><blockquote><p>Halt!|</p></blockquote>';
+  expect(pasted(note.replace('|', ''), '## Ankunft\n\nEr **rannte**.\n\n> Halt!'), 'copied with its Markdown').toBe(note);
 });
