@@ -56,6 +56,10 @@ test.each([
     '„’s ist ’ne Last“, rief Hans’ Frau, „’n Tag mit ’nem Hut!“ ’Ne Runde! ‚n‘ ‚Ne, ‚sie‘',
   ],
   [
+    `"Geh 'raus, und komm 'mal 'rein!" Er sang 'Ebbe. "Sie rief 'Halt' und 'was noch?"`,
+    '„Geh ’raus, und komm ’mal ’rein!“ Er sang ‚Ebbe. „Sie rief ‚Halt‘ und ’was noch?“',
+  ],
+  [
     `Im Herbst '89 kam Hans' Brief, seit '45, die '68er. Im Roman '1984'`,
     'Im Herbst ’89 kam Hans’ Brief, seit ’45, die ’68er. Im Roman ‚1984‘',
   ],

@@ -42,6 +42,12 @@ export function quoteFor(typed: string, before: string, after: string, quotes: Q
   return isOpen && !/^\p{L}/u.test(after) ? innerEnd : '’';
 }
 
+/** Where inner quotations begin in the last speech of this text and never end. */
+export function unendedIn(text: string, [outer, , inner, innerEnd]: Quotes): number[] {
+  const unended = new RegExp(`${inner}(?=[^${inner}${innerEnd}]*(?:${inner}|$))`, 'g');
+  return [...text.matchAll(unended)].map(({ index }) => index).filter(index => index > text.lastIndexOf(outer));
+}
+
 /** Words that have lost their first letters, and a year its century, with the sign behind them: ’s ist gut, ’ne Last, Sommer ’89 */
 const clipped = '(?:(?:[sSnNm]|[Nn]e[mnrs]?)\\s|\\d\\d(?:er)?[\\s.,;:!?)-])';
 const beginsClipped = new RegExp(clipped, 'uy');
