@@ -10,7 +10,7 @@ import {
   runsText,
 } from '../../model/published';
 import { quoteFamilies } from '../document/css-values';
-import { endOfFront, mainTextStart } from './main-text';
+import { endOfFront, frontNode, mainTextStart } from './main-text';
 import { points } from './text-size';
 
 /** In points. Larger letters are meant for a title. */
@@ -36,14 +36,17 @@ export interface Line {
 
 /**
  * The lines above this top-level block, the nearest first: those of the sheet and, where it holds only a section, of the book before it.
- * They end where the title pages do, unless `isAll` is set. Null stands for a block that tells nothing, like a picture, or what is meant for
- * one place.
+ * They end with this page where it is a title page, or else where those end, unless `isAll` is set. Null stands for a block that tells
+ * nothing, like a picture, or what is meant for one place.
  */
 export function* linesAbove({ children }: Node, index: number, isAll = false): Generator<Line | null> {
-  yield* upwards(children, index, sheetLine, () => (isAll ? 0 : mainTextStart(children.slice(0, index))));
+  yield* upwards(children, index, sheetLine, () => (isAll ? 0 : mainTextStart(children.slice(0, pageStart(children, index)))));
   const { blocks, from } = bookAround();
   yield* upwards(blocks, from, storedLine, () => (isAll ? 0 : endOfFront(blocks.slice(0, longestFront).map(storedFrontLine))));
 }
+
+const pageStart = (blocks: readonly Node[], index: number) =>
+  blocks.slice(0, index).findLastIndex(block => /break|heading/.test(frontNode(block))) + 1;
 
 function* upwards<Block>(blocks: readonly Block[], end: number, read: (block: Block) => Line | null, findStart: () => number) {
   let start: number | undefined;
