@@ -1,5 +1,6 @@
+import { isHistoryTransaction } from 'prosemirror-history';
 import { Fragment, type Node, Slice } from 'prosemirror-model';
-import { Plugin, Selection } from 'prosemirror-state';
+import { Plugin, Selection, TextSelection } from 'prosemirror-state';
 import { unicodeWordCount } from '../model/published';
 import { isEmptyLine } from './formatting/chosen-look';
 import { chapterLevel, setInLook } from './formatting/look';
@@ -160,6 +161,20 @@ export function cutChapterPlugin() {
       if ($from.depth !== 1 || !$from.index(0) || !startsChapter($from.parent) || $from.parent.content.size) return null;
       const next = doc.children.slice($from.indexAfter(0)).find(block => startsChapter(block) || !isEmptyLine(block));
       return !next || startsChapter(next) ? tr.setNodeMarkup($from.before(), schema.nodes.paragraph, null) : null;
+    },
+  });
+}
+
+/** Who marks text up to the start of the next title has marked nothing of that. Whatever takes the place of the text leaves it a title. */
+export function nextTitlePlugin() {
+  return new Plugin({
+    appendTransaction(transactions, { selection: { $to, empty } }, { selection, doc, tr }) {
+      const { parent: title, parentOffset, depth } = $to;
+      if (empty || parentOffset || depth !== 1 || !startsChapter(title) || transactions.some(isHistoryTransaction)) return null;
+      const $title = doc.resolve(transactions.reduce((place, { mapping }) => mapping.map(place), $to.pos));
+      if ($title.depth !== 1 || !$title.parentOffset || !$title.nodeAfter) return null;
+      tr.split($title.pos, 1, [{ type: title.type, attrs: title.attrs }]);
+      return selection.from === $title.pos ? tr.setSelection(TextSelection.create(tr.doc, $title.pos)) : tr;
     },
   });
 }

@@ -325,6 +325,7 @@ test.each([
   ['<h2>Neu</h2><p>Er kam.</p><h2></h2>', '<h2>|Alt</h2><p>Er ging.</p><h2>|Drei</h2>', '<h2>Neu</h2><p>Er kam.|</p><h2>Drei</h2>'],
   ['<p>Er kam.</p><h2></h2>', '<p>|Er ging.</p>', '<p>Er kam.</p><p>|Er ging.</p>'],
   ['<p>Er kam.</p><p></p>', '<p>|Er ging.</p><p>|Sie blieb.</p>', '<p>Er kam.|</p><p>Sie blieb.</p>'],
+  ['<p>Er kam.</p><h2></h2>', '<p>Vor. |</p><h2>Drei</h2>', '<p>Vor. Er kam.|</p><h2>Drei</h2>'],
   ['<h2>Neu</h2><p>Er kam.</p><h2></h2>', '<h2>|Drei</h2>', '<h2>Neu</h2><p>Er kam.|</p><h2>Drei</h2>'],
   ['<p style="text-align: center">***</p><p></p>', '<p>|Er ging.</p>', '<p style="text-align: center">***</p><p>|Er ging.</p>'],
   ['<h2></h2><p>Er kam.</p>', '<p>|</p>', '<p>Er kam.|</p>'],
@@ -395,6 +396,7 @@ test.each([
   ['<p>Vor.</p><h2>|Eins</h2><p>Er ging.|</p><p>Sie blieb.</p>', '<p>Vor.</p><h2><br></h2><p>Sie blieb.</p>'],
   ['<p>Vor.</p><h2>|Eins|</h2><h2>Zwei</h2>', '<p>Vor.</p><h2><br></h2><h2>Zwei</h2>'],
   ['<h2>|Eins</h2><p>Er ging.|</p>', '<h2><br></h2>'],
+  ['<p>Vor. |Er ging.</p><p>Sie blieb.</p><h2>|Zwei</h2>', '<p>Vor. </p><h2>Zwei</h2>'],
 ])('a chapter that is cut out leaves no title without words, as long as it is not the one that is open alone: %s', (book, sheet) => {
   const view = mounted(book);
   const uncut = bridge.getHTML();
@@ -425,6 +427,9 @@ test('below a centred caption none of several pasted paragraphs is centred, amon
   expect(pasted(text, '', book + centred('|'))).toBe(`${book}<p>Sie ging.</p><p>Er blieb.|</p>`);
   const verses = `<h2>Eins</h2>${centred('Nebel<br>steigt', 'Wind<br>geht')}`;
   expect(pasted(text, '', verses + centred('|'))).toBe(verses + centred('Sie ging.', 'Er blieb.|'));
+  const end = '<div data-manual-page-break="1" class="manual-page-break" contenteditable="false"><br></div>';
+  const pages = (...imprint: string[]) => centred('WATTLICHT') + end + centred('Erstausgabe', ...imprint) + end + text;
+  expect(pasted('<p>© 2026 Ilse Brandt</p><p>Druck: Husum</p>', '', pages('|'))).toBe(pages('© 2026 Ilse Brandt', 'Druck: Husum|'));
 });
 
 test('numbers of fields that LibreOffice copies only as plain text are in the text, and no other text gets any', () => {

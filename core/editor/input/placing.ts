@@ -99,7 +99,8 @@ function leaveNextLine(tr: Transaction, slice: Slice): Slice {
   const next = content.lastChild!;
   if (content.childCount < 2 || openEnd !== 1 || !next.isTextblock || next.content.size) return slice;
   const rest = content.cut(0, content.size - next.nodeSize);
-  if (isMarked) return new Slice(rest, openStart, rest.lastChild!.isTextblock ? 1 : 0);
+  const endsText = next.type.name === 'heading' && $to.parentOffset === $to.parent.content.size;
+  if (isMarked || endsText) return new Slice(rest, openStart, rest.lastChild!.isTextblock ? 1 : 0);
   // What stands behind the caret goes on in this line.
   const isInTitle = $to.parent.type.name === 'heading' && $to.parentOffset < $to.parent.content.size;
   if (!isInTitle && next.type.name !== 'heading') return slice;

@@ -5,7 +5,7 @@ import type { Schema } from 'prosemirror-model';
 import { wrapInList } from 'prosemirror-schema-list';
 import { type Command, EditorState, Selection } from 'prosemirror-state';
 import { EditorView } from 'prosemirror-view';
-import { cutChapterPlugin } from '../chapters';
+import { cutChapterPlugin, nextTitlePlugin } from '../chapters';
 import { quoteFamilies } from '../document/css-values';
 import { readHtml } from '../document/read-html';
 import { buildSchema } from '../document/schema';
@@ -79,6 +79,7 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
     initialsInTextSizePlugin(),
     joinListsPlugin(),
     cutChapterPlugin(),
+    nextTitlePlugin(),
     chosenLookPlugin(),
     goingOnPlugin(),
     contentsLinesPlugin(),
