@@ -15,6 +15,7 @@ test.each([
   ['»Ja?«</p><p>', `"Nein", sagte sie. "'s ist Hans' Hut."`, '»Nein«, sagte sie. »’s ist Hans’ Hut.«'],
   ['»Ja?«</p><p>', '„Nein“, sagte sie. „Nie", sagte er. „Doch”', '»Nein«, sagte sie. »Nie«, sagte er. »Doch«'],
   ['„Ja?“ ', '*"Nein"* Im Sommer \'68', '*„Nein“* Im Sommer ’68'],
+  ['„Ja?“ ', `"Komm 'rein", sagte sie. "Ach 'was!" 'Nie!'`, '„Komm ’rein“, sagte sie. „Ach ’was!“ ‚Nie!‘'],
   ['„Ja?“ ', `Seit '45, im Sommer '24 kam Hans' Brief. 'Nie!'`, 'Seit ’45, im Sommer ’24 kam Hans’ Brief. ‚Nie!‘'],
   ['„Ja?“ ', `Ein 27"-Schirm für 5'11" große Leute, "Baujahr 1900".`, `Ein 27"-Schirm für 5'11" große Leute, „Baujahr 1900“.`],
   [

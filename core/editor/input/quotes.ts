@@ -59,10 +59,12 @@ const endsInside = /\S'(?!\p{L})/u;
 
 /** A straight mark that is no quotation mark: one of a measure (27", 5'11") stays, and a clipped word has an apostrophe. */
 function otherSign(mark: string, before: string, after: string, [opening, closing]: Quotes): string | null {
-  if (/\d$/.test(before) && before.lastIndexOf(opening) <= before.lastIndexOf(closing)) return mark;
+  const isInSpeech = before.lastIndexOf(opening) > before.lastIndexOf(closing);
+  if (/\d$/.test(before) && !isInSpeech) return mark;
   if (mark !== "'" || !/(?:^|[\s([{<„»«“])$/.test(before)) return null;
   beginsClipped.lastIndex = before.length;
-  return beginsClipped.test(before + after) || !endsInside.test(after) ? '’' : null;
+  const rest = isInSpeech ? after.split(/["“”«»]/, 1)[0]! : after;
+  return beginsClipped.test(before + after) || !endsInside.test(rest) ? '’' : null;
 }
 
 /** So many characters around a mark tell what it is. */
