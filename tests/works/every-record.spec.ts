@@ -209,7 +209,9 @@ for (const state of ['untouched', 'used', 'odd'] as const)
 
     const project = await projectFile(studio);
     await studio.click('#closeBackupModalBtn');
-    expect((await doctorsFile(studio, first)).data).toEqual(project.data);
+    // Each restore puts the caret into the sheet again.
+    const expected = { ...project.data, lastPosition: expect.anything() };
+    expect((await doctorsFile(studio, first)).data).toEqual(expected);
     const fresh = await context.browser()!.newContext();
     await serveProgram(fresh);
     const other = await fresh.newPage();
@@ -225,7 +227,7 @@ for (const state of ['untouched', 'used', 'odd'] as const)
     await expect(studio.locator('#autoBackupVaultList .tk-row')).toHaveCount(1);
     await fill(studio, () => null);
     await restoreBy(studio, () => studio.click('#autoBackupVaultList button'));
-    expect((await projectFile(studio)).data).toEqual(project.data);
+    expect((await projectFile(studio)).data).toEqual(expected);
     expect(
       said.filter(
         message => !/^✓ (Vollständiges Backup|Notfall|Sicherung im Tresor)|^Möchtest du|vollständig wiederhergestellt!$/.test(message),
