@@ -1,7 +1,8 @@
 import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 import workerAddress from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url';
 import { yieldToBrowser } from '../../lib/async/pause';
-import { type PdfTextItem, pdfToHtml } from './pdf-lines';
+import type { PdfTextItem } from './pdf-lines';
+import { pdfToHtml } from './pdf-paragraphs';
 
 /** Makes HTML of the text of a PDF. Rejects with a sentence for the author. */
 export async function readPdf(bytes: Uint8Array, progress: (percent: number, step: string) => void): Promise<string> {

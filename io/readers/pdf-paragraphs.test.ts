@@ -1,17 +1,6 @@
 import { expect, test } from 'vitest';
-import { joinSpread, type PdfTextItem, pdfToHtml } from './pdf-lines';
-
-test.each([
-  ['Sie ging über den Weg und öffnete', 'Sie ging über den Weg und öffnete'],
-  ['f ü r das gl ü ck', 'für das glück'],
-  ['ö ffne die Tü r', 'öffne die Tür'],
-  ['Jetzt geht’s über den Berg, sah’s K. ein', 'Jetzt geht’s über den Berg, sah’s K. ein'],
-  ['daß K. kam, weiß z. B. die Frau, ließ E-Mails liegen', 'daß K. kam, weiß z. B. die Frau, ließ E-Mails liegen'],
-  ['K a p i t e l 1', 'Kapitel 1'],
-  ['größte Öfen üben Ärger', 'größte Öfen üben Ärger'],
-])('letters that were set apart come together, and words never: %s', (line, whole) => {
-  expect(joinSpread(line)).toBe(whole);
-});
+import type { PdfTextItem } from './pdf-lines';
+import { pdfToHtml } from './pdf-paragraphs';
 
 const item = (str: string, x: number, y: number, size = 10, width = str.length * 5, fontName = 'Serif'): PdfTextItem => ({
   str,
@@ -19,6 +8,13 @@ const item = (str: string, x: number, y: number, size = 10, width = str.length *
   width,
   height: size,
   fontName,
+});
+
+test.each([
+  ['f ü r das gl ü ck', 'für das glück'],
+  ['Jetzt geht’s über den Berg, daß K. kam, z. B. K A T Z E', 'Jetzt geht’s über den Berg, daß K. kam, z. B. K A T Z E'],
+])('umlauts that were set apart come to their words, and other letters stay where they are: %s', (line, whole) => {
+  expect(pdfToHtml([[item(line, 50, 700)]])).toBe(`<p>${whole}</p>`);
 });
 
 test('words, lines and paragraphs come from their places', () => {
@@ -37,13 +33,14 @@ test('words, lines and paragraphs come from their places', () => {
     item('.', 70, 616, 10, 2),
     item('Ein Einzug beginnt den nächsten.', 65, 604, 10, 285),
     item('• Punkt', 50, 592),
-    item('___________', 50, 584),
-    item('nach der Linie, und der Satz', 50, 572, 10, 300),
+    item('Name: ___________', 50, 580),
+    item('___________', 50, 568),
+    item('Unter der Linie geht der Satz', 50, 556, 10, 300),
   ];
-  const next = [item('geht weiter.', 50, 700), item('Neu', 50, 670)];
+  const next = [item('weiter.', 50, 700), item('Neu', 50, 680)];
   expect(pdfToHtml([page, next])).toBe(
     '<h1>Erstes Kapitel</h1><p>Der Anfang1 der ersten Zeile endet mit einer Silbentrennung und Ost-West bleibt, <i>ganz schräg und getrennt</i>.</p>' +
-      '<p>Ein Einzug beginnt den nächsten.</p><p><b>• </b>Punkt</p><p>nach der Linie, und der Satz geht weiter.</p><p>Neu</p>',
+      '<p>Ein Einzug beginnt den nächsten.</p><p><b>• </b>Punkt</p><p>Name: ___________</p><p>___________</p><p>Unter der Linie geht der Satz weiter.</p><p>Neu</p>',
   );
 });
 
@@ -53,10 +50,33 @@ test.each([
   [['der Hin-', 'und Rückweg'], 'der Hin- und Rückweg'],
   [['von 1914-', '1918 schwieg sie --', 'er auch'], 'von 1914-1918 schwieg sie -- er auch'],
   [['sie kam', '– wie immer – am', '3. Mai zurück'], 'sie kam – wie immer – am 3. Mai zurück'],
-  [['Sie brauchte:', '1. Brot und Käse', '2. Stiefel.', '– Seil', '– Licht'], 'Sie brauchte:|1. Brot und Käse|2. Stiefel.|– Seil|– Licht'],
+  [['1. Brot und Käse', '2. Stiefel', '• Seil', '• Licht'], '1. Brot und Käse|2. Stiefel|<b>• </b>Seil|<b>• </b>Licht'],
 ])('the end of a full line breaks neither word nor sentence: %j', (lines, paragraphs) => {
   const page = lines.map((text, index) => item(text, 50, 700 - 12 * index, 10, 300));
   expect(pdfToHtml([page])).toBe(`<p>${paragraphs.replaceAll('|', '</p><p>')}</p>`);
+});
+
+test('a page of verse keeps its lines and stanzas where other pages show how wide the text is', () => {
+  const prose = Array.from({ length: 9 }, (_, index) =>
+    item('Der Wind ging über den Deich und über das Meer.', 50, 700 - 12 * index, 10, 300),
+  );
+  const verse = ['Über allen Gipfeln', 'ist Ruh', '', 'in allen Wipfeln', 'spürest du'].map((line, index) =>
+    item(line, 50, 700 - 12 * index),
+  );
+  const text = `<p>${Array(9).fill('Der Wind ging über den Deich und über das Meer.').join(' ')}</p>`;
+  expect(pdfToHtml([prose, verse, prose])).toBe(
+    `${text}<p>Über allen Gipfeln</p><p>ist Ruh</p><p></p><p>in allen Wipfeln</p><p>spürest du</p>${text}`,
+  );
+});
+
+test('the text of an item may stand to the right of its sign', () => {
+  const page = [
+    item('1. Brot und', 50, 700, 10, 300),
+    item('Käse', 64, 688),
+    item('2. Seil und', 50, 676, 10, 300),
+    item('Licht', 64, 664),
+  ];
+  expect(pdfToHtml([page])).toBe('<p>1. Brot und Käse</p><p>2. Seil und Licht</p>');
 });
 
 test.each(['9', '9/173', '– 9 / 173 –'])('page numbers and running heads don’t interrupt the text or a word: %s', number => {
@@ -74,7 +94,7 @@ const eachPage = <T>(text: (page: number) => T) => Array.from({ length: 6 }, (_,
 
 test.each([
   ['heads of uneven size in a scanned book', eachPage(page => head('Ebbe', [11.8, 10, 9.4][page % 3])), ''],
-  ['large heads with the page’s number', eachPage(page => head(`Ebbe ${page + 7}`, 16)), ''],
+  ['heads with the page’s number', eachPage(page => head(`Ebbe ${page + 7}`)), ''],
   ['heads after the chapter’s name', [head('Ebbe', 16), ...eachPage(() => head('Ebbe'))], '<h1>Ebbe</h1>'],
   ['heads of a chapter that is named by its number', [head('2', 16), ...eachPage(() => head('2'))], '<h1>2</h1>'],
   ['heads of the same size as a name in bold', [head('2. Ebbe', 10, 760, 'Bold'), ...eachPage(() => head('2. Ebbe'))], '<h2>2. Ebbe</h2>'],
@@ -154,9 +174,11 @@ test.each([
   };
   const text = (number: string) =>
     `<p>${`${number} KÜCHE – NACHT ${number}`.trim()}</p>` +
-    '<p>Regen an der Scheibe. Hanne sitzt vor einem Becher Tee. Auf dem Tisch liegt ein Brief, noch ungeöffnet.</p>' +
-    '<p>HANNE</p><p>Ich fahre. Ich weiß nur noch nicht, wohin, weil niemand geschrieben hat, wo er wohnt.</p><p>Übers Meer,</p><p>übers Meer</p>';
-  expect(pdfToHtml([[item('Vierte Fassung', 100, 80)], numbers.flatMap(scene)])).toBe(`<p>Vierte Fassung</p>${numbers.map(text).join('')}`);
+    '<p></p><p>Regen an der Scheibe. Hanne sitzt vor einem Becher Tee. Auf dem Tisch liegt ein Brief, noch ungeöffnet.</p>' +
+    '<p></p><p>HANNE</p><p>Ich fahre. Ich weiß nur noch nicht, wohin, weil niemand geschrieben hat, wo er wohnt.</p><p>Übers Meer,</p><p>übers Meer</p>';
+  expect(pdfToHtml([[item('Vierte Fassung', 100, 80)], numbers.flatMap(scene)])).toBe(
+    `<p>Vierte Fassung</p>${numbers.map(text).join('<p></p>')}`,
+  );
 });
 
 test('a novel whose chapters have the names of their narrators is no film script: its paragraphs go on overleaf', () => {
