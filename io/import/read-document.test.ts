@@ -587,6 +587,12 @@ Deucht mir, blieben zurück von allen unsern Bewohnern.`,
   },
 );
 
+test('first lines that are set in begin the paragraphs of a text without empty lines', () => {
+  const sentences = Array.from({ length: 12 }, (_, index) => `${sentence(index)} Sie schwieg${index % 2 ? '' : ' und ging hinaus'}.`);
+  const file = sentences.map(text => breakAt(70, `   ${text}`)).join('\n');
+  expect(paragraphsOf(file).map(({ runs }) => runs![0]!.text)).toEqual(sentences);
+});
+
 test.each([
   ['divides no words keeps the hyphens at the ends of its lines', ['deutsch-\nenglischen'], 'deutsch-englischen'],
   ['divides them in one letter alone has them whole', ['böhmi-\nschen', 'Kapi-\ntän', 'Wan-\nderer'], 'böhmischen'],

@@ -56,9 +56,8 @@ export function paragraphsOf(text: string): ManuscriptBlock[] {
   const plain = wholeLetters(text).replace(/\r\n?/g, '\n').replaceAll('\0', '');
   const ownPages = fromNormseiten(plain);
   const whole = (ownPages ?? plain).replace(/^[^\S\n]+$/gm, '').trim();
-  const texts = isParagraphEachLine(whole.split(/\n{2,}/))
-    ? whole.replace(/\n{2,}/g, '\n\n').split('\n')
-    : withScenes(joinBrokenLines(whole, ownPages === null ? undefined : lineWidth));
+  const joined = joinBrokenLines(whole, ownPages === null ? undefined : lineWidth);
+  const texts = isParagraphEachLine(joined.split(/\n{2,}/)) ? joined.replace(/\n{2,}/g, '\n\n').split('\n') : withScenes(joined);
   return nameChapters(
     texts.map(each => each.trim()).map(text => ({ id: uid(), type: 'paragraph', runs: text ? [{ text, marks: plainMarks }] : [] })),
   );

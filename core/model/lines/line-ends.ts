@@ -32,8 +32,9 @@ export function withoutLineEnd(line: string, next: string, dividesWords = true):
   return isSoft || (dividesWords && /^\p{Ll}/u.test(word)) ? line.slice(0, -end.length) + end.slice(hyphen.length) : line;
 }
 
-/** Signs of a list with which a line of running text may begin as well. */
+/** Signs of a list with which a line of running text may begin as well, a dash even behind a full stop. */
 const listSign = /^\s*(?:[–—*-]|\d+[.)])\s/;
+const number = /^\s*\d/;
 const bullet = /^\s*•/;
 /** Quotations in a mail, headings of Markdown, rules, and rows of a table. */
 const ownLine = /^\s*[>#|]|^\s*(?:[-–—_=*~+]\s*){3,}$|[^\s.!?:;,»«“”"] {2,}\S|\S\t|\|/;
@@ -67,12 +68,12 @@ function brokenWidth(ends: readonly LineEnd[], lastLines: readonly string[]): nu
   // All lines of a poem may begin with a capital letter, but not those of running text.
   const isVerse = !ends.some(({ next }) => beginsSmall.test(next));
   if (longest < 50 || ends.length < 10 || isVerse) return undefined;
-  const widths = lastLines.length > 2 ? [longest, 0.9 * longest] : [longest];
-  return widths.find(
-    width =>
-      ends.filter(({ needed }) => needed > width).length >= 0.8 * ends.length &&
-      lastLines.filter(line => line.trimEnd().length > 0.85 * width).length <= lastLines.length / 2,
-  );
+  const full = ends.filter(({ needed }) => needed > 0.9 * longest);
+  const hasParagraphs = lastLines.length > 2;
+  const areStanzas = hasParagraphs && lastLines.filter(line => line.trimEnd().length > 0.85 * longest).length > lastLines.length / 2;
+  if (full.length < ends.length / 2 || areStanzas) return undefined;
+  const isExact = full.filter(({ needed }) => needed > longest).length > 0.8 * full.length;
+  return isExact ? longest : hasParagraphs ? 0.9 * longest : undefined;
 }
 
 /** Whether words are divided at line ends, if only in a letter within a novel. An author's own hyphens end fewer lines. */
@@ -129,7 +130,7 @@ function joinLines(paragraph: string, ends: readonly LineEnd[], width: number, k
   let text = '';
   let start = ends[0]!.line;
   for (const { line, next, needed } of ends) {
-    const isNextItem = bullet.test(next) || (listSign.test(next) && (isItem || mayEndParagraph(line)));
+    const isNextItem = bullet.test(next) || (listSign.test(next) && (isItem || (number.test(next) && mayEndParagraph(line))));
     const isMarked = keepsMarked && markedEnd.test(line);
     const isOwn = isMarked || isNextItem || ownLine.test(line) || ownLine.test(next) || indentOf(next) > indentOf(line);
     // Some programs break one line a little earlier than the next. A small letter below it tells that more surely.
