@@ -1,8 +1,5 @@
 import { endsSentence, isShortLine } from '../core/model/published';
-import { isDate } from './scene-signs';
-
-/** A block of the book, or a paragraph that has yet to be written. */
-type Block = HTMLElement | { html: () => string };
+import { type Block, isDate, paragraphOf, textOf, withoutBold } from './lines-above-text';
 
 /** In letters. */
 const longestCaption = 240;
@@ -10,19 +7,12 @@ const longestCaption = 240;
 const numbered = /^(?:Abb(?:ildung|\.)|Bild|Foto)\s?\d+\b.*\p{L}{2}/u;
 
 const isPicture = (block: Block | undefined): block is HTMLElement => !!block && 'tagName' in block && block.tagName === 'IMG';
-const textOf = (html: string) => html.replace(/<[^>]*>/g, '').trim();
-
-function paragraph(block: Block | undefined): string {
-  if (!block) return '';
-  if ('html' in block) return block.html();
-  return block.tagName === 'P' ? block.outerHTML : '';
-}
 
 /** The markup of a short paragraph that is no heading. */
 function lineOf(block: Block | undefined): string {
-  const html = paragraph(block);
+  const html = paragraphOf(block);
   const text = textOf(html);
-  const isHeading = html.includes('data-tk-keep-next="1"') || !textOf(html.replace(/<(strong|b)>.*?<\/\1>/gs, ''));
+  const isHeading = html.includes('data-tk-keep-next="1"') || !withoutBold(html);
   return text.length > longestCaption || (isHeading && !numbered.test(text)) ? '' : html;
 }
 
@@ -51,7 +41,7 @@ export function markCaptions(blocks: readonly Block[]): HTMLElement[] {
       for (lastOfAlbum = index; isPicture(blocks[lastOfAlbum + 2]) && lineOf(blocks[lastOfAlbum + 1]); ) lastOfAlbum += 2;
       areTitled = !!lineOf(blocks[index - 1]) && !lineOf(blocks[lastOfAlbum + 1]);
     }
-    if (areTitled || isBeginning(line, paragraph(blocks[index + 2]))) return [];
+    if (areTitled || isBeginning(line, paragraphOf(blocks[index + 2]))) return [];
     block.dataset.captioned = String(textOf(line).length);
     return block;
   });

@@ -3,11 +3,11 @@ import type { HeaderFooterSettings, Orientation, PageFormat, PageMargins } from 
 export { printBlack, publisherOfBook, titleAndAuthor } from './book-matter';
 export { markCaptions } from './captions';
 export { layOutWithGutter } from './gutter';
+export { keepLinesAboveText } from './lines-above-text';
 export { type DivideWords, hasLongWord, loadDivision } from './long-words';
 export { pageSize } from './page-geometry';
 export { type PageFacts, pageHeads } from './page-heads';
 export { booksetDefaults } from './record-defaults';
-export { keepSceneSigns } from './scene-signs';
 export { alignTabs } from './tabs';
 export { areWordsDivided } from './text-display';
 

@@ -13,8 +13,6 @@ export { chapterLevel, type Look, lookAt, marksAhead, setInLook } from './format
 export {
   frontNode,
   isAllBold,
-  isLineAboveText,
-  isSubheading,
 } from './formatting/main-text';
 export { runningTextSize } from './formatting/text-size';
 export { drawInitials, sizeAroundInitial } from './initials/initial-size';

@@ -1,4 +1,3 @@
-import { isLineAboveText, isSubheading } from '../../core/editor/published';
 import { declarations, endsSentence, frontElement, isEmptyLine, isVerses } from '../../core/model/published';
 import type { Picture } from '../pictures';
 import { halfPoints, type RunStyle, runProperties, runsOf, signStyle, textRun } from './docx-runs';
@@ -124,7 +123,8 @@ export class DocxBody {
       const endsChapter = element.nextElementSibling?.matches('h1, h2, h3');
       return paragraph(`<w:pStyle w:val="Szenentrenner"/>${endsChapter ? '' : '<w:keepNext/>'}`, runsOf(element, {}));
     }
-    if (tagName === 'HR') return paragraph(`<w:pStyle w:val="TintenkateLinie"/>${isLineAboveText(element) ? '<w:keepNext/>' : ''}`, '');
+    if (tagName === 'HR')
+      return paragraph(`<w:pStyle w:val="TintenkateLinie"/>${element.dataset.tkKeepNext === '1' ? '<w:keepNext/>' : ''}`, '');
     if (tagName === 'IMG') return this.#picture(element);
     if (tagName === 'UL' || tagName === 'OL') return this.#list(element, place);
     const isText = /^(P|H[1-6]|PRE)$/.test(tagName) || (/^(LI|BLOCKQUOTE)$/.test(tagName) && !hasBlocks(element));
@@ -268,7 +268,7 @@ function properties(element: HTMLElement, heading: number, { list, quotes }: Pla
   const style = headingStyle || (tkFrontmatterGapMm !== undefined ? 'TintenkateVorspann' : isQuoted && 'Quote');
   return [
     style && `<w:pStyle w:val="${style}"/>`,
-    (heading || tkKeepNext === '1' || isSubheading(element)) && '<w:keepNext/>',
+    (heading || tkKeepNext === '1') && '<w:keepNext/>',
     tkPageBreakBefore === '1' && '<w:pageBreakBefore/>',
     tkWidowControl && `<w:widowControl w:val="${tkWidowControl === 'on' ? 1 : 0}"/>`,
     list?.isItemStart && `<w:numPr><w:ilvl w:val="${list.level}"/><w:numId w:val="${list.id}"/></w:numPr>`,

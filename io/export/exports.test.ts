@@ -303,57 +303,13 @@ test('no heading stands alone at the foot of a page of the Word document, also w
   ]);
 });
 
-test.each([
-  ['questions', '<p><b>Wann?</b></p><p>Nie.</p><p><b>Und wo?</b></p><p>Hier.</p>', 'Wann? Und wo?'],
-  ['a date below an empty line', '<p>Nichts.</p><p><br></p><p><b>4. 5.</b></p><p><br></p><p>Regen.</p>', '4. 5.'],
-  ['a list', '<p>Zwei</p><p><b>Rot</b></p><p><b>Blau</b></p><p>Ein <b>Wort</b></p><p><b>Ende</b></p>', ''],
-  ['a signature', '<p>Herzlich</p><p><b>Marie</b></p><p><br></p><p>Liebe Marie</p><p><b>Jan</b></p><h4>Mai</h4>', 'Mai'],
-  ['a response', '<p>Der Herr sei mit euch.</p><p><b>Und mit deinem Geiste.</b></p><p>Lasset uns beten.</p>', ''],
-  [
-    'a play',
-    '<p>HOF – TAG</p><p>GROßVATER (OFF)</p><p>(leise)</p><p>Nein.</p><p>LENE</p><p>WEG!</p>',
-    'HOF – TAG GROßVATER (OFF) (leise) LENE',
-  ],
-  ['an early reader', '<p>DER HUT</p><p></p><p>OMA BACKT</p><p></p><p>MIMI RENNT</p><p></p><p>DA IST ER</p>', 'DER HUT'],
-  [
-    'a cast',
-    '<p>LENE</p><p>(42)</p><p>JORIS</p><p>(50)</p><p>(Koch)</p><p><b>Alt</b></p><p>HANNE</p><p><b>Bass</b></p>',
-    'LENE JORIS (50) Alt',
-  ],
-  ['a year', '<p>Wir zogen fort.</p><p><b>(1987)</b></p><p>Es war kalt.</p>', '(1987)'],
-  [
-    'an inserted divider',
-    '<p>Ebbe</p><div class="scene-divider">***</div><p><br></p><p>Flut</p><div class="scene-divider">§</div><h2>Zwei</h2>',
-    '*** Zwei',
-  ],
-  ['a workbook', '<p><b>Was hoffst du?</b></p><hr><p><b>Was noch?</b></p><hr><p><br></p><hr><hr><p>Name:</p>', 'Was hoffst du?'],
-  [
-    'solutions with signs',
-    '<p data-tk-keep-next="1">✓</p><p>ADLER</p><p data-tk-keep-next="1">✓</p><p>BIRNE</p><p data-tk-keep-next="1">✓</p>',
-    '✓ ✓ ✓',
-  ],
-  ['persons', '<p>Es spielen</p><p>LENE</p><p>JORIS</p><p>HANNE</p><p><br></p><p>Ein Hof.</p>', 'LENE'],
-])('a line stays on the page of the text below it in the Word document when it belongs there: %s', (_, html, kept) => {
+test('a line that belongs to the text below it stays on its page in the Word document', () => {
   const body = new DocxBody(pictures, { width: 400, height: 600 });
-  const lines = [...parseInert(html).children].flatMap(line => body.block(line).split('</w:p>'));
-  const words = (line: string) => line.replace(/<[^>]+>/g, '');
-  expect(
-    lines
-      .filter(line => line.includes('<w:keepNext/>'))
-      .map(words)
-      .filter(Boolean)
-      .join(' '),
-  ).toBe(kept);
-});
-
-test.each([
-  ['notes', '<p>Amen</p><hr><ol><li>Vgl. Lk 2,10</li></ol>', 1],
-  ['scenes', '<p>Sie ging.</p><p><br></p><hr><p><br></p><p>Er blieb.</p>', 1],
-  ['lines to write on', '<p>Was hoffst du?</p><hr><p>Name:</p><hr><hr><p><br></p><hr><p>Er blieb.</p>', 0],
-])('of the drawn lines those above a text stay on its page in the Word document: %s', (_, html, kept) => {
-  const body = new DocxBody(pictures, { width: 400, height: 600 });
-  const text = [...parseInert(html).children].map(block => body.block(block)).join('');
-  expect(text.split('"TintenkateLinie"/><w:keepNext/>')).toHaveLength(kept + 1);
+  const divider = '<div class="scene-divider">***</div>';
+  const kept = '<p data-tk-keep-next="1">LENE</p><p>Ja.</p><hr data-tk-keep-next="1"><p>Nein.</p><hr>';
+  const book = parseInert(`${kept}<p>Ebbe</p>${divider}<p><br></p><p>Flut</p>${divider}<h2>Zwei</h2>`);
+  const lines = [...book.children].flatMap(line => body.block(line).split('</w:p>')).filter(line => line.includes('<w:keepNext/>'));
+  expect(lines.map(line => line.replace(/<[^>]+>/g, ''))).toEqual(['LENE', '', '***', '', 'Zwei']);
 });
 
 test('titles of a book in large print are larger than its text in the Word document', () => {

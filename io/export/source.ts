@@ -14,7 +14,7 @@ import { parseInert } from '../../lib/clean-html';
 import { activeWorkId } from '../../lib/store/key-value';
 import { LongText } from '../../lib/store/long-text';
 import { headingText, plainTitle } from '../../lib/text';
-import { alignTabs, keepSceneSigns, markCaptions } from '../../typesetting/published';
+import { alignTabs, keepLinesAboveText, markCaptions } from '../../typesetting/published';
 import { requireOpenWork } from '../../works/published';
 
 /** What belongs to the window and not to the book. */
@@ -34,7 +34,7 @@ export async function takeManuscript(): Promise<HTMLElement> {
   const blocks = [...book.children] as HTMLElement[];
   markCaptions(blocks);
   alignTabs(blocks);
-  keepSceneSigns(blocks);
+  keepLinesAboveText(blocks);
   return book;
 }
 

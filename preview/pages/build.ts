@@ -6,7 +6,7 @@ import {
   areWordsDivided,
   booksetDefaults,
   hasLongWord,
-  keepSceneSigns,
+  keepLinesAboveText,
   markCaptions,
   printBlack,
 } from '../../typesetting/published';
@@ -164,9 +164,10 @@ async function readBook(typography: string) {
   const { box, blocks } = await buildSource(source);
   const titlePagesEnd = placeContents(blocks, openTitle());
   const sections = [...box.querySelectorAll(':scope > [data-v48-kind]')].map(part => part.outerHTML);
-  // Before `keepSceneSigns`: lines that are kept with the next one don't count among those from which a caption is told.
+  // Before `keepLinesAboveText`: lines that are kept with the next one don't count among those from which a caption is told.
   const captioned = markCaptions(blocks).map(picture => Number(picture.dataset.tk2DocIndex));
-  if (pageRules().keepSceneDividerWithNext) keepSceneSigns(blocks);
+  const rules = pageRules();
+  keepLinesAboveText(blocks, { signs: rules.keepSceneDividerWithNext, titles: rules.keepHeadingWithNext });
   const otherParts = [...sections, mainTextStart(box), titlePagesEnd, ...alignTabs(blocks)].join();
   const families = familiesIn(box).add(/font-family: ([^;]+)/.exec(typography)?.[1] ?? 'serif');
   const topSpace = Math.max(0, Number(window.TintenkateBookset?.settings.chapterTopSpaceMm) || 0);

@@ -1,4 +1,3 @@
-import { isLineAboveText, isSubheading } from '../../core/editor/published';
 import type { BookMatterSettings, BooksetSettings } from '../../typesetting/published';
 
 export type PageRules = Pick<
@@ -46,11 +45,11 @@ export function needsRightPage(block: Element, mainTextStarts: boolean, rules: P
 /** How many lines have to follow a block on its page. */
 export function linesToFollow(block: Element, rules: PageRules): number {
   if (block.getAttribute('data-tk-keep-next') === '1') return 2;
-  if (/^H[1-6]$/.test(block.tagName) || isSubheading(block)) {
+  if (/^H[1-6]$/.test(block.tagName)) {
     if (rules.keepHeadingMinLines) return 2;
     return rules.keepHeadingWithNext || rules.keepChapterHeadingOffBottom ? 1 : 0;
   }
-  return rules.keepSceneDividerWithNext && (isLineAboveText(block) || block.classList.contains('scene-divider')) ? 1 : 0;
+  return rules.keepSceneDividerWithNext && block.classList.contains('scene-divider') ? 1 : 0;
 }
 
 /** Whether a paragraph keeps at least two lines on either side of a page break. */

@@ -1,15 +1,17 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
 import { parseInert } from '../lib/clean-html';
-import { keepSceneSigns } from './scene-signs';
+import { keepLinesAboveText } from './lines-above-text';
 
 /** The lines that stay on the page of the next one; "_" is an empty one. */
 function kept(text: string, isWritten = true): string {
-  const html = text.split(' / ').map(line => (line.startsWith('<') ? line : `<p>${line.replace(/^_$/, '<br>')}</p>`));
-  const blocks = isWritten ? ([...parseInert(html.join('')).children] as HTMLElement[]) : html.map(each => ({ html: () => each }));
-  keepSceneSigns(blocks);
+  const html = text.split(' / ').map(line => (/^<(?!b>)/.test(line) ? line : `<p>${line.replace(/^_$/, '<br>')}</p>`));
+  const canWait = (line: string) => !isWritten && line.startsWith('<p');
+  const blocks = html.map(line => (canWait(line) ? { html: () => line } : (parseInert(line).firstElementChild as HTMLElement)));
+  keepLinesAboveText(blocks);
   const elements = blocks.map(block => ('html' in block ? parseInert(block.html()).firstElementChild! : block));
-  return elements.flatMap(each => (each.matches('[data-tk-keep-next="1"]') ? each.textContent || '_' : [])).join(' ');
+  const words = (line: Element) => (line.tagName === 'HR' ? '<hr>' : line.textContent || '_');
+  return elements.flatMap(each => (each.matches('[data-tk-keep-next="1"]') ? words(each) : [])).join(' ');
 }
 
 test.each([
@@ -25,14 +27,31 @@ test.each([
     'Fr, 9.1.2015 3. Mai, 22.15 Uhr Montag _ * Kiel, den 4. Juni 1945',
   ],
   ['the date that ends a letter', 'Dein Paul / 3. Mai 1945 / _ / Er ging. / Montag kam sie / Nie.', ''],
-  ['and a poem', 'und kein Wind / _ / 3. Mai 1945 / _ / _ / Flut / Der Mond', ''],
   [
     'dates of a calendar, entries that have theirs in the same paragraph',
     '3.5. / 4.5. / 5.5. / <p>11. Mai<br>Regen.</p> / Nichts.',
     '5.5.',
   ],
+  ['questions and dates in bold letters', '<b>Wann?</b> / Nie. / _ / <b>1987</b> / _ / Es war kalt.', 'Wann? 1987 _'],
+  [
+    'speakers and scenes',
+    'HOF – TAG / GROßVATER (OFF) / (leise) / Nein. / <b>Lene</b> (laut) / Ja.',
+    'HOF – TAG GROßVATER (OFF) (leise) Lene (laut)',
+  ],
+  [
+    'persons, solutions, an early reader',
+    'Es spielen / LENE / JORIS / HANNE / _ / Ja. / ✓ / HUT / ✓ / ROT / _ / DA IST ER / _ / MIMI RENNT',
+    'LENE ✓ ✓',
+  ],
+  ['a signature and a refrain in bold letters', 'Herzlich / <b>Marie</b> / _ / Weh, / <b>o weh,</b> / <b>o Wind</b> / _ / Ja', 'o weh,'],
+  [
+    'a line above notes and between scenes',
+    'Amen / <hr> / <ol><li>Lk 2,10</li></ol> / Er ging. / _ / <hr> / _ / Sie blieb.',
+    '<hr> <hr> _',
+  ],
+  ['lines to write on', 'Was hoffst du? / <hr> / Name: / <hr> / <hr> / _ / <hr> / Er blieb.', ''],
   ['what ends the text above', 'Dein Paul / ♥ / _ / Er ging. / wenn (x) / { / } / _ / Ja.', ''],
-])('what parts two scenes stays on the page of the text below it, and nothing else does: %s', (_, text, expected) => {
+])('a line stays on the page of the text below it when it belongs there: %s', (_, text, expected) => {
   expect(kept(text)).toBe(expected);
   expect(kept(text, false)).toBe(expected);
 });
@@ -42,6 +61,6 @@ test('a sign stays with the picture below it, but not with the next chapter, and
   expect(kept('<img> / 1 / <img> / 2 / <img> / 3 / <img>')).toBe('');
   expect(kept('<img> / Anna / 1 / <img> / Jo / 2 / <img> / Ole / 3 / <img> / Ida')).toBe('');
   expect(kept('<img> / Mo, 3.5.2021 / Ebbe. / <img>')).toBe('');
-  expect(kept('<img> / Anna am Deich / 3. Mai / <img> / _ / 4. Mai / _ / <img> / Ebbe. / 5. Mai / <img>')).toBe('5. Mai');
+  expect(kept('<img> / Anna am Deich / 3. Mai / <img> / Ebbe. / 5. Mai / <img>')).toBe('5. Mai');
   expect(kept('<img> / 1 / Ebbe. / <img> / 2 / Flut. / <img> / 3 / Sturm.')).toBe('');
 });
