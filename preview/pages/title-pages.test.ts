@@ -32,7 +32,7 @@ test.each([
     2,
   ],
   ['a motto above poems', [title, motto, ...Array(3).fill('<p>Nebel auf der Marsch,</p>'.repeat(8)), chapter], 1],
-  ['poems are the book', [poem, poem, poem, `<h2>Nachwort</h2>${long}`], 0],
+  ['poems are the book', [...Array(6).fill(poem), `<h2>Nachwort</h2>${long}`], 0],
   ['also centred ones without signs', [title, ...Array(6).fill(centred('Nebel') + centred('und du')), chapter], 1],
   ['and plain ones', ['<p>Nebel auf der Marsch</p><p>kein Wind</p>', '<p>und du</p>'.repeat(8), chapter], 0],
   ['and so are pictures without chapters', ['<img>', '<img>', title], 0],

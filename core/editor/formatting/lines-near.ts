@@ -126,6 +126,6 @@ function lineOf(
 
 function storedFrontLine(block: ManuscriptBlock): FrontLine {
   const isApart = isSetApart(block.align) || !!block.runs?.every(({ marks }) => marks.italic);
-  const { titleLine: isTitle, pageBreakBefore: beginsPage, type } = block;
-  return { kind: frontBlock(block), text: runsText(block.runs), isApart, level: Number(type[1]), isTitle, beginsPage };
+  const { titleLine: isTitle, pageBreakBefore: beginsPage } = block;
+  return { kind: frontBlock(block), text: runsText(block.runs), isApart, isTitle, beginsPage };
 }

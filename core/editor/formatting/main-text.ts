@@ -12,10 +12,10 @@ export function frontNode({ type, attrs, textContent }: Node): FrontBlock {
 }
 
 function frontLine(block: Node): FrontLine {
-  const { textAlign, level, titleLine: isTitle, pageBreakBefore: beginsPage } = block.attrs;
+  const { textAlign, titleLine: isTitle, pageBreakBefore: beginsPage } = block.attrs;
   const isItalic = ({ marks }: Node) => marks.some(({ type }) => type.name === 'em');
   const isApart = isSetApart(textAlign) || block.children.every(isItalic);
-  return { kind: frontNode(block), text: block.textContent, isApart, level, isTitle, beginsPage };
+  return { kind: frontNode(block), text: block.textContent, isApart, isTitle, beginsPage };
 }
 
 /** The index of the block with which the main text begins: behind the title pages, the inserted ones and those set by hand. */
@@ -26,7 +26,7 @@ export const wholeTextStart = (book: readonly Node[]) => titlePages(book.slice(0
 
 /** As if a chapter followed: the text may have yet to be written. */
 export function endOfFront(book: readonly FrontLine[]): number {
-  const { pages } = titlePages([...book, { kind: 'heading', text: '', isApart: false, level: 2, beginsPage: true }]);
+  const { pages } = titlePages([...book, { kind: 'heading', text: '', isApart: false, beginsPage: true }]);
   return pages.find(({ kind }) => /^(lines|prologue)$/.test(kind))?.from ?? pages.at(-1)?.to ?? 0;
 }
 

@@ -1,6 +1,5 @@
 import { endsSentence } from '../lines/line-ends';
 import { textInLines } from '../lines/verses';
-import { kindOfText, secondLines } from '../sections/second-lines';
 import { type FrontBlock, frontElement, frontPages } from './front-pages';
 
 /** More blocks than title pages and contents have. */
@@ -13,8 +12,6 @@ export interface FrontLine {
   readonly text: string;
   /** Centred, set to the right or in italics, as titles and mottos are. */
   readonly isApart: boolean;
-  /** Of a heading. */
-  readonly level?: number;
   /** Whether the document says that this is its title. */
   readonly isTitle?: boolean;
   readonly beginsPage?: boolean;
@@ -29,7 +26,6 @@ export function frontLineOf(element: Element): FrontLine {
     kind,
     text: kind === 'break' ? '' : textInLines(element.innerHTML),
     isApart: isTitle || isSetApart((element as HTMLElement).style.textAlign) || isItalic(),
-    level: Number(element.tagName[1]),
     isTitle,
     beginsPage: element.getAttribute('data-tk-page-break-before') === '1',
   };
@@ -51,7 +47,6 @@ const longestMotto = 500;
 const mostPlain = 6;
 /** Of pages in front of which nothing else tells that they are no poems. */
 const mostSure = 5;
-const mostMottos = 2;
 
 /** Whether a text has the book's title in one line or several, alone, with "Roman" behind it or with the author's name before it. */
 export function saysTitle(text: string, bookTitle: string): boolean {
@@ -105,13 +100,8 @@ function kindOfPage(page: readonly FrontLine[], isBegun: boolean, bookTitle: str
 
 /** The pages up to the first one with text, that included. */
 function pagesBefore(book: readonly FrontLine[], from: number, bookTitle: string): Page[] {
-  const second = secondLines(
-    book,
-    ({ kind, level = 0, text, isTitle }) => (kind === 'heading' ? { level, text, isTitleLine: isTitle } : null),
-    ({ kind, text }) => (kind === 'blank' || kind === 'break' ? kind : kindOfText(text)),
-  );
   const heading = book.find(({ kind, isTitle }) => kind === 'heading' && !isTitle);
-  const chapter = heading && (second.has(heading) || saysTitle(heading.text, bookTitle)) ? undefined : heading;
+  const chapter = heading && saysTitle(heading.text, bookTitle) ? undefined : heading;
   const pages: Page[] = [];
   for (let index = from; index < book.length && pages.at(-1)?.kind !== 'text'; index++) {
     const next = book[index + 1];
@@ -143,18 +133,14 @@ export function titlePages(blocks: readonly FrontLine[], bookTitle = ''): TitleP
   const count = (kinds: RegExp) => front.filter(({ kind }) => kinds.test(kind)).length;
   // Where there are more, they are poems, and only title and imprint stand before them.
   const first = pages.findIndex(({ kind }) => kind !== 'blank');
-  const [kind, next] = pages.slice(first).map(({ kind }) => kind);
-  const isTitle = /^(title|imprint)$/.test(kind!) || (kind === 'names' && (hasChapters || next !== kind));
+  const kind = pages[first]?.kind;
+  const isTitle = /^(title|imprint|names)$/.test(kind ?? '');
   const below = pages.findIndex(({ kind }, index) => index > first && !/^(title|imprint|blank)$/.test(kind));
   const title = isTitle ? pages.slice(0, below < 0 ? -1 : below) : [];
   const own = front.length && count(/^[^bp]|^pr/) <= mostPages ? front : title;
   const lines = front.findIndex(({ kind }) => /^(lines|prologue)$/.test(kind));
   const isPoem = front[lines]?.kind === 'lines' && !listOfPersons.test(firstWords(book.slice(front[lines]!.from)));
-  const isSure =
-    (hasChapters || pages[text]?.kind === 'text') &&
-    !isPoem &&
-    count(/^(title|imprint|names|few|motto)$/) <= mostSure &&
-    count(/^motto$/) <= mostMottos;
+  const isSure = (hasChapters || pages[text]?.kind === 'text') && !isPoem && count(/^(title|imprint|names|few|motto)$/) <= mostSure;
   const sure = isSure ? own.slice(0, lines < 0 ? undefined : lines) : title;
   return {
     pages: [...inserted.map((page): Page => ({ ...page, kind: page.kind === 'own' ? 'names' : page.kind })), ...own],
