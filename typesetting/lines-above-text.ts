@@ -60,7 +60,7 @@ const kinds: readonly (readonly [Kind, RegExp])[] = [
   // Of an entry in a diary or a letter: "Fr, 9.1.2015", "Montag, Regen", "Kiel, den 3. Mai 1945".
   ['date', date],
   // The speakers and scenes of a play: "GROßMUTTER (leise)".
-  ['title', /^(?=.*\p{Lu}{2})[\p{Lu}\d][\P{Ll}ß]*[\p{Lu}\d]( ?\(.*\))?$/u],
+  ['title', /^(?=\P{Ll}*\p{Lu}{2})[\p{Lu}\d][\P{Ll}ß]*[\p{Lu}\d]( ?\(.*\))?$/u],
 ];
 
 function kindOf(text: string, html: string): Line {
