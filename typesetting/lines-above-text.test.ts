@@ -43,6 +43,7 @@ test.each([
     'Es spielen / LENE / JORIS / HANNE / _ / Ja. / ✓ / HUT / ✓ / ROT / _ / DA IST ER / _ / MIMI RENNT',
     'LENE ✓ ✓',
   ],
+  ['a speaker with a long direction', `ANNA (${'geht '.repeat(60)}ab) / Ja. / OLE / Nein.`, 'OLE'],
   ['a signature and a refrain in bold letters', 'Herzlich / <b>Marie</b> / _ / Weh, / <b>o weh,</b> / <b>o Wind</b> / _ / Ja', 'o weh,'],
   [
     'a line above notes and between scenes',

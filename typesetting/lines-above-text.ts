@@ -53,6 +53,8 @@ function otherLine(tagName: string): Line {
 /** What a short line is, by its words. */
 const kinds: readonly (readonly [Kind, RegExp])[] = [
   ['empty', /^$/],
+  // Also a speaker's name with a stage direction of several lines, which would leave a gap on the page above.
+  ['text', /.{250}/],
   // Between scenes: "***" or "–". Lines to write on, "…", a heart below a signature and a bracket below a program belong to the text above.
   ['sign', /^(?:[*#]|[^\p{L}\p{N}\p{Emoji}_.…?!(){}]){1,20}$/u],
   // Of parts and poems: "7", "VII." or "– 7 –".
