@@ -165,4 +165,8 @@ test('a passage from another book looks like the text of this one, and a whole b
   const story = `<p>${sized(14, 'Karl stand auf dem Deich und sah auf das Meer.')}</p>`;
   expect(await pasteInto('zweiter', `${story}<p></p>`)).toBe(`${story}<p>${sized(14, rain)}</p>${letter(14)}<h2>Ankunft</h2>`);
   expect(await pasteInto('neu', '<h1>Neu</h1><p></p>')).toBe(`<h1>Neu</h1>${passage}`);
+  // Title pages are often copied first.
+  const titlePages = `<p style="text-align: center">${sized(24, 'Neu')}</p>┼<p>© 2026 Ilse Harmsen</p>┼`;
+  const withBreaks = titlePages.replaceAll('┼', '<div data-manual-page-break="1"></div>');
+  expect(await pasteInto('mit Titelei', `${withBreaks}<h1>Neu</h1><p></p>`)).toBe(`${titlePages}<h1>Neu</h1>${passage}`);
 });

@@ -4,6 +4,7 @@ import { activeWorkId } from '../../../lib/store/key-value';
 import { isFont } from '../formatting/chosen-look';
 import { bookAround } from '../formatting/lines-near';
 import { type Look, lookAt } from '../formatting/look';
+import { mainTextStart } from '../formatting/main-text';
 
 // What was copied from a writing sheet, of this book or another one.
 
@@ -38,10 +39,11 @@ export function noteCopy({ state }: EditorView): false {
   return false;
 }
 
-/** Whether copied text would bring the look of another book along. A book that has no text yet takes it over. */
+/** Whether copied text would bring the look of another book along. A book that has no text yet but title pages takes it over. */
 export function isFromOtherBook({ children }: Node): boolean {
   if (!source || source.workId === activeWorkId()) return false;
-  return bookAround().blocks.length > 0 || children.some(({ type, content }) => type.name === 'paragraph' && content.size);
+  const text = children.slice(mainTextStart(children));
+  return bookAround().blocks.length > 0 || text.some(({ type, content }) => type.name === 'paragraph' && content.size);
 }
 
 /** Text from that book without its look. What differs from it, as a letter in another font, stays as it is, but titles look like those here. */
