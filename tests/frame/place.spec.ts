@@ -181,7 +181,6 @@ test('a paragraph in a later part of a long chapter becomes a chapter heading, a
   await studio.keyboard.type('\nDrei');
   await studio.click('[data-ribbon-tab=insert]');
   await studio.click('#chapterHeadingBtn');
-  await studio.click('#uConfirmBtn');
   await expect(sheet(studio).locator('h2', { hasText: 'Drei' })).toHaveText('Drei');
   await expectCaretInView(studio);
 });

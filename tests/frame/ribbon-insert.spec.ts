@@ -229,14 +229,16 @@ test('the next chapter has a title like those that are there', async ({ studio: 
   expect(await sheetHtml(page)).toContain('<li><p>Akt</p></li>');
 });
 
-test('a chapter heading made in chapter mode divides the whole book at the selected words', async ({ studio: page }) => {
+test('a chapter begins in chapter mode, too, and the sheet stays as it is', async ({ studio: page }) => {
   const book = '<h1>Eins</h1><p>Am Deich.</p><h1>Zwei</h1><p>Im Haus.</p><p>Am Siel.</p>';
   await openTab(page, 'insert', book);
   expect(await page.evaluate(async () => (await window.saveLocal!()) && window.TintenkateChapterMode!.enter(1))).toBe(true);
   await select(page, 'Am Siel.', 'Am Siel.');
   await page.click('#chapterHeadingBtn');
-  await expect.poll(() => sheetHtml(page)).toBe(book.replace('<p>Am Siel.</p>', '<h1>Am Siel.</h1>'));
-  expect(await page.evaluate(() => String(getSelection()))).toBe('Am Siel.');
+  expect(await sheetHtml(page)).toBe('<h1>Zwei</h1><p>Im Haus.</p><h1>Am Siel.</h1>');
+  await expect
+    .poll(() => page.evaluate(() => window.TintenkateChapterMode!.chapters().map(({ title }) => title)))
+    .toEqual(['Eins', 'Zwei', 'Am Siel.']);
 });
 
 test('margins hold over night, running heads belong to their work', async ({ studio: page }) => {
