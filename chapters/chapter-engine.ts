@@ -145,7 +145,10 @@ export async function deleteChapter(index: number): Promise<void> {
 
 export async function addNewChapter(title?: string | null): Promise<void> {
   if (isInChapterMode()) {
-    await window.customAlert?.('Neues Kapitel', 'Im Abschnittsmodus bitte eine Überschrift (H2) in den Text einfügen.');
+    await window.customAlert?.(
+      'Neues Kapitel',
+      'Im Kapitelmodus schreibst du den Titel dorthin, wo das Kapitel beginnen soll, und wählst „Einfügen → Kapitelüberschrift“.',
+    );
     return;
   }
   if (isAskingForTitle) return;

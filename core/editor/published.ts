@@ -13,6 +13,7 @@ export { chapterLevel, type Look, lookAt, marksAhead, setInLook } from './format
 export {
   frontNode,
   isAllBold,
+  titlePagesEnd,
 } from './formatting/main-text';
 export { runningTextSize } from './formatting/text-size';
 export { drawInitials, sizeAroundInitial } from './initials/initial-size';

@@ -43,6 +43,19 @@ test('the paragraph popover changes the selected paragraphs in one undo step, an
   await expect(studio.locator('#pagesStack [data-tk-keep-next]')).toHaveCount(4);
 });
 
+test('the table of contents stands behind title pages that the author has typed', async ({ studio }) => {
+  const pageBreak = '<div class="manual-page-break" data-manual-page-break="1"></div>';
+  await openTab(
+    studio,
+    'insert',
+    `<p style="text-align:center">Ilse Harmsen</p><p style="text-align:center"><strong>Ebbe</strong></p>${pageBreak}<p>© 2026 Ilse Harmsen</p>${pageBreak}<h1>1. Kapitel</h1><p>Der Nebel kam.</p>`,
+  );
+  await studio.click('#tkTocRibbonBtn');
+  await studio.click('#tkTocInsert');
+  const texts = (await lines(studio)).filter(Boolean);
+  expect(texts.slice(0, 4)).toEqual(['Ilse Harmsen', 'Ebbe', '© 2026 Ilse Harmsen', 'Inhaltsverzeichnis']);
+});
+
 test('the table of contents splits nothing, is renewed in its place, and never stands twice in the book', async ({ studio }) => {
   await openTab(
     studio,

@@ -1,4 +1,4 @@
-import { frontNode, type SheetNode } from '../../core/editor/published';
+import { frontNode, type SheetNode, titlePagesEnd } from '../../core/editor/published';
 import { frontPages } from '../../core/model/published';
 
 // A table of contents in the manuscript is a run of paragraphs: its title, then one entry for each heading, all with the same id.
@@ -48,11 +48,14 @@ export function tableParagraphs(doc: SheetNode, headings: readonly Heading[], to
   ];
 }
 
+const placeOf = (doc: SheetNode, index: number) => doc.children.slice(0, index).reduce((place, { nodeSize }) => place + nodeSize, 0);
+
 /** The place behind the inserted title pages; 0 when the book has none. */
-export function placeBehindTitlePages(doc: SheetNode): number {
-  const end = frontPages(doc.children, frontNode).findLast(({ kind }) => kind === 'title')?.to ?? 0;
-  return doc.children.slice(0, end).reduce((position, { nodeSize }) => position + nodeSize, 0);
-}
+export const placeBehindTitlePages = (doc: SheetNode): number =>
+  placeOf(doc, frontPages(doc.children, frontNode).findLast(({ kind }) => kind === 'title')?.to ?? 0);
+
+/** The place behind all title pages, also those that the author has set by hand. */
+export const placeOfContents = (doc: SheetNode): number => placeOf(doc, titlePagesEnd(doc.children));
 
 /** The place before the top-level block in which a position lies, so that nothing is split. */
 export function placeBefore(doc: SheetNode, position: number): number {

@@ -4,7 +4,7 @@ import { publish } from '../../lib/publish';
 import { byId, el } from '../../lib/ui/dom';
 import { closeModal } from '../../lib/ui/modal';
 import { type ContentsChoice, openContentsDialog } from './dialog';
-import { findTable, headingsIn, newTableId, placeBefore, placeBehindTitlePages, tableParagraphs } from './table';
+import { findTable, headingsIn, newTableId, placeBefore, placeOfContents, tableParagraphs } from './table';
 
 const choice: ContentsChoice = { level: 3, placement: 'start' };
 
@@ -54,7 +54,7 @@ function write(deed: 'insert' | 'update') {
   const paragraphs = tableParagraphs(doc, headings, table?.id ?? newTableId());
   if (table) tr.replaceWith(table.from, table.to, paragraphs);
   else if (choice.placement === 'cursor') tr.insert(placeBefore(doc, titleReached(editor.state) ?? selection.from), paragraphs);
-  else tr.insert(placeBehindTitlePages(doc), [...paragraphs, doc.type.schema.node('pageBreak')]);
+  else tr.insert(placeOfContents(doc), [...paragraphs, doc.type.schema.node('pageBreak')]);
   closeModal(byId('tkTocModal'));
   editor.view.focus();
   asUndoStep(() => editor.view.dispatch(tr.scrollIntoView()));

@@ -24,6 +24,9 @@ export const mainTextStart = (book: readonly Node[]) => endOfFront(book.slice(0,
 /** The same for a book that is selected as a whole: title pages stand before a text, and where none comes, a few of them are poems already. */
 export const wholeTextStart = (book: readonly Node[]) => titlePages(book.slice(0, longestFront).map(frontLine)).pages.at(-1)?.to ?? 0;
 
+/** The index of the block behind the pages that are surely no text: short ones may be poems. */
+export const titlePagesEnd = (book: readonly Node[]) => titlePages(book.slice(0, longestFront).map(frontLine)).sureEnd;
+
 /** As if a chapter followed: the text may have yet to be written. */
 export function endOfFront(book: readonly FrontLine[]): number {
   const { pages } = titlePages([...book, { kind: 'heading', text: '', isApart: false, beginsPage: true }]);
