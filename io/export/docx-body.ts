@@ -224,19 +224,18 @@ function isAllItalic(element: Element): boolean {
 /** Around a text box. */
 const frame = ['top', 'left', 'bottom', 'right'].map(side => `<w:${side} w:val="single" w:sz="4" w:space="6" w:color="auto"/>`).join('');
 
-/** The places to which the tabs of a list lead, behind the indent of its first line. */
-function tabsOf(element: HTMLElement, firstLine: number): string {
+/** The places to which the tabs of a list lead, behind the indent of its first line, in twentieths of a point. */
+function tabPlaces(element: HTMLElement, firstLine: number): number[] {
   const tabs = [...element.querySelectorAll<HTMLElement>('[data-tab-stop]')].reverse();
   let place = 0;
   const places = tabs.map((tab, index) => {
     const size = halfPoints(tab.closest<HTMLElement>('[style*="font-size"]')?.style.fontSize ?? null) ?? 24;
-    const own = Math.round(Number(tab.dataset.tabStop) * size * 10 + (firstLine || 0) * twentiethsPerMm);
+    const own = Math.round(Number(tab.dataset.tabStop) * size * 10 + firstLine);
     // Lines of one paragraph share their places: those of several tabs in a row must not catch the single tab of another line.
     place = index && tab.nextSibling === tabs[index - 1] ? place - 20 : own;
     return place;
   });
-  const stops = [...new Set(places)].sort((a, b) => a - b).map(stop => `<w:tab w:val="left" w:pos="${stop}"/>`);
-  return stops.length ? `<w:tabs>${stops.join('')}</w:tabs>` : '';
+  return [...new Set(places)].sort((a, b) => a - b);
 }
 
 /** The order is that of the format's schema: Word refuses any other. */
@@ -248,17 +247,19 @@ function properties(element: HTMLElement, heading: number, { list, quotes }: Pla
     Number(tkFrontmatterGapMm) > 0 && `w:before="${Math.round(Number(tkFrontmatterGapMm) * twentiethsPerMm)}"`,
     lineHeight >= 1 && lineHeight <= 3 && `w:line="${Math.round(lineHeight * 240)}" w:lineRule="auto"`,
   ].filter(Boolean);
+  const firstLine = Math.round(Number(tkFirstLineMm ?? 0) * twentiethsPerMm);
+  const tabs = tabPlaces(element, firstLine);
+  // The further lines of an entry stand below its text.
+  const entry = tabs.length === 1 && element.classList.contains('entry') ? tabs[0]! : 0;
   // The item's own sign stands in the indent that its list defines; further paragraphs of the item line up with its text.
-  const left = quotes * 720 + (list && !list.isItemStart ? (list.level + 1) * 720 : 0);
-  const firstLine = tkFirstLineMm === undefined ? Number.NaN : Number(tkFirstLineMm);
+  const left = entry || quotes * 720 + (list && !list.isItemStart ? (list.level + 1) * 720 : 0);
   const sign = list?.isItemStart ? signStyle(element) : {};
   const signSize = sign.size ?? 0;
+  // The list leaves room for a sign of 12 pt. A larger one would push its text aside.
+  const hanging = entry ? entry - firstLine : tkFirstLineMm === undefined && signSize > 24 && signSize * 15;
   const indent = [
     left > 0 && `w:left="${left}"`,
-    // The list leaves room for a sign of 12 pt. A larger one would push its text aside.
-    Number.isFinite(firstLine)
-      ? `w:firstLine="${Math.round(firstLine * twentiethsPerMm)}"`
-      : signSize > 24 && `w:hanging="${signSize * 15}"`,
+    hanging ? `w:hanging="${hanging}"` : tkFirstLineMm !== undefined && `w:firstLine="${firstLine}"`,
   ].filter(Boolean);
   const align = (css.get('text-align') ?? element.getAttribute('align') ?? '').toLowerCase();
   // Word stretches a justified line also where it ends with a break.
@@ -273,7 +274,7 @@ function properties(element: HTMLElement, heading: number, { list, quotes }: Pla
     tkWidowControl && `<w:widowControl w:val="${tkWidowControl === 'on' ? 1 : 0}"/>`,
     list?.isItemStart && `<w:numPr><w:ilvl w:val="${list.level}"/><w:numId w:val="${list.id}"/></w:numPr>`,
     tkTextbox === '1' && `<w:pBdr>${frame}</w:pBdr>`,
-    tabsOf(element, firstLine),
+    tabs.length && `<w:tabs>${tabs.map(place => `<w:tab w:val="left" w:pos="${place}"/>`).join('')}</w:tabs>`,
     spacing.length && `<w:spacing ${spacing.join(' ')}/>`,
     indent.length && `<w:ind ${indent.join(' ')}/>`,
     /^(left|right|center|justify)$/.test(align) && `<w:jc w:val="${isJustified ? 'both' : align.replace('justify', 'left')}"/>`,

@@ -216,13 +216,16 @@ test('justified verses keep their shape in the Word document, which would stretc
   expect(Object.keys(filesWith(prose))).not.toContain('word/settings.xml');
 });
 
-test('the cells of a list with tabs stand below each other in the Word document, behind its indent and in the size of its letters', async () => {
+test('the cells of a list with tabs and their further lines stand below each other in the Word document, behind its indent and in the size of its letters', async () => {
   const small = '<p data-tk-first-line-mm="5"><span style="font-size: 10pt">Jo\t\tder Erste</span></p>';
   const list = parseInert(`${small}<p>Katharina\tdie Zweite</p>`);
   alignTabs([...list.children] as HTMLElement[]);
   const body = new DocxBody(new Map(), { width: 400, height: 600 });
   const written = [...list.children].map(line => body.block(line));
   expect(written.map(line => line.match(/(?<=w:pos=")\d+/g))).toEqual([[`${6 * 200 + 263}`, `${6 * 200 + 283}`], [`${6 * 240}`]]);
+  // Its further lines begin there, too.
+  expect(written[1]).toContain(`<w:ind w:left="${6 * 240}" w:hanging="${6 * 240}"/>`);
+  expect(written[0]).toContain('<w:ind w:firstLine="283"/>');
   const { html } = await docxToHtml(packNow(docxEntries(written.join(''), page, [], [])).buffer);
   expect(parseInert(html).textContent).toBe('Jo\t\tder ErsteKatharina\tdie Zweite');
 });
