@@ -20,7 +20,10 @@ const plainText = (html: string) =>
     .replace(/<[^>]*>/g, '')
     .replace(/&\w+;/g, '-');
 
-/** Lets the cells of lists with tabs stand below each other. The answer tells where, in em from the margin. */
+/**
+ * Lets the cells of lists with tabs stand below each other. The answer tells where, in em from the margin. What is a paragraph of its own gets
+ * the class `entry`: its further lines are set in, here and in exported files.
+ */
 export function alignTabs(blocks: readonly Block[]): number[] {
   if (!blocks.some(block => !('html' in block) && block.textContent!.includes('\t'))) return [];
   return tabStops(blocks.map(textOf), lineWidth()).flatMap((stops, index) => {

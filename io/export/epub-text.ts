@@ -88,8 +88,7 @@ class XhtmlWriter {
       const keepsBlanks = isVerse || (!this.isTitlePage && !this.isSetInByBlanks && isShortLine(plain));
       const tabbed = plain.replace(tabsBetweenWords, '\u2003 ');
       const text = keepsBlanks ? withBlanks(tabbed) : tabbed;
-      const isEntry = !!element.querySelector('[data-tab-stop]') && !element.querySelector('br');
-      const look = element.hasAttribute('data-tk-textbox') ? ' class="text-box"' : isEntry ? ' class="entry"' : '';
+      const look = element.hasAttribute('data-tk-textbox') ? ' class="text-box"' : element.matches('.entry') ? ' class="entry"' : '';
       if (this.isTitlePage) return `<p${look}${titleLineStyle(element, room)}>${this.divideWords(text)}</p>\n`;
       return `<p${look}${alignOf(element, indentOf(element, isVerse))}>${keepNumbers(text)}</p>\n`;
     }

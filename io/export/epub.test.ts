@@ -137,7 +137,7 @@ test('a family tree that was made of blanks keeps its shape', async () => {
 });
 
 test('the first entry of a list with tabs begins where the others do', async () => {
-  const files = await filesOf('<h2>Leute</h2><p>Jo<span data-tab-stop="3">\t</span>Sohn</p><p>Wind.</p>');
+  const files = await filesOf('<h2>Leute</h2><p class="entry">Jo<span data-tab-stop="3">\t</span>Sohn</p><p>Wind.</p>');
   expect(files['chapter_1.xhtml']).toContain('<p class="entry">Jo\u2003 Sohn</p>\n<p>Wind.</p>');
 });
 
