@@ -11,7 +11,7 @@ let windowTitle: string | null = null;
 /** Printing and the PDF export use the same copies of the pages, so neither begins while one of them runs. */
 export async function withPrintRoot(work: () => Promise<void>): Promise<void> {
   if (isTaken) {
-    await window.customAlert?.('Noch nicht fertig', isBusy, '⏳');
+    void window.customAlert?.('Noch nicht fertig', isBusy, '⏳');
     return;
   }
   isTaken = true;
