@@ -123,6 +123,18 @@ test('the end of a part of a long chapter does not pass for the end of the chapt
   await expect(back).toBeHidden();
 });
 
+test('a list of notes that is longer than a part of its chapter counts on in the next part', async ({ studio }) => {
+  const notes = Array.from({ length: 400 }, (_, index) => `<li>Quelle ${index + 1}${', ebenda'.repeat(10)}</li>`);
+  await openWork(studio, 'noten', `<h2>Eins</h2><p>Kurz.</p><h2>Anmerkungen</h2><ol>${notes.join('')}</ol>`);
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(2));
+  const item = sheet(studio).locator('li').first();
+  const [, number] = /^Quelle (\d+)/.exec(await item.innerText())!;
+  expect(Number(number)).toBeGreaterThan(200);
+  await expect(item).toHaveCSS('counter-set', `list-item ${number}`);
+  await studio.evaluate(() => window.TintenkateChapterMode!.enter(1));
+  await expect(item).toHaveCSS('counter-set', 'none');
+});
+
 test('the author goes on where the caret stands when the whole book opens, also below verses', async ({ studio }) => {
   const verses = Array.from({ length: 60 }, (_, line) => `Vers ${line}`).join('<br>');
   await openWork(studio, 'verse', `<h2>Eins</h2><p>Kurz.</p><h2>Zwei</h2><p>${verses}</p><p>Hier </p><p>${'Danach. '.repeat(20)}</p>`);

@@ -1,3 +1,4 @@
+import type { ManuscriptBlock } from '../../core/model/published';
 import { byId, el } from '../../lib/ui/dom';
 import { endClick } from '../../lib/ui/second-click';
 import type { ChapterMode } from '../published';
@@ -14,11 +15,14 @@ export function showNeighbours(mode: ChapterMode) {
   const editor = byId('pagesStack')?.querySelector('.page-editor');
   if (!editor) return;
   editor.removeAttribute('aria-describedby');
+  editor.parentElement!.style.removeProperty('--goes-on-with');
   const mounted = mode.isActive() ? mode.mountedBlocks() : null;
   if (!mounted?.length) return;
   const { blocks } = window.ManuscriptCore!.getState()!;
   const start = blocks.indexOf(mounted[0]!);
   const end = start + mounted.length;
+  const number = numberAt(blocks, start);
+  if (number > 1) editor.parentElement!.style.setProperty('--goes-on-with', String(number));
   // The parts' borders move with what is written, so only the chapter tells whether the sheet ends within it.
   const chapterAround = (border: number) =>
     window.ManuscriptCore!.listChapters().find(chapter => chapter.start < border && border < chapter.end);
@@ -32,6 +36,16 @@ export function showNeighbours(mode: ChapterMode) {
   // Who hears the sheet instead of seeing it learns it on coming into the text.
   const shown = Object.values(ids).filter(byId);
   if (shown.length) editor.setAttribute('aria-describedby', shown.join(' '));
+}
+
+/** The number with which a list goes on at this block; 1 where none does. */
+function numberAt(blocks: readonly ManuscriptBlock[], index: number): number {
+  const isNumbered = (block?: ManuscriptBlock) => /^ol( |$)/.test(block?.within ?? block?.listType ?? '');
+  let number = 1;
+  for (let at = index; isNumbered(blocks[at]) && blocks[at]!.joins !== 0 && isNumbered(blocks[at - 1]); at--) {
+    if ((blocks[at]!.joins ?? 1) === 1) number++;
+  }
+  return number;
 }
 
 async function goTo(mode: ChapterMode, blockId: string, from: number) {

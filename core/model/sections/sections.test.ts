@@ -44,16 +44,6 @@ test('chapters begin at headings of the first three levels, long ones are cut be
   expect(core.getChapterHtml(7)).toBeNull();
 });
 
-test.each([
-  ['a numbered list goes to the next part as a whole', 'ol', [2000, 1900, 2000], [0, 2]],
-  ['a long one is cut', 'ol', [3000, 23000, 3000], [0, 3, 4]],
-  ['so is one with bullets', 'ul', [2000, 1900, 2000], [0, 4]],
-])('where a long chapter is cut, %s', async (_, kind, lengths, starts) => {
-  const items = lengths.map(length => `<li>${filler('a', length)}</li>`).join('');
-  await open(`<h2>Lang</h2>${filler('b', 20000)}<${kind}>${items}</${kind}>${filler('c')}`);
-  expect(core.listEditingSections().map(({ start }) => start)).toEqual(starts);
-});
-
 test('a chapter with more photos than the sheet can hold is cut between them', () => {
   const photo = (length: number) => `<img src="data:image/png;base64,${'A'.repeat(length)}"><p>Am Meer</p>`;
   const blocks = core.modelFromHtml(

@@ -1,4 +1,3 @@
-import { picturesLength } from '../blocks/write-block';
 import { countsForBlock } from '../count';
 import { frontBlock, isFrontMatter } from '../pages/front-pages';
 import { isChapterHeading, type ManuscriptBlock, type ManuscriptSection, runsText } from '../records';
@@ -69,27 +68,14 @@ function cutsWithin(blocks: readonly ManuscriptBlock[], chapter: ManuscriptSecti
     const isFull = chars + own > maxSectionChars || pictures + picture > maxPictures;
     // What lies in the same item or quotation as the block before it stays with that.
     if (index > chapter.start && isFull && !block.joins) {
-      const cut = beforeList(blocks, index, cuts.at(-1) ?? chapter.start);
-      cuts.push(cut);
-      chars = charsIn(blocks, cut, index);
-      pictures = picturesLength(blocks.slice(cut, index));
+      cuts.push(index);
+      chars = 0;
+      pictures = 0;
     }
     chars += own;
     pictures += picture;
   }
   return cuts;
-}
-
-const charsIn = (blocks: readonly ManuscriptBlock[], start: number, end: number) =>
-  blocks.slice(start, end).reduce((sum, block) => sum + countsForBlock(block).chars, 0);
-
-const isNumbered = ({ within, listType }: ManuscriptBlock) => !!(within ?? listType)?.startsWith('ol');
-
-/** The rest of a numbered list would count anew on the sheet. So the whole list goes to the next section, unless it is long. */
-function beforeList(blocks: readonly ManuscriptBlock[], index: number, first: number): number {
-  let start = index;
-  while (start > first && isNumbered(blocks[start]!) && isNumbered(blocks[start - 1]!)) start--;
-  return start === first || charsIn(blocks, start, index + 1) > maxSectionChars / 2 ? index : start;
 }
 
 /** The section at an index or with a key. */
