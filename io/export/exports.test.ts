@@ -404,20 +404,20 @@ test('the line above the notes comes back from the Word document as a line, with
 
 test('notes that an editor adds in Word count on from those of the book, in the same list', async () => {
   const body = new DocxBody(new Map(), { width: 400, height: 600 });
-  const notes = '<hr><ol><li>Mt 21.</li><li>Lk 2.</li></ol>';
-  const book = parseInert(`<p>Ja.<sup>[1]</sup> Amen.<sup>[2]</sup></p>${notes}`);
+  const notes = '<hr><ol><li>Mt 21.</li><li>Lk 2.</li><li>Ebd.</li></ol>';
+  const book = parseInert(`<p>Ja.<sup>[1]</sup> Amen.<sup>[2]</sup> Getippt.[3]</p>${notes}`);
   const text = [...book.children].map(node => body.block(node)).join('');
   const space = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
   const note = (id: number) => `<w:footnote w:id="${id}"><w:p><w:r><w:t> Neu ${id}.</w:t></w:r></w:p></w:footnote>`;
   const mark = (id: number) => `<w:r><w:footnoteReference w:id="${id}"/></w:r>`;
-  const edited = text.replace('</w:p>', `${mark(1)}${mark(2)}</w:p>`);
+  const edited = text.replace(/(?=<w:r>(?:(?!<w:r>).)*\[2\])/, mark(1)).replace('</w:p>', `${mark(2)}</w:p>`);
   const entries = docxEntries(edited, page, [], body.lists);
   entries.push({ name: 'word/footnotes.xml', content: `<w:footnotes ${space}>${note(1)}${note(2)}</w:footnotes>` });
   const document = new DOMParser().parseFromString((await docxToHtml(packNow(entries).buffer)).html, 'text/html');
   tidyConverted(document);
   const read = parseInert(renderBlocks(await readForeignHtml(document, { exactSpaces: true })));
   joinLists(read);
-  expect(read.textContent).toBe('Ja.[1] Amen.[2][3][4]Mt 21.Lk 2.Neu 1.Neu 2.');
+  expect(read.textContent).toBe('Ja.[1] Amen.[4][2] Getippt.[3][5]Mt 21.Lk 2.Ebd.Neu 1.Neu 2.');
   expect(read.querySelectorAll('hr, ol')).toHaveLength(2);
 });
 

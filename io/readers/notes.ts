@@ -20,7 +20,14 @@ export class Notes {
   }
 }
 
-const numberOf = (mark: Element) => Number(/^\[(\d+)\]$/.exec(mark.textContent!)?.[1] ?? 0);
+/** The highest number of a note in a book's own text. Those that the author has added stand on the line: no button raises them. */
+function lastNumber({ body }: Document): number {
+  const raised = [...body.querySelectorAll('sup')].flatMap(({ textContent }) => textContent!.match(/(?<=\[)\d+(?=\])/g) ?? []);
+  const text = body.textContent!;
+  let last = Math.max(0, ...raised.map(Number));
+  while (last && text.includes(`[${last + 1}]`)) last++;
+  return last;
+}
 
 /**
  * Puts the notes of a document behind a rule. A book that comes back from a word processor has its own in the text: those that were added
@@ -29,12 +36,12 @@ const numberOf = (mark: Element) => Number(/^\[(\d+)\]$/.exec(mark.textContent!)
 export function placeNotes(document: Document) {
   const notes = document.querySelectorAll('li[id^="footnote-"], li[id^="endnote-"]');
   if (!notes.length) return;
-  const own = [...document.querySelectorAll('sup:not(:has(a))')].map(numberOf);
-  const known = Math.max(0, ...own);
-  if (known) {
-    for (const mark of document.querySelectorAll('sup:has(a[href*="note-"])')) mark.textContent = `[${numberOf(mark) + known}]`;
-    for (const [index, note] of notes.entries()) note.setAttribute(labelAttribute, `${known + index + 1}.`);
-  }
+  const marks = [...document.querySelectorAll('sup a[href*="note-"]')];
+  const signs = marks.map(mark => mark.textContent!);
+  for (const mark of marks) mark.textContent = '';
+  const known = lastNumber(document);
+  for (const [index, mark] of marks.entries()) mark.textContent = signs[index]!.replace(/\d+/, number => `${Number(number) + known}`);
+  if (known) for (const [index, note] of notes.entries()) note.setAttribute(labelAttribute, `${known + index + 1}.`);
   const list = notes[0]!.parentElement!;
   if (!known || list.previousElementSibling?.tagName !== 'OL') list.before(document.createElement('hr'));
   // Word processors set the note's number apart by a blank.
