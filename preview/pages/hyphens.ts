@@ -1,4 +1,4 @@
-import { loadDivision } from '../../typesetting/published';
+import { hasLongWord, loadDivision } from '../../typesetting/published';
 import { matterOf } from './page-start';
 
 export const softHyphen = '\u00ad';
@@ -6,8 +6,6 @@ const undivided = 'h1, h2, h3, h4, h5, h6, pre, code, .drop-cap';
 const centred = '[style*="text-align: center"], [style*="text-align:center"]';
 /** In letters. Longer centred text is a motto or verses, and keeps its lines in finished books. */
 const longestTitle = 80;
-/** In letters. A longer word may not fit on a line in the size of a title. */
-const longestWhole = 15;
 /** Latin letters. All of Unicode would take several times as long, and German rules say nothing about other scripts. */
 const letters = 'A-Za-zÀ-ÖØ-öø-ɏḀ-ỿ';
 /** Whole words; an address on the web would get signs that it does not have. */
@@ -34,7 +32,7 @@ export async function loadHyphenation(dividesText = true): Promise<(block: HTMLE
       const parent = text.parentElement!;
       if (parent.closest(undivided)) continue;
       const isTypedTitle = (parent.closest(centred)?.textContent?.length ?? Number.POSITIVE_INFINITY) <= longestTitle;
-      text.data = text.data.replace(words, word => (isTypedTitle && word.length <= longestWhole ? word : divide(word)));
+      text.data = text.data.replace(words, word => (isTypedTitle && !hasLongWord(word) ? word : divide(word)));
     }
   };
 }

@@ -164,17 +164,7 @@ export class Typesetter {
     const isHeading = /^H[1-6]$/.test(block.tagName);
     const paragraphs = lines.map(line => line.paragraph);
     let staying = isHeading ? 0 : stayingLines(paragraphs, fitting, control);
-    const follow = this.#coming.slice(0, whole).map((before, index) => {
-      return areSideBySide(before, this.#coming[index + 1]!) ? 1 : linesToFollow(before, this.rules);
-    });
-    // One empty line below a heading or divider doesn't part it from its text. With more of them the author has ended the page.
-    for (let index = 1; index < whole; index++) {
-      const above = this.#coming[index - 1]!;
-      if (isEmptyLine(this.#coming[index]!) && !isEmptyLine(above)) follow[index] ||= linesToFollow(above, this.rules);
-      // A date below a title is only one of the lines that have to follow that.
-      else if (follow[index - 1] === 2 && linesOf(this.#coming[index]!).length === 1)
-        follow[index] ||= linesToFollow(this.#coming[index + 1]!, this.rules) ? 0 : 1;
-    }
+    const follow = this.#linesToFollow(whole);
     const above = this.#coming[whole - 1];
     const isTorn = staying < lines.length && !!above && isCaptionOf(block, above);
     const makesRoom = (share: number) => {
@@ -207,6 +197,21 @@ export class Typesetter {
     if (whole) return this.#take(whole);
     block.classList.add('oversized-page-content');
     return this.#take(1);
+  }
+
+  /** How many lines must follow each of the next blocks on its page. */
+  #linesToFollow(count: number): number[] {
+    const follow = this.#coming.slice(0, count).map((block, index) => {
+      return areSideBySide(block, this.#coming[index + 1]!) ? 1 : linesToFollow(block, this.rules);
+    });
+    for (let index = 1; index < count; index++) {
+      const [above, block, below] = this.#coming.slice(index - 1, index + 2) as [HTMLElement, HTMLElement, HTMLElement];
+      // One empty line below a heading or divider doesn't part it from its text. With more of them the author has ended the page.
+      if (isEmptyLine(block) && !isEmptyLine(above)) follow[index] ||= linesToFollow(above, this.rules);
+      // A date below a title is only one of the lines that have to follow that.
+      else if (follow[index - 1] === 2 && linesOf(block).length === 1) follow[index] ||= linesToFollow(below, this.rules) ? 0 : 1;
+    }
+    return follow;
   }
 
   /**
