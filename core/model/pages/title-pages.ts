@@ -137,7 +137,7 @@ export function titlePages(blocks: readonly FrontLine[], bookTitle = ''): TitleP
   const isTitle = /^(title|imprint|names)$/.test(kind ?? '');
   const below = pages.findIndex(({ kind }, index) => index > first && !/^(title|imprint|blank)$/.test(kind));
   const title = isTitle ? pages.slice(0, below < 0 ? -1 : below) : [];
-  const own = front.length && count(/^[^bp]|^pr/) <= mostPages ? front : title;
+  const own = front.length && count(/^(?!blank|picture)/) <= mostPages ? front : title;
   const lines = front.findIndex(({ kind }) => /^(lines|prologue)$/.test(kind));
   const isPoem = front[lines]?.kind === 'lines' && !listOfPersons.test(firstWords(book.slice(front[lines]!.from)));
   const isSure = (hasChapters || pages[text]?.kind === 'text') && !isPoem && count(/^(title|imprint|names|few|motto)$/) <= mostSure;
