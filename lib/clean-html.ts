@@ -112,7 +112,7 @@ export function dropInnerLinks(container: Element) {
     if (!isInnerLink(link)) continue;
     // A note's number must not grow into its first word, nor into "2. Korinther". A bookmark, without an address, may end within "1998".
     const firstLetter = link.hasAttribute('href') ? /^[\p{L}\p{N}„»"]/u : /^\p{L}/u;
-    if (/^\[?\d+\]?$/.test(link.textContent!) && firstLetter.test(link.nextSibling?.nodeValue ?? '')) link.append(' ');
+    if (/^\[?\d+\]?$/.test(link.textContent!) && firstLetter.test(link.nextSibling?.textContent ?? '')) link.append(' ');
     link.replaceWith(...link.childNodes);
   }
 }

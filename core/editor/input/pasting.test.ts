@@ -187,8 +187,8 @@ test.each([
   ],
   [
     'a word processor with notes',
-    '<p>Er kam.<sup><a class="sdfootnoteanc" href="#sdfootnote1sym"><sup>1</sup></a></sup> Sie blieb.</p><p><a href="#sdfootnote1anc">1</a>Vgl. Mt 21, <a name="OLE">19</a>98.</p><p><a href="#sdfootnote2anc">2</a>2. Kor 5.</p>',
-    paragraphs('Er kam.<sup>1</sup> Sie blieb.', '1 Vgl. Mt 21, 1998.', '2 2. Kor 5.|'),
+    '<p>Er kam.<sup><a class="sdfootnoteanc" href="#sdfootnote1sym"><sup>1</sup></a></sup> Sie blieb.</p><p><a href="#sdfootnote1anc">1</a>Vgl. Mt 21, <a name="OLE">19</a>98.</p><p><a href="#sdfootnote2anc">2</a>2. Kor 5.</p><p><a href="#sdfootnote3anc">3</a><i>De balneis</i>.</p>',
+    paragraphs('Er kam.<sup>1</sup> Sie blieb.', '1 Vgl. Mt 21, 1998.', '2 2. Kor 5.', '3 <em>De balneis</em>.|'),
   ],
   [
     'a web page with notes',
