@@ -89,11 +89,14 @@ export function installSearch() {
 
 async function openFindReplace() {
   window.closeAllMenus?.();
-  // Only the whole book can be searched, so all of it has to be on the sheet.
-  if (isInChapterMode() && !(await window.TintenkateChapterMode!.leave())) return;
+  // At once: what the author types next is what she looks for, and no part of her text.
   drawer?.open();
   field('findInput')?.focus();
   field('findInput')?.select();
+  if (isInChapterMode()) {
+    if (!(await window.TintenkateChapterMode!.leave())) return drawer?.close();
+    field('findInput')?.focus();
+  }
   schedule(30);
 }
 
@@ -127,6 +130,8 @@ function chooseScope(pill: HTMLElement) {
 /** Searches anew and shows what was found; null when a newer search took over or there is nothing to search for. */
 export async function runSearch(): Promise<Search | null> {
   searchSoon.cancel();
+  // Only the whole book can be searched, so all of it has to be on the sheet.
+  if (isInChapterMode()) return null;
   const isWanted = guard.begin();
   const term = searchTerm();
   const asked = question();

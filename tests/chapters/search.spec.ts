@@ -258,6 +258,26 @@ test('one section is never searched as if it were the work, and the navigator fo
   await expect(remove).toBeEnabled();
 });
 
+test('what is typed right after Strg+F in a long book is looked for, and never written into the chapter', async ({ studio }) => {
+  await openWork(studio, 'lang', longBook());
+  await studio.locator('#pagesStack .page-editor').click();
+  await studio.keyboard.press('Control+End');
+  await studio.keyboard.type(' Sie schwieg.');
+  const before = await text(studio);
+  await studio.keyboard.press('Control+f');
+  await studio.keyboard.type('2.7');
+  await studio.click('#uConfirmCancelBtn');
+  await expect(studio.locator('#findReplaceModal')).toBeHidden();
+  expect(await text(studio)).toBe(before);
+
+  await studio.keyboard.press('Control+f');
+  await studio.keyboard.type('12.7 ');
+  await studio.click('#uConfirmBtn');
+  await expect(studio.locator(count)).toHaveText('1 Treffer in 1 Kapitel');
+  await expect(studio.locator('#findInput')).toBeFocused();
+  expect(await text(studio)).toContain(before);
+});
+
 test('a passage of another chapter is opened and selected, also among equal paragraphs and inside a list', async ({ studio }) => {
   await openWork(studio, 'lang', `${longBook()}<h2>Schluss</h2><p>Ja, <b>so</b> war es.</p><hr><ul><li><p>Ja, so war es.</p></li></ul>`);
   const shown = await studio.evaluate(async () => {
