@@ -123,7 +123,7 @@ test('the lines of a list, a poem or a quotation begin below each other, on the 
 });
 
 test('the further lines of an entry in a timetable stand below its text, on the sheet as in print', async ({ studio }) => {
-  const entries = [1871, 1880].map(year => `<p>${year}\t${'Anna zieht in die Stadt. '.repeat(8)}</p>`);
+  const entries = [1871, 1880].map(year => `<p style="text-align:justify">${year}\t${'Anna zieht in die Stadt. '.repeat(8)}</p>`);
   await write(studio, `<h1>Zeittafel</h1>${entries.join('')}`);
   /** Where each line of the entries' text begins, which the live analysis may have marked in parts. */
   const starts = (stack: string) =>

@@ -76,5 +76,5 @@ const placeOf = (stop: number) => `calc(${stop}em + max(var(--book-indent, 0mm),
 /** Of the element around a tab that leads to a stop. */
 export const tabStyle = (stop: number) => `tab-size: ${placeOf(stop)}`;
 
-/** Of an entry with a single tab: its further lines stand below its text. */
-export const entryStyle = (stop: number) => `padding-left: ${placeOf(stop)}; text-indent: -${stop}em`;
+/** Of an entry with a single tab: its further lines stand below its text. A justified line would push that away from its stop. */
+export const entryStyle = (stop: number) => `padding-left: ${placeOf(stop)}; text-indent: -${stop}em; text-align: left`;
