@@ -209,7 +209,8 @@ export class Typesetter {
       // One empty line below a heading or divider doesn't part it from its text. With more of them the author has ended the page.
       if (isEmptyLine(block) && !isEmptyLine(above)) follow[index] ||= linesToFollow(above, this.rules);
       // A date below a title is only one of the lines that have to follow that.
-      else if (follow[index - 1] === 2 && linesOf(block).length === 1) follow[index] ||= linesToFollow(below, this.rules) ? 0 : 1;
+      else if (/^H\d$/.test(above.tagName) && follow[index - 1] === 2 && linesOf(block).length === 1)
+        follow[index] ||= linesToFollow(below, this.rules) ? 0 : 1;
     }
     return follow;
   }

@@ -337,6 +337,12 @@ test('a title and its date stand on the page of their text where chapters don’
   expect(await lastLines(studio, entry('').repeat(90))).not.toContain('Husum');
 });
 
+test('a speech of one line may end a page', async ({ studio }) => {
+  const speech = (_: unknown, number: number) =>
+    `<p>ANNA</p><p>${number % 5 ? 'Ja.' : 'Wir sind hinausgefahren. '.repeat(5)}</p><p><br></p>`;
+  expect(await lastLines(studio, Array.from({ length: 150 }, speech).join(''))).toContain('Ja.');
+});
+
 test('the line above the notes stands on their page, and lines to write on fill theirs', async ({ studio }) => {
   const sermons = Array.from({ length: 60 }, (_, number) => `<p>${'Fürchtet euch nicht. '.repeat(3 + 7 * (number % 9))}</p>`);
   const pages = await lastLines(studio, sermons.join('<hr><ol><li><p>Vgl. Lk 2,10.</p></li></ol>'));
