@@ -19,7 +19,7 @@ export {
 } from './blocks/write-block';
 export { countsForBlock, unicodeWordCount } from './count';
 export { isEmptyBlock, isEmptyLine } from './lines/empty-lines';
-export { endInMidSentence, endsSentence, joinBrokenLines, joinPrintedLines, mayEndParagraph, withoutLineEnd } from './lines/line-ends';
+export { endsSentence, joinBrokenLines, joinPrintedLines, mayEndParagraph, withoutLineEnd } from './lines/line-ends';
 export { isListNumber, labelAttribute, labelledItem, signInText, writeLabels } from './lines/list-labels';
 export { listsFromWord } from './lines/lists-from-word';
 export { entryStyle, tabStops, tabStyle } from './lines/tab-stops';

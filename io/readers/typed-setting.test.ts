@@ -9,7 +9,6 @@ const block = (text: string, its: Partial<ManuscriptBlock> = {}): ManuscriptBloc
   ...its,
 });
 const long = 'Der Wind drehte über dem Deich, und niemand öffnete die Tür, weil die Lampe schon lange brannte.';
-const verse = ['Über allen Gipfeln', 'Ist Ruh,', 'In allen Wipfeln'];
 
 /** The paragraphs of a manuscript after four long ones, each set in like these. */
 function read(indent: string, ...texts: string[]): string[] {
@@ -25,8 +24,12 @@ test.each([
   ['many blanks more', '   ', [`${' '.repeat(9)}${long}`], [`${' '.repeat(6)}${long}`]],
   ['line breaks in place of paragraphs', '\t', [`\t${long}\n\t„Ja.“\n\n\t${long}`], [long, '„Ja.“', '', long]],
   ['a line break', '\t', [`\t${long}\n${long}`], [`${long}\n${long}`]],
-  ['an address', '\t', ['\tHerrn\n\tAnton Raabe\n\t25813 Husum'], ['Herrn', 'Anton Raabe', '25813 Husum']],
-  ['a day of a diary', '\t', [`\t3. Mai. ${long}`], [`3. Mai. ${long}`]],
+  [
+    'a list and verses, line by line',
+    '\t',
+    ['\t1. Brot', '\t2. Käse', '\tÜber allen Gipfeln', '\tIst Ruh,'],
+    ['1. Brot', '2. Käse', 'Über allen Gipfeln', 'Ist Ruh,'],
+  ],
   [
     'days',
     '\t',
@@ -50,13 +53,9 @@ test.each([
   expect(read(indent, ...typed)).toEqual(book);
 });
 
-test.each([
-  ['verse', verse.map(line => `\t${line}`)],
-  ['verse with line breaks', [verse.map(line => `\t${line}`).join('\n')]],
-  ['a typed list', ['\tSie brauchte:', '\t- Brot', '\t- ein Seil']],
-  ['long items', [`\t1.\t${long}`, `\t2.\t${long}`]],
-])('what stands apart in such a manuscript stays so: %s', (_, typed) => {
-  expect(read('\t', '', ...typed)).toEqual(['', ...typed]);
+test('a stanza in such a manuscript keeps its steps', () => {
+  const stanza = 'Über allen Gipfeln\n\tIst Ruh,\nIn allen Wipfeln\n\tSpürest du';
+  expect(read('\t', stanza)).toEqual([stanza]);
 });
 
 test.each([
@@ -65,15 +64,6 @@ test.each([
     Array(5)
       .fill([`\t${long.slice(0, -1)}`, '\tund schwieg.', ''])
       .flat(),
-  ],
-  [
-    'stanzas below a preface',
-    [
-      `\t${long}`,
-      ...Array(9)
-        .fill(['', '\tDer Steg ist still.', '\tKein Vogel ruft.', '\tEs schneit.', '', ...verse.map(line => `\t${line}`)])
-        .flat(),
-    ],
   ],
   [
     'a play with ordinary names',

@@ -1,5 +1,4 @@
 import {
-  endInMidSentence,
   isChapterHeading,
   isEmptyBlock,
   longestVerse,
@@ -28,13 +27,11 @@ function lineOf(text: string): Line {
 }
 
 const isPlain = ({ type, align, within }: ManuscriptBlock) => type === 'paragraph' && !within && !/center|right/.test(align ?? '');
-/** Headings and what stands in the middle part other lines as an empty one does. */
 const linesOf = (block: ManuscriptBlock) => (isPlain(block) ? runsText(block.runs) : '').split('\n').map(lineOf);
 const isSetIn = ({ tabs, blanks }: Line) => tabs + blanks > 0;
-/** Longer than verse and the lines of a list. */
+/** Longer than a verse. */
 const isLong = ({ text }: Line) => text.trim().length > longestVerse;
 const isInCapitals = ({ text }: Line) => /^[^\p{Ll}]*\p{Lu}{2}[^\p{Ll}]*$/u.test(text);
-const isItem = ({ text }: Line) => /^\s*(?:[•·*]|\d+[.)]|[a-z]\))\s/.test(text);
 
 /** The usual number among those that are none of them 0, but for exceptions. */
 function usual(numbers: readonly number[]): number {
@@ -54,40 +51,22 @@ function isPlay(lines: readonly Line[]): boolean {
   return answers.length > written.filter(isSetIn).length / 3;
 }
 
-/** How the first lines of most paragraphs are set in; null where they aren't, in verse and in screenplays. */
+/**
+ * How the first lines of most paragraphs are set in; null where they aren't, in long verses, and in plays and screenplays: there the indents tell
+ * the speeches from the names, in capitals or not, above them.
+ */
 function usualIndent(lines: readonly Line[]): Omit<Line, 'text'> | null {
   const running = lines.filter(isLong);
   const setIn = running.filter(line => isSetIn(line) && mayEndParagraph(line.text));
   if (setIn.length <= running.length / 2) return null;
   const tabs = usual(setIn.map(line => line.tabs));
   const blanks = usual(setIn.map(line => line.blanks));
-  // A screenplay sets in its names deeper than its speeches, or has them in capitals above these.
-  const all = lines.filter(isSetIn);
-  const deeper = all.filter(line => (tabs && line.tabs > tabs) || (blanks && line.blanks > 2 * blanks));
-  const isScreenplay = deeper.length > all.length / 5 || lines.filter(isInCapitals).length > all.length / 3;
+  const isScreenplay = lines.filter(isInCapitals).length > lines.filter(isSetIn).length / 3;
   return isScreenplay || isPlay(lines) ? null : { tabs, blanks };
 }
 
-/** Short lines and items that follow each other, between longer lines and empty ones. */
-function rowsOfShortLines(lines: readonly Line[]): Line[][] {
-  const rows: Line[][] = [[]];
-  for (const line of lines) {
-    if (line.text.trim() && (!isLong(line) || isItem(line))) rows.at(-1)!.push(line);
-    else rows.push([]);
-  }
-  return rows;
-}
-
-function itemsIn(row: readonly Line[]): Line[] {
-  const items = row.filter(isItem);
-  return items.length > 1 ? items : [];
-}
-
-const lengthOf = (lines: readonly Line[]) => lines.reduce((length, { text }) => length + text.length, 0);
-
-/** Whether stanzas with an indent outweigh the prose, as in a volume of poems with a preface. About half of them are known as verse. */
-const arePoems = (lines: readonly Line[], verses: readonly Line[][]) =>
-  2 * lengthOf(verses.filter(row => row.some(isSetIn)).flat()) > lengthOf(lines.filter(isLong));
+/** Whether these are the lines of a stanza, which may step in by turns. */
+const isStanza = (lines: readonly Line[]) => lines.length > 1 && !lines.some(isLong);
 
 /** The runs of each line. */
 function runsByLine(runs: readonly TextRun[] = []): TextRun[][] {
@@ -102,25 +81,21 @@ function runsByLine(runs: readonly TextRun[] = []): TextRun[][] {
 }
 
 /**
- * Takes away the tabs or blanks by which an author has set in her first lines: the book sets them in itself. What goes beyond them stays.
+ * Takes away the tabs or blanks by which an author has set in her first lines: the book sets them in itself. What goes beyond them stays, and so
+ * do the lines of a stanza.
  * After a line break they have begun a paragraph, and do so here; so does an empty line.
  */
 export function dropTypedIndents(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
   const linesIn = blocks.map(linesOf);
-  const lines = linesIn.flat();
-  const indent = usualIndent(lines);
+  const indent = usualIndent(linesIn.flat());
   if (!indent) return blocks;
-  const rows = rowsOfShortLines(lines);
-  const verses = rows.filter(row => endInMidSentence(row.map(({ text }) => text)));
-  if (arePoems(lines, verses)) return blocks;
-  const own = new Set([...verses, ...rows.map(itemsIn)].flat());
   const { tabs, blanks } = indent;
   // A blank more or less is the same indent.
   const typed = [tabs && `(?: *\\t){1,${tabs}}(?: {1,2}(?! ))?`, blanks && ` {1,${blanks + 2}}(?!\\s)| {${blanks}}`].filter(Boolean);
   const pattern = new RegExp(`^(?:${typed.join('|')})`.replaceAll(' ', '[^\\S\\t\\n]'));
   return blocks.flatMap((block, place) => {
     const texts = linesIn[place]!;
-    const isTyped = texts.map(line => pattern.test(line.text) && !own.has(line));
+    const isTyped = texts.map(line => pattern.test(line.text) && !isStanza(texts));
     if (!isTyped.includes(true)) return block;
     const isEmpty = (index: number) => !texts[index]!.text.trim();
     const paragraphs: TextRun[][] = [];

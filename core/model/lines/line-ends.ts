@@ -7,13 +7,6 @@ export const endsSentence = (text = '') => ending.test(text.trimEnd());
 /** Whether a line of running text may be the last one of its paragraph. In a play "ANNA (leise)" is one of its own. */
 export const mayEndParagraph = (line: string) => endsSentence(line) || /[:;)\]*]$/.test(line.trimEnd());
 
-/** Of an address, which begins where the letter below it does. */
-const isPlace = (line: string) => /^\s*\d{4,5} \p{L}|(?:str\.|straße|gasse|weg|platz|allee) \d/iu.test(line);
-
-/** Whether most of these short lines end no sentence, as in verse and lists. */
-export const endInMidSentence = (lines: readonly string[]) =>
-  lines.length > 2 && !lines.some(isPlace) && lines.filter(mayEndParagraph).length < lines.length / 2;
-
 /** After these a hyphen stands for the rest of its word: "Hin- und Rückweg". */
 const conjunction = /^(und|oder|sowie|bzw\.|beziehungsweise|&)(\s|$)/;
 /** After these it may: "ein- für allemal", "zwei- bis dreimal". They end divided words as well: "da-für". */
