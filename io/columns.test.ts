@@ -57,12 +57,6 @@ test.each([
     typed('Anna Kuhn      ca. 300 Seiten', 'Husum      Tel. 12', '') + typed(prose, prose).repeat(9),
     21,
   ],
-  ['a play that is all in Courier', typed('ANNA      Wo warst du?', 'KARL      Im Regen.').repeat(9), 18],
-  [
-    'a play whose scenes name place and time',
-    typed('1. Szene      Küche      Nacht', ...Array(5).fill('ANNA      Wo warst du?'), '').repeat(3),
-    21,
-  ],
   ['a screenplay', typed('1   INNEN - KÜCHE      1', '', '      ANNA', 'Wo warst du?', '').repeat(9), 45],
   ['signs between scenes', novel + typed('* * * *', prose, '* * * *', '', 'A B C D', 'E F G'), 7],
   ['columns in the book’s own font', `${novel}<p>${song.join('<br>')}</p>`, 2],

@@ -1,7 +1,8 @@
 import { isAllBold } from '../core/editor/published';
 import { isEmptyLine, longestVerse } from '../core/model/published';
 
-// Chords stand above their words by blanks, and so do the cells of a typed table or tree. That needs letters of one width.
+// In song books chords stand above their words by blanks, and so do the cells of a typed table or tree, and the letters of a word search. That
+// needs letters of one width.
 
 /** Whether all letters of a font are equally wide. */
 export const isMonospaced = (font: string) => /courier|consolas|menlo|monaco|lucida console|\bmono(space)?\b/i.test(font);
@@ -72,14 +73,6 @@ function isInColumns(stanza: Stanza): boolean {
 
 const hasColumns = (passage: Stanza[]) => passage.some(isInColumns) && !isProse(passage.flat());
 
-/** The lines of a play have a gap each, behind the name. Few have another: a pause, or place and time of a scene. */
-function isPlay(passage: Stanza[]): boolean {
-  const gaps = textOf(passage.flat())
-    .split('\n')
-    .map(line => line.match(gap)?.length ?? 0);
-  return 4 * gaps.filter(count => count > 1).length < gaps.filter(count => count === 1).length;
-}
-
 /** Words in bold above the first chords may yet become a heading. */
 const isTitle = (line: HTMLElement) => isAllBold(line) && /^(?=.*\p{L}{3})(?!\s|.*\s{2})/u.test(line.textContent!);
 
@@ -99,7 +92,7 @@ function keepPassages(book: Element) {
   if (![...book.children].some(({ textContent }) => textContent!.match(gap))) return;
   const passages = passagesIn(book, isTypewrittenAtLeft);
   const inColumns = passages.filter(hasColumns);
-  const others = passages.filter(passage => !inColumns.includes(passage) || isPlay(passage));
+  const others = passages.filter(passage => !inColumns.includes(passage));
   if (2 * lettersIn(textOf(others.flat(2))) > lettersIn(book.textContent!)) return;
   for (const stanza of inColumns.flat()) {
     const lines = stanza.length > 1 && isTitle(stanza[0]!) ? stanza.slice(1) : stanza;

@@ -556,11 +556,6 @@ const breakAt = (width: number, text: string) => text.replace(new RegExp(`(.{1,$
 test.each([
   ['a divided word', 'Der Wind drehte über dem Deich, und niemand öffnete mehr die Haus-\ntür.', 'öffnete mehr die Haustür.'],
   [
-    'a hyphen of her own',
-    'Der Wind drehte über dem Deich, und niemand öffnete mehr die Tür, ein-\nfür allemal.',
-    'öffnete mehr die Tür, ein- für allemal.',
-  ],
-  [
     'a line that ended a little earlier',
     'Am Abend drehte der Wind über dem Deich, und niemand öffnete ihm die\nTür, nicht einmal dem alten Postboten, der sonst immer um\nzwölf kam.',
     'die Tür, nicht einmal dem alten Postboten, der sonst immer um zwölf kam.',
@@ -573,7 +568,6 @@ Ist doch die Stadt wie gekehrt! wie ausgestorben! Nicht funfzig,
 Deucht mir, blieben zurück von allen unsern Bewohnern.`,
   ],
   ['speeches', `– ${sentence(1).slice(0, 60)}.\n– Ja.\n– ${sentence(2).slice(0, 67)}\n– Nein.`],
-  ['line breaks of Markdown', 'Sie schrieb ihm nur, daß sie am Abend mit der letzten Fähre kommen werde  \nund daß er warten solle.'],
   ['a quoted mail', breakAt(68, sentence(3)).replace(/^/gm, '> ')],
   ['a table', `| Käthe | ${'x'.repeat(58)} |\n| Luke  | ${'x'.repeat(58)} |`],
 ])(

@@ -127,7 +127,7 @@ function textOf(row: readonly Piece[]): string {
   return (
     text
       .trim()
-      // The number at the beginning of a note stands close to its first word.
+      // LibreOffice may print the number of a note close to its first word.
       .replace(/^(\d+)(?=\p{Lu}\p{Ll})/u, '$1 ')
       // Some files have umlauts from another font, at some distance: "f ü r".
       .replace(/(\p{L})\s+([äöüß])\s+(?=\p{Ll})/gu, '$1$2')

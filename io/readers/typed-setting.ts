@@ -121,7 +121,7 @@ function drawGap(run: TextRun, index: number, runs: readonly TextRun[]): TextRun
   return { text: run.text.replaceAll('\t', '______').replaceAll(' ', '_'), marks };
 }
 
-/** Makes gaps to fill in of underlined tabs: browsers draw no line below these, and an e-book has none. */
+/** Makes the gaps to fill in of a workbook of underlined tabs: browsers draw no line below these, and an e-book has none. */
 export const drawGaps = (blocks: ManuscriptBlock[]) =>
   blocks.map(block => (block.runs?.some(isGap) ? { ...block, runs: block.runs.map(drawGap) } : block));
 

@@ -9,8 +9,6 @@ export const mayEndParagraph = (line: string) => endsSentence(line) || /[:;)\]*]
 
 /** After these a hyphen stands for the rest of its word: "Hin- und Rückweg". */
 const conjunction = /^(und|oder|sowie|bzw\.|beziehungsweise|&)(\s|$)/;
-/** After these it may: "ein- für allemal", "zwei- bis dreimal". They end divided words as well: "da-für". */
-const particle = /^(für|bis|wie|als|noch)(\s|$)/;
 
 /**
  * A line as it stands before the next one in their paragraph: with a blank behind it, or without the hyphen that divides its last word.
@@ -21,7 +19,7 @@ export function withoutLineEnd(line: string, next: string, dividesWords = true):
   const [end = '', hyphen = ''] = /(?<=[^\s-])(\u00ad[-\u2010]?|[-\u2010])\ue001?$/.exec(line.slice(-5)) ?? [];
   const word = next.replace(/^\ue000/, '');
   const isSoft = hyphen.startsWith('\u00ad');
-  if (!hyphen || (!isSoft && (conjunction.test(word) || (!dividesWords && particle.test(word))))) return `${line} `;
+  if (!hyphen || (!isSoft && conjunction.test(word))) return `${line} `;
   return isSoft || (dividesWords && /^\p{Ll}/u.test(word)) ? line.slice(0, -end.length) + end.slice(hyphen.length) : line;
 }
 
@@ -69,18 +67,17 @@ function brokenWidth(ends: readonly LineEnd[], lastLines: readonly string[]): nu
   return isExact ? longest : hasParagraphs ? 0.9 * longest : undefined;
 }
 
-/** Whether words are divided at line ends, if only in a letter within a novel. An author's own hyphens end fewer lines. */
+/**
+ * Whether words are divided at line ends, if only in a letter within a novel. Programs that divide none may end a line behind an author's own
+ * hyphen, which is rarer: "blau-weiß".
+ */
 function hasDividedWords(ends: readonly LineEnd[]): boolean {
   const divided = ends.filter(({ line, next }) => {
     const word = next.trimStart();
-    return /\p{L}[-\u2010]\s*$/u.test(line) && /^\p{Ll}/u.test(word) && !conjunction.test(word) && !particle.test(word);
+    return /\p{L}[-\u2010]\s*$/u.test(line) && /^\p{Ll}/u.test(word) && !conjunction.test(word);
   });
   return divided.length > ends.length / 500;
 }
-
-/** A line break of Markdown: two blanks, which mean nothing where paragraphs end with blanks as well. */
-const markedEnd = /\S {2}$/;
-const isPadded = (paragraphs: readonly string[]) => paragraphs.filter(each => / $/.test(each)).length > paragraphs.length / 2;
 
 /**
  * Joins the lines that a program has broken at a fixed width, in a text with empty lines between its paragraphs. Verse ends earlier and
@@ -92,9 +89,8 @@ export function joinBrokenLines(text: string, knownWidth?: number): string {
   const lastLines = ends.flatMap(each => each.at(-1)?.next ?? []);
   const width = knownWidth ?? brokenWidth(ends.flat(), lastLines);
   if (!width) return text;
-  const keepsMarked = !isPadded(lastLines);
   const dividesWords = hasDividedWords(ends.flat());
-  return paragraphsAndGaps.map((part, index) => joinLines(part, ends[index]!, width, keepsMarked, dividesWords)).join('');
+  return paragraphsAndGaps.map((part, index) => joinLines(part, ends[index]!, width, dividesWords)).join('');
 }
 
 const isSmall = (text: string) => /^\p{Ll}/u.test(text);
@@ -113,7 +109,7 @@ export function joinPrintedLines(text: string): string {
   return rest.reduce((before, line, index) => (goesOn(line, index) ? withoutLineEnd(before, line) + line : `${before}\n${line}`), first);
 }
 
-function joinLines(paragraph: string, ends: readonly LineEnd[], width: number, keepsMarked: boolean, dividesWords: boolean): string {
+function joinLines(paragraph: string, ends: readonly LineEnd[], width: number, dividesWords: boolean): string {
   const isVerse = !beginsSmall.test(paragraph);
   const full = ends.filter(({ needed }) => needed > width);
   if (!full.length || full.length < (isVerse ? 1 : 0.5) * ends.length) return paragraph;
@@ -124,8 +120,7 @@ function joinLines(paragraph: string, ends: readonly LineEnd[], width: number, k
   let start = ends[0]!.line;
   for (const { line, next, needed } of ends) {
     const isNextItem = bullet.test(next) || (listSign.test(next) && (isItem || (number.test(next) && mayEndParagraph(line))));
-    const isMarked = keepsMarked && markedEnd.test(line);
-    const isOwn = isMarked || isNextItem || ownLine.test(line) || ownLine.test(next) || indentOf(next) > indentOf(line);
+    const isOwn = isNextItem || ownLine.test(line) || ownLine.test(next) || indentOf(next) > indentOf(line);
     // Some programs break one line a little earlier than the next. A small letter below it tells that more surely.
     const isFull = needed > (isSmall(next) ? 0.85 : 0.95) * width;
     const goesOn = isFull && !isOwn && !(hasShortLines && mayEndParagraph(line));
