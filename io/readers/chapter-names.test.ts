@@ -22,6 +22,7 @@ function chaptersIn(manuscript: string): string[] {
 
 test.each([
   ['names', 'Prolog | … | Kapitel 1 | … | ZWEITES KAPITEL | … | 3. Kapitel: Wer ist Dr. Raabe? | … | Kapitel 4 Die Flut | …'],
+  ['names between a preface and thanks', 'Vorwort | … | Kapitel 1 | … | Kapitel 2 | … | Danksagung | …'],
   ['names with their narrators', 'Prolog (Hinnerk) | … | Kapitel 1 (Marie) | … | Zweites Kapitel (Jonas, 1962): Ebbe | …'],
   ['numbers', '1 | … | 2. | … | 3 | …'],
   ['numbers below a title page', '#Nebel | ##Roman | /1 | … | 2 | … | 3 | …'],

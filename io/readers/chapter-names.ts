@@ -6,13 +6,13 @@ import { roman } from '../../lib/roman';
 
 /** A chapter's name alone, perhaps with who tells it in brackets and its title; "Kapitel 7 hatte sie nie gelesen." is none. */
 const chapterName =
-  /^((?:\d+\.|[IVXLC]+\.|\p{L}+tes)[^\S\n]+Kapitel|Kapitel[^\S\n]+(?:\d+|[IVXLC]+|\p{L}+)|Prolog|Epilog)(?:[^\S\n]*\([^()\n]+\))?(?:[^\S\n]*(?:[:.–—-]\n?|\n)(?:[^\n]{0,99}[^.\n])?)?$/iu;
+  /^((?:\d+\.|[IVXLC]+\.|\p{L}+tes)[^\S\n]+Kapitel|Kapitel[^\S\n]+(?:\d+|[IVXLC]+|\p{L}+)|Prolog|Epilog|Vorwort|Nachwort|Danksagung)(?:[^\S\n]*\([^()\n]+\))?(?:[^\S\n]*(?:[:.–—-]\n?|\n)(?:[^\n]{0,99}[^.\n])?)?$/iu;
 
 /** The same without a sign between them: "Kapitel 7 Der Sturm". There only the title's capital tells it from a sentence. */
 const numberAndTitle = /^((?:Kapitel|KAPITEL)[^\S\n]+\d+|\d+\.[^\S\n]+(?:Kapitel|KAPITEL))[^\S\n]+[„»"]?\p{Lu}(?:[^\n]{0,99}[^.\n])?$/u;
 
 const nameIn = (text: string) => (chapterName.exec(text) ?? numberAndTitle.exec(text))?.[1]?.toLowerCase();
-const isFrame = ({ text }: Line) => /^(?:prolog|epilog)$/.test(nameIn(text) ?? '');
+const isFrame = ({ text }: Line) => /^(?:prolog|epilog|vorwort|nachwort|danksagung)$/.test(nameIn(text) ?? '');
 
 /** A part's name, perhaps with its title: "Zweiter Teil", "Buch 3: Die Flut". */
 const partName =
