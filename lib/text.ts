@@ -114,4 +114,9 @@ export const turnedQuotes = (text: string): { opening: string; closing: string }
   turned.find(({ usual, other }) => other.test(text) && !usual.test(text));
 
 /** Markup in which no line begins with the raised number of a note: it stays with the sign before it. The pages have a style for that. */
-export const keepNumbers = (markup: string) => markup.replace(/(&\w+;|\p{P})(<sup>.*?<\/sup>)/gu, '<span class="with-number">$1$2</span>');
+export const keepNumbers = (markup: string) =>
+  markup.replace(/(&\w+;|\p{P})(?:<\/(em|strong)>)?(<sup>.*?<\/sup>)/gu, (_, sign: string, tag: string | undefined, number: string) =>
+    tag
+      ? `</${tag}><span class="with-number"><${tag}>${sign}</${tag}>${number}</span>`
+      : `<span class="with-number">${sign}${number}</span>`,
+  );

@@ -168,9 +168,15 @@ test('a novel whose paragraphs begin with blanks is set in once', async () => {
 });
 
 test('the number of a note stays on the line of the full stop before it', async () => {
-  const files = await filesOf('<p>Er ging.<sup>[1]</sup> Sie kam <em>spät</em>.<sup>[2]</sup> 3 m<sup>2</sup></p>');
-  const [first, second] = [1, 2].map(number => `<span class="with-number">.<sup>[${number}]</sup></span>`);
-  expect(files['chapter_1.xhtml']).toContain(`<p>Er ging${first} Sie kam <em>spät</em>${second} 3 m<sup>2</sup></p>`);
+  const files = await filesOf(
+    '<p>Er ging.<sup>[1]</sup> Sie kam <em>spät</em>.<sup>[2]</sup> <em>Zu spät.</em><sup>[3]</sup> 3 m<sup>2</sup></p>',
+  );
+  const [first, second, third] = ['.', '.', '<em>.</em>'].map(
+    (stop, index) => `<span class="with-number">${stop}<sup>[${index + 1}]</sup></span>`,
+  );
+  expect(files['chapter_1.xhtml']).toContain(
+    `<p>Er ging${first} Sie kam <em>spät</em>${second} <em>Zu spät</em>${third} 3 m<sup>2</sup></p>`,
+  );
 });
 
 test('a long word of a title may end on the next line, with a hyphen where German has one; an address gets none', async () => {
