@@ -677,6 +677,31 @@ test('an initial stands at the beginning of its chapter, never in mid-text, and 
   }
 });
 
+test('the beginning of a chapter that is pasted into another one goes on there without its initial', async ({ studio }) => {
+  const [one, two] = [begin('E', 'r kam.'), begin('D', 'ie Flut.')];
+  const pasteBehind = async (above: string) => {
+    await write(
+      studio,
+      `<h2>Eins</h2>${above}<p></p><h2>Zwei</h2>${two.replace('<p>', '<p>|').replace('.</p>', '.|</p>')}<p>Es war spät.</p>`,
+    );
+    for (const key of ['Shift+ArrowDown', 'Shift+End', 'Control+x']) await studio.keyboard.press(key);
+    await studio.evaluate(() => {
+      const { view, state } = window.EditorBridge!.getEditor()!;
+      let empty = 0;
+      state.doc.forEach((block, position) => {
+        if (!empty && block.type.name === 'paragraph' && !block.content.size) empty = position + 1;
+      });
+      view.dispatch(state.tr.setSelection(window.EditorKit!.TextSelection.create(state.doc, empty)));
+    });
+    await studio.keyboard.press('Control+v');
+    return (await html(studio)).split('<h2>Zwei')[0];
+  };
+  const rest = '<p>Es war spät.</p>';
+  expect(await pasteBehind(one)).toBe(`<h2>Eins</h2>${one}<p>Die Flut.</p>${rest}`);
+  // In an empty chapter, or behind a divider, it begins something.
+  expect(await pasteBehind('')).toBe(`<h2>Eins</h2>${two}${rest}`);
+});
+
 test('whatever size the text has, its initial is as many times larger, at once; a letter with a size of its own keeps it', async ({
   studio,
 }) => {

@@ -48,6 +48,7 @@ export function automaticInitialsPlugin() {
       // An undo brings back the initials, too.
       if (edits.every(isHistoryTransaction)) return null;
       const written = changedRanges(edits).filter(({ hasNewText }) => hasNewText);
+      const isPasted = edits.some(tr => tr.getMeta('paste'));
       const { doc, selection, tr } = state;
       for (const range of written) mendTorn(tr, range);
       if (isSwitchedOn()) {
@@ -55,6 +56,7 @@ export function automaticInitialsPlugin() {
           const paragraph = tr.doc.nodeAt(position)!;
           if (!takesInitial(paragraph) && !hasInitial(paragraph)) continue;
           const index = doc.resolve(position).index(0);
+          if (isPasted && goesOn(doc, index)) setInitial(tr, paragraph, position, null);
           if (!opensChapter(doc, index)) continue;
           const range = isBeingIndented(paragraph, position + 1, written) ? null : ownInitial(paragraph, position + 1);
           if (isInPlace(paragraph, position + 1, range) || isAsBefore(index, before, doc)) continue;
@@ -209,6 +211,10 @@ function ownInitial(paragraph: Node, start: number): Range | null {
 /** Above a paragraph; a date or number, which has no initial, leaves it to the text below, and so does a line on which none is drawn. */
 const textAbove = (doc: Node, index: number) =>
   blockAbove(doc, index, block => /center|right/.test(block.attrs.textAlign) || !ownInitial(block, 0));
+
+/** Whether a paragraph stands right below other text of its chapter, where the beginning of another one was put, too. */
+const goesOn = (doc: Node, index: number) =>
+  doc.maybeChild(index - 1)?.type.name === 'paragraph' && hasText(doc.child(index - 1)) && !isTitle(textAbove(doc, index));
 
 const hasInitial = ({ children, type }: Node) => children.some(({ marks }) => type.schema.marks.dropCap!.isInSet(marks));
 
