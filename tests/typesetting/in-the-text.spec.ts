@@ -43,17 +43,17 @@ test('the paragraph popover changes the selected paragraphs in one undo step, an
   await expect(studio.locator('#pagesStack [data-tk-keep-next]')).toHaveCount(4);
 });
 
-test('the table of contents stands behind title pages that the author has typed', async ({ studio }) => {
+test('the table of contents has a page of its own behind title pages that the author has typed', async ({ studio }) => {
   const pageBreak = '<div class="manual-page-break" data-manual-page-break="1"></div>';
-  await openTab(
-    studio,
-    'insert',
-    `<p style="text-align:center">Ilse Harmsen</p><p style="text-align:center"><strong>Ebbe</strong></p>${pageBreak}<p>© 2026 Ilse Harmsen</p>${pageBreak}<h1>1. Kapitel</h1><p>Der Nebel kam.</p>`,
-  );
-  await studio.click('#tkTocRibbonBtn');
-  await studio.click('#tkTocInsert');
-  const texts = (await lines(studio)).filter(Boolean);
-  expect(texts.slice(0, 4)).toEqual(['Ilse Harmsen', 'Ebbe', '© 2026 Ilse Harmsen', 'Inhaltsverzeichnis']);
+  const title = `<p style="text-align:center">Ilse Harmsen</p><p style="text-align:center"><strong>Ebbe</strong></p>${pageBreak}`;
+  // From LibreOffice comes no break, but a chapter that begins a page.
+  for (const chapter of [`${pageBreak}<h1>`, '<h1 data-tk-page-break-before="1">']) {
+    await openTab(studio, 'insert', `${title}<p>© 2026 Ilse Harmsen</p>${chapter}1. Kapitel</h1><p>Der Nebel kam.</p>`);
+    await studio.click('#tkTocRibbonBtn');
+    await studio.click('#tkTocInsert');
+    const texts = (await lines(studio)).map(text => text || '-').join(' | ');
+    expect(texts).toContain('Ebbe | - | © 2026 Ilse Harmsen | - | Inhaltsverzeichnis | 1. Kapitel | - | 1. Kapitel');
+  }
 });
 
 test('the table of contents splits nothing, is renewed in its place, and never stands twice in the book', async ({ studio }) => {

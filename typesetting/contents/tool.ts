@@ -54,7 +54,12 @@ function write(deed: 'insert' | 'update') {
   const paragraphs = tableParagraphs(doc, headings, table?.id ?? newTableId());
   if (table) tr.replaceWith(table.from, table.to, paragraphs);
   else if (choice.placement === 'cursor') tr.insert(placeBefore(doc, titleReached(editor.state) ?? selection.from), paragraphs);
-  else tr.insert(placeOfContents(doc), [...paragraphs, doc.type.schema.node('pageBreak')]);
+  else {
+    const place = doc.resolve(placeOfContents(doc));
+    const pageBreak = doc.type.schema.node('pageBreak');
+    const isPageBegun = !/^(pageBreak|blankPage)$/.test(place.nodeBefore?.type.name ?? 'pageBreak');
+    tr.insert(place.pos, [...(isPageBegun ? [pageBreak] : []), ...paragraphs, pageBreak]);
+  }
   closeModal(byId('tkTocModal'));
   editor.view.focus();
   asUndoStep(() => editor.view.dispatch(tr.scrollIntoView()));
