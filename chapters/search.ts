@@ -87,17 +87,26 @@ export function installSearch() {
   });
 }
 
-async function openFindReplace() {
+function openFindReplace() {
   window.closeAllMenus?.();
-  // At once: what the author types next is what she looks for, and no part of her text.
   drawer?.open();
   field('findInput')?.focus();
   field('findInput')?.select();
-  if (isInChapterMode()) {
-    if (!(await window.TintenkateChapterMode!.leave())) return drawer?.close();
-    field('findInput')?.focus();
-  }
-  schedule(30);
+  // By chapters the author is first to type what she looks for: her letters would go to the question about the whole book.
+  if (!isInChapterMode()) schedule(30);
+}
+
+let isAsking = false;
+
+/** Only the whole book can be searched, so all of it has to be on the sheet. Without it there is no search. */
+async function openWholeBook() {
+  if (isAsking) return;
+  isAsking = true;
+  const isOpen = await window.TintenkateChapterMode!.leave();
+  isAsking = false;
+  if (!isOpen) return drawer?.close();
+  field('findInput')?.focus();
+  schedule(0);
 }
 
 /** The caret stays behind the last hit, so that the next key replaces nothing. What the author has selected herself stays selected. */
@@ -130,8 +139,6 @@ function chooseScope(pill: HTMLElement) {
 /** Searches anew and shows what was found; null when a newer search took over or there is nothing to search for. */
 export async function runSearch(): Promise<Search | null> {
   searchSoon.cancel();
-  // Only the whole book can be searched, so all of it has to be on the sheet.
-  if (isInChapterMode()) return null;
   const isWanted = guard.begin();
   const term = searchTerm();
   const asked = question();
@@ -145,6 +152,10 @@ export async function runSearch(): Promise<Search | null> {
   }
   if (!isTerm(term)) {
     show('0 Treffer', 'Suchbegriff eingeben – auch große Manuskripte werden schrittweise durchsucht.');
+    return null;
+  }
+  if (isInChapterMode()) {
+    void openWholeBook();
     return null;
   }
   if (!isRepeated) show('Suche läuft …', 'Suche läuft … Du kannst weitertippen.');
