@@ -60,7 +60,7 @@ test('the table of contents splits nothing, is renewed in its place, and never s
   await openTab(
     studio,
     'insert',
-    '<ul><li><p>Vorweg</p></li><li><p>Motto</p></li></ul><h1>Ebbe <em>und</em>  Flut</h1><h2> </h2><h3>Wind</h3><blockquote><h1>Zitat</h1></blockquote>',
+    '<ul><li><p>Vorweg</p></li><li><p>Motto</p></li></ul><h1>Ebbe <em>und</em>  Flut</h1><h2> </h2><h3>Wind<sup>[1]</sup></h3><blockquote><h1>Zitat</h1></blockquote>',
   );
   await studio.click('#tkTocRibbonBtn');
   await studio.click('#tkTocPreviewPages');

@@ -14,11 +14,19 @@ export interface ContentsTable {
   to: number;
 }
 
+/** The words of a heading in one line, without the mark of a note, "[12]". */
+const titleOf = ({ children }: SheetNode) =>
+  children
+    .map(({ text = ' ', marks }) => (/^\[\d+\]$/.test(text) && marks.some(({ type }) => type.name === 'superscript') ? '' : text))
+    .join('')
+    .trim()
+    .replace(/\s+/g, ' ');
+
 /** The headings down to this level that stand directly in the document and have a text. */
 export function headingsIn(doc: SheetNode, deepest: number): Heading[] {
   return doc.children
     .filter(node => node.type.name === 'heading' && node.attrs.level <= deepest)
-    .map(node => ({ title: node.textBetween(0, node.content.size, '', ' ').trim().replace(/\s+/g, ' '), level: node.attrs.level }))
+    .map(node => ({ title: titleOf(node), level: node.attrs.level }))
     .filter(heading => heading.title);
 }
 
