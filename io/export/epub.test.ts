@@ -106,6 +106,8 @@ test('poems begin a page each, as they do in print, without headings and below a
   const files = await filesOf(`${poem('Ebbe')}${pageBreak}<p></p>${poem('Flut')}<p data-tk-page-break-before="1">Priel</p>${verses}`);
   const begun = files['chapter_1.xhtml']!.match(/(?<=<div class="new-page">).*/g);
   expect(begun).toEqual(['<p><strong>Flut</strong></p>', '<p>Priel</p>']);
+  const inLines = (count: number) => `<p>${'Nebel auf der Marsch<br>'.repeat(count)}und du</p>`;
+  expect(Object.keys(await filesOf([14, 40].map(inLines).join(pageBreak))).join(), 'none of them is a title page').not.toContain('front');
   const below = async (chapter: string) => (await filesOf(`<h2>Eins</h2>${chapter}`))['chapter_1.xhtml']!.split('new-page').length - 1;
   expect(await below(`${poem('Ebbe')}${pageBreak}${poem('Flut')}${pageBreak}${poem('Priel')}`)).toBe(2);
   expect(await below(`${long}${pageBreak}${long}`)).toBe(0);

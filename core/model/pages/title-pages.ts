@@ -128,7 +128,7 @@ export function titlePages(blocks: readonly FrontLine[], bookTitle = ''): TitleP
   const start = inserted.at(-1)?.to ?? 0;
   const pages = pagesBefore(book, start, bookTitle);
   const hasChapters = book.some(({ kind, isTitle }) => kind === 'heading' && !isTitle);
-  const text = pages.findIndex(({ kind }) => kind === 'text' || (!hasChapters && /^(lines|picture)$/.test(kind)));
+  const text = pages.findIndex(({ kind }) => kind === 'text' || (!hasChapters && /^(lines|picture|prologue)$/.test(kind)));
   const front = pages.slice(0, Math.max(0, text));
   const count = (kinds: RegExp) => front.filter(({ kind }) => kinds.test(kind)).length;
   // Where there are more, they are poems, and only title and imprint stand before them.
@@ -140,7 +140,8 @@ export function titlePages(blocks: readonly FrontLine[], bookTitle = ''): TitleP
   const own = front.length && count(/^(?!blank|picture)/) <= mostPages ? front : title;
   const lines = front.findIndex(({ kind }) => /^(lines|prologue)$/.test(kind));
   const isPoem = front[lines]?.kind === 'lines' && !listOfPersons.test(firstWords(book.slice(front[lines]!.from)));
-  const isSure = (hasChapters || pages[text]?.kind === 'text') && !isPoem && count(/^(title|imprint|names|few|motto)$/) <= mostSure;
+  const isSure =
+    (hasChapters || /^(text|prologue)$/.test(pages[text]?.kind ?? '')) && !isPoem && count(/^(title|imprint|names|few|motto)$/) <= mostSure;
   const sure = isSure ? own.slice(0, lines < 0 ? undefined : lines) : title;
   return {
     pages: [...inserted.map((page): Page => ({ ...page, kind: page.kind === 'own' ? 'names' : page.kind })), ...own],
