@@ -9,6 +9,7 @@ import { keepDraftWithWork, nameDraft } from '../../lib/ui/drafts';
 import { Drawer } from '../../lib/ui/drawer';
 import { askToFill } from '../../lib/ui/missing';
 import { nativeAlert } from '../../lib/ui/native-box';
+import { endClick } from '../../lib/ui/second-click';
 import type { ParkedText } from '../published';
 import { newItem, parkedTexts, without } from './list';
 import { insertParkedTextAtCaret, type Passage, rememberEditorSelection, selectedPassage, syncAfterKofferraum } from './sheet';
@@ -54,6 +55,7 @@ export function installParkedText() {
   park?.addEventListener('mousedown', event => event.preventDefault());
   park?.addEventListener('click', event => {
     event.stopPropagation();
+    endClick();
     void parkCurrentSelection();
   });
   document.addEventListener('selectionchange', rememberEditorSelection);

@@ -214,6 +214,16 @@ test('a slip on 🗑 is undone at the old place until the drawer closes, in its 
   await expect(line('zwei')).toHaveCount(0);
 });
 
+test('a double click parks a scene once', async ({ studio }) => {
+  await openWork(studio, 'a', text);
+  await studio.getByText('drei Ende').click();
+  await studio.keyboard.press('End');
+  await studio.keyboard.press('Shift+Home');
+  await studio.dblclick('#btnFloatingParkText');
+  await expect.poll(() => sheetHtml(studio)).not.toContain('drei');
+  await expect(studio.locator(cards)).toHaveCount(1);
+});
+
 test('a sheet without its editor parks and takes back text, too', async ({ studio }) => {
   await studio.evaluate(html => {
     document.getElementById('pagesStack')!.replaceChildren();
