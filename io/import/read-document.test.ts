@@ -415,20 +415,31 @@ test.each([
   ['chapters in that of subtitles', 'Almut Reiß|T:Deich|S:Ebbe|Text|S:Flut|Text|# Dank|Text', ''],
   ['a first chapter with its text', `T:Deich|S:Ebbe|${'Die Flut kam. '.repeat(20)}|# Flut|Text`, ''],
   ['a title and a chapter, so far', 'T:Deich|S:Ebbe|Text', ''],
-])('the styles of title and subtitle tell a title page, but not those of chapters: %s', (_, text, titleLines) => {
-  const styles = { 'T:': '\\s1 ', 'S:': '\\s2 ', '# ': '\\s3 ', '/': '\\pagebb ' };
+])('the styles of title and subtitle tell a title page, but not those of chapters: %s', async (_, text, titleLines) => {
+  const styles = { 'T:': ['\\s1 ', 'P1'], 'S:': ['\\s2 ', 'Subtitle'], '# ': ['\\s3 ', 'H'], '/': ['\\pagebb ', 'P2'] };
   const lines = text.split('|').map(line => {
-    const sign = Object.keys(styles).find(sign => line.startsWith(sign)) as keyof typeof styles | undefined;
-    return `\\pard ${sign ? styles[sign] : ''}${line
-      .slice(sign?.length ?? 0)
-      .replace('ß', "\\'df")
-      .replace('–', '\\endash ')
-      .replace('ü', "\\'fc")}\\par`;
+    const [sign = '', [inRtf, inOdt] = ['', '']] = Object.entries(styles).find(([sign]) => line.startsWith(sign)) ?? [];
+    const words = line.slice(sign.length);
+    const tag = inOdt === 'H' ? 'h' : 'p';
+    return {
+      rtf: `\\pard ${inRtf}${words.replace('ß', "\\'df").replace('–', '\\endash ').replace('ü', "\\'fc")}\\par`,
+      odt: `<text:${tag} text:style-name="${inOdt}">${words}</text:${tag}>`,
+    };
   });
   const sheet = '{\\stylesheet{\\s1\\qc Title;}{\\s2\\qc Subtitle;}{\\s3\\b heading 1;}}';
-  const document = inert(rtfToHtml(`{\\rtf1\\ansi ${sheet}${lines.join('\n')}}`));
-  markTitlePage(document);
-  expect([...document.querySelectorAll('[data-tk-title-line]')].map(({ textContent }) => textContent).join('|')).toBe(titleLines);
+  const odt = `<office:document xmlns:office="o" xmlns:text="t" xmlns:style="s" xmlns:fo="f">
+    <style:style style:family="paragraph" style:name="P1" style:parent-style-name="Title"/>
+    <style:style style:family="paragraph" style:name="P2"><style:paragraph-properties fo:break-before="page"/></style:style>
+    <office:text>${lines.map(line => line.odt).join('')}</office:text></office:document>`;
+  const files = [
+    rtfToHtml(`{\\rtf1\\ansi ${sheet}${lines.map(line => line.rtf).join('\n')}}`),
+    (await odtToHtml({ 'content.xml': strToU8(odt) })).html,
+  ];
+  for (const html of files) {
+    const document = inert(html);
+    markTitlePage(document);
+    expect([...document.querySelectorAll('[data-tk-title-line]')].map(({ textContent }) => textContent).join('|')).toBe(titleLines);
+  }
 });
 
 test('a scanned book, whose every page is a section, runs on', async () => {

@@ -16,6 +16,7 @@ import {
   sceneLine,
   sectionAttribute,
   spaceAttribute,
+  titleAttribute,
 } from './looks';
 import { Notes } from './notes';
 import { withLabel } from './numbering';
@@ -61,6 +62,8 @@ interface Look {
   beginsPageKind: boolean;
   isHidden: boolean;
   isQuotation: boolean;
+  /** The level of a title or subtitle; 0 for all else. */
+  title: number;
   isInitial: boolean;
   /** The room above a paragraph, in points. */
   space: number;
@@ -80,6 +83,7 @@ const plainLook: Look = {
   beginsPageKind: false,
   isHidden: false,
   isQuotation: false,
+  title: 0,
   isInitial: false,
   space: 0,
   margins: [0, 0, 0],
@@ -155,6 +159,7 @@ class Styles {
       isHidden: property('display') ? property('display') === 'none' : around.isHidden,
       // The second name is Word's.
       isQuotation: /^(Quotations|Quote)$/.test(name) || around.isQuotation,
+      title: ['Title', 'Subtitle'].indexOf(name) + 1 || around.title,
       isInitial: name === initialStyle.replace(' ', '_20_') || around.isInitial,
       space: points(property('margin-top')) ?? around.space,
       margins: [length('margin-left', 0), length('margin-right', 1), length('text-indent', 2)],
@@ -229,9 +234,10 @@ class OdtReader {
   }
 
   #paragraph(element: Element): string {
-    const isHeading = element.localName === 'h' || attribute(element, 'outline-level') !== '';
-    const level = Math.min(6, Math.max(1, Number(attribute(element, 'outline-level')) || 1));
     const look = this.styles.of('paragraph', attribute(element, 'style-name'));
+    const isChapter = element.localName === 'h' || attribute(element, 'outline-level') !== '';
+    const isHeading = isChapter || look.title > 0;
+    const level = Math.min(6, Math.max(1, Number(attribute(element, 'outline-level')) || look.title));
     if (look.isHidden) return '';
     const tag = isHeading ? `h${level}` : 'p';
     // Whether lines are justified is a matter of the book's layout.
@@ -241,7 +247,7 @@ class OdtReader {
     const opening = this.#hasBegun ? pageBreak : '';
     this.#hasBegun = true;
     const setIn = !isHeading && !look.isQuotation && isSetIn(...look.margins) ? setInAttribute : '';
-    const attributes = `${space}${setIn}${align && ` style="text-align:${align}"`}${opening}`;
+    const attributes = `${isHeading && !isChapter ? titleAttribute : ''}${space}${setIn}${align && ` style="text-align:${align}"`}${opening}`;
     const label = isHeading ? escapeXml(this.#labelOf(element, look)) : '';
     const text = withLabel(label, this.#inline(element));
     const letters = isHeading ? text : inFont(wrap(text, look.tags), look.font);
