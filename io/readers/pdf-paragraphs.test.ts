@@ -56,6 +56,11 @@ test.each([
   expect(pdfToHtml([page])).toBe(`<p>${paragraphs.replaceAll('|', '</p><p>')}</p>`);
 });
 
+test('the headings of a guide may be bold and numbered alone; the days of a diary are no chapters', () => {
+  const page = ['2. Vorbereitung', '3. Mai', '4. Jänner 1917'].map((text, index) => item(text, 50, 700 - 30 * index, 10, 60, 'Serif-Bold'));
+  expect(pdfToHtml([[...page, item('Sie ging.', 50, 600)]])).toMatch(/^<h2>2\. Vorbereitung<\/h2>(?!.*<h)/);
+});
+
 test('a page of verse keeps its lines and stanzas where other pages show how wide the text is', () => {
   const prose = Array.from({ length: 9 }, (_, index) =>
     item('Der Wind ging über den Deich und über das Meer.', 50, 700 - 12 * index, 10, 300),

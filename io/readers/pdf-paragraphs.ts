@@ -1,4 +1,4 @@
-import { mayEndParagraph, withoutLineEnd } from '../../core/model/published';
+import { beginsWithTime, mayEndParagraph, withoutLineEnd } from '../../core/model/published';
 import { dropRunningHeads } from './pdf-heads';
 import { bodySizeOf, type Line, linesOf, markup, type PdfTextItem } from './pdf-lines';
 
@@ -122,13 +122,13 @@ function addPage(blocks: Block[], lines: readonly Line[], setting: Setting) {
   }
 }
 
-/** Guides number their headings, which may be as large as the text. */
-const numberedHeading = /^\d+\.\s+[\p{L}\d_][^.!?]{0,80}$/u;
+/** Guides number their headings, which may be as large as the text. The days of a diary are none: each would begin a page. */
+const isNumberedHeading = (text: string) => /^\d+\.\s+[\p{L}\d_][^.!?]{0,80}$/u.test(text) && !beginsWithTime(text);
 
 function tagOf({ text, size, isBold }: Line, bodySize: number): Block['tag'] {
   const ratio = size / bodySize;
   if (ratio >= 1.45 || (isBold && ratio >= 1.3)) return 'h1';
-  return ratio >= 1.25 || (isBold && (ratio >= 1.12 || numberedHeading.test(text))) ? 'h2' : 'p';
+  return ratio >= 1.25 || (isBold && (ratio >= 1.12 || isNumberedHeading(text))) ? 'h2' : 'p';
 }
 
 const bullet = /^[■•●◆▶►▪]/;

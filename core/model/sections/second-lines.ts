@@ -98,12 +98,14 @@ const frame = 'prolog|epilog|vorwort|nachwort|danksagung|anhang|glossar';
 const frameAlone = /^(?:prolog|epilog)$/i;
 const ownPlace = new RegExp(`^(?:${chapter}|${part}|${frame})(?![\\p{L}\\d])`, 'iu');
 const leadingNumber = /^(?:\d+(?!\p{L})|[IVXL]+(?=$|[.:)]| [–—-]))/u;
-/** "3. Mai", "12.30 Uhr" and "1945" are names. */
 const time =
   /^(?:[\d.]*\d{4}|\d+\. ?(?:Januar|Jänner|Februar|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember)|[\d.:]+ (?:Uhr|Minuten|Stunden|Tage|Wochen|Monate|Jahre))(?![\p{L}\d])/u;
 
+/** Whether a number is the beginning of a name: "3. Mai", "12.30 Uhr", "1945". */
+export const beginsWithTime = (text: string) => time.test(text);
+
 /** Whether a heading says itself which place it has in the book. */
-const isNumbered = (text: string) => ownPlace.test(text) || (leadingNumber.test(text) && !time.test(text));
+const isNumbered = (text: string) => ownPlace.test(text) || (leadingNumber.test(text) && !beginsWithTime(text));
 
 function whichAreSecond(headings: readonly Line[]): boolean[] {
   const isSecond = headings.map(() => false);
