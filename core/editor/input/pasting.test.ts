@@ -300,6 +300,21 @@ test('a chapter that comes back below its own title, which chapter mode has kept
   expect(pasted('<h2>Neu</h2><p>Er kam.</p>', '', '<h2>Alt</h2><p>|</p>')).toBe('<h2>Alt</h2><h2>Neu</h2><p>Er kam.|</p>');
 });
 
+test.each([
+  '<p>Spät.</p>',
+  '<h2>Zwei</h2>',
+  '<blockquote><p>Ein Lied.</p></blockquote>',
+  '<ul><li><p>Kiel</p></li></ul>',
+  '<img src="a.png">',
+  '<div class="scene-divider">* * *</div>',
+  '<div data-manual-page-break="1"></div>',
+])('the author goes on behind a whole copied chapter, and not in what follows: %s', next => {
+  for (const end of ['<p>Er kam.</p>', '<blockquote><p>Er kam.</p></blockquote>', '<ul><li><p>Er kam.</p></li></ul>']) {
+    const chapter = `<h2 data-pm-slice="0 0 []">Eins</h2>${end}`;
+    expect(pasted(chapter, '', `<p>Früh.</p><p>|</p>${next}`)).toContain('Er kam.|</p>');
+  }
+});
+
 test('a chapter pasted over an old one from its title on leaves no title without words, and the caret stands behind it', () => {
   const copied = '<h2 data-pm-slice="0 0 []">Neu</h2><p>Er kam.</p>';
   expect(pasted(copied, '', '<p>Vor.</p><h2>|Alt</h2><p>Er ging.|</p><h2>Drei</h2>')).toBe(

@@ -160,11 +160,12 @@ export function putAbove(tr: Transaction, { content, openEnd }: Slice): boolean 
   return true;
 }
 
-/** A whole copied book leaves the caret in the line behind it, which may be the next chapter's title. */
-function goToEnd(tr: Transaction, { content, openEnd }: Slice) {
-  const { $head } = tr.selection;
-  const isBehind = !openEnd && content.lastChild!.isTextblock && $head.depth === 1 && !$head.parentOffset && $head.index(0) > 0;
-  if (isBehind) tr.setSelection(Selection.near(tr.doc.resolve($head.before()), -1));
+/** A whole copied chapter leaves the caret in what stands behind it: the next title, a quotation, or a picture, which would be selected. */
+function goToEnd(tr: Transaction, { openEnd }: Slice) {
+  const { $from } = tr.selection;
+  const start = $from.depth ? $from.before(1) : $from.pos;
+  const isBehind = !openEnd && start > 0 && $from.pos === start + $from.depth;
+  if (isBehind) tr.setSelection(Selection.near(tr.doc.resolve(start), -1));
 }
 
 /** Takes away a heading whose words were replaced by whole blocks. The framework keeps it for text, and it would be a chapter without a name. */
