@@ -647,6 +647,8 @@ test('an initial stands at the beginning of its chapter, never in mid-text, and 
     // Nor has a chapter's name below the title.
     [`<h2>Eins</h2><p>|</p>${chapter}`, 'Kapitel 1: Die Krähe', `<h2>Eins</h2><p>Kapitel 1: Die Krähe</p>${chapter}`],
     [`<h2>Eins</h2><p>|</p>${chapter}`, 'Kapitel 1 war da.', `<h2>Eins</h2>${begin('K', 'apitel 1 war da.')}<p>Er kam.</p>`],
+    // In a list of persons the second one would stand beside it.
+    ['<h2>Personen</h2><p>|</p>', 'Anna Berg', '<h2>Personen</h2><p>Anna Berg</p>'],
     // So does a line on which none is drawn.
     [
       `<h2>Eins</h2><p style="text-align: right">|</p>${chapter}`,

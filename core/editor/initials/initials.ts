@@ -2,7 +2,7 @@ import { isHistoryTransaction } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { type EditorState, Plugin, PluginKey, type Transaction } from 'prosemirror-state';
 import { Mapping } from 'prosemirror-transform';
-import { isLineStart, type ManuscriptBlock, runsText } from '../../model/published';
+import { isLineStart, listOfPersons, type ManuscriptBlock, runsText } from '../../model/published';
 import { bookAround } from '../formatting/lines-near';
 import { changedRanges } from '../sheet/changed-ranges';
 
@@ -186,7 +186,8 @@ function blockAbove(doc: Node, index: number, isPassed: (paragraph: Node) => boo
   return null;
 }
 
-const isTitle = (block: Node | null) => block?.type.name === 'heading' && block.attrs.level === 2;
+/** That of a chapter. Beside the initial of a list of persons the second one would stand. */
+const isTitle = (block: Node | null) => block?.type.name === 'heading' && block.attrs.level === 2 && !listOfPersons.test(block.textContent);
 
 /** Whether nothing but empty paragraphs, at most seven, lies between this block and a heading of level 2. */
 const opensChapter = (doc: Node, index: number) => isTitle(blockAbove(doc, index, block => !hasText(block)));

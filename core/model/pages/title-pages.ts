@@ -69,8 +69,8 @@ export interface Page {
   readonly to: number;
 }
 
-/** Only in front of a story or a play. */
-const listOfPersons = /^(?:die )?(?:(?:handelnden?|auftretenden?) )?(?:personen|figuren|dramatis personae)(?:verzeichnis)?:?$/im;
+/** A list of persons, by its title. Only in front of a story or a play. */
+export const listOfPersons = /^(?:die )?(?:(?:handelnden?|auftretenden?) )?(?:personen|figuren|dramatis personae)(?:verzeichnis)?:?$/im;
 
 /** `isBegun` says that the first chapter stands right below, without a page break. */
 function kindOfPage(page: readonly FrontLine[], isBegun: boolean, bookTitle: string): PageKind {
