@@ -24,7 +24,17 @@ const formats: [PageFormat, string][] = [
   ['royal', 'Royal 156 × 234 mm'],
   ['b5', 'ISO B5 (176 × 250 mm)'],
 ];
-const fonts = ['Georgia', 'Garamond', 'Times New Roman', 'Palatino Linotype', 'Baskerville', 'Arial', 'Verdana', 'Courier New'];
+const fonts = [
+  'Tintenkate',
+  'Georgia',
+  'Garamond',
+  'Times New Roman',
+  'Palatino Linotype',
+  'Baskerville',
+  'Arial',
+  'Verdana',
+  'Courier New',
+];
 const fontSizes = [9, 10, 11, 12, 13, 14, 16, 18];
 
 /** What the book looks like now. */

@@ -64,15 +64,19 @@ test('a font that this machine lacks is not replaced without a word', async ({ s
 test('the type that was chosen for the PDF holds for the whole book, whichever chapter is opened and next morning, and for no other', async ({
   studio,
 }) => {
+  const exportWith = async (label: string, choice: string) => {
+    await studio.evaluate(() => {
+      Object.assign(window, { desktopAPI: { exportPdf: async () => '/home/ilse/Buch.pdf' } });
+      void window.exportPdf!();
+    });
+    const dialog = studio.locator('#pdfExportSettingsBackdrop');
+    await dialog.getByLabel(label).selectOption(choice);
+    await dialog.getByRole('button', { name: 'PDF erstellen' }).click();
+    await expect(studio.locator('#uAlertTitle')).toHaveText('PDF-Export erfolgreich');
+    await studio.click('#uAlertOkBtn');
+  };
   await openShortNovel(studio);
-  await studio.evaluate(() => {
-    Object.assign(window, { desktopAPI: { exportPdf: async () => '/home/ilse/Buch.pdf' } });
-    void window.exportPdf!();
-  });
-  const dialog = studio.locator('#pdfExportSettingsBackdrop');
-  await dialog.getByLabel('Schriftgröße').selectOption('18');
-  await dialog.getByRole('button', { name: 'PDF erstellen' }).click();
-  await expect(studio.locator('#uAlertTitle')).toHaveText('PDF-Export erfolgreich');
+  await exportWith('Schriftgröße', '18');
   await studio.evaluate(() => window.TintenkateChapterMode!.enter(1));
   const sheet = studio.locator('#pagesStack .page-editor');
   await expect(sheet).toHaveCSS('font-size', '24px');
@@ -83,6 +87,11 @@ test('the type that was chosen for the PDF holds for the whole book, whichever c
   await expect(sheet).toHaveCSS('font-size', '24px');
   await openStudio(studio);
   await expect(sheet).toHaveCSS('font-size', '24px');
+
+  await exportWith('Schriftart', 'Georgia');
+  await expect(sheet).toHaveCSS('font-family', /^Georgia/);
+  await exportWith('Schriftart', 'Tintenkate');
+  await expect(sheet).toHaveCSS('font-family', /^Tintenkate/);
 });
 
 test('a PDF keeps the paper, type and title of its book when another one is opened behind its save dialog', async ({ studio }, info) => {
