@@ -105,7 +105,8 @@ function showAllItems() {
 
 function cut(passage: Passage, list: List, item: ParkedText): boolean {
   try {
-    return passage.cut(item.id, isInBook => void follow(list, item, isInBook));
+    // After an undo it stays parked as well: whoever strikes it out of the book then relies on the drawer.
+    return passage.cut(item.id, isInBook => void (isInBook || follow(list, item, false)));
   } catch (error) {
     console.error('Kofferraum: Auswahl konnte nicht ausgeschnitten werden', error);
     return false;
