@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs';
 import path from 'node:path';
 import { buildSettings } from './build-settings';
 import { makeCloseGuard } from './close-guard';
@@ -10,7 +11,9 @@ import { localModel } from './local-model/requests';
 import { listStores, partMergedStores } from './merged-stores';
 import { makePathGuard } from './path-guard';
 import { answerRequest, hostRequests } from './requests';
-import { openChromiumWindow } from './runtime/chromium-window';
+import { ClosedEarly, openChromiumWindow } from './runtime/chromium-window';
+import { nativeDialogs } from './runtime/dialogs/native-dialogs';
+import { lockedElsewhere } from './runtime/profile';
 import { openWithSystem } from './runtime/run';
 import type { StudioWindow } from './runtime/window';
 import { makeSaveHandshake } from './save-handshake';
@@ -61,6 +64,7 @@ export async function createMainWindow(programFolder: string, dataFolder: string
   const updater = makeUpdater({ releases: releasesFor(programFolder, build), window: () => window, closing });
 
   const profileFolder = path.join(dataFolder, 'browser');
+  await takeOver(profileFolder);
   const notTidied = (error: unknown) => console.warn('[Tintenkate] Datenbanken des Fensters nicht geprüft:', error);
   await partMergedStores(profileFolder).catch(notTidied);
 
@@ -100,4 +104,23 @@ export async function createMainWindow(programFolder: string, dataFolder: string
     show: () => theWindow().focus(),
     requestClose: () => void closing.closeRequested(),
   };
+}
+
+/** The browser itself would ask in its own words, and after a careful answer never open the books again. */
+async function takeOver(profileFolder: string) {
+  const computer = lockedElsewhere(profileFolder);
+  if (!computer) return;
+  const dialogs = await nativeDialogs();
+  const isClosedThere = await dialogs.warn(
+    {
+      title: 'Die Tintenkate',
+      message: `Deine Bücher waren zuletzt auf dem Rechner „${computer}“ geöffnet und wurden dort nicht geschlossen.`,
+      detail: 'Nach einem Absturz oder Umzug kannst du sie hier öffnen. Läuft die Tintenkate dort noch, schließe sie zuerst.',
+      safe: 'Abbrechen',
+      risky: 'Hier öffnen',
+    },
+    null,
+  );
+  if (!isClosedThere) throw new ClosedEarly('Die Bücher bleiben auf dem anderen Rechner.');
+  rmSync(path.join(profileFolder, 'SingletonLock'), { force: true });
 }

@@ -1,4 +1,4 @@
-import { lstatSync, readFileSync, realpathSync, statSync } from 'node:fs';
+import { lstatSync, readFileSync, readlinkSync, realpathSync, statSync } from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import type { Pipe } from './pipe';
@@ -27,6 +27,16 @@ function snapName(program: string): string | undefined {
   if (path.basename(realpathSync(program)) === 'snap') return path.basename(program);
   if (statSync(program).size > 64 * 1024) return undefined;
   return /^\s*exec\s+\/snap\/bin\/([\w-]+)/m.exec(readFileSync(program, 'utf8'))?.[1];
+}
+
+/** The other computer whose browser has locked the folder. A crash leaves the lock behind, and a copy of the folder brings it along. */
+export function lockedElsewhere(folder: string): string | undefined {
+  try {
+    const computer = /^(.+)-\d+$/.exec(readlinkSync(path.join(folder, 'SingletonLock')))?.[1];
+    return computer === os.hostname() ? undefined : computer;
+  } catch {
+    return undefined; // nobody has locked it
+  }
 }
 
 /** Whether a browser that was started at this time has put its lock into the folder. Some file systems count in steps of two seconds. */

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
@@ -349,5 +349,21 @@ test('a second click while the window opens does not bring it back once the auth
   expect(await desktop.startProgram().ended).toBe(0);
   expect(desktop.windows()).toEqual([]);
   await until(() => desktop.windows().length);
+  expect(await desktop.closeProgram(program)).toBe(0);
+});
+
+test('after a crash and a move to another computer the books open, once the author has agreed to a German question', async () => {
+  const profile = path.join(desktop.data, 'browser');
+  const asked = path.join(desktop.folder, 'fragen');
+  mkdirSync(profile, { recursive: true });
+  symlinkSync('altes-notebook-999999', path.join(profile, 'SingletonLock'));
+  const willAnswer = (code: number) =>
+    desktop.replaceProgram('zenity', `[ "$1" = --version ] || { echo "$@" >> '${asked}'; exit ${code}; }`);
+  willAnswer(1);
+  expect(await desktop.startProgram().ended).toBe(0);
+  willAnswer(0);
+  const program = desktop.startProgram();
+  await expect((await desktop.page()).locator('#inside')).toBeVisible();
+  expect(readFileSync(asked, 'utf8').match(/--text=.*/g)).toEqual(Array(2).fill(expect.stringContaining('„altes-notebook“')));
   expect(await desktop.closeProgram(program)).toBe(0);
 });
