@@ -90,6 +90,8 @@ async function applySettings({ pageSize, fontFamily, fontSize, margins }: PdfExp
   const type = { fontFamily: fontFamily ?? bookType().fontFamily, fontSize };
   writeJson(workKeys.bookType.key(activeWorkId()), type);
   showBookType(type);
+  // The size that the view menu gave the sheet would win over the chosen one.
+  delete document.documentElement.dataset.sheetFont;
   // Saves the new format and lays open pages out in it, which has to end before the export begins.
   await window.changePageFormat?.(pageSize);
 }

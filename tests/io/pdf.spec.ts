@@ -76,6 +76,7 @@ test('the type that was chosen for the PDF holds for the whole book, whichever c
     await studio.click('#uAlertOkBtn');
   };
   await openShortNovel(studio);
+  await studio.locator('#menuZoomIn').dispatchEvent('click');
   await exportWith('Schriftgröße', '18');
   await studio.evaluate(() => window.TintenkateChapterMode!.enter(1));
   const sheet = studio.locator('#pagesStack .page-editor');
