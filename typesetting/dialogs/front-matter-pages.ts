@@ -50,50 +50,18 @@ interface Line {
 
 const imprint = { page: 'imprint', align: 'left', size: 9, color: sheetTones.imprint } as const;
 
+/** A line that says one field of the form and nothing else. */
+const only = <Name extends keyof FrontMatter>(name: Name) => ({ text: (matter: FrontMatter) => matter[name], fields: [name] });
+
 /** All lines that the form writes, in their order. */
 const table = {
-  halfTitle: { page: 'half title', gap: 40, size: 17, color: sheetTones.halfTitle, text: ({ title }) => title, fields: ['title'] },
-  title: {
-    page: 'title',
-    gap: 25,
-    size: 24,
-    color: sheetTones.name,
-    strong: true,
-    text: ({ title }) => title,
-    fields: ['title'],
-    isSource: true,
-  },
-  subtitle: {
-    page: 'title',
-    gap: 8,
-    size: 12,
-    color: sheetTones.subtitle,
-    italic: true,
-    text: ({ subtitle }) => subtitle,
-    fields: ['subtitle'],
-    isSource: true,
-  },
-  author: {
-    page: 'title',
-    gap: 17,
-    size: 14,
-    color: sheetTones.name,
-    strong: true,
-    text: ({ author }) => author,
-    fields: ['author'],
-    isSource: true,
-  },
-  publisher: {
-    page: 'title',
-    gap: 25,
-    size: 11,
-    color: sheetTones.publisher,
-    text: ({ publisher }) => publisher,
-    fields: ['publisher'],
-    isSource: true,
-  },
+  halfTitle: { page: 'half title', gap: 40, size: 17, color: sheetTones.halfTitle, ...only('title') },
+  title: { page: 'title', gap: 25, size: 24, color: sheetTones.name, strong: true, ...only('title'), isSource: true },
+  subtitle: { page: 'title', gap: 8, size: 12, color: sheetTones.subtitle, italic: true, ...only('subtitle'), isSource: true },
+  author: { page: 'title', gap: 17, size: 14, color: sheetTones.name, strong: true, ...only('author'), isSource: true },
+  publisher: { page: 'title', gap: 25, size: 11, color: sheetTones.publisher, ...only('publisher'), isSource: true },
   imprint: { ...imprint, gap: 30, size: 12, strong: true, text: () => 'Impressum', fields: [] },
-  imprintTitle: { ...imprint, gap: 8, strong: true, text: ({ title }) => title, fields: ['title'] },
+  imprintTitle: { ...imprint, gap: 8, strong: true, ...only('title') },
   copyright: { ...imprint, gap: 2, start: /^©/, text: ({ year, author }) => `© ${year} ${author}`, fields: ['year', 'author'] },
   imprintPublisher: {
     ...imprint,
@@ -103,7 +71,7 @@ const table = {
     fields: ['publisher'],
   },
   isbn: { ...imprint, gap: 2, start: /^ISBN:?/, text: ({ isbn }) => isbn && `ISBN: ${isbn}`, fields: ['isbn'], isSource: true },
-  disclaimer: { ...imprint, gap: 6, text: ({ disclaimer }) => disclaimer, fields: ['disclaimer'], isSource: true },
+  disclaimer: { ...imprint, gap: 6, ...only('disclaimer'), isSource: true },
   dedication: {
     page: 'dedication',
     gap: 45,
