@@ -1,3 +1,4 @@
+import { mostCommon } from '../../lib/most-common';
 import type { ArchiveEntry } from '../archive-now';
 import { pictureExtensions } from '../pictures';
 import type { DocxNumbering, DocxPicture } from './docx-body';
@@ -85,12 +86,9 @@ function section({ width, height, isLandscape, margins }: DocxPage): string {
 
 /** That of most letters, in half points. */
 function usualSize(body: string): number {
-  const letters = new Map<number, number>();
-  for (const [run] of body.matchAll(/<w:r>.*?<\/w:r>/g)) {
-    const size = Number(/<w:sz w:val="(\d+)"/.exec(run)?.[1] ?? 24);
-    letters.set(size, (letters.get(size) ?? 0) + run.replace(/<[^>]*>/g, '').length);
-  }
-  return [...letters].reduce((most, next) => (next[1] > most[1] ? next : most), [24, 0])[0];
+  const sizeOf = (run: string) => Number(/<w:sz w:val="(\d+)"/.exec(run)?.[1] ?? 24);
+  const runs = body.match(/<w:r>.*?<\/w:r>/g) ?? [];
+  return mostCommon(runs.map(run => [sizeOf(run), run.replace(/<[^>]*>/g, '').length] as const)) ?? 24;
 }
 
 /** Of several lines below each other Word draws only the last, unless there is one between them, too. */

@@ -1,5 +1,6 @@
 import { codePoint } from 'dingbat-to-unicode';
 import { isEmptyLine } from '../../core/model/published';
+import { mostCommon } from '../../lib/most-common';
 import { escapeXml } from '../../lib/text';
 
 // What word processors keep as mere looks, and an author reads as text: scene breaks and ornaments.
@@ -15,9 +16,7 @@ const sceneGap = 15;
  * running text: it has room around it for other reasons.
  */
 export function opensScene(spaces: readonly (number | null)[]): boolean[] {
-  const counts = new Map<number, number>();
-  for (const space of spaces) if (space !== null) counts.set(space, (counts.get(space) ?? 0) + 1);
-  const usual = [...counts].reduce((most, each) => (each[1] > most[1] ? each : most), [0, 0])[0];
+  const usual = mostCommon(spaces.flatMap(space => (space === null ? [] : [[space, 1] as const]))) ?? 0;
   const isWide = (space: number) => space - usual > sceneGap;
   return spaces.map((space, index) => {
     const before = spaces[index - 1] ?? null;

@@ -1,5 +1,6 @@
 import { isChapterHeading, isEmptyBlock, kindOfText, type ManuscriptBlock, runsText, secondLines } from '../../core/model/published';
 import type { PageMargins } from '../../frame/published';
+import { mostCommon } from '../../lib/most-common';
 import { byId, el } from '../../lib/ui/dom';
 import { areWordsDivided, booksetDefaults, pageSize } from '../../typesetting/published';
 import { currentPageCount } from '../pages/build';
@@ -103,12 +104,8 @@ const sample = 'Am anderen Morgen, als die Sonne schon über dem See stand, ging
 
 /** The font and the size that the author has given to most of the text; empty for those of the book. */
 function usualType(blocks: readonly ManuscriptBlock[]): { family?: string; size?: string } {
-  const lengths = new Map<string, number>();
-  for (const { type, runs = [] } of blocks) {
-    if (type !== 'paragraph') continue;
-    for (const { text, marks } of runs) lengths.set(marks.style ?? '', (lengths.get(marks.style ?? '') ?? 0) + text.length);
-  }
-  const [style] = [...lengths].reduce((most, other) => (other[1] > most[1] ? other : most), ['', 0]);
+  const runs = blocks.flatMap(({ type, runs = [] }) => (type === 'paragraph' ? runs : []));
+  const style = mostCommon(runs.map(({ text, marks }) => [marks.style ?? '', text.length] as const)) ?? '';
   return { family: /font-family:\s*([^;]+)/.exec(style)?.[1], size: /font-size:\s*([^;]+)/.exec(style)?.[1] };
 }
 

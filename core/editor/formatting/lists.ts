@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import { Plugin } from 'prosemirror-state';
 import type { EditorView, NodeView } from 'prosemirror-view';
+import { mostCommon } from '../../../lib/most-common';
 import { changedRanges } from '../sheet/changed-ranges';
 
 /**
@@ -35,11 +36,8 @@ interface Letters {
 }
 
 /** What most letters have: a raised sign or one large word says nothing of an item. */
-function mostOf(letters: readonly Letters[], name: 'font' | 'size'): string | null {
-  const counts = new Map<string | null, number>();
-  for (const { [name]: value, count } of letters) counts.set(value, (counts.get(value) ?? 0) + count);
-  return [...counts].reduce((one, other) => (other[1] > one[1] ? other : one), [null, 0])[0];
-}
+const mostOf = (letters: readonly Letters[], name: 'font' | 'size') =>
+  mostCommon(letters.map(({ [name]: value, count }) => [value, count] as const)) ?? null;
 
 /** For the styles: a browser draws the sign of an item in the font of the list, not in that of the words beside it. */
 function setSign(item: HTMLElement, letters: readonly Letters[]) {

@@ -1,6 +1,7 @@
 import { Fragment, type Mark, type Node, type ResolvedPos, type Schema } from 'prosemirror-model';
 import type { EditorState } from 'prosemirror-state';
 import type { Transform } from 'prosemirror-transform';
+import { mostCommon } from '../../../lib/most-common';
 import { isSetApart } from '../../model/published';
 import { chosenLook, isEmptyLine, isFont, type Look, plainLook } from './chosen-look';
 import { areText, type Line, type LineKind, largestText, linesAbove, linesBelow, type Run, sheetLine } from './lines-near';
@@ -135,13 +136,8 @@ const inFontOf = ({ marks }: Look): Look => ({ ...plainLook, marks: marks.filter
 
 /** What most of these lines have. */
 function lookOf(lines: readonly Line[], schema: Schema): Look {
-  const most = <Value>(pick: (line: Line, run: Run) => Value): Value => {
-    const lengths = new Map<Value, number>();
-    for (const line of lines) {
-      for (const run of line.runs) lengths.set(pick(line, run), (lengths.get(pick(line, run)) ?? 0) + run.length);
-    }
-    return [...lengths].reduce((one, other) => (other[1] > one[1] ? other : one))[0];
-  };
+  const most = <Value>(pick: (line: Line, run: Run) => Value): Value =>
+    mostCommon(lines.flatMap(line => line.runs.map(run => [pick(line, run), run.length] as const)))!;
   const { fontFamily, fontSize } = schema.marks;
   const family = most((_, run) => run.family);
   const size = most((_, run) => run.size);
