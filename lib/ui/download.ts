@@ -66,14 +66,13 @@ async function pieceOf(file: Blob, at: number): Promise<Uint8Array> {
   }
 }
 
-/** Lets the author pick files through the page; null when nothing was chosen. */
-export function pickFiles(accept: string, multiple = false): Promise<File[] | null> {
+/** Lets the author pick a file through the page; null when nothing was chosen. */
+export function pickFile(accept: string): Promise<File | null> {
   return new Promise(resolve => {
     const input = document.createElement('input');
     input.type = 'file';
     input.accept = accept;
-    input.multiple = multiple;
-    input.addEventListener('change', () => resolve(input.files?.length ? [...input.files] : null));
+    input.addEventListener('change', () => resolve(input.files?.[0] ?? null));
     input.addEventListener('cancel', () => resolve(null));
     input.click();
   });

@@ -1,6 +1,6 @@
 import { dbSet } from '../../lib/store/indexed-store';
 import { el } from '../../lib/ui/dom';
-import { pickFiles } from '../../lib/ui/download';
+import { pickFile } from '../../lib/ui/download';
 import { changeWork, findWork } from '../library/library';
 import { dropCover, hasCover, newCoverKey } from './covers';
 import { openCoverCropModal } from './crop-dialog';
@@ -24,7 +24,7 @@ async function prepareWorkCoverImage(file: File): Promise<string> {
 }
 
 export async function openWorkCoverPicker(workId: string) {
-  const file = (await pickFiles('image/jpeg,image/png,image/webp'))?.[0];
+  const file = await pickFile('image/jpeg,image/png,image/webp');
   if (!file) return;
   let picture: string;
   try {

@@ -108,10 +108,10 @@ export function countWordsInHtml(pages: unknown): number {
 }
 
 /** Automatic first works have this title; so may books of the author. */
-export const isWelcomeTitle = (title: unknown, welcome = 'Willkommen') =>
+export const isWelcomeTitle = (title: unknown) =>
   String(title ?? '')
     .trim()
-    .toLocaleLowerCase('de-DE') === welcome.trim().toLocaleLowerCase('de-DE');
+    .toLocaleLowerCase('de-DE') === 'willkommen';
 
 export function publishLibrary() {
   window.getActiveWorkId = activeWorkId;
