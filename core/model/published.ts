@@ -2,8 +2,8 @@ import type { dbDelete, dbGet, dbSet } from '../../lib/store/indexed-store';
 import type { LongText } from '../../lib/store/long-text';
 import type { ManuscriptBlock, ManuscriptModel, ManuscriptSection } from './records';
 
-export { declarations, lineHeights } from './blocks/inline-css';
-export { joinLists } from './blocks/join-lists';
+export { declarations, lineHeights, writtenValue } from './blocks/inline-css';
+export { beginWithParagraph, joinLists } from './blocks/join-lists';
 export { sameContent } from './blocks/keep-unchanged';
 export { readLayout } from './blocks/layout';
 export { BlockReader, readImageLayout, uniqueIds } from './blocks/read-blocks';

@@ -1,4 +1,4 @@
-import { declarations, endsSentence, frontElement, isEmptyLine, isVerses } from '../../core/model/published';
+import { declarations, endsSentence, frontElement, isEmptyLine, isVerses, writtenValue } from '../../core/model/published';
 import type { Picture } from '../pictures';
 import { halfPoints, type RunStyle, runProperties, runsOf, signStyle, textRun } from './docx-runs';
 import { xml } from './xml';
@@ -174,7 +174,7 @@ export class DocxBody {
 
   /** As wide as in the writing sheet, never larger than the page, and never distorted. */
   #sizeOf(element: HTMLElement, { width, height }: Picture): DrawnSize {
-    const percent = declarations(element.getAttribute('style') ?? '').findLast(([name]) => name === 'width')?.[1];
+    const percent = writtenValue(element, 'width');
     const wanted = percent?.endsWith('%')
       ? (this.area.width * Number.parseFloat(percent)) / 100
       : Number(element.getAttribute('width')) || width;

@@ -1,5 +1,14 @@
 import { isAllBold } from '../../core/editor/published';
-import { declarations, endsSentence, frontElement, isEmptyLine, isShortLine, isVerses, longestVerse } from '../../core/model/published';
+import {
+  declarations,
+  endsSentence,
+  frontElement,
+  isEmptyLine,
+  isShortLine,
+  isVerses,
+  longestVerse,
+  writtenValue,
+} from '../../core/model/published';
 import { keepNumbers } from '../../lib/text';
 import type { DivideWords } from '../../typesetting/published';
 import { indentInEms } from './epub-parts';
@@ -134,7 +143,7 @@ const lineInEms = 27;
 
 /** A small picture is as wide beside the letters as in print; a larger one takes its share of the screen. */
 function widthOf(picture: Element): string {
-  const width = declarations(picture.getAttribute('style') ?? '').findLast(([name]) => name === 'width')?.[1] ?? '';
+  const width = writtenValue(picture, 'width') ?? '';
   const percent = /^[\d.]+%$/.test(width) ? Number.parseFloat(width) : 0;
   if (!percent) return '';
   return ` style="width:${percent > 50 ? `${percent}%` : `${((percent * lineInEms) / 100).toFixed(1)}em`};"`;
@@ -198,10 +207,7 @@ function sizeOf(line: Element): number {
 }
 
 function alignOf(element: Element, more = ''): string {
-  const align =
-    declarations(element.getAttribute('style') ?? '')
-      .findLast(([name]) => name === 'text-align')?.[1]
-      .toLowerCase() ?? '';
+  const align = writtenValue(element, 'text-align')?.toLowerCase() ?? '';
   const style = aligned.test(align) ? `text-align:${align};` : '';
   return style || more ? ` style="${style}${/center|right/.test(align) ? '' : more}"` : '';
 }

@@ -1,5 +1,5 @@
 import { isPlainValue } from '../../../lib/plain-css';
-import { declarations } from '../../model/published';
+import { writtenValue } from '../../model/published';
 
 /**
  * An inline declaration as it was written, so that reading a text and writing it again leaves it alone. Null when the
@@ -39,8 +39,4 @@ export function quoteFamilies(families: string): string {
     .filter(Boolean)
     .map(name => (/^-?[a-z_][\w-]*$/i.test(name) ? name : `"${name}"`))
     .join(', ');
-}
-
-function writtenValue(element: HTMLElement, property: string): string | undefined {
-  return declarations(element.getAttribute('style') ?? '').findLast(([name]) => name === property)?.[1];
 }

@@ -14,6 +14,10 @@ export function declarations(style: string): [name: string, value: string][] {
   return found;
 }
 
+/** The last value that an element's own style gives a property, as it stands there. */
+export const writtenValue = (element: Element, property: string) =>
+  declarations(element.getAttribute('style') ?? '').findLast(([name]) => name === property)?.[1];
+
 /** The value of the last declaration that `read` accepts: a browser passes over values it does not know, too. */
 export function styleValue<T>(style: string | null, name: string, read: (value: string) => T | undefined): T | undefined {
   if (!style) return undefined;

@@ -53,8 +53,8 @@ function place(element: Element, content: readonly Element[], shared: readonly H
   return around;
 }
 
-/** The blocks in an item or quotation. Text that has no paragraph yet gets one; id and layout belong to the first. */
-function contentOf(item: Element): Element[] {
+/** Text that stands directly at the start of an item or quotation gets its paragraph. So does an empty one. */
+export function beginWithParagraph(item: Element) {
   const inner = [...item.childNodes];
   const end = inner.findIndex(node => /^(P|DIV|H[1-6]|UL|OL|BLOCKQUOTE|PRE|HR|IMG|TABLE)$/.test(node.nodeName));
   const text = end < 0 ? inner : inner.slice(0, end);
@@ -63,6 +63,11 @@ function contentOf(item: Element): Element[] {
     made.append(...text);
     item.prepend(made);
   }
+}
+
+/** The blocks in an item or quotation. Its id and layout belong to the first. */
+function contentOf(item: Element): Element[] {
+  beginWithParagraph(item);
   const first = item.firstElementChild!;
   for (const { name, value } of first.tagName === 'P' ? [...item.attributes] : []) {
     if (!first.hasAttribute(name)) first.setAttribute(name, value);
