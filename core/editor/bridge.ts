@@ -93,17 +93,7 @@ function exec(command: string, value?: unknown): boolean {
   return classicCommands.includes(command) && ribbonCommand(command);
 }
 
-function debugStyle({
-  color,
-  highlight,
-  family,
-  size,
-}: {
-  color?: string;
-  highlight?: string;
-  family?: string;
-  size?: string | number;
-} = {}) {
+const debugStyle: EditorBridge['debugStyle'] = ({ color, highlight, family, size } = {}) => {
   const editor = liveSheet();
   if (!editor) return { ok: false, reason: 'no editor' };
   const { commands } = editor;
@@ -115,7 +105,7 @@ function debugStyle({
   };
   const marks = Object.keys(editor._schema.marks);
   return { ok: true, range: commands._activeRange(), marks, applied, html: editor.getHTML().slice(0, 500) };
-}
+};
 
 export const bridge: EditorBridge = {
   mountContinuousEditor,

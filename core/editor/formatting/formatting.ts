@@ -5,6 +5,7 @@ import { AllSelection, type Command, type EditorState, type Selection } from 'pr
 import { Transform } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import type { BlockLayout } from '../published';
+import type { Range } from '../sheet/changed-ranges';
 import { keepingPlace } from '../sheet/in-view';
 import { FormatStep } from './format-step';
 import { changeLines, typeChange } from './heading-type';
@@ -19,11 +20,6 @@ export function runCommand(view: EditorView, command: Command): boolean {
 
 function selectsEverything({ doc, selection }: EditorState): boolean {
   return selection instanceof AllSelection || (!selection.empty && selection.from === 0 && selection.to === doc.content.size);
-}
-
-interface Range {
-  from: number;
-  to: number;
 }
 
 type Change = (block: Transform, from: number, to: number) => void;

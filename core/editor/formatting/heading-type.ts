@@ -1,6 +1,7 @@
 import type { Attrs, Mark, NodeType } from 'prosemirror-model';
 import { type EditorState, TextSelection, type Transaction } from 'prosemirror-state';
 import { Transform } from 'prosemirror-transform';
+import type { Range } from '../sheet/changed-ranges';
 import { FormatStep } from './format-step';
 import { largestText } from './lines-near';
 import { addMissing, lookAt, sizeIn } from './look';
@@ -50,7 +51,7 @@ const longestTitle = 200;
  * Makes a paragraph of the lines that are marked, or hold the caret, where a text has line breaks instead of paragraphs: a heading would take in
  * the whole story. Answers where they stand then, and null where a heading takes the whole paragraph.
  */
-function partLines(tr: Transform, from: number, to: number): { from: number; to: number } | null {
+function partLines(tr: Transform, from: number, to: number): Range | null {
   const $from = tr.doc.resolve(from);
   const { parent, depth } = $from;
   if (depth !== 1 || parent.type.name !== 'paragraph' || !$from.sameParent(tr.doc.resolve(to))) return null;
@@ -85,11 +86,7 @@ function partAt(tr: Transform, place: number) {
  * Changes only these lines of a paragraph and selects them, in one step: so an undo leaves nothing of what has followed from it, like an
  * initial. False, with nothing changed, where all of the paragraph is meant.
  */
-export function changeLines(
-  tr: Transaction,
-  { from, to }: { from: number; to: number },
-  change: (tr: Transform, from: number, to: number) => void,
-): boolean {
+export function changeLines(tr: Transaction, { from, to }: Range, change: (tr: Transform, from: number, to: number) => void): boolean {
   const parted = new Transform(tr.doc);
   const lines = partLines(parted, from, to);
   if (!lines) return false;

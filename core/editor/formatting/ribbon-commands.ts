@@ -11,9 +11,6 @@ const align =
   (value: string): Action =>
   ({ commands }) =>
     commands.setTextAlign(value);
-const bold: Action = ({ commands }) => commands.toggleBold();
-const italic: Action = ({ commands }) => commands.toggleItalic();
-const underline: Action = ({ commands }) => commands.toggleUnderline();
 const strike: Action = ({ commands }) => commands.toggleStrike();
 const color: Action = ({ commands }, value) => commands.setTextColor(asText(value));
 const highlight: Action = ({ commands }, value) => commands.setHighlight(asText(value));
@@ -33,9 +30,9 @@ const actions = new Map<string, Action>(
     justifyCenter: align('center'),
     justifyRight: align('right'),
     justifyFull: align('justify'),
-    bold,
-    italic,
-    underline,
+    bold: ({ commands }) => commands.toggleBold(),
+    italic: ({ commands }) => commands.toggleItalic(),
+    underline: ({ commands }) => commands.toggleUnderline(),
     strikeThrough: strike,
     strike,
     foreColor: color,

@@ -4,12 +4,7 @@ import { type EditorState, Plugin, PluginKey, type Transaction } from 'prosemirr
 import { Mapping } from 'prosemirror-transform';
 import { isLineStart, listOfPersons, type ManuscriptBlock, runsText } from '../../model/published';
 import { bookAround } from '../formatting/lines-near';
-import { changedRanges } from '../sheet/changed-ranges';
-
-interface Range {
-  from: number;
-  to: number;
-}
+import { changedRanges, type Range } from '../sheet/changed-ranges';
 
 /** A paragraph's first letter and up to three opening marks before it, behind the blanks at its start. */
 export const initialLetters = /^(\s*)(["'„“”‚‘’«»‹›>❮❯⟪⟫]{0,3}\p{L})/u;

@@ -2,9 +2,13 @@ import type { Node } from 'prosemirror-model';
 import type { Transaction } from 'prosemirror-state';
 import { StepMap } from 'prosemirror-transform';
 
-interface ChangedRange {
+/** A stretch of a document, in its positions. */
+export interface Range {
   from: number;
   to: number;
+}
+
+interface ChangedRange extends Range {
   /** False where only formatting has changed. */
   hasNewText: boolean;
 }

@@ -5,11 +5,7 @@ import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { inAnyTyping } from '../../../lib/text';
 import type { DiagnosticItem, DiagnosticKind } from '../published';
 import { takeCaret } from './caret';
-
-interface Range {
-  from: number;
-  to: number;
-}
+import type { Range } from './changed-ranges';
 
 interface Group {
   items: readonly DiagnosticItem[];

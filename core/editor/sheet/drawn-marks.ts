@@ -4,7 +4,7 @@ import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view';
 import { oncePerFrame } from '../../../lib/async/once-per-frame';
 import type { MarksIn, TextMark } from '../published';
 import { takeCaret } from './caret';
-import { changedRanges } from './changed-ranges';
+import { changedRanges, type Range } from './changed-ranges';
 import { liveSheet } from './live-sheet';
 
 /** So many blocks above and below the window are marked too, so that scrolling finds them ready. */
@@ -13,13 +13,8 @@ const MARGIN = 30;
 /** Each with what it has found in paragraphs that still stand. */
 const tools = new Map<string, { marksIn: MarksIn; found: WeakMap<Node, readonly TextMark[]> }>();
 
-interface Stretch {
-  from: number;
-  to: number;
-}
-
 /** The marks around the window; null while they have yet to be drawn. */
-type Drawn = (Stretch & { marks: DecorationSet }) | null;
+type Drawn = (Range & { marks: DecorationSet }) | null;
 
 const key = new PluginKey<Drawn>('drawnMarks');
 
@@ -48,7 +43,7 @@ const followWindow = oncePerFrame(() => {
   if (!drawn || shown.from < drawn.from || shown.to > drawn.to) draw(view);
 });
 
-function inWindow(view: EditorView): Stretch {
+function inWindow(view: EditorView): Range {
   const box = view.dom.getBoundingClientRect();
   const left = box.left + box.width / 2;
   const positionAt = (y: number) => view.posAtCoords({ left, top: Math.max(box.top + 1, Math.min(y, box.bottom - 1)) })?.pos ?? 0;
@@ -77,7 +72,7 @@ export function drawnMarksPlugin(): Plugin {
 
 function afterChange(tr: Transaction, drawn: Drawn): Drawn {
   const { doc, mapping } = tr;
-  const shown: Stretch | null | undefined = tr.getMeta(key);
+  const shown: Range | null | undefined = tr.getMeta(key);
   if (shown !== undefined) return shown && drawAround(doc, shown);
   const changed = drawn && tr.docChanged ? changedRanges([tr]) : [];
   if (!drawn || !changed.length) return drawn;
@@ -92,7 +87,7 @@ function afterChange(tr: Transaction, drawn: Drawn): Drawn {
   return { from: mapping.map(drawn.from, -1), to: mapping.map(drawn.to), marks };
 }
 
-function drawAround(doc: Node, shown: Stretch): Drawn {
+function drawAround(doc: Node, shown: Range): Drawn {
   const $from = doc.resolve(shown.from);
   const from = $from.posAtIndex(Math.max(0, $from.index(0) - MARGIN), 0);
   const to = $from.posAtIndex(Math.min(doc.childCount, doc.resolve(shown.to).index(0) + 1 + MARGIN), 0);
