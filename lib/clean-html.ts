@@ -12,24 +12,8 @@ const tags = [
   ...['span', 'b', 'strong', 'i', 'em', 'u', 's', 'strike', 'del', 'ins', 'sub', 'sup', 'small', 'mark', 'font', 'a', 'code', 'cite', 'q'],
 ];
 const attributes = [
-  'class',
-  'style',
-  'title',
-  'alt',
-  'src',
-  'href',
-  'align',
-  'color',
-  'face',
-  'size',
-  'start',
-  'type',
-  'width',
-  'height',
-  'contenteditable',
-  'colspan',
-  'rowspan',
-  'lang',
+  ...['class', 'style', 'title', 'alt', 'src', 'href', 'align', 'color', 'face', 'size', 'start', 'type', 'width', 'height'],
+  ...['contenteditable', 'colspan', 'rowspan', 'lang'],
 ];
 /** Pictures come along inside the text or not at all: a foreign address would tell its owner who reads the book. */
 export const picture = /^data:image\/(png|jpe?g|gif|webp|bmp|avif);base64,/i;

@@ -7,6 +7,9 @@ const zooms = [50, 67, 75, 90, 100, 110, 125, 150];
 /** Pages are shown this far below the upper edge of the view. */
 const topGap = 24;
 
+const arrow = (sign: string, title: string, onclick: () => void) =>
+  el('button', { type: 'button', class: 'tk-icon', title, 'aria-label': title, onclick }, sign);
+
 /** The bar over the page view: to any page, to any chapter, and nearer or farther. */
 class NavigationBar implements PageNavigation {
   #pages: HTMLElement[] = [];
@@ -20,28 +23,8 @@ class NavigationBar implements PageNavigation {
 
   readonly #view = byId('pagePreviewView')!;
   readonly #stack = byId('pagePreviewStack')!;
-  readonly #previous = el(
-    'button',
-    {
-      type: 'button',
-      class: 'tk-icon',
-      title: 'Vorherige Druckseite',
-      'aria-label': 'Vorherige Druckseite',
-      onclick: () => this.goToPage(this.#active - 1),
-    },
-    '‹',
-  );
-  readonly #next = el(
-    'button',
-    {
-      type: 'button',
-      class: 'tk-icon',
-      title: 'Nächste Druckseite',
-      'aria-label': 'Nächste Druckseite',
-      onclick: () => this.goToPage(this.#active + 1),
-    },
-    '›',
-  );
+  readonly #previous = arrow('‹', 'Vorherige Druckseite', () => this.goToPage(this.#active - 1));
+  readonly #next = arrow('›', 'Nächste Druckseite', () => this.goToPage(this.#active + 1));
   readonly #number = el('input', {
     type: 'number',
     min: 1,

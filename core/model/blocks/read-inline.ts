@@ -37,16 +37,8 @@ export class RunBuilder {
 }
 
 const tagMarks: Record<string, keyof Marks> = {
-  B: 'bold',
-  STRONG: 'bold',
-  I: 'italic',
-  EM: 'italic',
-  U: 'underline',
-  S: 'strike',
-  STRIKE: 'strike',
-  DEL: 'strike',
-  SUP: 'sup',
-  SUB: 'sub',
+  ...{ B: 'bold', STRONG: 'bold', I: 'italic', EM: 'italic', U: 'underline' },
+  ...{ S: 'strike', STRIKE: 'strike', DEL: 'strike', SUP: 'sup', SUB: 'sub' },
 };
 
 /** The marks that hold inside an inline element: its own on top of those around it. */

@@ -131,17 +131,10 @@ function write(block: ManuscriptBlock): Written {
       const list = block.listType === 'ol' ? 'ol' : 'ul';
       return [`<${list}><li`, `${writeText(block)}</li></${list}>`];
     }
-    case 'h1':
-    case 'h2':
-    case 'h3':
-    case 'h4':
-    case 'h5':
-    case 'h6':
-    case 'blockquote':
-    case 'pre':
-      return [`<${block.type}`, `${writeText(block)}</${block.type}>`];
-    default:
-      return ['<p', `${writeText(block)}</p>`];
+    default: {
+      const tag = /^(h[1-6]|blockquote|pre)$/.test(block.type) ? block.type : 'p';
+      return [`<${tag}`, `${writeText(block)}</${tag}>`];
+    }
   }
 }
 
