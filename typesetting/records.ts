@@ -1,7 +1,7 @@
 import { activeWorkId, jsonOr, readJson, setAside, storeText } from '../lib/store/key-value';
 import { RefusalNotice } from '../lib/store/refusals';
 import { studioKeys, workKeys } from '../lib/store/stored-keys';
-import { overDefaults } from '../lib/store/work-record';
+import { isObject, overDefaults } from '../lib/store/work-record';
 import type { BookLayoutSettings, BookMatterSettings, BooksetSettings, PageNumberStyle } from './published';
 import { bookLayoutDefaults, bookMatterDefaults, booksetDefaults } from './record-defaults';
 
@@ -18,7 +18,7 @@ export function bookset(): BooksetSettings {
 
 /** Reads the stored rules; what can't be read leaves those in force. */
 export function loadBookset(): BooksetSettings {
-  const read = readJson(booksetKey, isRecord);
+  const read = readJson(booksetKey, isObject);
   if (read.state === 'found') rules = { ...booksetDefaults, ...read.value };
   return bookset();
 }
@@ -78,7 +78,7 @@ export function bookMatter(): BookMatterSettings {
 /** Reads the active work's record. */
 export function loadBookMatter(): BookMatterSettings {
   const workId = activeWorkId();
-  const read = readJson(bookMatterKey(workId), isRecord);
+  const read = readJson(bookMatterKey(workId), isObject);
   matter = { workId, record: overDefaults(bookMatterDefaults, read.state === 'found' && read.value) };
   return bookMatter();
 }
@@ -97,7 +97,7 @@ const bookMatterKey = workKeys.bookMatter.key;
 
 /** Throws when the store refuses. Text that can't be read is put aside before it is overwritten. */
 function store(key: string, record: object) {
-  const before = readJson(key, isRecord);
+  const before = readJson(key, isObject);
   if (before.state === 'failed' && !setAside(key, before.text)) throw new Error('Der Speicher ist voll.');
   storeText(key, JSON.stringify(record));
 }
@@ -110,8 +110,4 @@ function isStored(key: string, record: object, tag: string): boolean {
     console.warn(tag, error);
     return false;
   }
-}
-
-function isRecord(value: unknown): value is Record<string, never> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
