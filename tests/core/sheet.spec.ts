@@ -702,6 +702,11 @@ test('the beginning of a chapter that is pasted into another one goes on there w
   expect(await pasteBehind(one)).toBe(`<h2>Eins</h2>${one}<p>Die Flut.</p>${rest}`);
   // In an empty chapter, or behind a divider, it begins something.
   expect(await pasteBehind('')).toBe(`<h2>Eins</h2>${two}${rest}`);
+  // What the author has set herself in running text stays when only a word is pasted there.
+  const own = `<h2>Eins</h2>${one}${begin('D', 'er Hafen schlief.')}`;
+  await write(studio, own.replace('Hafen', '|Hafen|'));
+  for (const key of ['Control+x', 'Control+v']) await studio.keyboard.press(key);
+  expect(await html(studio)).toBe(own);
 });
 
 test('whatever size the text has, its initial is as many times larger, at once; a letter with a size of its own keeps it', async ({

@@ -44,6 +44,7 @@ export function automaticInitialsPlugin() {
       if (edits.every(isHistoryTransaction)) return null;
       const written = changedRanges(edits).filter(({ hasNewText }) => hasNewText);
       const isPasted = edits.some(tr => tr.getMeta('paste'));
+      const beginsPasted = (position: number) => isPasted && written.some(({ from }) => from === position || from === position + 1);
       const { doc, selection, tr } = state;
       for (const range of written) mendTorn(tr, range);
       if (isSwitchedOn()) {
@@ -51,7 +52,7 @@ export function automaticInitialsPlugin() {
           const paragraph = tr.doc.nodeAt(position)!;
           if (!takesInitial(paragraph) && !hasInitial(paragraph)) continue;
           const index = doc.resolve(position).index(0);
-          if (isPasted && goesOn(doc, index)) setInitial(tr, paragraph, position, null);
+          if (beginsPasted(position) && goesOn(doc, index)) setInitial(tr, paragraph, position, null);
           if (!opensChapter(doc, index)) continue;
           const range = isBeingIndented(paragraph, position + 1, written) ? null : ownInitial(paragraph, position + 1);
           if (isInPlace(paragraph, position + 1, range) || isAsBefore(index, before, doc)) continue;
@@ -77,7 +78,7 @@ function mendTorn(tr: Transaction, { from, to }: Range) {
       if (!dropCap!.isInSet(child.marks)) before += child.text ?? '\n';
       else if (!isLineStart(before)) {
         tr.removeMark(start + offset, start + offset + child.nodeSize, dropCap);
-        const isTyped = isLineStart(block.textBetween(0, Math.max(0, from - start)));
+        const isTyped = from >= start && isLineStart(block.textBetween(0, from - start));
         const range = isTyped && findChapterInitialRange(block, start);
         if (range) tr.addMark(range.from, range.to, dropCap!.create());
       }
@@ -208,9 +209,9 @@ function ownInitial(paragraph: Node, start: number): Range | null {
 const textAbove = (doc: Node, index: number) =>
   blockAbove(doc, index, block => /center|right/.test(block.attrs.textAlign) || !ownInitial(block, 0));
 
-/** Whether a paragraph stands right below other text of its chapter, where the beginning of another one was put, too. */
+/** Whether a paragraph stands right below running text, where the beginning of another chapter was put, too. */
 const goesOn = (doc: Node, index: number) =>
-  doc.maybeChild(index - 1)?.type.name === 'paragraph' && hasText(doc.child(index - 1)) && !isTitle(textAbove(doc, index));
+  doc.maybeChild(index - 1)?.type.name === 'paragraph' && textAbove(doc, index) === doc.child(index - 1);
 
 const hasInitial = ({ children, type }: Node) => children.some(({ marks }) => type.schema.marks.dropCap!.isInSet(marks));
 
