@@ -26,7 +26,7 @@ export function readPosition(
   const stored = readJson(positionKey(workId), isPosition);
   if (stored.state !== 'found') return null;
   const { pageIndex, characterOffset, breaks, sectionKey, sectionEnd = null } = stored.value;
-  const count = (value: unknown) => Math.max(0, Math.trunc(Number(value)) || 0);
+  const count = (value: unknown) => (typeof value === 'number' ? Math.max(0, Math.trunc(value) || 0) : 0);
   return {
     pageIndex,
     characters: count(characterOffset),
