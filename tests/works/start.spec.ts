@@ -104,7 +104,8 @@ test('an author’s own book called “Willkommen” is opened like any other', 
 
 test('an unreadable library is put aside, and a missing file of the program still gives a first work', async ({ studio }) => {
   await studio.route('**/startseite.json', route => route.fulfill({ status: 404 }));
-  await studio.evaluate(() => {
+  // Not before the page is left: it would store its open work anew.
+  await studio.addInitScript(() => {
     localStorage.setItem('tintenkate.works', '[{"id":"work_1","title":"Deichgr');
     localStorage.removeItem('tintenkate.activeWorkId');
   });
