@@ -54,7 +54,7 @@ function otherLine(tagName: string): Line {
 const kinds: readonly (readonly [Kind, RegExp])[] = [
   ['empty', /^$/],
   // Also a speaker's name with a stage direction of several lines, which would leave a gap on the page above.
-  ['text', /.{250}/],
+  ['text', /^.{250}/s],
   // Between scenes: "***" or "–". Lines to write on, "…", a heart below a signature and a bracket below a program belong to the text above.
   ['sign', /^(?:[*#]|[^\p{L}\p{N}\p{Emoji}_.…?!(){}]){1,20}$/u],
   // Of parts and poems: "7", "VII." or "– 7 –".
