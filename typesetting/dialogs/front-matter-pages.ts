@@ -1,4 +1,4 @@
-import { type FrontPage, frontBlock, frontPages, type ManuscriptBlock, runsText } from '../../core/model/published';
+import { frontBlock, frontPages, type ManuscriptBlock, runsText } from '../../core/model/published';
 import { escapeXml } from '../../lib/text';
 
 export interface FrontMatter {
@@ -26,7 +26,7 @@ export const sheetTones = {
   dedication: '#443322',
 } as const;
 
-export type PageName = 'half title' | 'title' | 'imprint' | 'dedication';
+type PageName = 'half title' | 'title' | 'imprint' | 'dedication';
 
 interface Line {
   page: PageName;
@@ -44,8 +44,6 @@ interface Line {
   start?: RegExp;
   /** What it says of the form. */
   fields: readonly (keyof FrontMatter)[];
-  /** The form reads its field here, with all that the author has added. */
-  isSource?: boolean;
 }
 
 const imprint = { page: 'imprint', align: 'left', size: 9, color: sheetTones.imprint } as const;
@@ -56,13 +54,19 @@ const only = <Name extends keyof FrontMatter>(name: Name) => ({ text: (matter: F
 /** All lines that the form writes, in their order. */
 const table = {
   halfTitle: { page: 'half title', gap: 40, size: 17, color: sheetTones.halfTitle, ...only('title') },
-  title: { page: 'title', gap: 25, size: 24, color: sheetTones.name, strong: true, ...only('title'), isSource: true },
-  subtitle: { page: 'title', gap: 8, size: 12, color: sheetTones.subtitle, italic: true, ...only('subtitle'), isSource: true },
-  author: { page: 'title', gap: 17, size: 14, color: sheetTones.name, strong: true, ...only('author'), isSource: true },
-  publisher: { page: 'title', gap: 25, size: 11, color: sheetTones.publisher, ...only('publisher'), isSource: true },
+  title: { page: 'title', gap: 25, size: 24, color: sheetTones.name, strong: true, ...only('title') },
+  subtitle: { page: 'title', gap: 8, size: 12, color: sheetTones.subtitle, italic: true, ...only('subtitle') },
+  author: { page: 'title', gap: 17, size: 14, color: sheetTones.name, strong: true, ...only('author') },
+  publisher: { page: 'title', gap: 25, size: 11, color: sheetTones.publisher, ...only('publisher') },
   imprint: { ...imprint, gap: 30, size: 12, strong: true, text: () => 'Impressum', fields: [] },
   imprintTitle: { ...imprint, gap: 8, strong: true, ...only('title') },
-  copyright: { ...imprint, gap: 2, start: /^©/, text: ({ year, author }) => `© ${year} ${author}`, fields: ['year', 'author'] },
+  copyright: {
+    ...imprint,
+    gap: 2,
+    start: /^(©|Copyright)/i,
+    text: ({ year, author }) => `© ${year} ${author}`,
+    fields: ['year', 'author'],
+  },
   imprintPublisher: {
     ...imprint,
     gap: 2,
@@ -70,8 +74,8 @@ const table = {
     text: ({ publisher }) => `Verlag / Veröffentlichung: ${publisher}`,
     fields: ['publisher'],
   },
-  isbn: { ...imprint, gap: 2, start: /^ISBN:?/, text: ({ isbn }) => isbn && `ISBN: ${isbn}`, fields: ['isbn'], isSource: true },
-  disclaimer: { ...imprint, gap: 6, ...only('disclaimer'), isSource: true },
+  isbn: { ...imprint, gap: 2, start: /^ISBN:?/, text: ({ isbn }) => isbn && `ISBN: ${isbn}`, fields: ['isbn'] },
+  disclaimer: { ...imprint, gap: 6, ...only('disclaimer') },
   dedication: {
     page: 'dedication',
     gap: 45,
@@ -80,15 +84,14 @@ const table = {
     italic: true,
     text: ({ dedication }) => dedication && `„${dedication}“`,
     fields: ['dedication'],
-    isSource: true,
   },
 } satisfies Record<string, Line>;
 
 export type LineName = keyof typeof table;
 export const titleLines: Record<LineName, Line> = table;
 export const lineNames = Object.keys(table) as LineName[];
-export const pageNames: readonly PageName[] = ['half title', 'title', 'imprint', 'dedication'];
-export const namesOn = (page: PageName) => lineNames.filter(name => titleLines[name].page === page);
+const pageNames: readonly PageName[] = ['half title', 'title', 'imprint', 'dedication'];
+const namesOn = (page: PageName) => lineNames.filter(name => titleLines[name].page === page);
 
 /** One paragraph; nothing for an empty text. */
 function titeleiLine(text: string, { gap, size, color, align = 'center', strong, italic }: Line): string {
@@ -111,125 +114,78 @@ export function frontMatterHtml(matter: FrontMatter): string {
     .join('');
 }
 
-/**
- * Which of these blocks of title pages holds which line of the form. What the author has written between them is none. `isSaid` finds
- * lines that have lost their layout by what they say.
- */
-export function findLines(
-  blocks: readonly ManuscriptBlock[],
-  isSaid: (name: LineName, text: string) => boolean = () => false,
-): Map<LineName, ManuscriptBlock> {
-  const found = new Map<LineName, number>();
-  const gaps = gapsOf(blocks);
-  // A gap of 8 mm stands on two pages.
-  const imprintGaps = [table.imprint.gap, table.copyright.gap, table.disclaimer.gap] as (number | undefined)[];
-  const imprintLine = gaps.findIndex(gap => imprintGaps.includes(gap));
-  // Without its heading the imprint begins with the title.
-  const imprintStart = gaps[imprintLine - 1] === table.imprintTitle.gap ? imprintLine - 1 : imprintLine;
-  const said = (index = -1) => (blocks[index] ? textOf(blocks[index]) : '').replace(/\s+/g, ' ').toLowerCase();
-  const find = (name: LineName, isIt: (block: ManuscriptBlock, index: number) => boolean) => {
-    const taken = [...found.values()];
-    const index = found.has(name) ? -1 : blocks.findIndex((block, index) => !taken.includes(index) && isIt(block, index));
-    if (index >= 0) found.set(name, index);
-  };
-  const hasPlace = (name: LineName, index: number) => {
-    const { gap, page } = titleLines[name];
-    return gaps[index] === gap && (page === 'dedication' || (page === 'imprint') === (imprintStart >= 0 && index >= imprintStart));
-  };
-  const isInOrder = (name: LineName, index: number) =>
-    [...found].every(([other, at]) => lineNames.indexOf(other) < lineNames.indexOf(name) === at < index);
-
-  for (const name of lineNames) {
-    const { start } = titleLines[name];
-    if (start) find(name, (block, index) => hasPlace(name, index) && start.test(textOf(block)));
-    if (start) find(name, (block, index) => gaps[index] === undefined && start.test(textOf(block)));
-  }
-  // On the title page her name or a lettering may have taken the title's place: the other pages tell which line is which. The half title
-  // may bear her name, too.
-  const halfTitle = gaps.indexOf(table.halfTitle.gap);
-  const titlePage = blocks.findIndex((block, index) => index > halfTitle && frontBlock(block) === 'break');
-  const isOnTitlePage = (index: number) => titlePage >= 0 && index > titlePage && index < imprintStart;
-  const titles = blocks.flatMap((_, index) => (hasPlace('halfTitle', index) || hasPlace('imprintTitle', index) ? said(index) : []));
-  const isNamedIn = (name: LineName, index: number) => {
-    const names = said(found.get(name)).replace(/^(©\s*\d*|[^:]*:)\s*/, '');
-    return !!said(index) && names.startsWith(said(index));
-  };
-  if (found.has('copyright'))
-    find('title', (_, index) => isOnTitlePage(index) && !!said(index) && titles.includes(said(index)) && !isNamedIn('copyright', index));
-  for (const [name, other] of [
-    ['author', 'copyright'],
-    ['publisher', 'imprintPublisher'],
-  ] as const) {
-    const last = gaps.lastIndexOf(titleLines[name].gap);
-    find(name, (_, index) => index === last && hasPlace(name, index) && isInOrder(name, index) && isNamedIn(other, index));
-  }
-  // Then by their place: some may have been reworded or moved. Only its first word makes an ISBN, and an emptied author comes last.
-  const isEmptied = !said(gaps.lastIndexOf(table.author.gap));
-  const others = lineNames.filter(name => name !== 'isbn' && !(name === 'author' && isEmptied));
-  for (const name of others) find(name, (_, index) => hasPlace(name, index) && isInOrder(name, index));
-  for (const name of others) if (!titleLines[name].start) find(name, (_, index) => hasPlace(name, index));
-  find('author', (_, index) => isOnTitlePage(index) && isNamedIn('copyright', index));
-  find('author', (_, index) => hasPlace('author', index));
-  // A picture says nothing, as a line that the form leaves out does.
-  const hasWords = (block: ManuscriptBlock, index: number) => gaps[index] === undefined && !!textOf(block);
-  for (const name of lineNames) find(name, (block, index) => hasWords(block, index) && isSaid(name, textOf(block)));
-  return new Map([...found].map(([name, index]) => [name, blocks[index]!]));
-}
-
-/** The gap of each line. The Enter key before a line leaves it to the blank one above. */
-function gapsOf(blocks: readonly ManuscriptBlock[]): (number | undefined)[] {
-  const gaps = blocks.map(({ frontMatterGapMm }) => frontMatterGapMm);
-  blocks.forEach((block, index) => {
-    if (gaps[index] === undefined || textOf(block)) return;
-    let next = index + 1;
-    while (blocks[next] && frontBlock(blocks[next]!) === 'blank') next++;
-    if (!blocks[next] || gaps[next] !== undefined || !textOf(blocks[next]!)) return;
-    gaps[next] = gaps[index];
-    gaps[index] = undefined;
-  });
-  return gaps;
-}
-
 export const textOf = ({ runs }: ManuscriptBlock) => runsText(runs).trim();
 
 /**
- * The title pages at the beginning of a book, with what lies between them. Earlier versions put new ones before the old: each half title
- * begins a set.
+ * Which of these blocks holds which line of the form. Each is known by its distance to the line above, which an empty line has where the
+ * author has pressed Enter before it.
  */
-export function titleSets(book: readonly ManuscriptBlock[]): FrontPage[][] {
-  const pages = frontPages(book, frontBlock);
-  const sets: FrontPage[][] = [];
-  for (const page of pages.slice(0, pages.findLastIndex(({ kind }) => kind === 'title') + 1)) {
-    const isHalfTitle = book.slice(page.from, page.to).some(({ frontMatterGapMm: gap }) => gap === table.halfTitle.gap);
-    if (!sets.length || (isHalfTitle && sets.at(-1)!.some(({ kind }) => kind === 'title'))) sets.push([]);
-    sets.at(-1)!.push(page);
+export function findLines(blocks: readonly ManuscriptBlock[]): Map<LineName, ManuscriptBlock> {
+  const found = new Map<LineName, ManuscriptBlock>();
+  let gap: number | undefined;
+  let isBehindTitlePage = false;
+  for (const block of blocks) {
+    if (frontBlock(block) === 'break') {
+      isBehindTitlePage ||= found.has('title');
+      gap = undefined;
+    }
+    gap = block.frontMatterGapMm ?? gap;
+    const text = textOf(block);
+    if (!text) continue;
+    const isIt = (name: LineName) => {
+      const { gap: own, start } = titleLines[name];
+      return !found.has(name) && (start ? start.test(text) : own === gap) && !(name === 'subtitle' && isBehindTitlePage);
+    };
+    const name = lineNames.find(isIt);
+    if (name) found.set(name, block);
+    gap = undefined;
   }
-  return sets;
+  findMoved(blocks, found);
+  return found;
 }
 
-export const blocksOf = (book: readonly ManuscriptBlock[], set: readonly FrontPage[]) =>
-  set.flatMap(({ kind, from, to }) => (kind === 'title' ? book.slice(from, to) : []));
+/** Many put their name above the title. The imprint tells which line is which. */
+function findMoved(blocks: readonly ManuscriptBlock[], found: Map<LineName, ManuscriptBlock>) {
+  const title = textIn(found, 'imprintTitle');
+  const author = textIn(found, 'copyright').replace(/^©[\s\d]*/, '');
+  // Below it may stand the legal name of somebody who writes under another one.
+  const pages = blocks.slice(0, blocks.indexOf(found.get('copyright')!));
+  const others = [found.get('halfTitle'), found.get('imprintTitle')];
+  for (const [name, words] of Object.entries({ title, author }) as [LineName, string][]) {
+    const line = pages.find(block => words && textOf(block).toLowerCase() === words.toLowerCase() && !others.includes(block));
+    if (line) found.set(name, line);
+    others.push(line);
+  }
+}
+
+/** Their fields have one line each. */
+const textIn = (found: ReadonlyMap<LineName, ManuscriptBlock>, name: LineName) =>
+  runsText(found.get(name)?.runs)
+    .trim()
+    .replace(/\s*\n\s*/g, ' ');
+
+/** 0 for a book that has none. */
+export const endOfTitlePages = (book: readonly ManuscriptBlock[]): number =>
+  frontPages(book, frontBlock).findLast(({ kind }) => kind === 'title')?.to ?? 0;
 
 /** What the title pages at the beginning of a book say; null when there are none. */
 export function readTitlePages(book: readonly ManuscriptBlock[]): FrontMatter | null {
-  const [set] = titleSets(book);
-  return set ? valuesIn(findLines(blocksOf(book, set))) : null;
+  const end = endOfTitlePages(book);
+  return end ? valuesIn(findLines(book.slice(0, end))) : null;
 }
 
 export function valuesIn(found: ReadonlyMap<LineName, ManuscriptBlock>): FrontMatter {
-  const text = (name: LineName) => (found.has(name) ? textOf(found.get(name)!) : '');
-  // Their fields have one line each.
-  const line = (name: LineName) => text(name).replace(/\s*\n\s*/g, ' ');
-  // The Enter key in a long title leaves the whole one on the other pages.
-  const isDivided = line('halfTitle') === line('imprintTitle') && line('halfTitle').startsWith(`${line('title')} `);
+  const line = (name: LineName) => textIn(found, name);
+  // On the title page it may be divided, or a picture.
+  const isOnOthers = line('halfTitle') === line('imprintTitle');
   return {
-    title: isDivided ? line('halfTitle') : line('title') || line('halfTitle') || line('imprintTitle'),
+    title: (isOnOthers && line('halfTitle')) || line('title') || line('halfTitle') || line('imprintTitle'),
     subtitle: line('subtitle'),
     author: line('author'),
-    year: /\d+/.exec(text('copyright'))?.[0] ?? '',
-    publisher: line('publisher'),
+    year: /\d+/.exec(line('copyright'))?.[0] ?? '',
+    publisher: line('publisher') || line('imprintPublisher').replace(/^[^:]*:\s*/, ''),
     isbn: line('isbn').replace(table.isbn.start, '').trim(),
-    disclaimer: text('disclaimer'),
+    disclaimer: runsText(found.get('disclaimer')?.runs).trim(),
     dedication: line('dedication').replace(/^„(.*)“$/, '$1'),
   };
 }
