@@ -23,7 +23,6 @@ export function focusSheet() {
 
 /** Switches between the writing sheet and the printed pages. The window always opens with the sheet. */
 export function installViews() {
-  if (window.showTintenkateWritingView) return;
   publish({ showTintenkateWritingView: showWritingView, updateViewMenuPills });
   byId('backToWritingBtn')?.addEventListener('click', () => showWritingView());
   document.addEventListener('keydown', onKey);

@@ -24,7 +24,6 @@ const isOpen = () => !!panel()?.classList.contains('active');
 
 /** Zen mode: the same sheet and the same editor with nothing around them. */
 export function installZen() {
-  if (window.tintenkateCloseZenMode) return;
   window.tintenkateCloseZenMode = closeZenMode;
   zoom = Number.parseInt(stored(studioKeys.zenZoom.name) ?? '', 10) || 100;
   const onClick = (id: string, action: () => void) => byId(id)?.addEventListener('click', action);

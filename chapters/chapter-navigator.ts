@@ -19,12 +19,11 @@ import { measureSheetPages } from './sheet-pages';
 import { showPosition } from './show-position';
 import { onTextPause } from './text-pause';
 
-let drawer: Drawer | null = null;
+let drawer: Drawer;
 
 /** The drawer that lists the chapters, leads to them and changes their order. */
 export function installChapterNavigator() {
-  const element = byId('chapterNavModal');
-  if (!element || drawer) return;
+  const element = byId('chapterNavModal')!;
   drawer = new Drawer(element, {
     bodyClass: 'chapter-nav-open',
     onOpen() {
@@ -35,21 +34,16 @@ export function installChapterNavigator() {
     },
     onClose: () => window.EditorBridge?.getEditor()?.view.focus(),
   });
-  byId('closeChapterNavBtn')?.addEventListener('click', closeChapterDrawer);
   byId('chapterNavSearch')?.addEventListener('input', filter);
   for (const id of ['navAddNewChapterBtn', 'sidebarAddNewChapterBtn']) byId(id)?.addEventListener('click', () => addNewChapter());
-  onChapterModeChange(() => drawer?.isOpen && drawList());
-  onTextPause(() => drawer?.isOpen && drawList());
-  publish({ openChapterDrawer, closeChapterDrawer, scanAllChaptersForNav: drawList });
+  onChapterModeChange(() => drawer.isOpen && drawList());
+  onTextPause(() => drawer.isOpen && drawList());
+  publish({ openChapterDrawer, closeChapterDrawer: () => drawer.close(), scanAllChaptersForNav: drawList });
 }
 
 function openChapterDrawer() {
-  if (drawer?.isOpen) drawList();
-  else drawer?.open();
-}
-
-function closeChapterDrawer() {
-  drawer?.close();
+  if (drawer.isOpen) drawList();
+  else drawer.open();
 }
 
 function drawList() {

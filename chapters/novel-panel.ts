@@ -26,10 +26,8 @@ async function updateNovelBadge() {
 
 /** The frame around chapter generator and chapter status: model, tabs and help. */
 export function installNovelPanel() {
-  const panel = byId('novelStudioPanel');
-  const list = panel?.querySelector<HTMLElement>('.tk-tabs');
-  if (!panel || !list || window.setNovelTab) return;
-  const choice = tabs(list, {
+  const panel = byId('novelStudioPanel')!;
+  const choice = tabs(panel.querySelector<HTMLElement>('.tk-tabs')!, {
     attribute: 'data-noveltab',
     panel: tab => panel.querySelector(`[data-noveltab-panel="${tab}"]`),
     onChoose(tab) {

@@ -28,7 +28,7 @@ interface Search extends Found {
   plans: PlanHit[] | null;
 }
 
-let drawer: Drawer | null = null;
+let drawer: Drawer;
 let scope = 'all';
 let search: Search | null = null;
 /** The shown hit, or -1. */
@@ -54,8 +54,7 @@ const question = () => JSON.stringify([searchTerm(), scope, field('searchCaseSen
 
 /** The drawer that searches manuscript and planning while the author goes on typing. */
 export function installSearch() {
-  const element = byId('findReplaceModal');
-  if (!element || drawer) return;
+  const element = byId('findReplaceModal')!;
   const begin = () => {
     place = null;
   };
@@ -64,12 +63,11 @@ export function installSearch() {
   addEventListener('tintenkate:work-changed', () => {
     begin();
     search = null;
-    if (drawer?.isOpen) schedule(0);
+    if (drawer.isOpen) schedule(0);
   });
-  onTextPause(() => drawer?.isOpen && isTerm(searchTerm()) && searchesManuscript() && !isUpToDate(search) && schedule(0));
+  onTextPause(() => drawer.isOpen && isTerm(searchTerm()) && searchesManuscript() && !isUpToDate(search) && schedule(0));
   // With one section on the sheet, the count and „Alle ersetzen“ would pass that section off as the work.
-  onChapterModeChange(isOn => isOn && drawer?.close());
-  byId('closeFindReplaceBtn')?.addEventListener('click', () => drawer?.close());
+  onChapterModeChange(isOn => isOn && drawer.close());
   field('findInput')?.addEventListener('input', () => schedule(230));
   field('findInput')?.addEventListener('keydown', event => {
     if (event.key !== 'Enter' || event.isComposing) return;
@@ -89,7 +87,7 @@ export function installSearch() {
 
 function openFindReplace() {
   window.closeAllMenus?.();
-  drawer?.open();
+  drawer.open();
   field('findInput')?.focus();
   field('findInput')?.select();
   // By chapters the author is first to type what she looks for: her letters would go to the question about the whole book.
@@ -104,7 +102,7 @@ async function openWholeBook() {
   isAsking = true;
   const isOpen = await window.TintenkateChapterMode!.leave();
   isAsking = false;
-  if (!isOpen) return drawer?.close();
+  if (!isOpen) return drawer.close();
   field('findInput')?.focus();
   schedule(0);
 }
@@ -321,7 +319,7 @@ async function step(direction: 1 | -1) {
 }
 
 function openPlanHit(index: number) {
-  drawer?.close();
+  drawer.close();
   void search?.plans?.[index]?.open();
 }
 
@@ -334,7 +332,7 @@ async function openHit(index: number) {
     if (!(await runSearch()) || current < 0) return;
     index = current;
   }
-  drawer?.close();
+  drawer.close();
   showHit(index, true);
 }
 

@@ -20,7 +20,6 @@ const panel = () => document.querySelector<HTMLElement>('.right-panel');
 
 /** Lets the buttons at the left choose the panel at the sheet's side. */
 export function installSidePanels() {
-  if (window.setRightSidebarView) return;
   window.setRightSidebarView = setRightSidebarView;
   for (const button of buttons()) {
     if (button.dataset.sideView !== 'system') button.addEventListener('click', () => openFrom(button));

@@ -112,9 +112,13 @@ export const startOrder = [
   'layout controls',
 ] as const;
 
-/** Runs every start, in order and in one pass. One that fails or is missing is reported and keeps nobody else from starting. */
+const started = new Set<string>();
+
+/** Runs every start once, in order and in one pass. One that fails or is missing is reported and keeps nobody else from starting. */
 export function startAll(order: readonly string[], starts: Starts) {
   for (const name of order) {
+    if (started.has(name)) continue;
+    started.add(name);
     try {
       const start = starts[name];
       if (!start) throw new Error(`Kein Raum bietet „${name}“ an.`);

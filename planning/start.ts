@@ -2,7 +2,7 @@ import { publish } from '../lib/publish';
 import type { Starts } from '../lib/starts';
 import { byId, el } from '../lib/ui/dom';
 import { Drawer } from '../lib/ui/drawer';
-import { type Field, onClick, part, tell, whenShown } from './controls';
+import { type Field, part, tell, whenShown } from './controls';
 import { publishPlans } from './services';
 import { blocksFromPages } from './universe/passages';
 import { validate } from './universe/universe-file';
@@ -50,7 +50,6 @@ function offerResearch() {
       void window.renderResearchPanel?.();
     },
   });
-  onClick({ rechercheDrawerCloseBtn: () => drawer.close() });
   return () => {
     drawer.open();
     return load();
@@ -68,7 +67,6 @@ function offerUniverse() {
 
 export const starts: Starts = {
   planning() {
-    if (window.getCodex) return;
     publishPlans();
     const places = {
       codex: offerPanel('codexSidePanel', 'codexNavBtn', () => import('./codex/codex-studio')),

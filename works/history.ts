@@ -104,8 +104,6 @@ function onKey(event: KeyboardEvent) {
   go(shortcut);
 }
 
-let installed = false;
-
 export function installHistory() {
   publish({
     undo,
@@ -116,8 +114,6 @@ export function installHistory() {
       if (!liveEditor() && !isApplying) soon.start(delay);
     },
   });
-  if (installed) return;
-  installed = true;
   for (const [id, step] of [
     ['undoBtn', undo],
     ['redoBtn', redo],

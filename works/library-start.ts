@@ -28,8 +28,6 @@ async function openWelcome(): Promise<boolean> {
   return true;
 }
 
-let started = false;
-
 export async function installWorksLibrary() {
   publishLibrary();
   publishSwitch();
@@ -40,8 +38,6 @@ export async function installWorksLibrary() {
   panel?.closest<HTMLElement>('.right-panel')?.style.removeProperty('display');
   show(panel);
   window.renderWorksList?.();
-  if (started) return;
-  started = true;
   await openFirst();
   window.renderWorksList?.();
 }

@@ -20,7 +20,6 @@ function wireCoach() {
 }
 
 export function installAssistants() {
-  if (window.generatePlotTwists) return;
   const generatePlotTwists = async () => (await import('./twists')).generatePlotTwists();
   publish({
     generatePlotTwists,

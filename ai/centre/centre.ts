@@ -2,7 +2,7 @@
 import { writeText } from '../../lib/store/key-value';
 import { studioKeys } from '../../lib/store/stored-keys';
 import { byId } from '../../lib/ui/dom';
-import { openModal } from '../../lib/ui/modal';
+import { wireHelp } from '../../lib/ui/modal';
 import { refreshGeminiBudget } from '../routing/budget-box';
 import { hasRelay, refreshGeminiCatalog, resetConsent } from '../routing/relay';
 import { setting } from '../routing/routes';
@@ -15,7 +15,6 @@ import { refreshModels } from './models';
 import { checkOllamaStatus, followSetup, installServer, startServer, stopServer, tellDesktopOnly } from './server';
 
 const buttons: Record<string, (button: HTMLButtonElement) => unknown> = {
-  openAiSetupHelpBtn: () => openModal(byId('aiSetupGuideModal')!, { focus: byId('closeAiSetupGuideFooterBtn') }),
   btnApplyAiPresets: applyPresets,
   btnTestSpecificModel: testConnection,
   tkGeminiUseAll: useRelayModelForAll,
@@ -47,6 +46,7 @@ function wire() {
   autoStart().addEventListener('change', () => writeText(studioKeys.autoStartOllama.name, String(autoStart().checked)));
   byId('testProviderSelect')?.addEventListener('change', () => updateTestModelDropdown());
   window.addEventListener('tintenkate:ai-changed', () => updateTestModelDropdown());
+  wireHelp('openAiSetupHelpBtn', 'aiSetupGuideModal');
   initializeWineSafeSelects();
   followSetup();
   void showWhetherOnline();

@@ -67,11 +67,7 @@ async function prepareUnasked() {
   await adoptModelUnasked();
 }
 
-let isInstalled = false;
-
 export function installAiCentre() {
-  if (isInstalled) return;
-  isInstalled = true;
   byId('systemNavBtn')?.addEventListener('click', showSystem);
   byId('systemBackBtn')?.addEventListener('click', showManuscript);
   whenIdle(prepareUnasked, 2000);

@@ -7,7 +7,7 @@ import { aiChoiceFor, GEMINI_DEFAULT, setting } from '../routing/routes';
 import { keepSelectionFor } from '../selection';
 import { clearConversation, sendMessage } from './conversation';
 
-let drawer: Drawer | null = null;
+let drawer: Drawer;
 
 function showModel() {
   const badge = byId('aiChatActiveModelBadge');
@@ -17,8 +17,7 @@ function showModel() {
 
 /** The drawer in which the author talks with a model. */
 export function installChatDrawer() {
-  const element = byId('aiAssistantDrawer');
-  if (!element || drawer) return;
+  const element = byId('aiAssistantDrawer')!;
   if (!setting(studioKeys.aiProvider)) writeText(studioKeys.aiProvider.name, 'gemini');
   if (!setting(studioKeys.aiModel)) writeText(studioKeys.aiModel.name, GEMINI_DEFAULT);
   const input = byId('aiChatInput');
@@ -32,7 +31,6 @@ export function installChatDrawer() {
   keepSelectionFor(input, senders);
   onEnter(input, () => sendMessage());
   if (input) keepDraftWithWork(input);
-  byId('aiAssistantDrawerCloseBtn')?.addEventListener('click', () => drawer?.close());
   byId('clearAiChatBtn')?.addEventListener('click', clearConversation);
   byId('aiAssistantToggleBtn')?.addEventListener('click', showModel);
   addEventListener('tintenkate:ai-changed', showModel);

@@ -8,11 +8,7 @@ const actions = {
   cliffhangerBtn: async () => (await import('./actions')).generateCliffhanger(),
 };
 
-let isInstalled = false;
-
 export function installChapterGenerator() {
-  if (isInstalled || !byId('novelTabPanelGenerator')) return;
-  isInstalled = true;
   wireForm();
   for (const [id, action] of Object.entries(actions)) byId(id)?.addEventListener('click', action);
 }

@@ -10,7 +10,6 @@ import { installSelects } from './selects';
 
 /** Opens the two ways to ask a model. Nothing of the network is waited for. */
 export function installAiRouting() {
-  if (window.aiChoiceFor) return;
   migrateChoices();
   mergeCachedCatalogue();
   publish({ callAiTask, callAiModel, aiChoiceFor, aiReadiness });

@@ -4,9 +4,7 @@ import { byId, el } from '../../lib/ui/dom';
 
 /** A switch in zen mode that lays a warm, breathing light over the window. */
 export function installCandleLight() {
-  const zen = byId('zen');
-  const header = zen?.querySelector('.zen-header');
-  if (!zen || !header || byId('zenCandleToggle')) return;
+  const zen = byId('zen')!;
   const button = el(
     'button',
     { type: 'button', id: 'zenCandleToggle', class: 'zen-candle-btn', title: 'Kerzenschein-Atmosphäre an/aus' },
@@ -22,6 +20,6 @@ export function installCandleLight() {
   button.addEventListener('mousedown', event => event.preventDefault());
   button.addEventListener('click', () => light(!zen.classList.contains('candle-lit')));
   zen.prepend(el('div', { class: 'zen-candle-aura' }));
-  header.insertBefore(button, byId('closeZen'));
+  byId('closeZen')!.before(button);
   light(textOr(studioKeys.zenCandle.name, '') === 'true');
 }

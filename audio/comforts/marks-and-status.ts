@@ -51,7 +51,6 @@ function showMarks(visible: boolean) {
 
 /** Paragraph marks, and the line at the window's foot that says where the caret stands. */
 export function installMarksAndStatus() {
-  if (window.TintenkateWritingComfort) return;
   publish({
     TintenkateWritingComfort: {
       get marksVisible() {

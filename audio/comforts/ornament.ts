@@ -14,7 +14,6 @@ const placeSoon = oncePerFrame(place);
 
 /** The silk bookmark at the sheet's edge: it follows the caret's line and leads back to it. */
 export function installOrnament() {
-  if (ornament) return;
   ornament = el('button', {
     type: 'button',
     id: 'silkBookmark',

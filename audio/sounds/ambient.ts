@@ -165,7 +165,6 @@ function toggleOf({ pill, carpet, repeat }: Ambience): () => void {
 
 /** The four sounds of the Extras menu. They may play together, and are off at every start. */
 export function installAmbientSounds() {
-  if (window.toggleRain) return;
   publish({
     toggleSingingBowl: toggleOf(bowl),
     toggleMeditationDrone: toggleOf(drone),

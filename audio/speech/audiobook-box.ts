@@ -14,9 +14,7 @@ async function exportWithProgressLine() {
 
 /** The third box of the audio panel. What makes the audiobook is loaded at the first click. */
 export function installAudiobookBox() {
-  const button = byId<HTMLButtonElement>('exportOfflineAudiobookBtn');
-  if (!button || button.dataset.bound) return;
-  button.dataset.bound = 'true';
+  const button = byId<HTMLButtonElement>('exportOfflineAudiobookBtn')!;
   button.addEventListener('click', () => busy(button, null, exportWithProgressLine));
   window.desktopAudio?.onProgress(({ message, pct }) => {
     // A download goes on after a cancelled export, when the overlay may belong to somebody else.

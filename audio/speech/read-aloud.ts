@@ -99,10 +99,7 @@ async function playAudio() {
 
 /** The first box of the audio panel: reads the text aloud with the system's voices. */
 export function installReadAloud() {
-  const play = button('ttsPlayBtn');
-  if (play.dataset.bound) return;
-  play.dataset.bound = 'true';
-  play.addEventListener('click', playAudio);
+  button('ttsPlayBtn').addEventListener('click', playAudio);
   updateAudioControls('idle');
   if (!('speechSynthesis' in window)) return;
 

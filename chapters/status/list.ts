@@ -61,9 +61,7 @@ const isChoosing = () => !!document.activeElement?.closest('#chapterListContaine
 
 /** The list in which every chapter gets a status and a point of view. */
 export function installStatusList() {
-  const filters = byId('chapterStatusFilterRow');
-  const search = byId<HTMLInputElement>('chapterSearchInput');
-  if (!filters || !search || window.scanChapters) return;
+  const search = byId<HTMLInputElement>('chapterSearchInput')!;
   publish({ scanChapters });
   addEventListener('tintenkate:work-changed', followActiveWork);
   // In small steps: after days of rewriting, nothing would tell any more which chapter had been which.
@@ -73,7 +71,7 @@ export function installStatusList() {
   });
   onChapterModeChange(scanChapters);
   onTextPause(() => isChoosing() || scanChapters());
-  filterPills(filters, {
+  filterPills(byId('chapterStatusFilterRow')!, {
     attribute: 'data-chapfilter',
     onChoose(filter) {
       activeChapterStatusFilter = filter;

@@ -19,8 +19,7 @@ const select = () => byId<HTMLSelectElement>('fontFamily');
 
 /** Shows the font at the caret in the font list. It only shows: no text is formatted and no change is announced. */
 export function installFontAtCaret() {
-  const list = select();
-  if (!list || status.isConnected) return;
+  const list = select()!;
   list.closest('.start-select-row')?.after(status);
   // The font library adds entries, also for the font that stands here.
   new MutationObserver(update).observe(list, { childList: true, subtree: true });

@@ -24,7 +24,6 @@ const keyOf = (family: string) => family.toLocaleLowerCase('de');
 
 /** Offers the fonts of the program's and the author's font folder in the font list. */
 export function installFontLibrary() {
-  if (openButton.isConnected) return;
   select()?.after(openButton, refreshButton);
   status = 'Bedienelemente eingebaut';
   window.TintenkateSchriftenDiagnose = () => {

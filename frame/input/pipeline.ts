@@ -106,19 +106,17 @@ function updateModel() {
   } catch {}
 }
 
-let pipeline: InputPipeline | null = null;
-
 /** Starts what follows input, and publishes how other rooms take part in it. */
 export function installInputPipeline() {
-  if (pipeline) return;
-  const { autosave } = (pipeline = new InputPipeline());
+  const pipeline = new InputPipeline();
+  const { autosave } = pipeline;
   const redraw = (delay: number) => {
-    if (document.body.classList.contains('continuous-writing-mode') && byId('pagesStack')) pipeline?.schedulePageLines(delay);
+    if (document.body.classList.contains('continuous-writing-mode') && byId('pagesStack')) pipeline.schedulePageLines(delay);
   };
   window.addEventListener('resize', () => redraw(300));
   document.fonts?.ready.then(() => redraw(50));
   publish({
-    wireEditorOnce: (editor: HTMLElement | null | undefined) => pipeline?.wire(editor),
+    wireEditorOnce: (editor: HTMLElement | null | undefined) => pipeline.wire(editor),
     isLongManuscript,
     refreshLongManuscriptFlag,
     scheduleSaveLocal: (delay?: number) => autosave.schedule(delay),

@@ -78,8 +78,7 @@ const geometry = ({ view, state }: EditorFacade) => (measured?.root === view.dom
 
 /** The view menu's first switch for very long books. */
 export function installStage1() {
-  const menu = byId('viewDropdownMenu');
-  if (!menu || window.TintenkateLargeBookPilot) return;
+  const menu = byId('viewDropdownMenu')!;
   enabled = textOr(studioKeys.largeBookView.name, '0') === '1';
   publish({ TintenkateLargeBookPilot: { enabled: () => enabled, active, setEnabled, refresh, remeasure, geometry } });
   addMenuSwitch(menu, byId('menuViewPages')?.id ?? 'menuViewWriting', {

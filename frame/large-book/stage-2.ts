@@ -113,8 +113,7 @@ function getState(): State {
 
 /** The view menu's second switch for very long books. It builds on the first. */
 export function installStage2() {
-  const menu = byId('viewDropdownMenu');
-  if (!menu || !window.TintenkateLargeBookPilot || window.TintenkateLargeBookStage2) return;
+  const menu = byId('viewDropdownMenu')!;
   mode = textOr(studioKeys.largeBookMode.name, '') === 'dynamic' ? 'dynamic' : 'pilot';
   publish({ TintenkateLargeBookStage2: { getState, setMode, refresh: update, suspend: suspendUntilScroll } });
   const run = () => setMode(mode === 'dynamic' ? 'pilot' : 'dynamic');

@@ -78,10 +78,7 @@ export function typedMargin(text: string, before: number): number {
 }
 
 function wireMenu() {
-  const menu = byId('marginMenu');
-  if (!menu || menu.dataset.wired) return;
-  menu.dataset.wired = 'true';
-
+  const menu = byId('marginMenu')!;
   const onKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return;
     event.preventDefault();

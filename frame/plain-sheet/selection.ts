@@ -133,11 +133,7 @@ function onPaste(event: ClipboardEvent) {
   changed();
 }
 
-let installed = false;
-
 export function installPlainSheetSelection() {
-  if (installed) return;
-  installed = true;
   window.selectAllPages = selectAllPages;
   document.addEventListener('keydown', onKey);
   document.addEventListener('copy', onCopy);

@@ -60,7 +60,6 @@ const toolbar = el(
 
 /** Layout and width of the pictures in the sheet: a toolbar beside the chosen one, and its lower right corner to drag. */
 export function installImageEditing() {
-  if (toolbar.isConnected) return;
   document.body.append(toolbar);
   layout.addEventListener('change', () => applyAttributes({ imageLayout: layout.value }));
   slider.addEventListener('input', () => preview(slider.valueAsNumber));

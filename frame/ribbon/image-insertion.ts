@@ -15,11 +15,8 @@ const inPageView = () => document.body.classList.contains('page-preview-mode');
 
 /** Lets the author choose a picture and puts it into the manuscript. */
 export function installImageInsertion() {
-  const button = byId('insertImageBtn');
-  const input = byId<HTMLInputElement>('imageFileInput');
-  if (!button || !input || input.dataset.wired) return;
-  input.dataset.wired = 'true';
-  button.addEventListener('click', () => {
+  const input = byId<HTMLInputElement>('imageFileInput')!;
+  byId('insertImageBtn')!.addEventListener('click', () => {
     if (inPageView()) refuse(new Error('Bitte zuerst zur bearbeitbaren Schreibblatt-Ansicht wechseln.'));
     else if (!busy) input.click();
   });

@@ -113,9 +113,7 @@ const clicks: Record<string, () => void> = {
 
 /** The tools of the Insert tab. Images, initials and running heads have their own. */
 export function installInsertTools() {
-  const panel = document.querySelector<HTMLElement>('[data-ribbon-panel=insert]');
-  if (!panel || panel.dataset.wired) return;
-  panel.dataset.wired = 'true';
+  const panel = document.querySelector<HTMLElement>('[data-ribbon-panel=insert]')!;
   window.liftManualBreaks = liftManualBreaks;
   panel.addEventListener('mousedown', keepFocus);
   panel.addEventListener('click', event => {

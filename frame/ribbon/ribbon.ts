@@ -9,7 +9,6 @@ const heightOf = (selector: string, fallback: number) => one(selector)?.offsetHe
 
 /** Opens and folds the tool area, switches its tabs, and keeps the four fixed bars in their places. */
 export function installRibbon() {
-  if (byId('ribbonFoldBtn')) return;
   const fold = el('button', { type: 'button', id: 'ribbonFoldBtn', class: 'ribbon-fold-btn', onclick: () => setRibbonOpen(!isOpen()) });
   one('.ribbon-tabs')?.append(fold);
   updateRibbonFoldButton();

@@ -28,9 +28,7 @@ const selects: Record<string, (value: string) => void> = {
 
 /** The tools of the Start tab. Each works on exactly the selection that the author sees, and shows how the text there is set. */
 export function installStartTools() {
-  const panel = document.querySelector<HTMLElement>('[data-ribbon-panel=start]');
-  if (!panel || panel.dataset.wired) return;
-  panel.dataset.wired = 'true';
+  const panel = document.querySelector<HTMLElement>('[data-ribbon-panel=start]')!;
   panel.addEventListener('mousedown', keepFocus);
   panel.addEventListener('click', event => {
     const command = (event.target as Element).closest<HTMLElement>('button[data-cmd]')?.dataset.cmd;

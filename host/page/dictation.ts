@@ -10,7 +10,6 @@ export const finishDictation = async () => offline?.finish();
 
 /** Dictation on this machine where the desktop program offers it, else through the browser. Menu entry and Ctrl+D call the toggle. */
 export function installDictation() {
-  if (window.toggleDictation) return;
   const host = window.desktopDictation;
   offline = host?.transcribe && offlineDictation(host);
   publish({ toggleDictation: offline?.toggle ?? browserDictation() });

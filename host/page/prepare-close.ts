@@ -101,11 +101,7 @@ export async function prepareClose(): Promise<CloseAnswer> {
   return isSafe === true && ends ? { ends } : isSafe;
 }
 
-let installed = false;
-
 /** Lets the desktop window close only after a save. Does nothing in an ordinary browser. */
 export function installCloseHandshake() {
-  if (installed || !window.tintenkateLifecycle) return;
-  installed = true;
-  window.tintenkateLifecycle.onPrepareClose(prepareClose);
+  window.tintenkateLifecycle?.onPrepareClose(prepareClose);
 }

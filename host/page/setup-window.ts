@@ -2,8 +2,6 @@ import { byId, setText } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { writingPause } from '../../lib/ui/writing-pause';
 
-let isInstalled = false;
-
 function showProgress(pct: number, status: string) {
   byId('aiSetupProgressBar')?.style.setProperty('width', `${pct}%`);
   setText('aiSetupPercent', `${pct} %`);
@@ -13,9 +11,8 @@ function showProgress(pct: number, status: string) {
 /** Shows how the set-up of the local model goes. The author can put the window away and write on; it stays away for that run. */
 export function installSetupWindow() {
   const setup = window.desktopSetup;
-  const dialog = byId('aiSetupModal');
-  if (isInstalled || !setup || !dialog) return;
-  isInstalled = true;
+  const dialog = byId('aiSetupModal')!;
+  if (!setup) return;
   const away = dialog.querySelector('button')!;
   let isRunning = false;
   const setRunning = (runs: boolean) => {

@@ -12,8 +12,8 @@ interface DrawerOptions {
 }
 
 /**
- * A panel at the right edge that stays open while the author writes. Only one is open at a time. Escape closes it wherever the
- * keyboard is, unless something lies above it or has used the key, and the keyboard returns to the text.
+ * A panel at the right edge that stays open while the author writes. Only one is open at a time. Its button with `data-close` closes it, and
+ * so does Escape wherever the keyboard is, unless something lies above it or has used the key; the keyboard returns to the text.
  */
 export class Drawer {
   /** Runs a change of drawers or panels and arranges everything else around them in the same turn. */
@@ -33,6 +33,7 @@ export class Drawer {
     element.inert = true;
     options.toggle?.setAttribute('aria-expanded', 'false');
     options.toggle?.addEventListener('click', () => this.toggle());
+    element.querySelector('[data-close]')?.addEventListener('click', () => this.close());
     // On the body: after the control that has the keyboard, before ribbon and zen mode, which listen on the document.
     document.body.addEventListener('keydown', event => {
       if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing || !this.isOpen || !this.#isOnTop()) return;

@@ -167,7 +167,7 @@ export function closeModal(backdrop: HTMLElement | null) {
 export function wireHelp(buttonId: string, dialogId: string) {
   byId(buttonId)?.addEventListener('click', event => {
     event.stopPropagation();
-    const help = byId(dialogId);
-    if (help) openModal(help, { focus: help.querySelector<HTMLElement>('[data-close]') });
+    const help = byId(dialogId)!;
+    openModal(help, { focus: help.querySelector<HTMLElement>('.tk-primary') });
   });
 }

@@ -28,15 +28,10 @@ async function offerToRemove(id: string) {
   if (agreed && isSameSheet()) removeCommentMarkFromManuscript(id);
 }
 
-let installed = false;
-
 export function installComments() {
-  if (installed) return;
-  installed = true;
   const element = byId('commentsDrawer')!;
   const toggle = byId('commentsToggleBtn');
   const drawer = new Drawer(element, { bodyClass: 'comments-open', toggle, onOpen: renderComments });
-  byId('commentsDrawerCloseBtn')!.addEventListener('click', () => drawer.close());
 
   const search = byId<HTMLInputElement>('commentsSearchInput')!;
   /** Brings up the list with this comment in it, whatever it was filtered by. */

@@ -1,6 +1,6 @@
 import { publish } from '../../lib/publish';
-import { byId } from '../../lib/ui/dom';
-import { openModal } from '../../lib/ui/modal';
+import { byId, onEnter } from '../../lib/ui/dom';
+import { wireHelp } from '../../lib/ui/modal';
 import { installResultDialog, showDramaResult, showJob } from './result-dialog';
 
 /** The tools, with their long prompts and word lists, are loaded when the panel is first shown. */
@@ -9,13 +9,6 @@ async function use(controlId: string) {
   // In the middle of a switch the sheet still holds the text of the work before.
   await window.TintenkateSession?.whenFree();
   await tools[controlId]?.();
-}
-
-function openHelp(event: Event) {
-  event.stopPropagation();
-  const help = byId('lektorHelpModal');
-  if (!help) return;
-  openModal(help, { focus: byId('closeLektorHelpFooterBtn') });
 }
 
 function wirePanel(panel: HTMLElement) {
@@ -34,15 +27,12 @@ function wirePanel(panel: HTMLElement) {
     if ((event.target as Element).closest('.fw-box button, article button')) event.preventDefault();
   });
   byId('bodyEmotionSelect')?.addEventListener('change', () => use('bodyEmotionSelect'));
-  byId('customBodyInput')?.addEventListener('keydown', event => {
-    if (event.key === 'Enter' && !event.isComposing) void use('findCustomBodyBtn');
-  });
-  byId('openLektorHelpBtn')?.addEventListener('click', openHelp);
+  onEnter(byId('customBodyInput'), () => use('findCustomBodyBtn'));
+  wireHelp('openLektorHelpBtn', 'lektorHelpModal');
 }
 
 /** Starts the desk and the result dialog that it shares with the plot tools. */
 export function installLektorDesk() {
-  if (window.showDramaResult) return;
   if (!window.TintenkateLektorQuality) console.error('[Lektor] Der Qualitätskern fehlt; KI-Änderungen lassen sich nicht sicher anwenden.');
   publish({ showJob, showDramaResult });
   installResultDialog();

@@ -90,11 +90,7 @@ function giveUpFeedback() {
   showForm(false);
 }
 
-let installed = false;
-
 export function installTestReaders() {
-  if (installed) return;
-  installed = true;
   const drawer = new Drawer(byId('testleserDrawer')!, {
     bodyClass: 'testleser-open',
     toggle: byId('testleserToggleBtn'),
@@ -105,7 +101,6 @@ export function installTestReaders() {
     },
   });
   const actions = {
-    testleserDrawerCloseBtn: () => drawer.close(),
     addTestleserFeedbackBtn: () => showForm(!!byId('testleserInputWrap')!.hidden),
     cancelFeedbackBtn: giveUpFeedback,
     saveFeedbackBtn: addFeedback,

@@ -23,7 +23,6 @@ function moveOldVersions() {
 }
 
 export function installVersions() {
-  if (window.createNewSnapshot) return;
   let asking: Promise<void> | null = null;
   const take = (title?: string, chapter?: string) => use(versions => versions.createNewSnapshot(title, chapter));
   publish({

@@ -5,8 +5,6 @@ const toolOf = (button: HTMLElement) => button.dataset.sideView || button.id.rep
 
 /** Puts a list of the tools into the document strip, for when the sidebar is folded away. */
 export function installQuickNavigator() {
-  const history = document.querySelector('.document-history');
-  if (!history || byId('quickToolNav')) return;
   const options = [...sideButtons()].map(button => {
     const icon = button.querySelector('.ico')?.textContent ?? '';
     const name = [...button.childNodes]
@@ -33,5 +31,5 @@ export function installQuickNavigator() {
   const observer = new MutationObserver(follow);
   for (const button of sideButtons()) observer.observe(button, { attributeFilter: ['class'] });
   follow();
-  history.after(el('div', { id: 'quickToolNav' }, select));
+  document.querySelector('.document-history')!.after(el('div', { id: 'quickToolNav' }, select));
 }

@@ -21,7 +21,6 @@ function keepDrawn(draw: () => void) {
 
 /** The switch that lets the insert tools and parked text go through the editor's own commands. */
 export function installTestMode() {
-  if (window.TintenkateEditor2) return;
   let enabled = textOr(studioKeys.testMode.name, '0') === '1';
   const isEnabled = () => enabled && !!liveEditor();
   const getState = (): TestModeState => ({
@@ -51,8 +50,7 @@ export function installTestMode() {
   }
   publish({ TintenkateEditor2: { isEnabled, getState, setEnabled } });
 
-  const menu = byId('viewDropdownMenu');
-  if (!menu) return;
+  const menu = byId('viewDropdownMenu')!;
   const anchor = byId('menuViewLargeBookStage2')?.id ?? 'menuViewWriting';
   addMenuSwitch(menu, anchor, { id: modeEntry, sign: '✎', label: `${name} (Testmodus)`, divided: true, run: () => setEnabled(!enabled) });
   keepDrawn(draw);
@@ -70,7 +68,6 @@ ${paper}.page-preview-mode #pagePreviewStack .preview-page-editor { cursor: defa
 
 /** The switch that shows the sheet as one paper without page lines, and the entry that leads to the exact pages. */
 export function installCleanPaper() {
-  if (window.TintenkatePaper2) return;
   let enabled = textOr(studioKeys.cleanPaper.name, '0') === '1';
   const getState = (): CleanPaperState => ({
     enabled,
@@ -98,9 +95,8 @@ export function installCleanPaper() {
   publish({ TintenkatePaper2: { isEnabled: () => enabled, getState, setEnabled, openPreview } });
   setRules('schreibblatt2PaperStyle', paperRules);
 
-  const menu = byId('viewDropdownMenu');
-  if (menu)
-    addMenuSwitch(menu, modeEntry, { id: paperEntry, sign: '📄', label: `${name} – Neues Papier`, run: () => setEnabled(!enabled) });
+  const menu = byId('viewDropdownMenu')!;
+  addMenuSwitch(menu, modeEntry, { id: paperEntry, sign: '📄', label: `${name} – Neues Papier`, run: () => setEnabled(!enabled) });
   addMenuEntry('after', paperEntry, {
     id: 'menuSchreibblatt2PaperPreview',
     sign: '📖',

@@ -18,14 +18,12 @@ let printing = false;
 
 /** Brings the ribbon back when a change of view has left it hidden. */
 export function installRibbonGuard() {
-  const element = ribbon();
-  if (!element || window.__tintenkateRibbonGuardInstalled) return;
   window.__tintenkateRibbonGuardInstalled = true;
   window.tintenkateRestoreRibbon = restoreRibbon;
   const schedule = oncePerFrame(repairHiddenRibbon);
   const observer = new MutationObserver(schedule);
   observer.observe(document.body, { attributeFilter: ['class'] });
-  observer.observe(element, attributes);
+  observer.observe(ribbon()!, attributes);
   for (const { element: selector } of views) {
     const panel = document.querySelector(selector.replace('.active', ''));
     if (panel) observer.observe(panel, attributes);

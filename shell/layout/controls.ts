@@ -37,7 +37,6 @@ const label = el('span', { class: 'kt-zoom-label', title: 'Schriftgröße in der
 
 /** Lets the author fold the sidebar, enlarge the controls and widen the tool panel, and keeps panel and sheet in their places. */
 export function installLayoutControls() {
-  if (window.TintenkateLayout) return;
   // Only now, when everything that a crash took has been brought back.
   layout = loadLayout();
   document.body.append(tab, handle);

@@ -94,9 +94,7 @@ const actions: Record<string, Action> = {
 
 /** Gives the menu entries their deeds, and the window its shortcuts. */
 export function installMenuActions() {
-  if (byId('menuSave')?.dataset.bound) return;
   for (const entry of document.querySelectorAll<HTMLButtonElement>('.topbar .menu-entry[id]')) {
-    entry.dataset.bound = 'true';
     entry.addEventListener('click', () => {
       closeAllMenus();
       run(actions[entry.id]);

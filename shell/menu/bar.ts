@@ -36,7 +36,6 @@ let passedTo: HTMLElement | null = null;
 
 /** Opens and closes the menus of the top bar; at most one is open. */
 export function installMenuBar() {
-  if (window.closeAllMenus) return;
   window.closeAllMenus = closeAllMenus;
   for (const trigger of triggers()) {
     const panel = trigger.parentElement?.querySelector<HTMLElement>('.menu-dropdown-panel');

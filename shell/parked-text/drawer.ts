@@ -18,7 +18,7 @@ import { insertParkedTextAtCaret, type Passage, rememberEditorSelection, selecte
 
 type List = WorkRecordHandle<ParkedText[]>;
 
-let drawer: Drawer | null = null;
+let drawer: Drawer;
 const notice = new RefusalNotice('deine geparkten Texte');
 
 const notParked = () =>
@@ -41,11 +41,9 @@ const mayChangeSheet = () => window.TintenkateSession?.mayCapture() !== false;
 
 /** The drawer for text that the author takes out of the book without throwing it away. */
 export function installParkedText() {
-  const element = byId('kofferraumDrawer');
-  if (!element || drawer) return;
+  const element = byId('kofferraumDrawer')!;
   const toggle = byId('kofferraumToggleBtn');
   drawer = new Drawer(element, { bodyClass: 'kofferraum-open', toggle, onOpen: renderParkedItems, onClose: () => deleted.forget() });
-  byId('kofferraumDrawerCloseBtn')?.addEventListener('click', () => drawer?.close());
   byId('kofferraumClearAllBtn')?.addEventListener('click', emptyDrawer);
   byId('kofferraumSearchInput')?.addEventListener('input', renderParkedItems);
   byId('kofferraumManualAddBtn')?.addEventListener('click', addByHand);
@@ -99,8 +97,8 @@ async function parkCurrentSelection() {
 /** An earlier search must not hide what was just parked. */
 function showAllItems() {
   byId<HTMLInputElement>('kofferraumSearchInput')!.value = '';
-  if (drawer?.isOpen) renderParkedItems();
-  else drawer?.open();
+  if (drawer.isOpen) renderParkedItems();
+  else drawer.open();
 }
 
 function cut(passage: Passage, list: List, item: ParkedText): boolean {
@@ -119,7 +117,7 @@ async function putBack(id: string) {
   if (!item || returning.has(id) || !mayChangeSheet()) return;
   window.showTintenkateWritingView?.({ focus: false });
   if (!insertParkedTextAtCaret(item, isInBook => void follow(list, item, isInBook))) return;
-  if (await follow(list, item, true)) drawer?.close();
+  if (await follow(list, item, true)) drawer.close();
 }
 
 /** Moves an item after its text, which has come into the book or gone from it. True once it has left the drawer for the book. */
@@ -166,7 +164,7 @@ function renderParkedItems() {
   );
   byId<HTMLButtonElement>('kofferraumClearAllBtn')!.disabled = !items.length;
   const container = byId('kofferraumListContainer')!;
-  if (!drawer?.isOpen) return fill(container);
+  if (!drawer.isOpen) return fill(container);
   const query = byId<HTMLInputElement>('kofferraumSearchInput')!.value.trim();
   const matches = ({ text }: ParkedText) => holdsSearched(text, query);
   fill(container, ...deleted.rows(list, item => card(list, item), matches), !items.some(matches) && emptyHint(query));

@@ -12,19 +12,18 @@ import { paths, stepOf, views } from './steps';
 
 /** Guides the author through the tools in the order of a chosen path, and asks for one until there is one. */
 export function installRoadmap() {
-  if (window.TintenkateRoadmap) return;
   publish({ TintenkateRoadmap: { openChooser, openRoadmap, setPath, getPath } });
   const onclick = () => (getPath() ? openRoadmap() : openChooser());
   document
     .querySelector('.studio-title')
     ?.after(el('button', { type: 'button', id: 'wrLauncherBtn', class: 'wr-launcher', onclick }, '🗺 Fahrplan'));
+  wireSidebarPopoverDelegation();
   render();
   if (!getPath()) setTimeout(offerChoice, 400);
 }
 
 function render() {
   renderBadges();
-  wireSidebarPopoverDelegation();
   renderBanners();
 }
 

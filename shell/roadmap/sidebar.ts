@@ -133,9 +133,7 @@ function showPopFor(button: HTMLElement) {
 
 /** Explains the tool under the pointer or the keyboard's focus, and keeps the banners on their cards. */
 export function wireSidebarPopoverDelegation() {
-  const nav = document.querySelector<HTMLElement>('.side-nav');
-  if (!nav || nav.dataset.wrWired) return;
-  nav.dataset.wrWired = '1';
+  const nav = document.querySelector<HTMLElement>('.side-nav')!;
   const buttonAt = ({ target }: Event) => (target as Element).closest<HTMLElement>('[data-side-view]');
   let pointedAt: HTMLElement | null = null;
   nav.addEventListener('mouseover', event => {

@@ -12,7 +12,6 @@ const USUAL_BOOK = 80_000;
 
 /** Lets the author open the statistics from the document strip. */
 export function installStatisticsDialog() {
-  if (window.openStatsDashboard) return;
   window.openStatsDashboard = openStatsDashboard;
   byId('docStatsStrip')?.addEventListener('click', event => {
     event.preventDefault();

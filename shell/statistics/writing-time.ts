@@ -96,16 +96,12 @@ function showTimer() {
   document.querySelector('.session-timer')?.classList.toggle('has-hours', writingDay.activeSeconds >= 3600);
 }
 
-let started = false;
-
 /** Measures how long the author writes; pauses two minutes after the last input. */
 export function installWritingTime() {
   window.lastKeystrokeTime ??= Date.now();
   const refresh = new Debounce(() => window.stats?.());
   window.scheduleStats = (delay = 800) => refresh.start(delay);
   showTimer();
-  if (started) return;
-  started = true;
   setInterval(() => {
     if (Date.now() - (window.lastKeystrokeTime ?? 0) >= 120_000) return;
     writingDay.addSecond();

@@ -195,9 +195,7 @@ export function installBackupCentre() {
   window.buildFullBackupBundle = () => buildFullBackupBundle();
   window.missingInProject = missingText;
   window.applyRestoreDirect = applyRestoreDirect;
-  const centre = dialog();
-  if (!centre || centre.dataset.installed) return;
-  centre.dataset.installed = 'true';
+  const centre = dialog()!;
   shownTab = tabs<BackupTab>(centre.querySelector('.backup-tab')!.parentElement!, {
     attribute: 'data-backuptab',
     panel: tab => centre.querySelector(`[data-backuppanel="${tab}"]`),

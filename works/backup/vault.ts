@@ -104,11 +104,7 @@ async function keepRegularly() {
   if (session.mayCapture()) await keepInVault();
 }
 
-let installed = false;
-
 export function watchVault() {
-  if (installed) return;
-  installed = true;
   const quietly = () => keepRegularly().catch(error => console.warn('[Tintenkate] Automatische Tresor-Sicherung nicht möglich:', error));
   setInterval(() => whenIdle(quietly, 60000), interval);
 }

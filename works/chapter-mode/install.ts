@@ -24,12 +24,8 @@ const mirror = new ChapterMirror({
 const keptHeading = (title: string) =>
   `${title ? `„${title}“` : 'Die Überschrift'} steht wieder da: Im Kapitelmodus behält jedes Kapitel seine Überschrift.`;
 
-let installed = false;
-
 export function installChapterMode() {
   window.TintenkateChapterMode = chapterMode;
-  if (installed) return;
-  installed = true;
   saves.onConfirmed((workId, wholeBook) => {
     if (!chapterMode.isActive()) return;
     // What the author has written since is not in the manuscript yet; the next save compares it.

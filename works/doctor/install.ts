@@ -35,7 +35,6 @@ const openStorageDoctor = async () => (await import('./overlay')).openOverlay();
 
 /** Offers the storage doctor in the file menu. */
 export function installStorageDoctor() {
-  if (window.SpeicherDoktor) return;
   publish({ SpeicherDoktor: core, openStorageDoctor });
   addMenuEntry('after', byId('menuOpenVersions')?.id ?? 'menuBackup', {
     id: 'menuStorageDoctor',

@@ -55,10 +55,6 @@ export function openCreateWorkModal() {
   openModal(dialog, { focus: title });
 }
 
-export function closeCreateWorkModal() {
-  closeModal(newWorkDialog());
-}
-
 function newWork(now = Date.now()): WorkRecord {
   const title = fieldText('newWorkTitleInput') || 'Neuer Roman';
   const random = Array.from(crypto.getRandomValues(new Uint8Array(6)), byte => (byte % 36).toString(36)).join('');
@@ -83,7 +79,7 @@ export async function handleConfirmCreateWork() {
     syncEntry();
     const work = newWork();
     if (!inLibrary(() => saveAllWorks([work, ...loadAllWorks()]))) return;
-    closeCreateWorkModal();
+    closeModal(newWorkDialog());
     // The focus is back on the button that opened the dialog; a second Enter would open it again.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     await window.openWorkById?.(work.id);

@@ -1,7 +1,7 @@
-import { byId } from '../../lib/ui/dom';
-import { closeModal, openModal } from '../../lib/ui/modal';
+import { byId, onEnter } from '../../lib/ui/dom';
+import { wireHelp } from '../../lib/ui/modal';
 import { openWorkCoverPicker, removeWorkCover } from '../covers/choose';
-import { closeCreateWorkModal, deleteWork, handleConfirmCreateWork, openCreateWorkModal, renameWork, saveFromMenu } from './actions';
+import { deleteWork, handleConfirmCreateWork, openCreateWorkModal, renameWork, saveFromMenu } from './actions';
 import { closeActionsMenu, refocusMenuOf, watchActionsMenus } from './menu';
 
 let opening: string | null = null;
@@ -22,7 +22,6 @@ const cards = '.library-work-card,.work-library-hero';
 /** What a click on an element means; the first entry that fits acts. An action of a book is told which, and is for nobody outside one. */
 const clicks: [selector: string, act: (element: HTMLElement) => unknown][] = [
   ['#createNewWorkBtn,.projectname', openCreateWorkModal],
-  ['#closeNewWorkModalBtn,#cancelNewWorkBtn', closeCreateWorkModal],
   ['#confirmNewWorkBtn', handleConfirmCreateWork],
   ['#importWorkBtn', () => byId('workFileInput')?.click()],
   ['[data-action=cover]', ofBook(openWorkCoverPicker, closeActionsMenu)],
@@ -74,14 +73,7 @@ export function listenToLibrary() {
   document.addEventListener('click', onClick);
   document.addEventListener('dblclick', onDoubleClick);
   document.addEventListener('change', onFileChosen);
-  byId('newWorkTitleInput')?.addEventListener('keydown', event => {
-    if (event.key !== 'Enter' || event.isComposing) return;
-    event.preventDefault();
-    void handleConfirmCreateWork();
-  });
-  const list = byId('worksListContainer');
-  if (list) watchActionsMenus(list);
-  const help = byId('worksHelpModal');
-  byId('openWorksHelpBtn')?.addEventListener('click', () => help && openModal(help));
-  byId('closeWorksHelpFooterBtn')?.addEventListener('click', () => closeModal(help));
+  onEnter(byId('newWorkTitleInput'), handleConfirmCreateWork);
+  watchActionsMenus(byId('worksListContainer')!);
+  wireHelp('openWorksHelpBtn', 'worksHelpModal');
 }

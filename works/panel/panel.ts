@@ -65,13 +65,9 @@ const emptyState = () =>
     el('span', {}, 'Ändere die Suche oder den Statusfilter.'),
   );
 
-let installed = false;
-
 /** Publishes the panel and makes it answer. It draws when the library starts. */
 export function installLibraryPanel() {
   window.renderWorksList = renderWorksList;
-  if (installed) return;
-  installed = true;
   listenToLibrary();
   byId('worksSearchInput')?.addEventListener('input', renderWorksList);
   const pills = byId('worksStatusFilterRow');

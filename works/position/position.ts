@@ -149,12 +149,8 @@ function welcomeBack(workId: string) {
   }, 650);
 }
 
-let installed = false;
-
 /** Remembers the caret of each work and returns to it when the work is opened. */
 export function installWritingPosition() {
-  if (installed) return;
-  installed = true;
   const inSheet = (target: EventTarget | null) => target instanceof Element && !!target.closest('#pagesStack .page-editor');
   document.addEventListener('selectionchange', () => {
     if (inSheet(document.activeElement)) onMoved();

@@ -89,8 +89,6 @@ async function saveLocal(options?: SaveOptions): Promise<boolean> {
   }
 }
 
-let installed = false;
-
 export function installSaveQueue() {
   window.saveLocal = saveLocal;
   window.saveJobsOutstanding = () => saves.outstanding;
@@ -101,8 +99,6 @@ export function installSaveQueue() {
     lastStall: () => stability.lastStall(),
     save: () => saveLocal(),
   };
-  if (installed) return;
-  installed = true;
   watchJournal(why => {
     if (why === null) clearSaveError('planning');
     else
