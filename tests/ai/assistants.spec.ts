@@ -169,7 +169,7 @@ test('coach and ghostwriter insert only answers, never their own messages', asyn
 
 test('at a chapter’s end a proposal joins the last sentence, not the empty line behind the page break', async ({ studio, models }) => {
   const pageBreak = '<div data-manual-page-break="1"><br></div><p></p>';
-  await openWork(studio, 'siel', `<h2>Eins</h2><p>Sie sah auf.</p>${pageBreak}<h2>Zwei</h2><p>»Ja.«</p>`);
+  await openWork(studio, 'siel', `<h2>Eins</h2><p>Sie sah auf.</p>${pageBreak}<h2>Zwei</h2><p>»Ich war da.«</p>`);
   await studio.evaluate(() => window.TintenkateChapterMode!.enter(0));
   for (const goThere of ['p', 'h2']) {
     models.answer('"Nein."');

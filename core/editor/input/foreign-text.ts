@@ -99,8 +99,8 @@ function stanzaApart(block: SheetNode, index: number, blocks: readonly SheetNode
 /** Straight quotation marks become those of the book, but for program code. */
 function inQuotes(content: Fragment, $place: ResolvedPos): Fragment {
   const text = content.textBetween(0, content.size, '\n');
-  const quotes = /["']/.test(text) ? quotesAt($place, text) : null;
-  if (!quotes) return content;
+  if (!/["']/.test(text)) return content;
+  const quotes = quotesAt($place);
   const read = (node: SheetNode, before: string): SheetNode => {
     if (node.type.spec.code || node.isLeaf) return node;
     if (!node.isTextblock) return node.copy(Fragment.from(node.children.map(child => read(child, ''))));

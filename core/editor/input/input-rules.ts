@@ -3,7 +3,7 @@ import type { NodeType, Schema } from 'prosemirror-model';
 import { liftListItem } from 'prosemirror-schema-list';
 import type { Transaction } from 'prosemirror-state';
 import { changeLines, typeChange } from '../formatting/heading-type';
-import { clippedAfterAll, findAround, german, quoteFor, quotesOf, unendedIn } from './quotes';
+import { clippedAfterAll, findAround, quoteFor, quotesAt, textBefore } from './quotes';
 import { backOnLine, isRaised } from './raised';
 
 /** What the sheet makes of signs while they are typed: quotes, dashes, dots, lists, quotations and headings. */
@@ -48,16 +48,7 @@ const hyphensAfterAll = new InputRule(/(?<=^(?:---.*)?)[–—]-$/, (state, _, s
 
 const typedQuotes = new InputRule(/["']$/, (state, [typed], start, end) => {
   const $start = state.doc.resolve(start);
-  const text = (from: number, to: number) => state.doc.textBetween(from, to, '\n', '\n');
-  const after = text(end, Math.min(end + 1, state.doc.content.size));
-  const before = text($start.start(), start);
-  const quotes = quotesOf(read => findAround(state.doc, start, read), before) ?? german;
-  const written = quoteFor(typed!, before, after, quotes);
-  const tr = state.tr.insertText(written, start, end);
-  // What opens within a speech ends within it: „Komm ’rein!“
-  const clipped = written === quotes[1] ? unendedIn(before, quotes) : [];
-  for (const place of clipped) tr.insertText('’', $start.start() + place, $start.start() + place + 1);
-  return backOnLine(tr, start);
+  return backOnLine(state.tr.insertText(quoteFor(typed!, textBefore($start), quotesAt($start)), start, end), start);
 });
 
 /** Only the next letter tells that the word has not ended: ‚Wie geht’s?‘ */

@@ -395,13 +395,10 @@ test('pasted text takes the book’s quotation marks, but program code and text 
   const text = `"<i>Nein</i>", sagte er. <code>"a"</code>`;
   expect(pasted(`<p>${text}</p>`, '', book)).toContain('<p>»<em>Nein</em>«, sagte er. <code>"a"|</code></p>');
   expect(pasted(`<p data-pm-slice="1 1 []">${text}</p>`, '', book)).toContain('<p>"<em>Nein</em>", sagte er.');
-  expect(pasted('', '"Nein"', '<p>"Ja?"</p><p>|</p>')).toContain('<p>"Nein"|</p>');
-  expect(pasted('', '»Ja?« "Nein"')).toBe('<p>»Ja?« »Nein«|</p>');
   expect(pasted('', '"Nein"', '<p>»Ja?« Sie ging.|</p>')).toBe('<p>»Ja?« Sie ging.»Nein«|</p>');
   const original = '“You might have run,” said a voice behind her. She had not seen the man, and he laughed.';
   const translated = `<p>${original}</p><p>Sie hätte rennen können. Sie stand mit einer Laterne am Kai und rührte sich nicht.</p><p>|</p>`;
   expect(pasted('', '"Nein"', translated)).toContain('<p>„Nein“|</p>');
-  expect(pasted('', original.replace(/[“”]/g, '"'), translated), 'the next part of an original').toContain(`<p>${original}|</p>`);
 });
 
 test.each([

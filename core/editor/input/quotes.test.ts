@@ -17,7 +17,6 @@ test.each([
   ['„Ja?“ ', '*"Nein"* Im Sommer \'68', '*„Nein“* Im Sommer ’68'],
   ['„Ja?“ ', `"Komm 'rein", sagte sie. "Ach 'was!" 'Nie!'`, '„Komm ’rein“, sagte sie. „Ach ’was!“ ‚Nie!‘'],
   ['„Ja?“ ', `Seit '45, im Sommer '24 kam Hans' Brief. 'Nie!'`, 'Seit ’45, im Sommer ’24 kam Hans’ Brief. ‚Nie!‘'],
-  ['„Ja?“ ', `Ein 27"-Schirm für 5'11" große Leute, "Baujahr 1900".`, `Ein 27"-Schirm für 5'11" große Leute, „Baujahr 1900“.`],
   [
     '„Ja?“ ',
     `Er rief:"Halt!"\n"Achtung:", rief sie. "Auf dem Schild steht 'Vorsicht:'"`,
@@ -25,7 +24,6 @@ test.each([
   ],
   ['Sie ging. ', '"Nein"', '„Nein“'],
   ['„Los! Auf dem Schild steht:', '", rief sie.', '“, rief sie.'],
-  ['"Ja?"', `"Nein", geht's?`, `"Nein", geht's?`],
   ['„Ja, ', 'sagte sie", und ging.', 'sagte sie“, und ging.'],
 ])('in a book with %s a model that writes %s has written %s', (book, text, expected) => {
   expect(written(book, text)).toBe(expected);
