@@ -1,8 +1,7 @@
 import { cleanHtml, dropInnerLinks, parseInert } from '../../../lib/clean-html';
 import { deepestNesting, isNestedTooDeep } from '../../../lib/too-deep';
-import { listsFromWord } from '../../model/published';
+import { listsFromWord, textInLines } from '../../model/published';
 import { linesOf } from './foreign-text';
-import { keepTypedBlanks } from './typed-blanks';
 
 /** Formatting that means something in a book. Fonts, sizes and colours of other programs stay behind. */
 const kept = ['font-weight', 'font-style', 'text-decoration', 'vertical-align'];
@@ -21,8 +20,21 @@ export function cleanPasted(html: string): string {
   for (const slice of slices) slice.setAttribute('data-pm-slice', checkedSlice(slice.getAttribute('data-pm-slice')!));
   if (slices.length) keepLastBreaks(container);
   else simplify(container);
-  if (hasTypedBlanks) keepTypedBlanks(container);
+  if (hasTypedBlanks) keepColumns(container);
   return container.innerHTML;
+}
+
+/**
+ * Word processors write tabs as they were typed, which a browser drops. Within a line they are the columns of a list; at its start the book sets
+ * in by itself.
+ */
+function keepColumns(container: HTMLElement) {
+  for (const paragraph of container.querySelectorAll<HTMLElement>(':scope > p')) {
+    const html = paragraph.innerHTML.replaceAll('\n', ' ');
+    if (!/\S.*\t.*\S/.test(textInLines(html))) continue;
+    paragraph.innerHTML = html;
+    paragraph.style.whiteSpace = 'pre';
+  }
 }
 
 const boxOrList = /<span id="[^<>]*\bwidth:[^<>]*>[\s\S]*?>\r?\n<\/span>|<[ou]l\b[\s\S]*?^<\/[ou]l>/gm;

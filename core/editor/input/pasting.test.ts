@@ -206,12 +206,6 @@ test.each([
 });
 
 test.each([
-  [
-    'a stepped poem',
-    ['\nich<br/>\n\tgeh den<br/>\n\t\tSteg\nentlang', '<i>    und</i>', '  rief'],
-    ['ich<br>\tgeh den<br>\t\tSteg entlang', '<em>    und</em>', '  rief'],
-  ],
-  ['one in whole sentences', ['Ich gehe.', '    Du gehst.', '        Still.'], ['Ich gehe.', '    Du gehst.', '        Still.']],
   ['a list', [`Anna\tdie\nMutter`, `Karl\t${long}`], ['Anna\tdie Mutter', `Karl\t${long}`]],
   [
     'a story',
@@ -224,7 +218,7 @@ test.each([
     ['Die Mütze', 'von Tom', '7b', '', 'Im Zoo', 'Ich ging', 'Sie auch', 'Er nicht'],
   ],
   ['a letter', ['\t\t\tHusum,\n12. Mai', 'Lieber Karl,', '\tnein.', `\t${long}`], ['Husum, 12. Mai', 'Lieber Karl,', 'nein.', long]],
-])('blanks and tabs typed in LibreOffice stay where they are more than a first-line indent: %s', (_, copied, lines) => {
+])('tabs typed in LibreOffice stay where they make columns: %s', (_, copied, lines) => {
   const html = `<meta name="generator" content="LibreOffice 7.4"/>${copied.map(line => `<p>${line}</p>`).join('\n')}`;
   expect(pasted(html)).toBe(paragraphs(...lines).replace(/(?=(<.em>)?<.p>$)/, '|'));
 });
