@@ -36,23 +36,14 @@ interface Draft {
 /** What each form holds for the works that are not open, by their ids. */
 const waiting = new Map<HTMLElement, Map<string, Draft>>();
 
-/** The titles of the other works for which half written words wait in a form, or aside of it. */
-function otherWorks(form: HTMLElement, hasAside: (workId: string) => boolean): string[] {
-  const drafts = waiting.get(form);
-  const works = drafts?.size ? (window.loadAllWorks?.() ?? []) : [];
-  const waits = (id: string) => id !== activeWorkId() && (drafts!.get(id)?.isHalfWritten || hasAside(id));
-  return works.filter(({ id }) => waits(String(id))).map(({ title }) => `„${title}“`);
-}
-
-/**
- * Has the question before closing name a form while it is half written, for the open work or another one. `hasAside` tells whether more
- * waits for a work than the form shows.
- */
-export function nameDraft(form: HTMLElement, name: string, hasAside = (_workId: string) => false) {
-  endsWithWindow(() => (isHalfWritten(form) || hasAside(activeWorkId())) && name);
+/** Has the question before closing name a form while it is half written, for the open work or another one. */
+export function nameDraft(form: HTMLElement, name: string) {
+  endsWithWindow(() => isHalfWritten(form) && name);
   endsWithWindow(() => {
-    const titles = otherWorks(form, hasAside);
-    return titles.length > 0 && `${name} (${titles.join(', ')})`;
+    const drafts = waiting.get(form);
+    const works = drafts?.size ? (window.loadAllWorks?.() ?? []) : [];
+    const others = works.filter(({ id }) => String(id) !== activeWorkId() && drafts!.get(String(id))?.isHalfWritten);
+    return others.length > 0 && `${name} (${others.map(({ title }) => `„${title}“`).join(', ')})`;
   });
 }
 

@@ -1,7 +1,7 @@
 import { germanNumber } from '../../lib/text';
 import type { CodexCharacter, TimelineEvent } from '../published';
 
-/** The title of an event for which a model gives none. */
+/** The title of an event that has none. */
 export const unnamedEvent = 'Ereignis';
 
 export type TimelineView = 'chrono' | 'book' | 'flashback';

@@ -1,6 +1,7 @@
 import { workKeys } from '../../lib/store/stored-keys';
 import { Plan, storedEntries, storedText } from '../plan';
 import type { TimelineEvent } from '../published';
+import { unnamedEvent } from './chronology';
 
 /** The label of each type of event. */
 export const eventTypes: Record<TimelineEvent['type'], string> = {
@@ -17,6 +18,7 @@ export function soundEvents(list: unknown): TimelineEvent[] {
     const isNumber = /^-?\d+$/.test(year);
     return {
       ...event,
+      title: event.title || unnamedEvent,
       type: Object.hasOwn(eventTypes, event.type) ? event.type : 'present',
       date: isNumber || event.date.includes(year) ? event.date : [event.date, year].filter(Boolean).join(', '),
       year: isNumber ? Number(year) : null,

@@ -3,7 +3,6 @@ import { isObject } from '../../lib/store/work-record';
 import { randomTail } from '../plan';
 import type { Question } from '../plot/prompts';
 import type { TimelineEvent } from '../published';
-import { unnamedEvent } from './chronology';
 import { soundEvents } from './timeline-data';
 
 const sample = {
@@ -40,7 +39,7 @@ export function readEvents(reply: string, text: string): TimelineEvent[] {
       if (!isObject(value)) return null;
       const texts = Object.fromEntries(Object.keys(sample).map(member => [member, withoutMarks(replyText(value[member]))]));
       if (!Object.values(texts).some(Boolean)) return null;
-      return { id: `tl_${Date.now()}_${randomTail(3)}`, ...texts, title: texts.title || unnamedEvent };
+      return { id: `tl_${Date.now()}_${randomTail(3)}`, ...texts };
     },
     formFor(text),
   );

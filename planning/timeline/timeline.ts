@@ -8,7 +8,6 @@ import { codex } from '../codex/codex-data';
 import { appendToBook, confirmDeletion, enterPresses, field, keepDraftWithWork, onClick, part, signButton, tell, typed } from '../controls';
 import { freshId, removeFrom } from '../plan';
 import type { TimelineEvent } from '../published';
-import { shownWork } from '../shown-work';
 import { calculateCharacterAgeAtYear, eventsInView, gapText, namesIn, presentYear, type TimelineView, yearOf } from './chronology';
 import { eventTypes, soundEvents, timeline } from './timeline-data';
 
@@ -75,43 +74,34 @@ const fields = {
 
 const members = Object.keys(fields) as (keyof TimelineEvent)[];
 
-type EventTexts = Partial<Record<keyof TimelineEvent, unknown>>;
+const form = () => part('timelineEventInputWrap');
 
-const textsInForm = () => Object.fromEntries(members.map(member => [member, typed(fields[member])])) as Record<keyof TimelineEvent, string>;
+/** Stores what stands in the form and answers the event's id; null when the store has refused it. */
+function store(): string | null {
+  const texts = Object.fromEntries(members.map(member => [member, typed(fields[member])])) as Record<keyof TimelineEvent, string>;
+  const event = soundEvents([texts])[0]!;
+  let { id } = texts;
+  const isStored = timeline.change(events => {
+    const edited = events.find(each => each.id === id);
+    if (edited) return Object.assign(edited, event);
+    // Also what was written about an event that has been deleted meanwhile.
+    id = freshId('tl_', events);
+    return events.push({ ...event, id });
+  });
+  return isStored ? id : null;
+}
 
-function fillForm(event: EventTexts) {
+/** Puts an event into the form, or a new one, whose type is that of the last. What was half written there about another one is stored. */
+function turnTo(event: Partial<TimelineEvent> = { type: typed(fields.type) as TimelineEvent['type'] }) {
+  if (isHalfWritten(form()) && store() === null) return;
   for (const member of members) field(fields[member]).value = String(event[member] ?? '');
+  settleDraft(form());
 }
-
-/** For each work what is half written about events, or a new one, while the form shows another. */
-const putAside = new Map<string, Map<string, EventTexts>>();
-
-function asideInWork() {
-  const aside = putAside.get(shownWork()) ?? new Map<string, EventTexts>();
-  putAside.set(shownWork(), aside);
-  return aside;
-}
-
-const isFormHalfWritten = () => isHalfWritten(part('timelineEventInputWrap'));
-
-/** Puts an event into the form. What is half written there waits until the form comes back to it. */
-function turnTo(event: EventTexts) {
-  const aside = asideInWork();
-  if (isFormHalfWritten()) aside.set(typed(fields.id), textsInForm());
-  fillForm(event);
-  settleDraft(part('timelineEventInputWrap'));
-  const id = String(event.id ?? '');
-  fillForm(aside.get(id) ?? event);
-  aside.delete(id);
-}
-
-/** The type stays chosen for the next event. */
-const newEvent = () => ({ type: typed(fields.type) });
 
 function showForm() {
   endClick();
-  part('timelineEventInputWrap').hidden = false;
-  part('timelineEventInputWrap').scrollIntoView({ block: 'nearest' });
+  form().hidden = false;
+  form().scrollIntoView({ block: 'nearest' });
   field(fields.title).focus();
 }
 
@@ -123,34 +113,26 @@ export function editTimelineEvent(event: TimelineEvent) {
 
 function hideForm() {
   leaveForm(part('addTimelineEventBtn'), { preventScroll: true });
-  part('timelineEventInputWrap').hidden = true;
+  form().hidden = true;
 }
 
 function closeForm() {
-  fillForm(newEvent());
+  settleDraft(form());
+  turnTo();
   hideForm();
 }
 
 /** A new event that was put away half written is still there. */
 function toggleForm() {
-  if (!part('timelineEventInputWrap').hidden) return hideForm();
-  if (typed(fields.id) || !isFormHalfWritten()) turnTo(newEvent());
+  if (!form().hidden) return hideForm();
+  if (typed(fields.id) || !isHalfWritten(form())) turnTo();
   showForm();
 }
 
 function saveEvent() {
-  const texts = textsInForm();
-  if (!texts.title) return tell('Eingabe fehlt', 'Bitte gib einen Titel für das Ereignis ein.', '⚠️', 'TIMELINE');
-  const event = soundEvents([texts])[0]!;
-  let { id } = texts;
-  const isStored = timeline.change(events => {
-    const edited = events.find(each => each.id === id);
-    if (edited) return Object.assign(edited, event);
-    // Also what was written about an event that has been deleted meanwhile.
-    id = freshId('tl_', events);
-    return events.push({ ...event, id });
-  });
-  if (!isStored) return;
+  if (!typed(fields.title)) return tell('Eingabe fehlt', 'Bitte gib einen Titel für das Ereignis ein.', '⚠️', 'TIMELINE');
+  const id = store();
+  if (id === null) return;
   closeForm();
   // The view may hide it, and its year may have put it far down the list.
   if (!eventsInView(timeline.read(), view.value).some(each => each.id === id)) view.choose('chrono');
@@ -162,19 +144,14 @@ function saveEvent() {
 async function deleteTimelineEvent({ id, title }: TimelineEvent) {
   const question = `Möchtest du das Ereignis „${title}“ wirklich von der Timeline löschen?`;
   if (!(await confirmDeletion('Ereignis löschen', question, 'Löschen', 'TIMELINE'))) return;
-  if (timeline.change(events => removeFrom(events, event => event.id === id))) asideInWork().delete(id);
+  timeline.change(events => removeFrom(events, event => event.id === id));
 }
 
 export function installTimeline() {
-  const form = part('timelineEventInputWrap');
-  onClick({
-    addTimelineEventBtn: toggleForm,
-    cancelTimelineEventBtn: closeForm,
-    saveTimelineEventBtn: saveEvent,
-  });
-  enterPresses('saveTimelineEventBtn', form);
-  keepDraftWithWork(form);
-  nameDraft(form, 'Angefangenes Ereignis der Zeitleiste', workId => !!putAside.get(workId)?.size);
+  onClick({ addTimelineEventBtn: toggleForm, cancelTimelineEventBtn: closeForm, saveTimelineEventBtn: saveEvent });
+  enterPresses('saveTimelineEventBtn', form());
+  keepDraftWithWork(form());
+  nameDraft(form(), 'Angefangenes Ereignis der Zeitleiste');
   view = filterPills(part('timelineViewRow'), { attribute: 'data-tlview', onChoose: renderTimeline });
   timeline.onChange(renderTimeline);
 }

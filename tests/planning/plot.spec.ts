@@ -147,9 +147,11 @@ test('the timeline tells ages, and takes from a model only what it can use', asy
   await page.click('#addTimelineEventBtn');
   await page.click('#addTimelineEventBtn');
   await expect(page.locator('#tlEventTitleInput')).toHaveValue('Halb');
-  // Nor does it go when she looks at another event and changes that.
-  const [first, last] = [page.locator('.timeline-event').first(), page.locator('.timeline-event').last()];
+  // It is stored when she turns to another event, and so is what she changes in that.
+  const event = (title: string) => page.locator('.timeline-event').filter({ hasText: title });
+  const [first, last] = [event('Brand des Waisenhauses'), event('Abschied')];
   await first.getByTitle('Bearbeiten').click();
+  await expect(event('Halb')).toHaveCount(1);
   await page.fill('#tlEventChapterInput', 'Prolog');
   await last.getByTitle('Bearbeiten').click();
   await expect(page.locator('#tlEventTitleInput')).toHaveValue('Abschied');
@@ -159,8 +161,6 @@ test('the timeline tells ages, and takes from a model only what it can use', asy
   await first.getByTitle('Bearbeiten').click();
   await expect(page.locator('#tlEventChapterInput')).toHaveValue('Prolog');
   await page.click('#cancelTimelineEventBtn');
-  await page.click('#addTimelineEventBtn');
-  await expect(page.locator('#tlEventTitleInput')).toHaveValue('Halb');
 
   await page.click('#scanTimelineAiBtn');
   await reply('Dazu kann ich nichts sagen.');
@@ -177,6 +177,7 @@ test('the timeline tells ages, and takes from a model only what it can use', asy
     {},
     {},
     { title: 'Abschied', year: null },
+    { title: 'Halb' },
     { year: 1862, chars: 'Marcus, Ilse' },
   ]);
 });

@@ -113,22 +113,6 @@ test('the generator’s choices belong to the volume for which they were made', 
   expect(await choices()).toEqual([1, 'Geruch']);
 });
 
-test('an event that waits half written while the form shows another one is named also from another volume', async ({ studio }) => {
-  await hearOfClosing(studio);
-  await openWork(studio, 'b', '<p>Zweites Buch</p>');
-  await openWork(studio, 'a', '<p>Erstes Buch</p>');
-  await studio.click('#dramaNavBtn');
-  await studio.click('#addTimelineEventBtn');
-  await studio.fill('#tlEventDescInput', 'halb');
-  await studio.locator('#timelineEventsContainer').getByTitle('Bearbeiten').first().click();
-  const ends = '• Angefangenes Ereignis der Zeitleiste';
-  expect(await whatEnds(studio)).toEqual({ ends });
-  await switchTo(studio, 'b');
-  expect(await whatEnds(studio)).toEqual({ ends: `${ends} („Das lange Buch“)` });
-  await studio.evaluate(() => window.saveAllWorks!(window.loadAllWorks!().filter(({ id }) => id !== 'a')));
-  expect(await whatEnds(studio)).toBe(true);
-});
-
 test('what the author has changed in a generated chapter waits for its volume and goes only when she says so', async ({ studio }) => {
   await hearOfClosing(studio);
   await openWork(studio, 'b', '<p>Zweites Buch</p>');
