@@ -58,6 +58,14 @@ export interface JobRun {
   failure?(message: string): string;
 }
 
+/** What the dialog says around a single answer. */
+export interface Consultation extends Pick<JobRun, 'title' | 'waiting' | 'failure'> {
+  /** The title above the answer, where it is another one. */
+  resultTitle?: string;
+  /** How much of a text the model gets. */
+  read?: string;
+}
+
 interface JobOptions {
   buttonId: string;
   task: AiTask;
@@ -147,6 +155,12 @@ export class Job {
       const content = [failure(reasonOf(error))];
       this.#finish({ title: 'Fehler', content, notes: this.#answers.size > 1 ? [KEPT] : [], state: 'failed', workId });
     }
+  }
+
+  /** The same for one question, whose answer is shown as it comes. */
+  consult({ title, resultTitle = title, read, ...run }: Consultation, ...question: Parameters<JobSteps['ask']>) {
+    const notes = read ? [read] : [];
+    return this.start({ ...run, title, work: async ({ ask }) => ({ title: resultTitle, content: [await ask(...question)], notes }) });
   }
 
   #finish(view: JobView) {

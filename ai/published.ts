@@ -6,7 +6,7 @@ export {
   truncationNoteFor,
   wholeCharacterEnd,
 } from './excerpt';
-export { Job, type JobResult, type JobSteps, type JobView } from './job';
+export { type Consultation, Job, type JobResult, type JobSteps, type JobView } from './job';
 export { endOfText, manuscriptEnd, quoted } from './manuscript-text';
 export { askedPassage, bookPassage, chapterPassage, openPassage, type Passage, passageOf, readNote, selectedPassage } from './passage';
 export { callAi } from './patience';

@@ -1,17 +1,10 @@
-import { chapterPassage, Job, type Passage } from '../../ai/published';
+import { type Consultation, chapterPassage, Job, type Passage } from '../../ai/published';
 import { part, tell } from '../controls';
 import { onWorkLeft, shownWork } from '../shown-work';
 import type { Question } from './prompts';
 
-interface Report {
-  /** Title and text of the dialog while the model is at work. */
-  waiting: [string, string];
-  /** The title above the answer. */
-  title: string;
+interface Report extends Consultation {
   question: Question;
-  /** How much of a text the model gets. */
-  read?: string;
-  failure?: (message: string) => string;
 }
 
 const jobs = new Set<Job>();
@@ -31,14 +24,7 @@ onWorkLeft(() => {
 });
 
 /** Asks the model for plots and shows its answer in the result dialog, from where the author may take it into the book. */
-export function report(job: Job, { waiting: [title, waiting], question, title: resultTitle, read, failure = message => message }: Report) {
-  return job.start({
-    title,
-    waiting,
-    work: async ({ ask }) => ({ title: resultTitle, content: [await ask(...question)], notes: read ? [read] : [] }),
-    failure,
-  });
-}
+export const report = (job: Job, { question, ...around }: Report) => job.consult(around, ...question);
 
 /** The same about the first `limit` characters of the open chapter. Without text the author is told. */
 export function reportOnText(job: Job, kicker: string, limit: number, reportFor: (text: string) => Omit<Report, 'read'>, notice?: string) {

@@ -12,8 +12,9 @@ const checkDramaturgy = (job: Job) =>
     const model = typed('dramaturgyModelSelect');
     const [, name] = part<HTMLSelectElement>('dramaturgyModelSelect').selectedOptions[0]!.text.split(/^\S+ /);
     return {
-      waiting: ['Dramaturgie-Check', 'Analysiere Manuskript auf Dramaturgie und Wendepunkte …'],
-      title: `Dramaturgie: ${name}`,
+      title: 'Dramaturgie-Check',
+      waiting: 'Analysiere Manuskript auf Dramaturgie und Wendepunkte …',
+      resultTitle: `Dramaturgie: ${name}`,
       question: dramaturgyQuestion(model, text),
     };
   });
@@ -22,15 +23,15 @@ function generatePlan(job: Job) {
   const idea = typed('plotFahrplanInput');
   if (!idea) return tell('Eingabe fehlt', 'Bitte gib eine 1-Satz-Idee ein.', '💡', 'PLOT-FAHRPLAN');
   return report(job, {
-    waiting: ['12-Schritte Plot-Fahrplan', 'Erstelle detaillierten 12-Kapitel-Fahrplan …'],
     title: '12-Schritte Plot-Fahrplan',
+    waiting: 'Erstelle detaillierten 12-Kapitel-Fahrplan …',
     question: planQuestion(idea),
   });
 }
 
 function checkLogicGaps(job: Job) {
-  const waiting: [string, string] = ['Logik-Lücken', 'Prüfe Text auf Widersprüche …'];
-  const about = (text: string) => ({ waiting, title: 'Logik-Lücken & Konsistenz', question: logicQuestion(text) });
+  const around = { title: 'Logik-Lücken', waiting: 'Prüfe Text auf Widersprüche …', resultTitle: 'Logik-Lücken & Konsistenz' };
+  const about = (text: string) => ({ ...around, question: logicQuestion(text) });
   return reportOnText(job, 'LOGIK-CHECK', 7000, about, 'Kein Text vorhanden.');
 }
 
@@ -40,8 +41,8 @@ function checkThreads(job: Job) {
     return tell('Keine Stränge angelegt', 'Bitte lege zuerst über „＋ Strang“ mindestens einen Handlungsstrang an.', '⚠️', 'SUBPLOTS');
   }
   return reportOnText(job, 'SUBPLOTS', 8000, text => ({
-    waiting: ['Subplot-Fäden-Check', 'Prüfe, welche Handlungsstränge offen oder unvollständig sind …'],
     title: 'Subplot-Fäden-Check',
+    waiting: 'Prüfe, welche Handlungsstränge offen oder unvollständig sind …',
     question: threadsQuestion(strands, text),
   }));
 }
@@ -79,8 +80,9 @@ function forgeSequel(job: Job) {
   }
   const excerpt = passage.excerpt(12_000);
   return report(job, {
-    waiting: ['Sequel-Planer', 'Schmiede Plot für Teil 2 …\n\n(Das kann 20–60 Sekunden dauern.)'],
-    title: 'Sequel-Plot (Band 2)',
+    title: 'Sequel-Planer',
+    waiting: 'Schmiede Plot für Teil 2 …\n\n(Das kann 20–60 Sekunden dauern.)',
+    resultTitle: 'Sequel-Plot (Band 2)',
     question: sequelQuestion(excerpt.text),
     read: passage.readNote(excerpt),
     failure: message => `❌ ${message}\n\n${usualCauses}`,

@@ -46,8 +46,9 @@ function scanManuscript() {
 
 const checkTimeLogic = (job: Job) =>
   reportOnText(job, 'ZEITPRÜFUNG', LIMIT, text => ({
-    waiting: ['Zeit- & Logikprüfung', 'KI prüft Manuskript und Timeline auf echte Zeitwidersprüche …'],
-    title: 'Zeitlogik- & Chronologie-Bericht',
+    title: 'Zeit- & Logikprüfung',
+    waiting: 'KI prüft Manuskript und Timeline auf echte Zeitwidersprüche …',
+    resultTitle: 'Zeitlogik- & Chronologie-Bericht',
     question: timeLogicQuestion(storyFacts(shownWork()).timeline, text),
   }));
 

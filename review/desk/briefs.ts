@@ -1,18 +1,8 @@
-import { type Passage, quoted, truncationNoteFor } from '../../ai/published';
+import { type Consultation, type Passage, quoted, truncationNoteFor } from '../../ai/published';
 
-/** A question to the model whose answer is shown as it comes. */
-export interface Brief {
-  /** Title and text of the dialog while the answer is awaited. */
-  title: string;
-  waiting: string;
-  /** The title above the answer, where it is another one. */
-  resultTitle?: string;
-  /** What stands before the message of a failure; "Fehler: " unless said otherwise. */
-  failurePrefix?: string;
+export interface Brief extends Consultation {
   prompt: string;
   role: string;
-  /** How much of the text the model gets. */
-  read?: string;
 }
 
 /** The beginning of a passage under its heading, after the note that it was cut, and what the author is told of that. */
@@ -90,7 +80,6 @@ export function headHoppingBrief(text: Passage, character: string): Brief {
     title: 'Perspektivprüfung (POV)',
     waiting: `Untersuche Erzählhaltung aus Sicht von „${character}“ …`,
     resultTitle: `Perspektivbericht (POV: ${character})`,
-    failurePrefix: '',
     prompt: `Untersuche den folgenden Text auf unbemerkte Perspektivbrüche, aus der Sicht der Fokusfigur "${character}". Die gewählte Erzählhaltung ist legitim; melde nur echte Brüche.
 
 LEKTORATS-PRINZIPIEN ZUM HEAD-HOPPING:

@@ -6,14 +6,7 @@ import { tell, tellNoText } from './notices';
 
 // The tools whose answer is free text in the result dialog.
 
-function consult(job: Job, { title, waiting, resultTitle = title, failurePrefix = 'Fehler: ', prompt, role, read }: Brief) {
-  return job.start({
-    title,
-    waiting,
-    work: async ({ ask }) => ({ title: resultTitle, content: [await ask(prompt, role)], notes: read ? [read] : [] }),
-    failure: message => failurePrefix + message,
-  });
-}
+const consult = (job: Job, { prompt, role, ...around }: Brief) => job.consult(around, prompt, role);
 
 /** Consults the model about the selection or the sheet, unless that is blank or `briefFor` declines. */
 async function checkText(
