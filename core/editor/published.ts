@@ -30,6 +30,7 @@ export { installPlaceKeeping, isCaretSeen, keepingPlace, scrollWindowBy, sheetIs
 export { asUndoStep, holdSheet, liveEditor } from './sheet/live-tools';
 export { isShownPassage, markAsShown } from './sheet/shown-passage';
 export { lineWidth } from './sheet/tab-columns';
+export { listenToUndo } from './sheet/undo-listener';
 export { forgetUndoSteps, keepUndoSteps, resumeUndoSteps } from './sheet/undo-steps';
 
 declare global {

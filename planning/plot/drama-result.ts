@@ -24,7 +24,7 @@ onWorkLeft(() => {
 });
 
 /** Asks the model for plots and shows its answer in the result dialog, from where the author may take it into the book. */
-export const report = (job: Job, { question, ...around }: Report) => job.consult(around, ...question);
+export const report = (job: Job, { question, ...around }: Report) => job.consult({ failure: message => message, ...around }, ...question);
 
 /** The same about the first `limit` characters of the open chapter. Without text the author is told. */
 export function reportOnText(job: Job, kicker: string, limit: number, reportFor: (text: string) => Omit<Report, 'read'>, notice?: string) {

@@ -80,6 +80,7 @@ export function headHoppingBrief(text: Passage, character: string): Brief {
     title: 'Perspektivprüfung (POV)',
     waiting: `Untersuche Erzählhaltung aus Sicht von „${character}“ …`,
     resultTitle: `Perspektivbericht (POV: ${character})`,
+    failure: message => message,
     prompt: `Untersuche den folgenden Text auf unbemerkte Perspektivbrüche, aus der Sicht der Fokusfigur "${character}". Die gewählte Erzählhaltung ist legitim; melde nur echte Brüche.
 
 LEKTORATS-PRINZIPIEN ZUM HEAD-HOPPING:
