@@ -11,7 +11,7 @@ export type ArchiveJob = { open: Uint8Array } | { pack: readonly ArchiveEntry[] 
 
 /** More than a picture book holds; an archive that claims more is damaged or means harm. */
 const largest = 1_500_000_000;
-/** Many times the markup of the longest novel. Word's is wordier than OpenDocument's, and is read aside from the window. */
+/** Many times the markup of the longest novel. Word's is wordier than OpenDocument's. */
 const largestText = (name: string) => (name.startsWith('word/') ? 80_000_000 : 30_000_000);
 /** Prose packs to a fifth and its markup to a fiftieth. Only endless repetition of the same few signs packs a hundred times over. */
 const isBloated = ({ size, originalSize }: UnzipFileInfo) => originalSize > 8_000_000 && originalSize > size * 100;

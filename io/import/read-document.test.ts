@@ -7,8 +7,7 @@ import { openNow, packNow } from '../archive-now';
 import { binaryText } from '../bytes';
 import { toNormseiten } from '../export/normseiten';
 import { takeTexts } from '../export/source';
-import { docxTextToHtml, tidyConverted } from '../readers/docx';
-import { docxToHtml } from '../readers/docx-to-html';
+import { docxToHtml } from '../readers/docx';
 import { kindOfFile, titleOfFile } from '../readers/file-kind';
 import { readForeignHtml } from '../readers/foreign-html';
 import { markTitlePage } from '../readers/looks';
@@ -22,9 +21,8 @@ const inert = (html: string) => new DOMParser().parseFromString(html, 'text/html
 
 const read = {
   async docx(bytes = file('docx')) {
-    const { html, pictures } = await docxToHtml(bytes.slice().buffer);
+    const { html, pictures } = await docxToHtml(openNow(bytes));
     const document = inert(html);
-    tidyConverted(document);
     return readForeignHtml(document, { exactSpaces: true, pictures });
   },
   async odt(bytes = file('odt')) {
@@ -135,22 +133,22 @@ test('a picture takes as much of the line as in its document, and never more tha
 });
 
 test.each(['zentraldokument', 'eingebetteter-teil'])('a Word document says that parts of it lie elsewhere: %s', async name => {
-  expect((await docxToHtml(file('docx', name).buffer)).remarks).toEqual([expect.stringContaining('Teile des Dokuments')]);
+  expect((await docxToHtml(openNow(file('docx', name)))).remarks).toEqual([expect.stringContaining('Teile des Dokuments')]);
 });
 
 test('the author is told what a document held that a book has not, its tables too', async () => {
   const all = [/^Tabellen /, /^Die Kommentare /, /^Nachverfolgte Änderungen /].map(text => expect.stringMatching(text));
-  expect((await docxToHtml(file('docx').buffer)).remarks).toEqual(all);
+  expect((await docxToHtml(openNow(file('docx')))).remarks).toEqual(all);
   expect((await odtToHtml(openNow(file('odt')))).remarks).toEqual(all);
   expect(remarksOn('rtf', binaryText(file('rtf')))).toEqual(all);
-  expect((await docxToHtml(file('docx', 'nummern').buffer)).remarks).toEqual([]);
+  expect((await docxToHtml(openNow(file('docx', 'nummern')))).remarks).toEqual([]);
 });
 
 test('what lies at the foot of neighbours or above many paragraphs ends no scene, and a chapter may be one by itself', async () => {
   const paragraph = (properties: string, text: string) => `<w:p><w:pPr>${properties}</w:pPr>${run(text)}</w:p>`;
   const line = '<w:pBdr><w:bottom w:val="single"/></w:pBdr>';
   const wide = '<w:spacing w:before="480"/>';
-  const html = async (...paragraphs: string[]) => (await docxToHtml(wordFile(paragraphs.join('')))).html;
+  const html = async (...paragraphs: string[]) => wordHtml(paragraphs.join(''));
   expect(await html(paragraph(line, 'a'), paragraph(line, 'b'), paragraph('', 'c'))).toBe(
     '<p>a</p><p>b</p><div class="scene-divider">* * *</div><p>c</p>',
   );
@@ -226,7 +224,7 @@ test('a list in a text box is counted once, and a line without a number between 
     .map(name => `<mc:${name}><w:txbxContent>${item('im Kasten')}</w:txbxContent></mc:${name}>`)
     .join('')}</mc:AlternateContent></w:r>`;
   const body = item('eins') + item('ohne', 2) + item('zwei', 1, box) + item('vier');
-  const blocks = await read.docx(new Uint8Array(wordFile(body, '', numbering)));
+  const blocks = await read.docx(wordFile(body, '', numbering));
   expect(await numbered(blocks)).toEqual(['1. eins', 'ohne', '2. zwei', '    3. im Kasten', '4. vier']);
 });
 
@@ -278,7 +276,7 @@ test('no word is lost or fused in the corners of an OpenDocument text', async ()
 
 const run = (text: string, properties = '') => `<w:r>${properties && `<w:rPr>${properties}</w:rPr>`}<w:t>${text}</w:t></w:r>`;
 
-function wordFile(body: string, styles = '', numbering = ''): ArrayBuffer {
+function wordFile(body: string, styles = '', numbering = '') {
   const package_ = 'http://schemas.openxmlformats.org/package/2006';
   const relation = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument';
   const spaces = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:m="m"';
@@ -291,8 +289,10 @@ function wordFile(body: string, styles = '', numbering = ''): ArrayBuffer {
     { name: 'word/styles.xml', content: `<w:styles ${spaces}>${styles}</w:styles>` },
     { name: 'word/numbering.xml', content: `<w:numbering ${spaces}>${numbering}</w:numbering>` },
     { name: 'word/document.xml', content: `<w:document ${spaces}><w:body>${body}</w:body></w:document>` },
-  ]).buffer;
+  ]);
 }
+
+const wordHtml = async (...parts: Parameters<typeof wordFile>) => (await docxToHtml(openNow(wordFile(...parts)))).html;
 
 test('no word is lost in the corners of a Word document', async () => {
   const body = [
@@ -302,8 +302,8 @@ test('no word is lost in the corners of a Word document', async () => {
     `<w:p><w:pPr><w:jc w:val="right"/></w:pPr>${run('rechts')}</w:p>`,
     `<w:p>${run('a')}${run('\uf03c\uf026', '<w:rFonts w:ascii="Symbol" w:hAnsi="Symbol"/>')}${run('b')}</w:p>`,
   ];
-  expect((await docxToHtml(wordFile(body.join('')))).html).toBe(
-    '<p>Felda<br />b\tc</p><p>unten quer</p><p>x<sup>2</sup>=1</p><p class="tk-right">rechts</p><p>a&lt;&amp;b</p>',
+  expect(await wordHtml(body.join(''))).toBe(
+    '<p>Felda<br>b\tc</p><p>unten quer</p><p>x<sup>2</sup>=1</p><p style="text-align:right">rechts</p><p>a&lt;&amp;b</p>',
   );
 });
 
@@ -317,7 +317,7 @@ test('a letter that was set in by hand on both sides is a quotation, but not the
     <style:style style:family="text" style:name="I"><style:text-properties fo:font-style="italic"/></style:style>`;
   const rtf = (line: string) => `\\pard\\li567\\ri567 ${emphasis(line, '{\\i ', '}')}\\par`;
   const files: ((lines: number) => Promise<ManuscriptBlock[]>)[] = [
-    lines => read.docx(new Uint8Array(wordFile(`<w:p>${run('Sie ging.')}</w:p>`.repeat(lines) + letter.map(word).join('')))),
+    lines => read.docx(wordFile(`<w:p>${run('Sie ging.')}</w:p>`.repeat(lines) + letter.map(word).join(''))),
     async lines => {
       const text = '<text:p>Sie ging.</text:p>'.repeat(lines) + letter.map(odt).join('');
       const content = `<office:document xmlns:office="o" xmlns:text="t" xmlns:style="s" xmlns:fo="f">${odtStyles}<office:text>${text}</office:text></office:document>`;
@@ -360,8 +360,8 @@ test('what an author’s own styles in Word mean comes along', async () => {
     paragraph('Scene Heading', run('INNEN. KÜCHE')),
     paragraph('Heading1', run('Zwei')),
   ];
-  expect((await docxToHtml(wordFile(body.join(''), styles.join('')))).html).toBe(
-    '<h2>Eins</h2><p><i>sehr</i><b> gern</b></p><p class="tk-right"><i>Liebe </i>Käthe!</p><p><b>INNEN. KÜCHE</b></p><h1>Zwei</h1>',
+  expect(await wordHtml(body.join(''), styles.join(''))).toBe(
+    '<h2>Eins</h2><p><em>sehr</em><strong> gern</strong></p><p style="text-align:right"><em>Liebe </em>Käthe!</p><p><strong>INNEN. KÜCHE</strong></p><h1>Zwei</h1>',
   );
 });
 
@@ -380,7 +380,7 @@ test('Word’s own ways with initials, page breaks and chapters that count anew'
     paragraph(`<w:pageBreakBefore w:val="0"/>${initial}`, 'Z'),
   ];
   const bytes = wordFile(body.join(''), '<w:style w:type="paragraph" w:styleId="K"><w:name w:val="heading 1"/></w:style>', numbering);
-  expect((await read.docx(new Uint8Array(bytes))).map(plain)).toEqual([
+  expect((await read.docx(bytes)).map(plain)).toEqual([
     ...['IX', 'X', 'I', 'II'].map(number => `h1: ${number}. Buch Titel`),
     'paragraph neue Seite: Es war\nNacht.',
     'paragraph: Z',
@@ -398,10 +398,9 @@ test('each section of a document begins the page that it began there, and the wh
     ${['K.Titel', 'K.', '.Widmung', 'K1.Eins', '.Zwei', 'K2.Drei'].map(line => line.replace(/(.*)\.(.*)/, '<text:p text:style-name="$1">$2</text:p>')).join('')}
     </office:text></office:document>`;
   const rtf = String.raw`{\rtf1\sectd\sbknone Titel\sect\sectd{\footnote a\par}\par Widmung\sect\sbkodd Eins\par Zwei\sect\sectd\sbknone Drei\par}`;
-  const read = [(await docxToHtml(wordFile(docx))).html, (await odtToHtml({ 'content.xml': strToU8(odt) })).html, rtfToHtml(rtf)];
+  const read = [await wordHtml(docx), (await odtToHtml({ 'content.xml': strToU8(odt) })).html, rtfToHtml(rtf)];
   const pages = read.map(html => {
     const document = inert(html.replace(/<sup>.*?<\/sup>|<ol>.*/g, ''));
-    tidyConverted(document);
     return [...document.querySelectorAll('p')].map(({ dataset, textContent }) => (dataset.tkPageBreakBefore ? '/' : '') + textContent);
   });
   expect(pages).toEqual(Array(3).fill(['Titel', '/', 'Widmung', '/Eins', 'Zwei', 'Drei']));
@@ -448,7 +447,7 @@ test('a scanned book, whose every page is a section, runs on', async () => {
   const printed = Array.from({ length: lines.length / 3 }, (_, page) => lines.slice(page * 3, page * 3 + 3).join('</w:t><w:br/><w:t>'));
   for (const texts of [pages, printed]) {
     const docx = texts.map(text => `<w:p><w:pPr><w:sectPr></w:sectPr></w:pPr>${run(text)}</w:p>`).join('');
-    expect((await docxToHtml(wordFile(docx))).html).not.toContain('tk-break-before');
+    expect(await wordHtml(docx)).not.toContain('page-break');
   }
   expect(rtfToHtml(`{\\rtf1 ${pages.join('\\sect ').replace(/[–ü]/g, '')}}`)).not.toContain('page-break');
 });
@@ -460,9 +459,9 @@ test('a section begins a page only with text of its own', async () => {
   const box = `<w:r><w:pict xmlns:v="urn:schemas-microsoft-com:vml"><v:textbox><w:txbxContent>${line('Kasten')}</w:txbxContent></v:textbox></w:pict></w:r>`;
   const poem = Array(6).fill('und niemand kam').join('</w:t><w:br/><w:t>');
   const pages = async (...lines: string[]) =>
-    (await docxToHtml(wordFile(lines.join(''), styles.join('')))).html
-      .replace(/<img class="tk-[^>]*>/g, '/')
-      .replace(/(<br \/>)|<\/(?:p|h1)>(?!$)/g, (_, br) => (br ? '' : ','))
+    (await wordHtml(lines.join(''), styles.join('')))
+      .replace(/<[^>]*page-break[^>]*>/g, '/')
+      .replace(/<\/(?:p|h1)>(?!$)/g, ',')
       .replace(/<[^>]*>/g, '');
   expect(await pages(line('a', section), line('Inhalt', '<w:pStyle w:val="toc 1"/>'), line('', section), line('b'))).toBe('a,,/b');
   expect(await pages(line('a', section), line(''), line('b', '<w:pStyle w:val="heading 1"/>'), line('c'))).toBe('a,,b,c');
@@ -479,7 +478,7 @@ test('a paragraph that was moved away or deleted leaves no empty line, which wou
   const docx = [`<w:p>${run('a')}</w:p>`, moved('moveFrom', 'b'), '<w:p/>', `<w:p>${run('c')}</w:p>`, moved('moveTo', 'b')].join('');
   // As Word writes it, and as LibreOffice does.
   for (const file of [docx, docx.replace(/<(w:\w+) w:id="1"\/>/g, '<$1 w:id="1"></$1>')]) {
-    expect((await docxToHtml(wordFile(file))).html).toBe('<p>a</p><p></p><p>c</p><p>b</p>');
+    expect(await wordHtml(file)).toBe('<p>a</p><p></p><p>c</p><p>b</p>');
   }
   // As LibreOffice writes it, and as Word does.
   expect(
@@ -515,7 +514,7 @@ test('chords from a word processor stand above the same words as there', async (
     <office:text><text:p text:style-name="L">G<text:s text:c="6"/>C<text:s text:c="5"/>G</text:p><text:p text:style-name="L">${chords[1]}</text:p><text:p>Text</text:p></office:text></office:document>`;
   const rtf = `{\\rtf1\\deff0{\\fonttbl{\\f0\\fcharset0 Arial;}{\\f1\\fcharset0 Courier New;}}\\pard\\plain\\f1 ${chords.join('\\par ')}\\par\\pard\\plain Text\\par}`;
   const read = [
-    ...(await Promise.all(docx.map(async body => (await docxToHtml(wordFile(`${body}<w:p>${run('Text')}</w:p>`, styles))).html))),
+    ...(await Promise.all(docx.map(body => wordHtml(`${body}<w:p>${run('Text')}</w:p>`, styles)))),
     (await odtToHtml({ 'content.xml': strToU8(odt) })).html,
     rtfToHtml(rtf),
   ];
@@ -526,14 +525,15 @@ test('chords from a word processor stand above the same words as there', async (
   }
 });
 
-test('of a Word document that the converter refuses the text is left', async () => {
+test('a Word document that has lost its styles still gives its text', async () => {
   const xml = `<w:document xmlns:w="w" xmlns:mc="mc"><w:body>
     <w:p><w:pPr><w:pStyle w:val="Titel"/></w:pPr><w:r><w:t>A &amp; B</w:t></w:r></w:p>
     <w:p><w:r><w:rPr><w:b w:val="0"/><w:i/></w:rPr><w:t>kursiv</w:t><w:tab/><w:t>ja</w:t></w:r><w:del><w:r><w:delText>weg</w:delText></w:r></w:del>
     <mc:AlternateContent><mc:Choice><w:txbxContent><w:p><w:r><w:t>Kasten</w:t></w:r></w:p></w:txbxContent></mc:Choice>
     <mc:Fallback><w:txbxContent><w:p><w:r><w:t>Kasten</w:t></w:r></w:p></w:txbxContent></mc:Fallback></mc:AlternateContent></w:p></w:body></w:document>`;
-  expect(docxTextToHtml(xml)).toBe('<h1>A &amp; B</h1><p><i>kursiv\tja</i></p><p>Kasten</p>');
-  expect(() => docxTextToHtml('<w:document')).toThrow('beschädigt');
+  const read = (text: string) => docxToHtml({ 'word/document.xml': strToU8(text) });
+  expect((await read(xml)).html).toBe('<h1 data-tk-title-line="1">A &amp; B</h1><p><em>kursiv\tja</em></p><p>Kasten</p>');
+  await expect(read('<w:document')).rejects.toThrow('beschädigt');
 });
 
 test('a text file has a paragraph in each line when a word processor wrote it', () => {

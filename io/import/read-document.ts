@@ -6,7 +6,7 @@ import { openArchive } from '../archive';
 import { binaryText } from '../bytes';
 import type { StartPages } from '../published';
 import { nameChapters } from '../readers/chapter-names';
-import { readDocx } from '../readers/docx';
+import { docxToHtml } from '../readers/docx';
 import type { FileKind } from '../readers/file-kind';
 import { type ForeignHtmlOptions, readForeignHtml } from '../readers/foreign-html';
 import { markTitlePage } from '../readers/looks';
@@ -62,22 +62,19 @@ const fromTyped = (blocks: ManuscriptBlock[]) => drawGaps(nameChapters(dropTyped
 
 type Reader = (bytes: Uint8Array<ArrayBuffer>, progress: Progress) => Promise<{ blocks: ManuscriptBlock[]; remarks?: string[] }>;
 
-/** What makes blocks of each kind of file. */
-export const readers: Record<Exclude<FileKind, 'project'>, Reader> = {
-  async docx(bytes, progress) {
-    progress(25, 'Entpacke Word-Dokument …');
-    let percent = 25;
-    const { document, pictures, remarks } = await readDocx(bytes, step => progress((percent += 15), step));
-    progress(70, 'Berechne Buchseiten …');
-    return { blocks: fromTyped(await readBlocks(document, progress, { exactSpaces: true, pictures })), remarks };
-  },
-  async odt(bytes, progress) {
-    progress(25, 'Entpacke ODT-Dokument …');
-    const entries = await openArchive(bytes, 'Das Dokument ist beschädigt und lässt sich nicht lesen.');
-    const { html, pictures, remarks } = await odtToHtml(entries);
+const readArchive =
+  (toHtml: typeof odtToHtml, step: string): Reader =>
+  async (bytes, progress) => {
+    progress(25, step);
+    const { html, pictures, remarks } = await toHtml(await openArchive(bytes, 'Das Dokument ist beschädigt und lässt sich nicht lesen.'));
     progress(70, 'Berechne Buchseiten …');
     return { blocks: fromTyped(await readBlocks(inert(html), progress, { exactSpaces: true, pictures })), remarks };
-  },
+  };
+
+/** What makes blocks of each kind of file. */
+export const readers: Record<Exclude<FileKind, 'project'>, Reader> = {
+  docx: readArchive(docxToHtml, 'Entpacke Word-Dokument …'),
+  odt: readArchive(odtToHtml, 'Entpacke ODT-Dokument …'),
   async pdf(bytes, progress) {
     return { blocks: await readBlocks(inert(await readPdf(bytes, progress)), progress, { exactSpaces: true }) };
   },

@@ -1,12 +1,93 @@
 import { codePoint } from 'dingbat-to-unicode';
 import { isEmptyLine } from '../../core/model/published';
 import { mostCommon } from '../../lib/most-common';
+import { standIn } from '../../lib/stand-ins';
 import { escapeXml } from '../../lib/text';
+import { isSetIn, setInAttribute } from './set-in';
 
-// What word processors keep as mere looks, and an author reads as text: scene breaks and ornaments.
+// What word processors keep as mere looks, and an author reads as text: titles, new pages, scene breaks and ornaments.
+
+/** How a word processor sets a paragraph, whatever its format calls it. */
+export interface Setting {
+  /** The level of a heading, from 1; 0 for text. */
+  heading: number;
+  /** Whether its style is that of a document's title or subtitle. */
+  isTitle: boolean;
+  /** Whether it is neither heading nor quotation nor item of a list, which have room and margins of their own. */
+  isRunning: boolean;
+  align: string | undefined;
+  beginsPage: boolean;
+  /** Whether a section that begins a page begins with it. */
+  beginsSection: boolean;
+  /** The room above it, in points. */
+  space: number;
+  /** The margins at its sides and the indent of its first line, too. */
+  margins: readonly [left: number, right: number, firstLine: number];
+  /** The line at its foot, with none around it; neighbours with a shared one have it together. */
+  line: 'none' | 'own' | 'shared';
+}
+
+const alignments: Record<string, string> = { center: 'center', right: 'right', end: 'right' };
+
+/** A paragraph with attributes that tell `settle` what only its neighbours decide. */
+export function writeParagraph(text: string, setting: Partial<Setting>): string {
+  const { heading = 0, isTitle, isRunning = true, align = '', beginsPage, beginsSection, space = 0, margins, line = 'none' } = setting;
+  const tag = heading ? `h${heading}` : 'p';
+  const isText = isRunning && !heading;
+  // The book aligns its headings itself, and justifies its lines or doesn't.
+  const side = (!heading || isTitle) && alignments[align];
+  const attributes = [
+    isTitle && ' data-tk-title-line="1"',
+    isText && ` data-space="${Math.round(space)}"`,
+    isText && margins && isSetIn(...margins) && setInAttribute,
+    !heading && line !== 'none' && ` data-line="${line}"`,
+    side && ` style="text-align:${side}"`,
+    beginsPage ? breakBefore : beginsSection && ' data-section="1"',
+  ];
+  return `<${tag}${attributes.filter(Boolean).join('')}>${text}</${tag}>`;
+}
+
+const breakBefore = ' data-tk-page-break-before="1"';
+/** What `settle` reads. */
+const toSettle = / data-(?:space|line)="\w+"/g;
 
 /** Three stars and Enter: a word processor makes a line of them, at the foot of the paragraph above. */
-export const sceneLine = '<div class="scene-divider">* * *</div>';
+const sceneLine = '<div class="scene-divider">* * *</div>';
+
+/**
+ * Says what only the looks of neighbours tell: a scene ends with a line or with more room than usual, and a section may begin a page.
+ */
+export function settle(html: string): string {
+  const paragraphs = html.split(/(?=<(?:p|h\d)\b)/);
+  const said = (name: string) => {
+    const pattern = new RegExp(`^<[^>]* data-${name}="(\\w+)"`);
+    return paragraphs.map(paragraph => pattern.exec(paragraph)?.[1] ?? null);
+  };
+  const texts = paragraphs.map(signsIn);
+  const opensScene = scenesByRoom(said('space').map((space, index) => (space && /\p{L}/u.test(texts[index]!) ? Number(space) : null)));
+  const sections = said('section').flatMap((section, index) => (section ? index : []));
+  const pages = new Set(sectionPages(sections, texts));
+  const lines = said('line');
+  return paragraphs
+    .map((paragraph, index) => {
+      const hasLine = lines[index] && (lines[index] === 'own' || lines[index] !== lines[index + 1]);
+      return (
+        (opensScene[index] ? '<p></p>' : '') +
+        paragraph
+          .replace(/^<[^>]*/, start => start.replace(' data-section="1"', pages.has(index) ? breakBefore : '').replace(toSettle, ''))
+          .replace('</p>', hasLine ? `$&${sceneLine}` : '$&')
+      );
+    })
+    .join('');
+}
+
+/** A paragraph's text, with "\f" where a page begins, also by a heading, and a sign for a picture. */
+const signsIn = (paragraph: string) =>
+  paragraph
+    .replace(/^<(?=h\d|[^>]* data-tk-page-break)|<(?=span data-manual-page-break)/g, '\f<')
+    .replace(/<(?=img\b)/g, '\ufffc<')
+    .replace(/<br>/g, '\n')
+    .replace(/<[^>]*>/g, '');
 
 /** So much more room than usual above a paragraph, in points, sets its scene apart. */
 const sceneGap = 15;
@@ -15,29 +96,13 @@ const sceneGap = 15;
  * Which paragraphs begin a scene by nothing but the room above them. Takes that room for each paragraph, and null for what isn't
  * running text: it has room around it for other reasons.
  */
-export function opensScene(spaces: readonly (number | null)[]): boolean[] {
+function scenesByRoom(spaces: readonly (number | null)[]): boolean[] {
   const usual = mostCommon(spaces.flatMap(space => (space === null ? [] : [[space, 1] as const]))) ?? 0;
   const isWide = (space: number) => space - usual > sceneGap;
   return spaces.map((space, index) => {
     const before = spaces[index - 1] ?? null;
     return space !== null && isWide(space) && before !== null && !isWide(before);
   });
-}
-
-/** The style of the letters that begin a chapter in the studio's own documents. */
-export const initialStyle = 'Tintenkate Initiale';
-export const asInitial = (letters: string) => `<span class="drop-cap">${letters}</span>`;
-
-/** The attribute by which a reader tells `markScenes` the room above a paragraph of running text. */
-export const spaceAttribute = (points: number) => ` data-space="${Math.round(points)}"`;
-
-/** Puts an empty line before each paragraph that begins a scene by its looks, and removes the attributes that told it. */
-export function markScenes(html: string): string {
-  const paragraph = /<(?:p|h\d)\b(?: data-space="(\d+)")?[^>]*>((?:[^\p{L}<]|<(?!\/p>)[^>]*>)*<\/p>)?/gu;
-  const spaces = Array.from(html.matchAll(paragraph), ([, space, withoutWords]) => (space && !withoutWords ? Number(space) : null));
-  const isOpening = opensScene(spaces);
-  let index = 0;
-  return html.replace(paragraph, tag => (isOpening[index++] ? '<p></p>' : '') + tag.replace(/ data-space="\d+"/, ''));
 }
 
 /** Whether the sections are pages of a printed book that a program has read: they part sentences in full lines, which no author does. */
@@ -53,7 +118,7 @@ function arePrintedPages(starts: readonly number[], texts: readonly string[]): b
  * Which of the sections that begin with these paragraphs begin a page in the book, too. One without text doesn't: it held the table of
  * contents, or ends right behind a page break. The texts have "\f" where a page begins, also by a heading, and some sign for a picture.
  */
-export function sectionPages(starts: readonly number[], texts: readonly string[]): number[] {
+function sectionPages(starts: readonly number[], texts: readonly string[]): number[] {
   if (arePrintedPages(starts, texts)) return [];
   return starts.filter((start, turn) => {
     const above = texts.slice(0, start).findLastIndex(text => text.trim());
@@ -63,29 +128,9 @@ export function sectionPages(starts: readonly number[], texts: readonly string[]
   });
 }
 
-/** The attribute by which a reader tells `beginSections` where a section begins a page. */
-export const sectionAttribute = ' data-section="1"';
-
-/** Begins a page with each of these sections that does so in the book. */
-export function beginSections(html: string): string {
-  if (!html.includes(sectionAttribute)) return html;
-  const paragraphs = html.split(/(?=<(?:p|h\d)\b)/);
-  const texts = paragraphs.map(paragraph =>
-    paragraph
-      .replace(/^<(?=h\d|[^>]* data-tk-page-break)|<(?=span data-manual-page-break)/g, '\f<')
-      .replace(/<(?=img\b)/g, '\ufffc<')
-      .replace(/<br>/g, '\n')
-      .replace(/<[^>]*>/g, ''),
-  );
-  const starts = paragraphs.flatMap((paragraph, index) => (/^<[^>]* data-section=/.test(paragraph) ? index : []));
-  const pages = new Set(sectionPages(starts, texts));
-  return paragraphs
-    .map((paragraph, index) => paragraph.replace(sectionAttribute, pages.has(index) ? ' data-tk-page-break-before="1"' : ''))
-    .join('');
-}
-
-/** The attribute of a line in one of the styles that word processors have for the title and the subtitle of a document. */
-export const titleAttribute = ' data-tk-title-line="1"';
+/** The style of the letters that begin a chapter in the studio's own documents. */
+export const initialStyle = 'Tintenkate Initiale';
+export const asInitial = (letters: string) => `<span class="drop-cap">${letters}</span>`;
 
 /** So many lines of so many letters stand on a title page at most. */
 const mostTitleLines = 15;
@@ -115,6 +160,17 @@ function isTitlePage(document: Document, titles: readonly Element[]): boolean {
   const isInRow = titles.every((title, turn) => lines[lines.indexOf(titles[0]!) + turn] === title);
   const isText = lines.length > mostTitleLines || lines.some(({ textContent }) => textContent!.length > longestTitleLine);
   return isInRow && !isText;
+}
+
+/** Text within these elements, from the innermost. */
+export const wrap = (text: string, tags: Iterable<string>) => text && [...tags].reduce((inner, tag) => `<${tag}>${inner}</${tag}>`, text);
+
+export const pageBreak = '<span data-manual-page-break="1"></span>';
+
+/** A picture whose address the list takes in; one without an address leaves its name. */
+export function writePicture(pictures: string[], address: string | null | undefined, about = '', percent: number | null = null): string {
+  const source = address ? ` src="${standIn(pictures.push(address) - 1)}"` : '';
+  return `<img${source} alt="${escapeXml(about)}"${percent ? ` style="width:${percent}%"` : ''}>`;
 }
 
 /** How wide a picture stands in the text, in per cent and within what a book can say; null when one of the lengths isn't known. */

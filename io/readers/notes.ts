@@ -1,8 +1,8 @@
 import { labelAttribute } from '../../core/model/published';
+import { settle } from './looks';
 
 /**
- * Footnotes and endnotes of a document, written as the converter of Word files does. A book has none, so their numbers stay in the text and
- * their texts follow at the end.
+ * Footnotes and endnotes of a document. A book has none, so their numbers stay in the text and their texts follow at the end.
  */
 export class Notes {
   #texts: string[] = [];
@@ -16,7 +16,7 @@ export class Notes {
   /** All notes as a numbered list; nothing without notes. */
   list(): string {
     const notes = this.#texts.map((text, index) => `<li id="footnote-${index + 1}">${text}</li>`);
-    return notes.length ? `<ol>${notes.join('')}</ol>` : '';
+    return notes.length ? settle(`<ol>${notes.join('')}</ol>`) : '';
   }
 }
 

@@ -1,10 +1,5 @@
 import { Counter, type NumberLevel } from './numbering';
-
-/** By local name: documents are free in their prefixes. */
-export function attribute(element: Element, name: string): string {
-  for (const each of element.attributes) if (each.localName === name) return each.value;
-  return '';
-}
+import { attribute } from './xml';
 
 /** The number with which an element says that counting begins. */
 export function startValue(element: Element): number | undefined {

@@ -1,43 +1,26 @@
-import { strFromU8 } from 'fflate';
+import { strFromU8, type Unzipped } from 'fflate';
 import { labelledItem } from '../../core/model/published';
 import { Pace } from '../../lib/async/pause';
-import { standIn } from '../../lib/stand-ins';
 import { escapeXml } from '../../lib/text';
 import { inFont } from '../columns';
 import { pictureAddress } from '../pictures';
 import { passwordText } from './file-kind';
-import {
-  asInitial,
-  beginSections,
-  initialStyle,
-  markScenes,
-  pictureWidth,
-  readableMarkup,
-  sceneLine,
-  sectionAttribute,
-  spaceAttribute,
-  titleAttribute,
-} from './looks';
+import { asInitial, initialStyle, pictureWidth, readableMarkup, type Setting, settle, wrap, writeParagraph, writePicture } from './looks';
 import { Notes } from './notes';
 import { withLabel } from './numbering';
-import { attribute, OdtNumbering, startValue } from './odt-numbering';
+import { OdtNumbering, startValue } from './odt-numbering';
 import { type ConvertedDocument, remarksOn } from './remarks';
-import { isSetIn, setInAttribute } from './set-in';
-
-type Entries = Record<string, Uint8Array>;
+import { allOf, attribute, parsePart } from './xml';
 
 /** Makes HTML of an OpenDocument text, in the order of the document and every paragraph once. */
-export async function odtToHtml(entries: Entries): Promise<ConvertedDocument> {
+export async function odtToHtml(entries: Unzipped): Promise<ConvertedDocument> {
   const isEncrypted =
     !!entries['encrypted-package'] || /encryption-data/.test(strFromU8(entries['META-INF/manifest.xml'] ?? new Uint8Array()));
   if (isEncrypted) throw new Error(passwordText);
-  const content = entries['content.xml'];
-  if (!content) throw new Error('Im Dokument fehlt der Text.');
-  const source = strFromU8(content);
-  const document = parse(source);
-  const named = entries['styles.xml'] ? [parse(strFromU8(entries['styles.xml']))] : [];
-  const reader = new OdtReader(entries, new Styles([...named, document]));
-  const text = [...document.getElementsByTagName('*')].find(element => element.localName === 'text' && element.prefix === 'office');
+  const document = parsePart(entries, 'content.xml');
+  if (!document) throw new Error('Im Dokument fehlt der Text.');
+  const reader = new OdtReader(entries, new Styles([parsePart(entries, 'styles.xml'), document]));
+  const text = allOf(document, 'text').find(element => element.prefix === 'office');
   if (!text) throw new Error('Das Dokument enthält keinen Text, sondern eine Tabelle oder eine Zeichnung.');
   const pace = new Pace();
   let html = '';
@@ -45,18 +28,12 @@ export async function odtToHtml(entries: Entries): Promise<ConvertedDocument> {
     html += reader.block(node);
     await pace.next();
   }
-  return { html: markScenes(beginSections(html) + reader.notes.list()), pictures: reader.pictures, remarks: remarksOn('odt', source) };
+  const remarks = remarksOn('odt', strFromU8(entries['content.xml']!));
+  return { html: settle(html) + reader.notes.list(), pictures: reader.pictures, remarks };
 }
 
-function parse(xml: string): Document {
-  const document = new DOMParser().parseFromString(xml, 'application/xml');
-  if (document.getElementsByTagName('parsererror').length) throw new Error('Das Dokument ist beschädigt.');
-  return document;
-}
-
-interface Look {
+interface Look extends Pick<Setting, 'align' | 'space' | 'margins' | 'line'> {
   tags: string[];
-  align: string;
   breakBefore: boolean;
   /** Whether another kind of page begins with it. */
   beginsPageKind: boolean;
@@ -65,12 +42,6 @@ interface Look {
   /** The level of a title or subtitle; 0 for all else. */
   title: number;
   isInitial: boolean;
-  /** The room above a paragraph, in points. */
-  space: number;
-  /** The margins at its sides and the indent of its first line, too. */
-  margins: [left: number, right: number, firstLine: number];
-  /** The line at a paragraph's foot alone; neighbours with the same line may share one. */
-  line: 'none' | 'own' | 'shared';
   font: string;
   /** The list style that it names; an empty name takes a heading out of the counting. */
   list?: string;
@@ -112,9 +83,9 @@ class Styles {
   /** Of the first kind of page, in points; 0 when the document doesn't say it. */
   textWidth = 0;
 
-  constructor(documents: readonly Document[]) {
+  constructor(documents: readonly (Document | null)[]) {
     for (const document of documents) {
-      for (const element of document.getElementsByTagName('*')) {
+      for (const element of allOf(document, '*')) {
         if (element.localName === 'style') this.#elements.set(attribute(element, 'family') + attribute(element, 'name'), element);
         if (element.localName === 'page-layout-properties') this.textWidth ||= textWidthOf(element);
         this.numbering.learn(element);
@@ -195,7 +166,7 @@ class OdtReader {
   #labels = new Map<Element, string>();
 
   constructor(
-    private readonly entries: Entries,
+    private readonly entries: Unzipped,
     private readonly styles: Styles,
   ) {}
 
@@ -239,29 +210,23 @@ class OdtReader {
     const isHeading = isChapter || look.title > 0;
     const level = Math.min(6, Math.max(1, Number(attribute(element, 'outline-level')) || look.title));
     if (look.isHidden) return '';
-    const tag = isHeading ? `h${level}` : 'p';
-    // Whether lines are justified is a matter of the book's layout.
-    const align = { center: 'center', end: 'right', right: 'right' }[look.align] ?? '';
-    const space = isHeading || look.isQuotation || this.#lists.length ? '' : spaceAttribute(look.space);
-    const pageBreak = look.breakBefore ? ' data-tk-page-break-before="1"' : look.beginsPageKind ? sectionAttribute : '';
-    const opening = this.#hasBegun ? pageBreak : '';
+    const hasBegun = this.#hasBegun;
     this.#hasBegun = true;
-    const setIn = !isHeading && !look.isQuotation && isSetIn(...look.margins) ? setInAttribute : '';
-    const attributes = `${isHeading && !isChapter ? titleAttribute : ''}${space}${setIn}${align && ` style="text-align:${align}"`}${opening}`;
-    const label = isHeading ? escapeXml(this.#labelOf(element, look)) : '';
-    const text = withLabel(label, this.#inline(element));
-    const letters = isHeading ? text : inFont(wrap(text, look.tags), look.font);
-    // A heading is bold anyway, a line that its style makes bold or italic is not.
-    const whole = `<${tag}${attributes}>${letters}</${tag}>`;
-    const line = !isHeading && this.#hasLine(element, look) ? sceneLine : '';
     // A quotation at an item's start would leave its number alone on a line.
     const isQuotation = look.isQuotation && !isHeading && !this.#labels.has(element);
-    return (isQuotation ? `<blockquote>${whole}</blockquote>` : whole) + this.#takeFrames() + line;
-  }
-
-  #hasLine({ nextElementSibling: next }: Element, { line }: Look): boolean {
-    const sharesIt = line === 'shared' && next && this.styles.of('paragraph', attribute(next, 'style-name')).line === line;
-    return line !== 'none' && !sharesIt;
+    const label = isHeading ? escapeXml(this.#labelOf(element, look)) : '';
+    const text = withLabel(label, this.#inline(element));
+    // A heading is bold anyway, a line that its style makes bold or italic is not.
+    const letters = isHeading ? text : inFont(wrap(text, look.tags), look.font);
+    const whole = writeParagraph(letters, {
+      ...look,
+      heading: isHeading ? level : 0,
+      isTitle: isHeading && !isChapter,
+      isRunning: !look.isQuotation && !this.#lists.length,
+      beginsPage: hasBegun && look.breakBefore,
+      beginsSection: hasBegun && look.beginsPageKind,
+    });
+    return (isQuotation ? `<blockquote>${whole}</blockquote>` : whole) + this.#takeFrames();
   }
 
   #labelOf(heading: Element, { list }: Look): string {
@@ -339,19 +304,12 @@ class OdtReader {
   #frame(frame: Element): string {
     const about = [...frame.children].find(child => child.localName === 'title' || child.localName === 'desc')?.textContent;
     const percent = pictureWidth(points(attribute(frame, 'width')) ?? 0, this.styles.textWidth);
-    const style = percent ? ` style="width:${percent}%"` : '';
-    for (const image of frame.children) {
-      if (image.localName !== 'image') continue;
+    const images = [...frame.children].filter(child => child.localName === 'image');
+    const addresses = images.map(image => {
       const entry = this.entries[attribute(image, 'href').replace(/^\.\//, '')];
       const inner = [...image.children].find(child => child.localName === 'binary-data')?.textContent?.replace(/\s+/g, '');
-      const address = entry ? pictureAddress(entry) : inner ? `data:image/png;base64,${inner}` : null;
-      if (address) return `<img src="${standIn(this.pictures.push(address) - 1)}" alt="${escapeXml(about)}"${style}>`;
-    }
-    const isPicture = [...frame.children].some(child => child.localName === 'image');
-    return isPicture ? `<img alt="${escapeXml(about)}">` : this.#inline(frame);
+      return entry ? pictureAddress(entry) : inner && `data:image/png;base64,${inner}`;
+    });
+    return images.length ? writePicture(this.pictures, addresses.find(Boolean), about, percent) : this.#inline(frame);
   }
-}
-
-function wrap(text: string, tags: readonly string[]): string {
-  return text && tags.reduce((inner, tag) => `<${tag}>${inner}</${tag}>`, text);
 }

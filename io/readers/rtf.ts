@@ -2,21 +2,10 @@ import { isListNumber, labelledItem } from '../../core/model/published';
 import { escapeXml } from '../../lib/text';
 import { inFont } from '../columns';
 import { pictureAddress } from '../pictures';
-import {
-  asInitial,
-  beginSections,
-  initialStyle,
-  markScenes,
-  ornament,
-  readableSigns,
-  sceneLine,
-  sectionAttribute,
-  spaceAttribute,
-  titleAttribute,
-} from './looks';
+import { asInitial, initialStyle, ornament, pageBreak, readableSigns, settle, writeParagraph } from './looks';
 import { Notes } from './notes';
 import { withLabel } from './numbering';
-import { isSetIn, setInAttribute } from './set-in';
+import { OpenLists } from './open-lists';
 
 /** What holds inside a group; each group begins with what holds around it. */
 interface State {
@@ -35,38 +24,12 @@ interface Font {
   isSymbol: boolean;
 }
 
-/** How the present paragraph is set. */
-interface Paragraph {
-  heading: number;
-  /** Whether its style is that of a document's title or subtitle. */
-  isTitle: boolean;
-  align: string;
-  breakBefore: boolean;
-  /** The room above it, in points. */
-  space: number;
-  /** The margins at its sides and the indent of its first line, too. */
-  margins: { li: number; ri: number; fi: number };
-  /** The sides that have a line. */
-  lines: string;
-  /** Its depth when it is an item of a list. */
-  level: number;
-}
+/** What control words say about the present paragraph. */
+type Paragraph = Readonly<Record<string, number>>;
 
-interface List {
-  level: number;
-  kind: 'ul' | 'ol';
-}
-
-const plainParagraph: Paragraph = {
-  heading: 0,
-  isTitle: false,
-  align: '',
-  breakBefore: false,
-  space: 0,
-  margins: { li: 0, ri: 0, fi: 0 },
-  lines: '',
-  level: 0,
-};
+/** These words say it until "\pard". */
+const paragraphWord = /^(s|outlinelevel|sb|li|ri|fi|brdr[blt]|box|pagebb|ilvl)$/;
+const alignments = { ql: 0, qj: 0, qc: 1, qr: 2 };
 
 const tagWords: Record<string, string> = {
   b: 'strong',
@@ -119,7 +82,10 @@ const welcome = /^(footnote|shppict|shpinst|shptxt|pict|listtext|pntext)$/;
 /** The number of the style of initials. */
 const initialsIn = (rtf: string) => Number(new RegExp(`\\\\cs(\\d+)[^{};]{0,300}\\s${initialStyle};\\}`).exec(rtf)?.[1] ?? -1);
 
-type HeadingStyle = Pick<Paragraph, 'heading' | 'isTitle'>;
+interface HeadingStyle {
+  level: number;
+  isTitle: boolean;
+}
 
 /** What the numbers of styles say about headings; not every program writes the level at the heading, too. */
 function headingStyles(rtf: string): Map<number, HeadingStyle> {
@@ -127,7 +93,7 @@ function headingStyles(rtf: string): Map<number, HeadingStyle> {
   for (const [, number, name] of rtf.matchAll(/\{\\s(\d+)\\[^{};]*?\s([^\\{};]+);\}/g)) {
     const title = { title: 1, subtitle: 2 }[name!.toLowerCase()];
     const level = title ?? /^heading (\d)$/i.exec(name!)?.[1];
-    if (level) styles.set(Number(number), { heading: Number(level), isTitle: !!title });
+    if (level) styles.set(Number(number), { level: Number(level), isTitle: !!title });
   }
   return styles;
 }
@@ -153,7 +119,7 @@ export function rtfToHtml(rtf: string): string {
     else if (sign) reader.sign(sign);
     else if (text) reader.bytesOf(text);
   }
-  return markScenes(beginSections(reader.take()) + notes.list());
+  return settle(reader.take()) + notes.list();
 }
 
 const isLeftOut = ({ tags }: State) => tags.has('deleted') || tags.has('hidden');
@@ -167,14 +133,12 @@ class RtfReader {
   #usualFont = 0;
   #state: State = { tags: new Set(), substitutes: 1, target: 'text' };
   #states: State[] = [];
-  #paragraph = plainParagraph;
-  /** Whether the paragraph before has a line at its foot, and nothing around it. */
-  #hasLine = false;
+  #paragraph: Paragraph = {};
   /** Whether words of the present paragraph were deleted. Where it was a scene's sign, the line goes on parting the scenes. */
   #hasDeleted = false;
   /** Whether the present section begins a page, and whether its first paragraph still has to say so. */
   #section = { beginsPage: true, isNew: false };
-  #lists: string[] = [];
+  #lists = new OpenLists();
   #picture = '';
   /** The number or bullet of the present paragraph. Word writes it before the paragraph's properties, others behind them. */
   #listSign = '';
@@ -182,7 +146,7 @@ class RtfReader {
   #isOptional = false;
   #isGroupNew = false;
   /** Outer texts, while a note or text box is read. */
-  #outer: { depth: number; html: string; line: string; listSign: string; paragraph: Paragraph; lists: string[]; isNote: boolean }[] = [];
+  #outer: { depth: number; html: string; line: string; listSign: string; paragraph: Paragraph; lists: OpenLists; isNote: boolean }[] = [];
 
   constructor(
     private readonly notes: Notes,
@@ -236,6 +200,10 @@ class RtfReader {
     if (signs[word]) return this.#add(signs[word]);
     const tag = tagWords[word] ?? (/^ul(?!none|c)/.test(word) ? 'u' : undefined);
     if (tag) return this.#setTag(tag, value !== 0);
+    if (paragraphWord.test(word)) {
+      this.#paragraph = { ...this.#paragraph, [word]: value ?? 1 };
+      return;
+    }
     switch (word) {
       case 'plain':
         this.#state.tags = new Set();
@@ -255,39 +223,13 @@ class RtfReader {
         this.#setTag('u', false);
         break;
       case 'pard':
-        this.#paragraph = plainParagraph;
+        this.#paragraph = {};
         break;
-      case 's':
-        this.#paragraph = { ...this.#paragraph, heading: 0, isTitle: false, ...this.headings.get(value ?? 0) };
-        break;
-      case 'outlinelevel':
-        if (value !== null && value < 6) this.#paragraph = { ...this.#paragraph, heading: value + 1, isTitle: false };
-        break;
+      case 'ql':
+      case 'qj':
       case 'qc':
       case 'qr':
-      case 'qj':
-      case 'ql':
-        this.#paragraph = { ...this.#paragraph, align: { qc: 'center', qr: 'right', qj: '', ql: '' }[word] };
-        break;
-      case 'sb':
-        this.#paragraph = { ...this.#paragraph, space: (value ?? 0) / 20 };
-        break;
-      case 'li':
-      case 'ri':
-      case 'fi':
-        this.#paragraph = { ...this.#paragraph, margins: { ...this.#paragraph.margins, [word]: (value ?? 0) / 20 } };
-        break;
-      case 'brdrb':
-      case 'brdrl':
-      case 'brdrt':
-      case 'box':
-        this.#paragraph = { ...this.#paragraph, lines: this.#paragraph.lines + word };
-        break;
-      case 'pagebb':
-        this.#paragraph = { ...this.#paragraph, breakBefore: true };
-        break;
-      case 'ilvl':
-        this.#paragraph = { ...this.#paragraph, level: Math.min(8, Math.max(0, value ?? 0)) };
+        this.#paragraph = { ...this.#paragraph, align: alignments[word] };
         break;
       case 'line':
         this.#line += '<br>';
@@ -315,7 +257,7 @@ class RtfReader {
         this.#endParagraph();
         break;
       case 'page':
-        this.#line += '<span data-manual-page-break="1"></span>';
+        this.#line += pageBreak;
         break;
       case 'f':
         this.#state.font = this.fonts.get(value ?? 0);
@@ -414,8 +356,8 @@ class RtfReader {
     this.#html = '';
     this.#line = '';
     this.#listSign = '';
-    this.#lists = [];
-    this.#paragraph = plainParagraph;
+    this.#lists = new OpenLists();
+    this.#paragraph = {};
   }
 
   #endInner() {
@@ -436,20 +378,26 @@ class RtfReader {
       this.#listSign = '';
       return;
     }
-    const { heading, isTitle, align, breakBefore, space, margins, lines, level } = this.#paragraph;
-    const beginsSection = this.#beginsSection();
+    const { s = 0, outlinelevel = 9, align = 0, sb = 0, li = 0, ri = 0, fi = 0, pagebb, ilvl = 0 } = this.#paragraph;
+    const { brdrb, brdrl, brdrt, box } = this.#paragraph;
+    const style = this.headings.get(s);
+    const heading = outlinelevel < 6 ? outlinelevel + 1 : (style?.level ?? 0);
     const sign = this.#listSign.trim();
-    const list: List | null = sign && !heading ? { level, kind: isListNumber(sign) ? 'ol' : 'ul' } : null;
-    const line = heading && /[\p{L}\d]/u.test(sign) ? withLabel(escapeXml(sign), this.#line) : this.#line;
-    const attributes = `${isTitle ? titleAttribute : heading || list ? '' : spaceAttribute(space) + (isSetIn(margins.li, margins.ri, margins.fi) ? setInAttribute : '')}${align && ` style="text-align:${align}"`}${breakBefore ? ' data-tk-page-break-before="1"' : beginsSection ? sectionAttribute : ''}`;
-    const tag = heading ? `h${heading}` : 'p';
-    this.#setLists(list);
-    // Neighbours with the same line share one.
-    if (this.#hasLine && lines !== 'brdrb') this.#html += sceneLine;
-    this.#hasLine = lines === 'brdrb' && !heading;
-    this.#html += list
-      ? `${labelledItem(list.kind === 'ol' ? sign : '')}<p${attributes}>${line}</p>`
-      : `<${tag}${attributes}>${line}</${tag}>`;
+    const isItem = !!sign && !heading;
+    const text = writeParagraph(heading && /[\p{L}\d]/u.test(sign) ? withLabel(escapeXml(sign), this.#line) : this.#line, {
+      heading,
+      isTitle: !!style?.isTitle && outlinelevel > 5,
+      isRunning: !isItem,
+      align: ['', 'center', 'right'][align],
+      beginsPage: !!pagebb,
+      beginsSection: this.#beginsSection(),
+      space: sb / 20,
+      margins: [li / 20, ri / 20, fi / 20],
+      line: brdrb && !(brdrl || brdrt || box) ? 'shared' : 'none',
+    });
+    const isCounted = isListNumber(sign);
+    const list = isItem ? this.#lists.until(isCounted ? 'ol' : 'ul', ilvl) + labelledItem(isCounted ? sign : '') : this.#lists.until();
+    this.#html += list + text;
     this.#line = '';
     this.#listSign = '';
   }
@@ -461,23 +409,11 @@ class RtfReader {
     return this.#section.beginsPage;
   }
 
-  /** Opens and closes lists until the next item stands at its level. */
-  #setLists(list: List | null) {
-    const depth = list ? list.level + 1 : 0;
-    while (this.#lists.length > depth) this.#html += `</${this.#lists.pop()}>`;
-    if (list && this.#lists.length === depth && this.#lists.at(-1) !== list.kind) this.#html += `</${this.#lists.pop()}>`;
-    while (list && this.#lists.length < depth) {
-      this.#lists.push(list.kind);
-      this.#html += `<${list.kind}>`;
-    }
-  }
-
   /** Everything read so far, and begins anew. */
   take(): string {
     this.#flush();
     if (this.#line || this.#listSign) this.#endParagraph();
-    this.#setLists(null);
-    const html = this.#html;
+    const html = this.#html + this.#lists.until();
     this.#html = '';
     return html;
   }

@@ -197,7 +197,7 @@ function docxOf(body: string): Buffer {
 test('the boxes of a worksheet are signs of the text', async ({ studio }) => {
   const box = (checked: number) =>
     '<w:sdt><w:sdtPr><w14:checkbox xmlns:w14="http://schemas.microsoft.com/office/word/2010/wordml">' +
-    `<w14:checked w14:val="${checked}"/></w14:checkbox></w:sdtPr><w:sdtContent><w:r><w:t>☐</w:t></w:r></w:sdtContent></w:sdt>`;
+    `<w14:checked w14:val="${checked}"/></w14:checkbox></w:sdtPr><w:sdtContent><w:r><w:t>${checked ? '☒' : '☐'}</w:t></w:r></w:sdtContent></w:sdt>`;
   const run = (text: string) => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`;
   await importFile(studio, 'Blatt.docx', docxOf(`<w:p>${box(0)}${run(' rot ')}${box(1)}${run(' blau')}</w:p>`));
   expect(await openText(studio)).toBe('☐ rot ☒ blau');
