@@ -1,18 +1,8 @@
-import { isAllBold } from '../../core/editor/published';
-import {
-  declarations,
-  endsSentence,
-  frontElement,
-  isEmptyLine,
-  isShortLine,
-  isVerses,
-  longestVerse,
-  writtenValue,
-} from '../../core/model/published';
+import { declarations, endsSentence, isEmptyLine, isVerses, textInLines, writtenValue } from '../../core/model/published';
 import { keepNumbers } from '../../lib/text';
 import type { DivideWords } from '../../typesetting/published';
 import { indentInEms } from './epub-parts';
-import { type ExportChapter, isPoetry } from './source';
+import type { ExportChapter } from './source';
 import { linkAddress, xml } from './xml';
 
 /** Answers the file of a picture within the e-book, null for one that can't be shown. */
@@ -26,39 +16,30 @@ export function chapterToXhtml(
   pictureFile: PictureFile,
   divideWords: DivideWords,
 ): string {
-  const writer = new XhtmlWriter(pictureFile, divideWords, isTitlePage && !isRunningText(elements), elements.some(beginsSetIn));
-  // The author's page breaks part one poem from the next, and scenes without headings. In other chapters they fit the printed page alone,
-  // unless a title that is set in bold or large letters stands behind them.
-  const isParted = !isTitlePage && (!elements.some(({ tagName }) => /^H[1-3]$/.test(tagName)) || isPoetry(elements));
+  const writer = new XhtmlWriter(pictureFile, divideWords, isTitlePage);
+  const hasHeading = elements.some(({ tagName }) => /^H[1-3]$/.test(tagName));
   let text = '';
-  let beginsPage = false;
-  /** The empty line behind a page break, which parts scenes where no page begins. */
-  let gap = '';
+  let isBehindBreak = false;
   for (const element of elements) {
-    beginsPage ||= !!text && element.matches('[data-manual-page-break],[data-intentional-blank],[data-tk-page-break-before="1"]');
+    isBehindBreak ||= !!text && element.matches('[data-manual-page-break],[data-intentional-blank],[data-tk-page-break-before="1"]');
     const block = writer.block(element);
-    if (!beginsPage) text += block;
-    else if (!block || block === emptyLine) gap ||= block;
-    else {
-      text += isParted || isTypedTitle(element) ? `<div class="new-page">${block}</div>\n` : gap + block;
-      beginsPage = false;
-      gap = '';
-    }
+    const isEmpty = !block || block === emptyLine;
+    const beginsPage = isBehindBreak && !isEmpty && (!hasHeading || !beginsWithSentence(element));
+    text = beginsPage ? `${withoutEmptyEnd(text)}<div class="new-page">${block}</div>\n` : text + block;
+    isBehindBreak &&= isEmpty;
   }
-  // The empty line above the next title would make an empty screen behind a full one.
-  return text.replace(/<p><br\/><\/p>\n$/, '');
+  return withoutEmptyEnd(text);
 }
 
 const emptyLine = '<p><br/></p>\n';
+/** An empty line above the next page would make an empty screen behind a full one. */
+const withoutEmptyEnd = (text: string) => text.replace(/<p><br\/><\/p>\n$/, '');
 
-/** A short prologue or a letter before the first chapter looks as the chapters do. */
-const isRunningText = (elements: readonly Element[]) =>
-  !elements.some(element => frontElement(element) === 'title') &&
-  elements.some(element => element.textContent!.length > longestTitleLine && !element.querySelector('br'));
-const longestTitleLine = 200;
-
-/** Whether a paragraph of more than a line begins with blanks: they are its first-line indent, which an e-book has anyway. */
-const beginsSetIn = ({ textContent }: Element) => /^(?: {2}|\t)/.test(textContent ?? '') && textContent!.trim().length > longestVerse;
+/**
+ * In running text the author's page breaks fit the printed page alone. Before a title, a poem, a letter or a picture they part what doesn't
+ * belong together.
+ */
+const beginsWithSentence = ({ innerHTML }: Element) => endsSentence(textInLines(innerHTML).split('\n', 1)[0]);
 
 class XhtmlWriter {
   /** The room in millimetres that empty lines leave above the next block. */
@@ -68,7 +49,6 @@ class XhtmlWriter {
     private readonly pictureFile: PictureFile,
     private readonly divideWords: DivideWords,
     private readonly isTitlePage: boolean,
-    private readonly isSetInByBlanks: boolean,
   ) {}
 
   block(node: Node): string {
@@ -93,13 +73,10 @@ class XhtmlWriter {
       if (tagName === 'PRE') return `<pre${alignOf(element)}>${inline(element)}</pre>\n`;
       if (tagName !== 'P') return `<${tag}${alignOf(element)}>${this.divideWords(inline(element))}</${tag}>\n`;
       const plain = inline(element, this.isTitlePage ? sizeOf(element) : 0);
-      const isVerse = isVerses(plain);
-      const keepsBlanks = isVerse || (!this.isTitlePage && !this.isSetInByBlanks && isShortLine(plain));
-      const tabbed = plain.replace(tabsBetweenWords, '\u2003 ');
-      const text = keepsBlanks ? withBlanks(tabbed) : tabbed;
+      const text = withBlanks(plain.replace(tabsBetweenWords, '\u2003 '));
       const look = element.hasAttribute('data-tk-textbox') ? ' class="text-box"' : element.matches('.entry') ? ' class="entry"' : '';
       if (this.isTitlePage) return `<p${look}${titleLineStyle(element, room)}>${this.divideWords(text)}</p>\n`;
-      return `<p${look}${alignOf(element, indentOf(element, isVerse))}>${keepNumbers(text)}</p>\n`;
+      return `<p${look}${alignOf(element, indentOf(element, isVerses(plain)))}>${keepNumbers(text)}</p>\n`;
     }
     const inner = this.#blocks(element);
     return tagName === 'BLOCKQUOTE' ? `<blockquote${alignOf(element)}>${inner}</blockquote>\n` : inner;
@@ -166,7 +143,7 @@ const tabsBetweenWords = /(?<!(?:^|<br\/>)(?:<\w[^>]*>)*[ \t]*)[ \t]*\t[ \t]*/g;
  */
 const withBlanks = (text: string) =>
   text
-    .replace(/(^|<br\/>)((?:<\w[^>]*>)*)( {2,}|[ \t]*\t[ \t]*)/g, (_, start: string, tags: string, blanks: string) => {
+    .replace(/(^|<br\/>)((?:<\w[^>]*>)*)( {2,24}(?! )|[ \t]*\t[ \t]*)/g, (_, start: string, tags: string, blanks: string) => {
       return start + tags + blanks.replaceAll(' ', '\u00a0').replaceAll('\t', '\u2003\u2003');
     })
     .replace(/(?<! ) {3,24}(?! )/g, blanks => `${'\u00a0'.repeat(blanks.length - 1)} `);
@@ -188,15 +165,6 @@ const textPoints = 12;
 const largestPoints = 30;
 const inEms = (points: number, around = textPoints) => `${(points / around).toFixed(2)}em`;
 const pointsOf = (element: Element) => Number(/font-size:\s*([\d.]+)pt/.exec(element.getAttribute('style') ?? '')?.[1] ?? 0);
-
-/** A title that is no heading: a short line, all of it bold or larger than text. */
-function isTypedTitle(line: Element): boolean {
-  const text = line.textContent!.trim();
-  if (line.tagName !== 'P' || !text || text.length > longestTypedTitle || endsSentence(text)) return false;
-  return isAllBold(line) || sizeOf(line) > largestText;
-}
-const longestTypedTitle = 100;
-const largestText = 14;
 
 /** The size of a line's letters in points; where only some have one of their own, that of the others. */
 function sizeOf(line: Element): number {

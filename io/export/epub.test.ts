@@ -143,13 +143,12 @@ test('the first entry of a list with tabs begins where the others do', async () 
   expect(files['chapter_1.xhtml']).toContain('<p class="entry">Jo\u2003 Sohn</p>\n<p>Wind.</p>');
 });
 
-test('a prologue of half a page looks as the chapters do, and a motto in verse keeps its shape', async () => {
-  const prologue = `<p><span style="font-size:11pt">${'Der Wind kam von der See. '.repeat(10)}</span></p><p>»Komm«, sagte er.<br></p>`;
-  const files = await filesOf(`<p>Ist Ruh,<br>  Spürest du</p>${pageBreak}${prologue}${pageBreak}<h2>Eins</h2><p>    Der Nebel steigt</p>
-    <p>${' '.repeat(60)}Husum, im Mai</p>`);
+test('a motto in verse and lines that begin with blanks keep their shape', async () => {
+  const files = await filesOf(
+    `<p>Ist Ruh,<br>  Spürest du</p>${pageBreak}<h2>Eins</h2><p>    Der Nebel steigt</p><p>${' '.repeat(60)}Husum</p>`,
+  );
   expect(files['front_1.xhtml']).toContain('>Ist Ruh,<br/>\u00a0\u00a0Spürest du</p>');
-  expect(files['front_2.xhtml']).toMatch(/^<p>Der Wind .*<\/p>\n<p>»Komm«, sagte er.<br\/><\/p>/);
-  expect(files['chapter_1.xhtml']).toContain('<p>\u00a0\u00a0\u00a0\u00a0Der Nebel steigt</p>');
+  expect(files['chapter_1.xhtml']).toMatch(/<p>\u00a0{4}Der Nebel steigt<\/p>\n<p> +Husum/);
 });
 
 test('an initial stands at its word in every paragraph, not only below a heading', async () => {
@@ -160,13 +159,6 @@ test('an initial stands at its word in every paragraph, not only below a heading
 test('empty lines above a chapter’s title make no empty screen before it', async () => {
   const files = await filesOf(`<h2>Eins</h2><p>Ebbe</p><p></p><p>Flut</p><p></p>${pageBreak}<p></p><h2>Zwei</h2>`);
   expect(files['chapter_1.xhtml']).toContain('<p>Ebbe</p>\n<p><br/></p>\n<p>Flut</p>\n\n</body>');
-});
-
-test('a novel whose paragraphs begin with blanks is set in once', async () => {
-  const long = 'Die Generalin setzte sich auf das Sofa, das frisch mit einem blanken Kattun bezogen war. ';
-  const files = await filesOf(`<h2>Eins</h2><p>    ${long}  Sie schwieg.</p><p>    »Hart«, sagte sie.</p><p>${long}<br>${long}</p>`);
-  expect(files['chapter_1.xhtml']).not.toMatch(/\u00a0|style=/);
-  expect(files['style.css']).toContain('text-indent:1.2em;');
 });
 
 test('the number of a note stays on the line of the full stop before it', async () => {

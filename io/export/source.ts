@@ -2,7 +2,6 @@ import {
   frontElement,
   frontLineOf,
   isEmptyLine,
-  isShortLine,
   joinLists,
   kindOfText,
   longestFront,
@@ -159,18 +158,6 @@ function secondHeadings(elements: readonly Element[]): Set<Element> {
   });
   return new Set([...found].filter(heading => !startsPage(heading)));
 }
-
-/** Whether nearly all of a text stands in short lines. */
-export function isPoetry(elements: readonly Element[]): boolean {
-  const letters = (lines: readonly string[]) => lines.join('').length;
-  const lines = elements.flatMap(linesOf);
-  return 4 * letters(lines.filter(line => !isShortLine(line))) < letters(lines);
-}
-
-const linesOf = (element: Element) => {
-  const text = element.matches(breaks) ? '' : textOf(element.cloneNode(true) as Element);
-  return text.split('\n').filter(line => line.trim());
-};
 
 const hasContent = (element: Element) => !element.matches(breaks) && !isEmptyLine(element);
 
