@@ -1,4 +1,4 @@
-import { declarations, endsSentence, frontElement, isEmptyLine, isVerses, writtenValue } from '../../core/model/published';
+import { declarations, endsSentence, frontElement, writtenValue } from '../../core/model/published';
 import type { Picture } from '../pictures';
 import { halfPoints, type RunStyle, runProperties, runsOf, signStyle, textRun } from './docx-runs';
 import { xml } from './xml';
@@ -178,14 +178,8 @@ export class DocxBody {
     const wanted = percent?.endsWith('%')
       ? (this.area.width * Number.parseFloat(percent)) / 100
       : Number(element.getAttribute('width')) || width;
-    const room = this.area.height - Math.ceil((Number(element.dataset.captioned ?? 0) * letterWidth) / this.area.width) * lineHeight;
     const usual = Math.min(wanted, this.area.width);
-    let scale = Math.min(usual / width, room / height);
-    // Else the title above an upright one stands alone. A picture that fills a page has it to itself when no text follows, as in a comic.
-    const below = Math.max(room / 2, room - titlesAbove(element) * titleHeight);
-    const next = element.nextElementSibling;
-    const hasText = !!next?.matches(textBelow) && !!next.textContent!.trim();
-    if (height * scale < room || hasText) scale = Math.min(scale, below / height);
+    const scale = Math.min(usual / width, (this.area.height - roomBeside) / height);
     return {
       width: Math.max(1, Math.round(width * scale)),
       height: Math.max(1, Math.round(height * scale)),
@@ -254,16 +248,13 @@ function properties(element: HTMLElement, heading: number, { list, quotes }: Pla
   // The item's own sign stands in the indent that its list defines; further paragraphs of the item line up with its text.
   const left = entry || quotes * 720 + (list && !list.isItemStart ? (list.level + 1) * 720 : 0);
   const sign = list?.isItemStart ? signStyle(element) : {};
-  const signSize = sign.size ?? 0;
-  // The list leaves room for a sign of 12 pt. A larger one would push its text aside.
-  const hanging = entry ? entry - firstLine : tkFirstLineMm === undefined && signSize > 24 && signSize * 15;
   const indent = [
     left > 0 && `w:left="${left}"`,
-    hanging ? `w:hanging="${hanging}"` : tkFirstLineMm !== undefined && `w:firstLine="${firstLine}"`,
+    entry ? `w:hanging="${entry - firstLine}"` : tkFirstLineMm !== undefined && `w:firstLine="${firstLine}"`,
   ].filter(Boolean);
   const align = (css.get('text-align') ?? element.getAttribute('align') ?? '').toLowerCase();
   // Word stretches a justified line also where it ends with a break.
-  const isJustified = align === 'justify' && !isVerses(element.innerHTML);
+  const isJustified = align === 'justify' && !element.querySelector('br');
   const titleStyle = tkTitleLine && ['Title', 'Subtitle'][heading - 1];
   const headingStyle = heading && (titleStyle ?? `Heading${heading}`);
   const style = headingStyle || (tkFrontmatterGapMm !== undefined ? 'TintenkateVorspann' : isQuoted && 'Quote');
@@ -287,24 +278,8 @@ function properties(element: HTMLElement, heading: number, { list, quotes }: Pla
 const drawingMl = 'http://schemas.openxmlformats.org/drawingml/2006';
 const relations = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
 
-/** Of a caption, in pixels. */
-const letterWidth = 7;
-const lineHeight = 24;
-/** Of a heading with the space around it. */
-const titleHeight = 72;
-
-const headings = 'h1, h2, h3, h4, h5, h6';
-const beginsPage = '[data-tk-page-break-before="1"]';
-const textBelow = `:is(p, ul, ol, blockquote, h4, h5, h6):not(${beginsPage})`;
-
-/** How many headings stand right above on the same page. An empty line below them takes half as much room. */
-function titlesAbove(element: Element): number {
-  const above = element.previousElementSibling;
-  if (!above || element.matches(beginsPage)) return 0;
-  if (above.matches(headings)) return 1 + titlesAbove(above);
-  const isLineBelowTitle = isEmptyLine(above) && above.previousElementSibling?.matches(headings);
-  return isLineBelowTitle ? 0.5 + titlesAbove(above) : 0;
-}
+/** In pixels: a title above a picture and its caption stand on the same page. */
+const roomBeside = 100;
 
 interface DrawnSize {
   width: number;

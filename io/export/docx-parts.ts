@@ -36,15 +36,10 @@ export function docxEntries(
   const relationships = (list: string[]) => `<Relationships xmlns="${package_}/relationships">${list.join('')}</Relationships>`;
   const relationship = (id: string, kind: string, target: string, more = '') =>
     `<Relationship Id="${id}" Type="${office}/${kind}" Target="${target}"${more}/>`;
-  const parts: [name: string, content: string][] = [
+  const parts = [
     ['styles', styles(usualSize(body))],
     ['numbering', numbering(lists)],
-  ];
-  // Else Word stretches the lines of a justified letter that end with a line break. Other books do without: beside settings of whatever
-  // kind LibreOffice leaves less room above headings.
-  if (body.split('</w:p>').some(paragraph => paragraph.includes('<w:jc w:val="both"/>') && paragraph.includes('<w:br/>'))) {
-    parts.push(['settings', `<w:settings xmlns:w="${word}"><w:compat><w:doNotExpandShiftReturn/></w:compat></w:settings>`]);
-  }
+  ] as const;
   return [
     ...media.map(({ file, bytes }) => ({ name: `word/${file}`, content: bytes, stored: true })),
     part(
@@ -132,7 +127,7 @@ function numbering(lists: readonly DocxNumbering[]): string {
       .map(
         level =>
           `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text(level)}"/><w:lvlJc w:val="left"/>` +
-          `<w:pPr><w:ind w:left="${(level + 1) * 720}" w:hanging="360"/></w:pPr></w:lvl>`,
+          `<w:pPr><w:ind w:left="${(level + 1) * 720}" w:hanging="480"/></w:pPr></w:lvl>`,
       )
       .join('')}</w:abstractNum>`;
   const instances = lists.map(

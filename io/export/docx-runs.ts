@@ -1,5 +1,4 @@
 import { signFont, sizeAroundInitial } from '../../core/editor/published';
-import { declarations } from '../../core/model/published';
 import { linkAddress, xml } from './xml';
 
 /** What a stretch of text inherits from the elements around it. Nothing switches a property off again. */
@@ -45,7 +44,7 @@ export function runsOf(parent: Node, style: RunStyle): string {
     if (node.nodeType === 3) text += textRun(node.nodeValue ?? '', style);
     else if (node.nodeName === 'BR') text += '<w:r><w:br/></w:r>';
     else if (node.nodeType === 1 && !/^(IMG|svg|SCRIPT|STYLE|BUTTON)$/i.test(node.nodeName)) {
-      const runs = runsOf(node, inherit(node as Element, style));
+      const runs = runsOf(node, inherit(node as HTMLElement, style));
       const address = linkAddress(node as Element);
       text += address ? `<w:hyperlink r:id="${xml(address)}">${runs}</w:hyperlink>` : runs;
     }
@@ -85,54 +84,46 @@ export function runProperties({ isQuoted, isInitial, font, bold, italic, strike,
   return properties && `<w:rPr>${properties}</w:rPr>`;
 }
 
-function inherit(element: Element, around: RunStyle): RunStyle {
+function inherit(element: HTMLElement, around: RunStyle): RunStyle {
   const style = { ...around, ...byTag[element.tagName] };
   if (element.classList.contains('drop-cap')) Object.assign(style, initialStyle(element));
   if (element.tagName === 'A') {
     style.underline = true;
     style.color ??= '0563C1';
   }
-  for (const [name, value] of declarations(element.getAttribute('style') ?? '')) applyDeclaration(style, name, value);
+  const { fontWeight, fontStyle, textDecoration, color, backgroundColor, fontSize, fontFamily } = element.style;
+  if (fontWeight === 'bold' || Number(fontWeight) >= 600) style.bold = true;
+  if (fontStyle === 'italic') style.italic = true;
+  if (textDecoration.includes('underline')) style.underline = true;
+  if (textDecoration.includes('line-through')) style.strike = true;
+  style.color = hexColor(color) ?? style.color;
+  style.marker = hexColor(backgroundColor) ?? style.marker;
+  const size = halfPoints(fontSize);
+  if (size) style.size = size === style.sizeAround ? enlarged(size) : size;
+  if (fontFamily) style.font = fontName(fontFamily);
   return style;
 }
 
 /** That of a paragraph's end, in which a word processor draws the sign of an item. */
 export function signStyle(text: Element): RunStyle {
   const { font, size } = signFont(text);
-  const style: RunStyle = {};
-  if (font) applyDeclaration(style, 'font-family', font);
-  if (size) applyDeclaration(style, 'font-size', size);
-  return style;
+  return { font: fontName(font), size: halfPoints(size) };
 }
 
 const enlarged = (sizeAround: number) => Math.round((sizeAround * 68) / 24);
 
 /** In a line that is centred or on the right an initial is a letter like the others. */
 function initialStyle(initial: Element): RunStyle {
-  const around = sizeAroundInitial(initial);
+  const sizeAround = halfPoints(sizeAroundInitial(initial));
   const { textAlign } = initial.closest<HTMLElement>('[style*="text-align"]')?.style ?? {};
-  if (/center|right|end/.test(textAlign ?? '')) return { isInitial: true, size: halfPoints(around) };
-  const sizeAround = halfPoints(around);
+  if (/center|right|end/.test(textAlign ?? '')) return { isInitial: true, size: sizeAround };
   return { isInitial: true, bold: true, font: 'Georgia', size: enlarged(sizeAround ?? 24), sizeAround };
 }
 
-function applyDeclaration(style: RunStyle, name: string, value: string) {
-  if (name === 'font-weight' && (/^bold/i.test(value) || Number(value) >= 600)) style.bold = true;
-  if (name === 'font-style' && /^italic/i.test(value)) style.italic = true;
-  if (name === 'text-decoration' && value.includes('underline')) style.underline = true;
-  if (name === 'text-decoration' && value.includes('line-through')) style.strike = true;
-  if (name === 'color') style.color = hexColor(value) ?? style.color;
-  // Word knows no ground that shows through: a hint of black would be black.
-  if (name === 'background-color' && !/^rgba|\//i.test(value)) style.marker = hexColor(value) ?? style.marker;
-  if (name === 'font-size') {
-    const size = halfPoints(value);
-    style.size = size && size === style.sizeAround ? enlarged(size) : (size ?? style.size);
-  }
-  if (name === 'font-family') {
-    const font = value.split(',')[0]!.replace(/["']/g, '').trim();
-    // No other computer has the studio's own: there the text has that of the document.
-    style.font = font === 'Tintenkate' ? undefined : font || style.font;
-  }
+/** No other computer has the studio's own: there the text has that of the document. */
+function fontName(family: string | null): string | undefined {
+  const name = (family ?? '').split(',')[0]!.replace(/["']/g, '').trim();
+  return name && name !== 'Tintenkate' ? name : undefined;
 }
 
 export function halfPoints(value: string | null): number | undefined {
@@ -142,22 +133,11 @@ export function halfPoints(value: string | null): number | undefined {
   return Number.isFinite(size) ? Math.min(144, Math.max(12, size)) : undefined;
 }
 
-/** A CSS colour as six digits; colour names and other notations give none. */
+/** A colour as six digits. Word knows none that shows through: a hint of black would be black. */
 function hexColor(value: string): string | undefined {
-  const short = /^#([0-9a-f])([0-9a-f])([0-9a-f])$/i.exec(value);
-  if (short)
-    return short
-      .slice(1)
-      .map(digit => digit + digit)
-      .join('')
-      .toUpperCase();
-  if (/^#[0-9a-f]{6}$/i.test(value)) return value.slice(1).toUpperCase();
-  const numbers = /^rgba?\(/i.test(value) ? value.match(/\d+(\.\d+)?/g)?.slice(0, 3) : undefined;
-  if (numbers?.length !== 3) return undefined;
-  const hex = numbers.map(number =>
-    Math.min(255, Math.round(Number(number)))
-      .toString(16)
-      .padStart(2, '0'),
-  );
-  return hex.join('').toUpperCase();
+  const numbers = /^rgb\((\d+), (\d+), (\d+)\)$/.exec(value)?.slice(1);
+  return numbers
+    ?.map(number => Number(number).toString(16).padStart(2, '0'))
+    .join('')
+    .toUpperCase();
 }

@@ -134,24 +134,15 @@ test('another reader finds the whole book in the Word document', async () => {
   expect(found.querySelector('.scene-divider')?.textContent).toBe('§');
 });
 
-test('a photo leaves room for its caption on its page of the Word document, and an upright one for its title', () => {
-  const write = (caption: string, title = '', height = 900, text = '') => {
+test('an upright photo leaves room for a title and a caption on its page of the Word document, and the caption stays there', () => {
+  const write = (height: number, attributes = '') => {
     const tall = { ...pictures.get(picture)!, width: 400, height };
-    const image = parseInert(`${title}<img src="${picture}" data-captioned="${caption}">${text}`).querySelector('img')!;
+    const image = parseInert(`<img src="${picture}"${attributes}>`).firstChild!;
     const written = new DocxBody(new Map([[picture, tall]]), { width: 400, height: 600 }).block(image);
     return { isKept: written.includes('<w:keepNext/>'), height: Number(/cy="(\d+)"/.exec(written)![1]) / 9525 };
   };
-  expect(write('')).toEqual({ isKept: false, height: 600 });
-  expect(write('90')).toEqual({ isKept: true, height: 552 });
-  const title = '<h2>Igel</h2>';
-  expect(write('', title, 590).height).toBe(528);
-  expect(write('', title, 500).height).toBe(500);
-  expect(write('', `${title}<p></p>`, 590).height, 'below an empty line').toBe(492);
-  expect(write('', `<h1>Teil</h1><h2 data-tk-page-break-before="1">Igel</h2>`, 590).height, 'the part has its own page').toBe(528);
-  for (const text of ['<p>Er schläft.</p>', '<ul><li>Mehl</li></ul>']) expect(write('', title, 900, text).height).toBe(528);
-  for (const next of ['', '<img>', '<p data-tk-page-break-before="1">Er schläft.</p>']) {
-    expect(write('', title, 900, next).height, 'it has the page to itself').toBe(600);
-  }
+  expect(write(900)).toEqual({ isKept: false, height: 500 });
+  expect(write(450, ' data-captioned="90"')).toEqual({ isKept: true, height: 450 });
 });
 
 test('a picture made smaller for its title comes back from the Word document as wide as it was, unless an editor has changed it', async () => {
@@ -184,34 +175,22 @@ test('an initial is larger than its text, whatever size that has, and a letter l
   expect(sizes).toEqual([['68'], ['62', '22'], ['60', '22'], ['40', '62', '22'], ['60', '60'], ['22', '22']]);
 });
 
-test('the number of an item is as large as its words in the Word document and has room, whatever a note or one word among them has', () => {
+test('the number of an item is as large as its words in the Word document, whatever a note or one word among them has', () => {
   const set = (size: number, text: string) => `<span style="font-size:${size}pt">${text}</span>`;
   const items = [set(16, 'Segel'), `<p>${set(16, 'Anker')}<sup>${set(8, '1')}</sup></p>`, '<br>', `Ein ${set(24, 'großes')} Boot`];
   const list = parseInert(`<ol>${items.map(item => `<li>${item}</li>`).join('')}</ol>`).firstChild!;
   const written = new DocxBody(new Map(), { width: 400, height: 600 }).block(list);
-  const signs = [...written.matchAll(/<w:pPr>(.*?)<\/w:pPr>/g)].map(([, properties]) =>
-    properties!.match(/(?<=<w:sz w:val="|hanging=")\d+/g),
-  );
-  expect(signs).toEqual([['480', '32'], ['480', '32'], ['480', '32'], null]);
+  const signs = [...written.matchAll(/<w:pPr>(.*?)<\/w:pPr>/g)].map(([, properties]) => /(?<=<w:sz w:val=")\d+/.exec(properties!)?.[0]);
+  expect(signs).toEqual(['32', '32', '32', undefined]);
 });
 
-test('justified verses keep their shape in the Word document, which would stretch each line', () => {
+test('Word, which stretches a justified line that ends with a break, stretches neither verses nor the first line of a letter', () => {
   const body = new DocxBody(new Map(), { width: 400, height: 600 });
   const aligned = (text: string) => {
     const { firstChild } = parseInert(`<p style="text-align: justify">${text}</p>`);
     return /(?<=<w:jc w:val=")\w+/.exec(body.block(firstChild!))?.[0];
   };
-  const prose = 'Der Regen kam früher als sonst, und niemand im Dorf hatte die Boote an Land gezogen.';
-  expect(['Am Deich,<br>da steht ein Baum.', `Eins<br>${prose}`, 'Eins'].map(aligned)).toEqual(['left', 'both', 'both']);
-  // A letter is justified, but not the lines that its writer has ended.
-  const filesWith = (text: string) => {
-    const written = body.block(parseInert(`<p style="text-align: justify">${text}</p>`).firstChild!);
-    return openNow(packNow(docxEntries(written, page, [], [])));
-  };
-  const letter = filesWith(`Liebe Mutter,<br>${prose}`);
-  expect(strFromU8(letter['word/settings.xml']!)).toContain('<w:doNotExpandShiftReturn/>');
-  for (const name of ['[Content_Types].xml', 'word/_rels/document.xml.rels']) expect(strFromU8(letter[name]!)).toContain('settings.xml"');
-  expect(Object.keys(filesWith(prose))).not.toContain('word/settings.xml');
+  expect(['Am Deich,<br>da steht ein Baum.', 'Liebe Mutter,<br>es regnet.', 'Es regnet.'].map(aligned)).toEqual(['left', 'left', 'both']);
 });
 
 test('the cells of a list with tabs and their further lines stand below each other in the Word document, behind its indent and in the size of its letters', async () => {
