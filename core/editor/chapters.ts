@@ -1,9 +1,9 @@
 import { isHistoryTransaction } from 'prosemirror-history';
 import { Fragment, type Node, Slice } from 'prosemirror-model';
-import { Plugin, Selection, TextSelection } from 'prosemirror-state';
+import { type EditorState, Plugin, Selection, TextSelection } from 'prosemirror-state';
 import { unicodeWordCount } from '../model/published';
 import { isEmptyLine } from './formatting/chosen-look';
-import { chapterLevel, setInLook } from './formatting/look';
+import { setInLook } from './formatting/look';
 import type { ChapterEntry, ChapterRange, EditorLike } from './published';
 import { scrollWindowBy } from './sheet/in-view';
 import { liveSheet } from './sheet/live-sheet';
@@ -78,6 +78,19 @@ export function findChapterRanges(editor?: Editor): ChapterRange[] {
   return starts.map((from, index) => ({ index, from, to: starts[index + 1] ?? doc.content.size }));
 }
 
+/** In words. Below the title of the book or of a part stand fewer. */
+const shortestChapter = 20;
+
+/** The level of a new chapter: `usual`, unless the chapters of the book have titles of another level. */
+export function chapterLevel(state: EditorState, usual: 1 | 2): number {
+  const isSection = window.TintenkateChapterMode?.isActive();
+  const all = isSection ? window.ManuscriptCore!.listChapters() : getChaptersCompat({ state });
+  const titles = all.filter(({ title }) => title !== prologue.title);
+  const chapters = titles.filter(({ wordCount }) => wordCount >= shortestChapter);
+  const levels = (chapters.length ? chapters : titles).map(({ headingTag }) => Number(headingTag[1]));
+  return levels.includes(usual) || !levels.length ? usual : Math.min(...levels);
+}
+
 /** Adds a chapter at the end of the text and puts the caret below its heading. */
 export function appendChapter(_ignored?: unknown, title?: string): boolean {
   const name = title?.trim() || 'Neues Kapitel';
@@ -85,10 +98,7 @@ export function appendChapter(_ignored?: unknown, title?: string): boolean {
   if (!view) return plain.appendChapter(name);
   const { doc, schema, tr } = view.state;
   const { heading, paragraph } = schema.nodes;
-  const chapter = Fragment.from([
-    heading!.create({ level: chapterLevel(view.state, doc.content.size, 2) }, schema.text(name)),
-    paragraph!.create(),
-  ]);
+  const chapter = Fragment.from([heading!.create({ level: chapterLevel(view.state, 2) }, schema.text(name)), paragraph!.create()]);
   view.dispatch(tr.insert(doc.content.size, setInLook(view.state, chapter, doc.content.size)));
   view.focus();
   view.dispatch(view.state.tr.setSelection(Selection.atEnd(view.state.doc)));

@@ -7,9 +7,10 @@ export type { Mark, MarkType, Node as SheetNode, NodeType, Schema } from 'prosem
 export type { EditorState, Transaction } from 'prosemirror-state';
 export type { EditorView } from 'prosemirror-view';
 export type { ImageLayout } from '../model/published';
+export { chapterLevel } from './chapters';
 export { hasPushed } from './document/block-layout';
 export { drawSigns, signFont } from './formatting/lists';
-export { chapterLevel, type Look, lookAt, marksAhead, setInLook } from './formatting/look';
+export { type Look, lookAt, marksAhead, setInLook } from './formatting/look';
 export {
   frontNode,
   isAllBold,

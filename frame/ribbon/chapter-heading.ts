@@ -10,7 +10,7 @@ export function makeChapterHeading() {
   }
   try {
     const { state } = editor;
-    const level = `h${chapterLevel(state, state.selection.from, 1)}` as const;
+    const level = `h${chapterLevel(state, 1)}` as const;
     const isHeading = () => formatAtSelection(liveEditor()!.state).block === level;
     if (!asUndoStep(() => window.EditorBridge?.applyBlockFormatPm(level)) && !isHeading()) {
       throw new Error('Überschriftenformat konnte nicht angewendet werden.');

@@ -23,7 +23,7 @@ export function insertText(text: string, asHtml = false, isLate = false, chapter
   const state = liveEditor()?.state;
   const at = state && (chapter === undefined ? endOfSheet(state) : endOfChapter(state.doc, chapter));
   if (at === undefined && chapter !== undefined) return false;
-  const level = state && chapterLevel(state, at!, 2);
+  const level = state && chapterLevel(state, 2);
   const inQuotes = () => (state ? inBookQuotes(trimmed, state.doc.resolve(at!)) : trimmed);
   const html = asHtml && trimmed.includes('<p>') ? trimmed : textToBlocks(inQuotes(), level);
   const isFollowed = !isWriting() && (!isLate || (chapter === undefined && restsAtEnd()));

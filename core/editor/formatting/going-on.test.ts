@@ -45,16 +45,14 @@ const cases: [name: string, above: string, typed: string][] = [
   ['behind a letter', `${story}${story}<p><span style="font-family: Courier">Liebe Anna!</span></p>${page}`, set('X')],
   [
     'behind verses',
-    `${story}<p style="text-align: center"><em>${sized(9, 'Das Meer, das Meer, das weite Meer.')}</em></p>${divider}`,
+    `${story}${story}<p style="text-align: center"><em>${sized(9, 'Das Meer, das Meer, das weite Meer.')}</em></p>${divider}`,
     set('X'),
   ],
   ['in a book without a look of its own', `<p>Der Regen.</p>${divider}`, '<p>X</p>'],
   ['behind a title page', title + page, '<p>X</p>'],
-  ['behind a title set to the left', `<p>${sized(32, 'Mein Roman')}</p>${divider}`, '<p>X</p>'],
   ['behind an imprint', `${title}${page}<p>${sized(8, '© 2026 Ilse Brandt. Alle Rechte vorbehalten.')}</p>${page}`, '<p>X</p>'],
   ['behind a motto', `${title}${page}<p><em>${sized(9, '„Das Meer ist alles.“')}</em></p>${page}<h1>Eins</h1>`, '<p>X</p>'],
   ['behind an inserted title page', `<p data-tk-frontmatter-gap-mm="20">${sized(9, 'Ein Satz.')}</p>${page}`, '<p>X</p>'],
-  ['behind a heading of a template', '<h1 style="line-height: 2">Roman</h1><h2>Eins</h2>', '<p style="line-height: 2">X</p>'],
 ];
 
 test.each(cases)('what is typed %s', (_, above, typed) => {
@@ -67,21 +65,24 @@ test.each(cases)('what is typed %s', (_, above, typed) => {
   expect(bridge.getHTML()).toBe(before);
 });
 
-test.each(cases.slice(0, -1))('where the sheet holds only the next chapter, what is typed there follows the one %s', (_, above, typed) => {
-  const book = document.createElement('div');
-  book.innerHTML = `${above}<h2>Neu</h2><p></p>`;
-  const reader = new BlockReader();
-  for (const element of book.children) reader.visit(element);
-  const blocks = reader.blocks;
-  Object.assign(window, {
-    ManuscriptCore: { getState: () => ({ blocks }) },
-    TintenkateChapterMode: { isActive: () => true, activeKey: () => blocks.at(-2)!.id, mountedBlocks: () => blocks.slice(-2) },
-  });
-  open('<h2>Neu</h2><p></p>');
-  bridge.focus('end');
-  type('X');
-  expect(bridge.getHTML()).toBe(`<h2>Neu</h2>${typed === '<p>X</p>' ? typed : set('X')}`);
-});
+test.each(cases)(
+  'where the sheet holds only one chapter of a long book, what is typed there looks like the others, also %s',
+  (_, above) => {
+    const book = document.createElement('div');
+    book.innerHTML = `${above}<h2>Neu</h2><p></p><h2>Drei</h2>${story.repeat(9)}`;
+    const reader = new BlockReader();
+    for (const element of book.children) reader.visit(element);
+    const blocks = reader.blocks;
+    Object.assign(window, {
+      ManuscriptCore: { getState: () => ({ blocks }) },
+      TintenkateChapterMode: { isActive: () => true, activeKey: () => blocks.at(-12)!.id, mountedBlocks: () => blocks.slice(-12, -10) },
+    });
+    open('<h2>Neu</h2><p></p>');
+    bridge.focus('end');
+    type('X');
+    expect(bridge.getHTML()).toBe(`<h2>Neu</h2>${set('X')}`);
+  },
+);
 
 test('a heading is as high as the others: it takes no size from the text, but keeps its own, and becomes text like that around it', () => {
   open(`${story}<p></p>`);

@@ -13,7 +13,7 @@ function prepare(view: EditorView): false {
   const { $from, empty } = selection;
   if (!empty || !isAtFirstWords($from)) return false;
   const look = lookAtCaret(view.state);
-  if (beginsText(tr.doc, $from)) layOut(tr, $from, look);
+  if (beginsText($from)) layOut(tr, $from, look);
   const marks = view.state.storedMarks ?? (look.marks.length ? look.marks : null);
   // The words alone are one step to undo.
   if (tr.docChanged || marks !== view.state.storedMarks) view.dispatch(tr.setStoredMarks(marks).setMeta('addToHistory', false));
@@ -43,7 +43,7 @@ export function goingOnPlugin() {
       const isWritten = !edits.some(edit => edit.getMeta('paste') || edit.getMeta('composition') !== undefined);
       if (!isNew && !(isFirstLetter && isWritten)) return null;
       const needsFont = isFirstLetter && !before.storedMarks;
-      const begins = beginsText(doc, $from);
+      const begins = beginsText($from);
       if (!needsFont && !begins) return null;
       const look = lookAtCaret(state);
       if (needsFont) addMissing(tr, $from.before(), look.marks);

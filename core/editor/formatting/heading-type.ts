@@ -1,11 +1,9 @@
-import type { Attrs, Mark, NodeType } from 'prosemirror-model';
+import type { Attrs, NodeType } from 'prosemirror-model';
 import { type EditorState, TextSelection, type Transaction } from 'prosemirror-state';
 import { Transform } from 'prosemirror-transform';
 import type { Range } from '../sheet/changed-ranges';
 import { FormatStep } from './format-step';
-import { largestText } from './lines-near';
-import { addMissing, lookAt, sizeIn } from './look';
-import { points } from './text-size';
+import { addMissing, lookAt } from './look';
 
 /**
  * Turns text blocks at the selection into paragraphs or headings. What was text loses the look of text and gets that of the headings, and the
@@ -15,9 +13,7 @@ export function typeChange(state: EditorState, type: NodeType, attributes: Attrs
   const { from: place } = state.selection;
   const text = lookAt(state, place);
   const isHeading = type.name === 'heading';
-  const look = isHeading ? lookAt(state, place, `h${attributes!.level}`) : text;
-  const textSize = Math.min(sizeIn(text.marks), largestText);
-  const isOfText = (mark: Mark) => (mark.type.name === 'fontSize' ? points(mark.attrs.size) <= textSize : mark.isInSet(text.marks));
+  const look = isHeading ? lookAt(state, place, attributes!.level) : text;
   const { textAlign, lineHeight } = look;
 
   return (tr: Transform, from: number, to: number) => {
@@ -36,7 +32,7 @@ export function typeChange(state: EditorState, type: NodeType, attributes: Attrs
       if (isHeading) {
         block.forEach(({ marks, nodeSize }, offset) => {
           const start = position + 1 + offset;
-          for (const mark of marks.filter(isOfText)) tr.removeMark(start, start + nodeSize, mark);
+          for (const mark of marks.filter(mark => mark.isInSet(text.marks))) tr.removeMark(start, start + nodeSize, mark);
         });
       }
       addMissing(tr, position, look.marks);

@@ -2,10 +2,11 @@
 import { EditorState, TextSelection } from 'prosemirror-state';
 import { beforeEach, expect, test } from 'vitest';
 import { BlockReader } from '../../model/published';
+import { chapterLevel } from '../chapters';
 import { readHtml } from '../document/read-html';
 import { buildSchema } from '../document/schema';
 import { writeHtml } from '../document/write-html';
-import { chapterLevel, type Look, lookAt, lookAtCaret, setInLook } from './look';
+import { type Look, lookAt, lookAtCaret, setInLook } from './look';
 
 const schema = buildSchema();
 
@@ -39,7 +40,7 @@ const poem = paragraph('Georgia 13 center', 'Das Meer, das Meer, das weite Meer,
 const note = paragraph('Georgia 9 left', 'Husum, im Mai');
 const title = (level: number, size: number, words: string) => `<h${level}><span style="font-size: ${size}pt">${words}</span></h${level}>`;
 const page = '<div data-manual-page-break="1"></div>';
-const list = '<ul><li><p style="text-align: left">Ein warmes Hemd</p></li><li><p>|</p></li></ul>';
+const rain = `<p>${'Der Nebel kam. '.repeat(9)}</p>`;
 
 test.each([
   ['text goes on below a heading', `${story}<h2>Zwei</h2><p>|</p>`, 'Georgia 11pt justify'],
@@ -49,25 +50,20 @@ test.each([
     `${poem}${note}${poem}${note}<p style="text-align: center">|</p>`,
     'Georgia 13pt center',
   ],
-  ['also before it is centred', `${poem}${note}${poem}${note}<p>|</p>`, 'Georgia 13pt'],
+  ['also before it is centred', `${poem}${note}${poem}${note}<p>|</p>`, 'Georgia 13pt center'],
   [
-    'a centred motto is no novel',
-    `<h1>Eins</h1>${paragraph('Courier 9 center', 'Das Meer ist alles, und alles ist das Meer.')}<p>|</p>`,
-    '',
-  ],
-  [
-    'also where the first sentence below it is short',
-    `<h1>Eins</h1>${paragraph('Georgia 14 center', 'Das Meer ist alles, und alles ist das Meer.')}<p>Es regnet.</p><p>|</p>`,
+    'what stands centred below the title of the book is no text',
+    `<h1>Nebel</h1>${paragraph('Georgia 16 center', 'Ein Roman')}${page}${paragraph('Georgia 9 center', 'Das Meer ist alles.')}<h2>Eins</h2><p>|</p>`,
     '',
   ],
   [
     'the next page of a picture book looks like the others',
-    `${paragraph('Georgia 32 center', 'Fridolin')}${`${page}${paragraph('Georgia 18 center', 'Der Bär schläft.')}`.repeat(3)}${page}<p>|</p>`,
+    `${paragraph('Georgia 32 center', 'Fridolin')}${`${page}${paragraph('Georgia 18 center', 'Der kleine Bär schläft tief in seiner Höhle.')}`.repeat(3)}${page}<p>|</p>`,
     'Georgia 18pt center',
   ],
   [
     'also in verses, the first of which end with a comma',
-    `${paragraph('Georgia 32 center', 'Fridolin')}${`${page}${['Der Bär, der ging allein,', 'im Wald aus und ein.'].map(verse => paragraph('Georgia 18 center', verse)).join('')}`.repeat(2)}${page}<p>|</p>`,
+    `${paragraph('Georgia 32 center', 'Fridolin')}${`${page}${['Der Bär, der ging allein,', 'im Wald aus und ein.'].map(verse => paragraph('Georgia 18 center', verse)).join('')}`.repeat(3)}${page}<p>|</p>`,
     'Georgia 18pt center',
   ],
   [
@@ -76,23 +72,15 @@ test.each([
     '',
   ],
   [
-    'also a long one above a first short sentence',
-    `<h1>Eins</h1><p style="text-align: center">${'Das Meer ist alles, und alles ist das Meer. '.repeat(5)}</p>${story}<p>|</p>`,
-    'Georgia 11pt justify',
-  ],
-  [
     'a centred line of a novel has its font',
     `${story}${story}${paragraph('Courier 9 center', 'Das Meer.')}<p style="text-align: center">|</p>`,
     'Georgia 11pt justify',
   ],
-  ['an item of a list looks like its neighbour', `${story}${list}`, 'left'],
-  ['the first item of a list looks like the text', `${story}<ul><li><p>|</p></li></ul>`, 'Georgia 11pt justify'],
   [
     'a title is as high as the others of its level',
     `${title(1, 30, 'Nebel')}${title(2, 16, 'Eins')}${story}${title(3, 12, 'a')}${story}<h2>|</h2>`,
     '16pt',
   ],
-  ['the title of the book is no chapter', `${title(1, 30, 'Nebel')}${title(2, 16, 'Eins')}${story}<h1>|</h1>`, ''],
   ['a preface written last has a title like the chapters', `<h2>|</h2>${title(2, 16, 'Eins')}${story}`, '16pt'],
   ['the first chapter of a part, too', `${title(1, 30, 'Erster Teil')}<h2>|</h2>${title(2, 16, 'Zwei')}${story}`, '16pt'],
   ['the first title has the font of the text', `${story}<h2>|</h2>`, 'Georgia'],
@@ -113,7 +101,7 @@ test('where the sheet holds only a section, the book before it and else behind i
         mountedBlocks: () => blocks.slice(section, section + 1),
       },
     });
-    return [lookAt(stateOf('<h2>|</h2>'), 0), lookAt(stateOf('<h2>|</h2>'), 0, 'h2')].map(inWords);
+    return [lookAt(stateOf('<h2>|</h2>'), 0), lookAt(stateOf('<h2>|</h2>'), 0, 2)].map(inWords);
   };
   expect(look(`${title(2, 16, 'Eins')}${story}<h2>Zwei</h2>${poem}`, 2)).toEqual(['Georgia 11pt justify', '16pt']);
   expect(look(`<h2>Personen</h2>${title(2, 16, 'Eins')}${story}`, 0)).toEqual(['Georgia 11pt justify', '16pt']);
@@ -150,19 +138,15 @@ test.each([
 });
 
 test.each([
-  ['a new book begins with a small title', '<h2>Kapitel 1</h2><p>Der Nebel kam.</p><p>|</p>', 2],
+  ['a new book begins with a small title', `<h2>Kapitel 1</h2>${rain}<p>|</p>`, 2],
   ['also before it has text', '<h2>Kapitel 1</h2><p>|</p>', 2],
-  [
-    'the title of the book is no chapter',
-    '<h1>Ebbe</h1><p style="text-align: center">Roman</p><h2>Eins</h2><p>Der Nebel kam.</p><p>|</p>',
-    2,
-  ],
-  ['non-fiction has sections in its chapters', '<h1>Deiche</h1><p>Sie halten.</p><h2>Aus Lehm</h2><p>Er ist alt.</p><p>|</p>', 1],
-  ['a diary may have small titles alone', '<h3>3. Mai</h3><p>Der Nebel kam.</p><p>|</p>', 3],
-  ['a few words below the title of the book are no text', '<h1>Omas Küche</h1><p>99 Rezepte</p><h2>Kuchen</h2><p>Backen.</p><p>|</p>', 2],
-  ['the title of a part is no chapter where chapters follow', '<h1>Erster Teil</h1><p>|</p><h2>Eins</h2><p>Der Nebel kam.</p>', 2],
-  ['a book without chapters has none to look like', '<p>Der Nebel kam.</p><p>|</p>', 1],
+  ['the title of the book is no chapter', `<h1>Ebbe</h1><p style="text-align: center">Roman</p><h2>Eins</h2>${rain}<p>|</p>`, 2],
+  ['non-fiction has sections in its chapters', `<h1>Deiche</h1>${rain}<h2>Aus Lehm</h2>${rain}<p>|</p>`, 1],
+  ['a diary may have small titles alone', `<h3>3. Mai</h3>${rain}<p>|</p>`, 3],
+  ['a few words below the title of the book are no text', `<h1>Omas Küche</h1><p>99 Rezepte</p><h2>Kuchen</h2>${rain}<p>|</p>`, 2],
+  ['the title of a part is no chapter where chapters follow', `<h1>Erster Teil</h1><p>|</p><h2>Eins</h2>${rain}`, 2],
+  ['a book without chapters has none to look like', `${rain}<p>|</p>`, 1],
 ])('%s', (_, book, level) => {
   const state = stateOf(book);
-  expect(chapterLevel(state, state.selection.from, 1)).toBe(level);
+  expect(chapterLevel(state, 1)).toBe(level);
 });

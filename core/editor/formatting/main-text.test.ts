@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
-import type { FrontLine } from '../../model/published';
-import { endOfFront } from './main-text';
+import { type FrontLine, titlePages } from '../../model/published';
 
 /** Pages with their lines; a centred one begins with a blank, a heading with "#". */
 function book(...pages: string[][]): FrontLine[] {
@@ -13,11 +12,11 @@ function book(...pages: string[][]): FrontLine[] {
 }
 
 const poems = Array.from({ length: 12 }, (_, index) => [` Gedicht ${index}`, ' und niemand kommt und niemand geht.']);
-const novel = ['Der Regen kam früher als sonst.'];
+const novel = Array.from({ length: 31 }, () => 'Der Regen kam früher als sonst.');
 
 test.each([
   ['behind title, dedication and motto', book([' NEBEL'], [' Für Paul'], [' »Wer den Wind sät …«'], novel), 6],
   ['with the first heading', book([' NEBEL'], ['# Eins', ...novel]), 2],
   ['with the first of many poems without headings', book([' WATTLICHT', ' Gedichte'], ...poems), 3],
   ['with the first poem behind the imprint', book([' WATTLICHT'], ['© 2026 Ilse Brandt'], ...poems), 4],
-])('the main text begins %s', (_, lines, start) => expect(endOfFront(lines)).toBe(start));
+])('the main text begins %s', (_, lines, start) => expect(titlePages(lines).sureEnd).toBe(start));

@@ -18,20 +18,8 @@ function frontLine(block: Node): FrontLine {
   return { kind: frontNode(block), text: block.textContent, isApart, isTitle, beginsPage };
 }
 
-/** The index of the block with which the main text begins: behind the title pages, the inserted ones and those set by hand. */
-export const mainTextStart = (book: readonly Node[]) => endOfFront(book.slice(0, longestFront).map(frontLine));
-
-/** The same for a book that is selected as a whole: title pages stand before a text, and where none comes, a few of them are poems already. */
-export const wholeTextStart = (book: readonly Node[]) => titlePages(book.slice(0, longestFront).map(frontLine)).pages.at(-1)?.to ?? 0;
-
 /** The index of the block behind the pages that are surely no text: short ones may be poems. */
 export const titlePagesEnd = (book: readonly Node[]) => titlePages(book.slice(0, longestFront).map(frontLine)).sureEnd;
-
-/** As if a chapter followed: the text may have yet to be written. */
-export function endOfFront(book: readonly FrontLine[]): number {
-  const { pages } = titlePages([...book, { kind: 'heading', text: '', isApart: false, beginsPage: true }]);
-  return pages.find(({ kind }) => /^(lines|prologue)$/.test(kind))?.from ?? pages.at(-1)?.to ?? 0;
-}
 
 /** Whether all words of a line are bold, as those of a title without a heading's style. */
 export function isAllBold(line: Element): boolean {

@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model';
 import type { EditorState } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
-import { wholeTextStart } from './main-text';
+import { titlePagesEnd } from './main-text';
 
 const fontSize = (text: Node): string | undefined => text.marks.find(({ type }) => type.name === 'fontSize')?.attrs.size;
 
@@ -16,7 +16,7 @@ function firstRunningText({ doc, selection }: EditorState): { text: Node; positi
   const { $from, $to, from, to, empty } = selection;
   let found: { text: Node; position: number } | null = null;
   if (empty) return found;
-  for (let index = Math.max($from.index(0), wholeTextStart(doc.children)); !found && index < $to.indexAfter(0); index++) {
+  for (let index = Math.max($from.index(0), titlePagesEnd(doc.children)); !found && index < $to.indexAfter(0); index++) {
     const block = doc.child(index);
     if (block.type.name === 'heading' || block.attrs.tocRole === 'title') continue;
     const start = $from.posAtIndex(index, 0);
@@ -50,7 +50,7 @@ export function titlesBeside(view: EditorView, size: string): { keep: ReadonlySe
   if (!before || !after) return { keep, lose };
   const { doc, selection } = view.state;
   const { $from, $to } = selection;
-  const start = wholeTextStart(doc.children);
+  const start = titlePagesEnd(doc.children);
   for (let index = $from.index(0); index < $to.indexAfter(0); index++) {
     const block = doc.child(index);
     const own = points(fontSize(block.firstChild ?? block) ?? '');

@@ -4,7 +4,7 @@ import { activeWorkId } from '../../../lib/store/key-value';
 import { isFont } from '../formatting/chosen-look';
 import { bookAround } from '../formatting/lines-near';
 import { type Look, lookAt } from '../formatting/look';
-import { mainTextStart } from '../formatting/main-text';
+import { titlePagesEnd } from '../formatting/main-text';
 
 // What was copied from a writing sheet, of this book or another one.
 
@@ -42,7 +42,7 @@ export function noteCopy({ state }: EditorView): false {
 /** Whether copied text would bring the look of another book along. A book that has no text yet but title pages takes it over. */
 export function isFromOtherBook({ children }: Node): boolean {
   if (!source || source.workId === activeWorkId()) return false;
-  const text = children.slice(mainTextStart(children));
+  const text = children.slice(titlePagesEnd(children));
   return bookAround().blocks.length > 0 || text.some(({ type, content }) => type.name === 'paragraph' && content.size);
 }
 

@@ -429,14 +429,11 @@ test.each([
 
 test('below a centred caption none of several pasted paragraphs is centred, among centred verses all are', () => {
   const centred = (...lines: string[]) => lines.map(line => `<p style="text-align: center">${line}</p>`).join('');
-  const book = `<p>Er kam.</p>${centred('Am Hafen')}`;
+  const book = `<p>Er kam mit dem Schiff.</p>${centred('Am Hafen')}`;
   const text = '<p>Sie ging.</p><p>Er blieb.</p>';
   expect(pasted(text, '', book + centred('|'))).toBe(`${book}<p>Sie ging.</p><p>Er blieb.|</p>`);
-  const verses = `<h2>Eins</h2>${centred('Nebel<br>steigt', 'Wind<br>geht')}`;
+  const verses = `<h2>Eins</h2>${centred(...Array.from({ length: 5 }, () => 'Nebel steigt,<br>der Wind geht.'))}`;
   expect(pasted(text, '', verses + centred('|'))).toBe(verses + centred('Sie ging.', 'Er blieb.|'));
-  const end = '<div data-manual-page-break="1" class="manual-page-break" contenteditable="false"><br></div>';
-  const pages = (...imprint: string[]) => centred('WATTLICHT') + end + centred('Erstausgabe', ...imprint) + end + text;
-  expect(pasted('<p>© 2026 Ilse Brandt</p><p>Druck: Husum</p>', '', pages('|'))).toBe(pages('© 2026 Ilse Brandt', 'Druck: Husum|'));
 });
 
 test('numbers of fields that LibreOffice copies only as plain text are in the text, and no other text gets any', () => {
