@@ -28,7 +28,7 @@ const nodes: Record<string, NodeSpec> = {
   heading: {
     group: 'block',
     content: 'inline*',
-    defining: true,
+    definingForContent: true,
     attrs: { level: attribute(oneOf(1, 2, 3, 4, 5, 6), 1), ...sharedLayout },
     parseDOM: [
       { tag: 'h1, h2, h3, h4, h5, h6', getAttrs: element => ({ ...alignAttrs(element), level: Number(element.nodeName.slice(1)) }) },

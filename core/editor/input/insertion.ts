@@ -7,7 +7,7 @@ import { setInLook } from '../formatting/look';
 import type { InsertOptions } from '../published';
 import { beginParagraph } from '../sheet/first-words';
 import { liveSheet } from '../sheet/live-sheet';
-import { putAbove, writeBehind } from './placing';
+import { putIn } from './placing';
 import { backOnLine } from './raised';
 
 // What the program's own tools and assistants put into the text.
@@ -25,9 +25,7 @@ export function insertHtmlAtSelection(html: string, options: InsertOptions = {})
   const put = (tr: Transaction) => {
     const place = Number.isInteger(options.position) ? tr.selection.from : undefined;
     const set = new Slice(setInLook(view.state, slice.content, place), slice.openStart, slice.openEnd);
-    const { $from } = tr.selection;
-    if (!putAbove(tr, set)) tr.replaceSelection(set);
-    return writeBehind(tr, set, $from);
+    return putIn(tr, set);
   };
   return slice.size > 0 && insert(view, options, put);
 }
@@ -62,8 +60,7 @@ export function deleteSelectedText(): boolean {
 
 /** Puts a divider or break in place of the selection. The author goes on writing behind it, if need be in a new paragraph. */
 export function insertBlock(view: EditorView, node: Node): boolean {
-  const { selection, tr } = view.state;
-  view.dispatch(writeBehind(tr.replaceSelectionWith(node, false), new Slice(Fragment.from(node), 0, 0), selection.$from));
+  view.dispatch(putIn(view.state.tr, new Slice(Fragment.from(node), 0, 0)));
   view.focus();
   return true;
 }

@@ -284,16 +284,6 @@ test('a few words of a centred line centre no other, two blanks become one, and 
   expect(pasted('', 'Er ging.\n', '<p>|Sie blieb.</p>')).toBe('<p>Er ging.</p><p>|Sie blieb.</p>');
 });
 
-test('a chapter that comes back below its own title, which chapter mode has kept, does not have it twice', () => {
-  for (const open of ['0 0', '1 1']) {
-    const copied = `<h2 data-pm-slice="${open} []">Neu</h2><p>Er kam.</p><p>Sie ging.</p>`;
-    expect(pasted(copied, '', '<h2>Neu</h2><p>|</p>')).toBe('<h2>Neu</h2><p>Er kam.</p><p>Sie ging.|</p>');
-  }
-  const beginning = '<h2 data-pm-slice="1 1 []">Neu</h2><p>Er kam.</p><p></p>';
-  expect(pasted(beginning, '', '<h2>Neu</h2><p>|Sie ging.</p>')).toBe('<h2>Neu</h2><p>Er kam.</p><p>|Sie ging.</p>');
-  expect(pasted('<h2>Neu</h2><p>Er kam.</p>', '', '<h2>Alt</h2><p>|</p>')).toBe('<h2>Alt</h2><h2>Neu</h2><p>Er kam.|</p>');
-});
-
 test.each([
   '<p>Spät.</p>',
   '<h2>Zwei</h2>',
@@ -325,26 +315,42 @@ test.each([
 ])('a chapter pasted behind other words keeps its title: %s', (book, sheet) => {
   for (const sign of ['', ' data-pm-slice="1 1 []"']) expect(pasted(`<h2${sign}>Neu</h2><p>Er kam.</p>`, '', book)).toBe(sheet);
   expect(pasted('<h2 data-pm-slice="1 1 []">Neu</h2>', '', '<p>Er las: |</p>'), 'a title alone').toBe('<p>Er las: Neu|</p>');
-  const cut = '<h2 data-pm-slice="1 1 []">ei</h2><p>Sie bl</p>';
-  expect(pasted(cut, '', '<h2>Zw|ieb.</h2>'), 'back into the title from which it was cut').toBe('<h2>Zwei</h2><p>Sie bl|ieb.</p>');
 });
 
 test.each([
   ['<h2>Neu</h2><p>Er kam.</p>', '<h2>|Alt</h2><p>Er ging.</p><h2>|Drei</h2>', '<h2>Neu</h2><p>Er kam.|</p><h2>Drei</h2>'],
   ['<h2>Neu</h2><p>Er kam.</p><h2></h2>', '<h2>|Alt</h2><p>Er ging.</p><h2>|Drei</h2>', '<h2>Neu</h2><p>Er kam.|</p><h2>Drei</h2>'],
-  ['<p>Er kam.</p><h2></h2>', '<p>|Er ging.</p>', '<p>Er kam.</p><p>|Er ging.</p>'],
-  ['<p>Er kam.</p><p></p>', '<p>|Er ging.</p><p>|Sie blieb.</p>', '<p>Er kam.|</p><p>Sie blieb.</p>'],
+  ['<p>Er kam.</p><h2></h2>', '<p>|Er ging.</p>', '<p>Er kam.|</p><p>Er ging.</p>'],
+  ['<p>Er kam.</p><p></p>', '<p>|Er ging.</p><p>|Sie blieb.</p>', '<p>Er kam.</p><p>|Sie blieb.</p>'],
   ['<p>Er kam.</p><h2></h2>', '<p>Vor. |</p><h2>Drei</h2>', '<p>Vor. Er kam.|</p><h2>Drei</h2>'],
   ['<h2>Neu</h2><p>Er kam.</p><h2></h2>', '<h2>|Drei</h2>', '<h2>Neu</h2><p>Er kam.|</p><h2>Drei</h2>'],
   ['<p style="text-align: center">***</p><p></p>', '<p>|Er ging.</p>', '<p style="text-align: center">***</p><p>|Er ging.</p>'],
   ['<h2></h2><p>Er kam.</p>', '<p>|</p>', '<p>Er kam.|</p>'],
-  ['<p>Er kam.</p><p></p>', '<h2>Drei| Tage</h2>', '<h2>DreiEr kam.</h2><h2>| Tage</h2>'],
+  ['<p>Er kam.</p><p></p>', '<h2>Drei| Tage</h2>', '<h2>Drei</h2><p>Er kam.|</p><h2> Tage</h2>'],
 ])('lines marked up to the start of the next one take nothing of it along: %s over %s', (copied, book, sheet) => {
   expect(pasted(copied.replace('>', ' data-pm-slice="1 1 []">'), '', book)).toBe(sheet);
 });
 
-test('paragraphs and pictures pasted before a title stand above it, and those pasted into a text box in it', () => {
-  expect(pasted('<p>Er kam.</p><p>Sie ging.</p>', '', '<h2>|Drei</h2>')).toBe('<p>Er kam.</p><p>Sie ging.|</p><h2>Drei</h2>');
+test.each([
+  ['<h2>Drei|</h2>', '<h2>Drei</h2><p>Er kam.</p><p>Sie ging.|</p>'],
+  ['<h2>|Drei</h2>', '<p>Er kam.</p><p>Sie ging.|</p><h2>Drei</h2>'],
+  ['<h2>|</h2>', '<h2>Er kam.</h2><p>Sie ging.|</p>'],
+])('paragraphs pasted beside the words of a title join none of them, and an empty one takes the first: %s', (book, sheet) => {
+  expect(pasted('<p>Er kam.</p><p>Sie ging.</p>', '', book)).toBe(sheet);
+});
+
+test('a word copied from a list or quotation makes none of the line that it joins', () => {
+  for (const [copied, place] of [
+    ['<ul><li><p>Er |bald| kam.</p></li></ul>', 'p'],
+    ['<blockquote><p>Er |bald| kam.</p></blockquote>', 'h2'],
+  ]) {
+    const view = mounted(copied!);
+    const { dom } = view.serializeForClipboard(view.state.selection.content());
+    expect(pasted(dom.innerHTML, '', `<${place}>|Regen</${place}>`)).toBe(`<${place}>bald|Regen</${place}>`);
+  }
+});
+
+test('pictures pasted before a title stand above it, and paragraphs pasted into a text box in it', () => {
   const picture = '<img src="data:image/png;base64,AA==">';
   expect(pasted(picture, '', '<p>Er ging.</p><h2>|Drei</h2>')).toMatch(/^<p>Er ging.<\/p><img [^>]*><h2>\|Drei<\/h2>$/);
   expect(pasted('<p>Er kam.</p><p>Sie ging.</p>', '', '<p data-tk-textbox="1">|</p>')).toMatch(
@@ -352,13 +358,12 @@ test('paragraphs and pictures pasted before a title stand above it, and those pa
   );
 });
 
-test('what has a title stands below the quotation behind which it is pasted, and in one that begins with it', () => {
+test('what has a title stands below the quotation behind which it is pasted', () => {
   const letter = (last = '') => `<blockquote><p>Deine Lena</p>${last}</blockquote>`;
   for (const copied of ['<h2 data-pm-slice="1 1 []">Neu</h2><p>Er kam.</p>', '<h2>Neu</h2><p>Er kam.</p>']) {
     for (const place of [letter('<p>|</p>'), letter().replace('Lena', 'Lena|')]) {
       expect(pasted(copied, '', place)).toBe(`${letter()}<h2>Neu</h2><p>Er kam.|</p>`);
     }
-    expect(pasted(copied, '', '<blockquote><p>|</p></blockquote>')).toBe('<blockquote><h2>Neu</h2><p>Er kam.|</p></blockquote>');
   }
 });
 

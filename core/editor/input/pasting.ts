@@ -10,7 +10,7 @@ import { holdSheet } from '../sheet/live-tools';
 import { foreignText } from './foreign-text';
 import { isFromOtherBook, withoutLook } from './own-text';
 import { picturesIn, whyNoRoom } from './picture-room';
-import { makeRoom, putIn } from './placing';
+import { putIn } from './placing';
 
 // Whatever is pasted or dropped comes here, once the framework has read it: markup by `pasted-html.ts`, plain text by `foreign-text.ts`. A picture
 // alone has a way of its own. Text is read for its place by where it was copied, and then `placing.ts` puts it there.
@@ -35,8 +35,7 @@ export function pasteBlocks(
   if (!moving) beginParagraph(view.state, view.dispatch);
   const tr = moving ?? view.state.tr;
   if (tr.selection.$from.parent.type.spec.code) return false;
-  const copied = makeRoom(tr, pasted);
-  putIn(tr, readHere(view.state, tr, copied, source, clipboardData?.getData('text/plain') ?? ''));
+  putIn(tr, readHere(view.state, tr, pasted, source, clipboardData?.getData('text/plain') ?? ''));
   view.dispatch(
     tr
       .scrollIntoView()
