@@ -3,6 +3,7 @@ import { counted } from '../../lib/text';
 import { openCard } from '../../lib/ui/card';
 import { byId, el, fill } from '../../lib/ui/dom';
 import { closeModal } from '../../lib/ui/modal';
+import { RecordFields } from '../dialogs/fields';
 import { findTable, headingsIn } from './table';
 
 export interface ContentsChoice {
@@ -22,11 +23,8 @@ function statusOf(book: SheetNode | null, headings: number, hasTable: boolean): 
   return 'Keine Kapitelüberschriften gefunden. Formatiere die Kapiteltitel unter Start → Textformatierung als Überschrift 1, 2 oder 3.';
 }
 
-function select(id: string, label: string, options: Record<string, string>, chosen: string, choose: (value: string) => void) {
-  const entries = Object.entries(options).map(([value, text]) => el('option', { value, selected: value === chosen }, text));
-  const list = el('select', { id, onchange: () => choose(list.value) }, ...entries);
-  return el('label', { class: 'tk-field' }, el('span', {}, label), list);
-}
+const places = { start: 'Am Buchanfang', cursor: 'Vor dem aktuellen Absatz' };
+const levels = { 2: 'Überschriften 1 und 2', 3: 'Überschriften 1 bis 3' };
 
 /** Shows what a table would list and writes the author's choices into `choice`. `book` is null while the sheet lacks part of it. */
 export function openContentsDialog(book: SheetNode | null, choice: ContentsChoice, deeds: Deeds) {
@@ -56,25 +54,18 @@ export function openContentsDialog(book: SheetNode | null, choice: ContentsChoic
   }
   draw();
 
-  const levels = select(
-    'tkTocLevel',
-    'Berücksichtigen:',
-    { 2: 'Überschriften 1 und 2', 3: 'Überschriften 1 bis 3' },
-    `${choice.level}`,
-    value => {
-      choice.level = value === '2' ? 2 : 3;
-      draw();
-    },
-  );
-  const places = select(
-    'tkTocPlacement',
-    'Einfügen:',
-    { start: 'Am Buchanfang', cursor: 'Vor dem aktuellen Absatz' },
-    choice.placement,
-    value => {
-      choice.placement = value === 'cursor' ? 'cursor' : 'start';
-    },
-  );
+  const fields = new RecordFields<{ tkTocLevel: string; tkTocPlacement: string }>('id', 'id');
+  const choices = fields.build([
+    ['tkTocLevel', 'Berücksichtigen:', { options: levels }],
+    ['tkTocPlacement', 'Einfügen:', { options: places }],
+  ]);
+  fields.fill({ tkTocLevel: `${choice.level}`, tkTocPlacement: choice.placement });
+  choices.addEventListener('change', () => {
+    const { tkTocLevel, tkTocPlacement } = fields.read();
+    choice.level = tkTocLevel === '2' ? 2 : 3;
+    choice.placement = tkTocPlacement === 'cursor' ? 'cursor' : 'start';
+    draw();
+  });
   openCard({
     id: 'tkTocModal',
     class: 'contents-card',
@@ -87,7 +78,7 @@ export function openContentsDialog(book: SheetNode | null, choice: ContentsChoic
         {},
         'Das Verzeichnis wird aus den als Überschrift formatierten Kapiteltiteln gebildet. Im Schreibblatt kannst du es einfügen und nach Änderungen aktualisieren.',
       ),
-      el('div', { class: 'tk-fields' }, levels, places),
+      choices,
       info,
       preview,
       el(

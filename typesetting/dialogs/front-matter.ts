@@ -13,7 +13,7 @@ import { workKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
 import { busy } from '../../lib/ui/busy';
 import { byId } from '../../lib/ui/dom';
-import { nameDraft, settleDraft } from '../../lib/ui/drafts';
+import { keepDraftWithWork, nameDraft, settleDraft } from '../../lib/ui/drafts';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { nativeAlert } from '../../lib/ui/native-box';
 import { openTitle, untitled } from '../../works/published';
@@ -33,10 +33,10 @@ export function openFrontMatterDialog() {
   if (!dialog.dataset.wired) {
     dialog.dataset.wired = 'true';
     nameDraft(dialog, 'Angefangene Titelei');
+    for (const name of ownFields) keepDraftWithWork(field(name));
     dialog.addEventListener('click', event => isBusy() && event.stopImmediatePropagation(), true);
     confirmButton().addEventListener('click', () => busy(confirmButton(), null, () => insertAndReport(dialog)));
   }
-  bringOwnFields();
   field('Title').value = openTitle();
   const present = readTitlePages(window.ManuscriptCore?.syncFromEditor()?.blocks ?? []);
   for (const [name, text] of Object.entries(present ?? {})) field(name[0]!.toUpperCase() + name.slice(1)).value = text;
@@ -46,24 +46,6 @@ export function openFrontMatterDialog() {
 
 /** No other book has these, while author, publisher and legal notice mostly stay the same. */
 const ownFields = ['Subtitle', 'Year', 'Isbn', 'Dedication'];
-/** What was left in them, by the work. */
-const leftIn = new Map<string, string[]>();
-/** What stands in them for a work that has no title pages yet. Their `defaultValue` is what the last work had. */
-let blank: string[] | undefined;
-let shownFor: string | undefined;
-
-function bringOwnFields() {
-  const workId = activeWorkId();
-  if (workId === shownFor) return;
-  const texts = ownFields.map(name => field(name).value);
-  blank ??= texts;
-  if (shownFor !== undefined) leftIn.set(shownFor, texts);
-  const left = leftIn.get(workId) ?? blank;
-  ownFields.forEach((name, index) => {
-    field(name).value = left[index]!;
-  });
-  shownFor = workId;
-}
 
 function readForm(): FrontMatter {
   const text = (name: string) => field(name).value.trim();
