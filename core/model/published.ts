@@ -33,7 +33,7 @@ export {
   silentFrontBlocks,
 } from './pages/front-pages';
 export { splitBlockByWords } from './pages/page-chunks';
-export { type FrontLine, frontLineOf, isSetApart, listOfPersons, longestFront, saysTitle, titlePages } from './pages/title-pages';
+export { type FrontLine, frontLineOf, listOfPersons, longestFront, titlePages } from './pages/title-pages';
 export type {
   AtomType,
   BlockLayout,

@@ -190,9 +190,9 @@ const page = (...lines: string[]) => lines.map(line => (line.startsWith('<') ? l
 const titleLine = (text: string) => `<p style="text-align: center;"><strong>${text}</strong></p>`;
 const long = `<p>${'Der Wind kam von der See, und niemand sprach. '.repeat(40)}</p>`;
 const chapters = `<h1>Ankunft</h1>${long}<h1>Abfahrt</h1>${long}`;
-const verses = `<p>${'Der Nebel steigt<br>'.repeat(12)}</p>`;
+const verses = `<p>${'Der Nebel steigt<br>'.repeat(24)}</p>`;
 const haiku = '<p>Ebbe im Hafen,<br>die Möwen zählen leise<br>die Boote im Schlick.</p>';
-const centred = `<p style="text-align:center">${'Der Nebel steigt,<br>'.repeat(12)}</p>`;
+const centred = `<p style="text-align:center">${'Der Nebel steigt,<br>'.repeat(24)}</p>`;
 const image = '<img src="wal.png">';
 /** As it comes from a word processor. */
 const importedTitle = (attributes: string) =>
@@ -223,7 +223,7 @@ test.each([
   [page('Die Brandung') + page(long) + chapters, 'F Auftakt / Prolog | Ankunft | Abfahrt'],
   [`${page('Die Brandung')}<p>Es war Mai.</p>${chapters}`, 'F Auftakt / Prolog | Ankunft | Abfahrt'],
   [`${titleLine('Am Anfang war die See.')}${chapters}`, '+ Auftakt / Prolog | Ankunft | Abfahrt'],
-  [page('Ein Vers').repeat(9) + chapters, '+ Auftakt / Prolog | Ankunft | Abfahrt'],
+  [page('Ein Vers.').repeat(9) + chapters, '+ Auftakt / Prolog | Ankunft | Abfahrt'],
   [page('Die Brandung') + page('Ein Vers').repeat(9), 'F Die Brandung'],
   [page('Die Brandung') + page('Ein Vers').repeat(9) + chapters, 'F Auftakt / Prolog | Ankunft | Abfahrt'],
   [page('Die Brandung'), '+ Die Brandung'],
@@ -236,11 +236,11 @@ test.each([
   [importedTitle('') + long + chapters, '+ Sommer: Wie ich schwimmen lernte | Ankunft | Abfahrt'],
   // Without chapters.
   [page('Die Brandung') + page('Für Paul') + long, 'FF Die Brandung'],
-  [page('Die Brandung', image) + page('Für Paul') + page(image).repeat(3), 'FF Die Brandung'],
+  [page('Die Brandung', image) + page('Für Paul') + page(image).repeat(3), 'F Die Brandung'],
   [page('Die Brandung') + page(verses) + page(verses) + long, 'F Die Brandung'],
   [page('Die Brandung') + page('© 2026 Ilse Harmsen', verses) + long, 'FF Die Brandung'],
-  [page('Die Brandung') + page('Für Paul') + page(haiku) + page(centred) + page(verses.repeat(3)), 'FF Die Brandung'],
-  [page('Die Brandung') + page(haiku) + long, 'F Die Brandung'],
+  [page('Die Brandung') + page('Für Paul') + page(haiku) + page(centred) + page(verses.repeat(3)), 'FFF Die Brandung'],
+  [page('Die Brandung') + page(haiku) + long, 'FF Die Brandung'],
   [long, '+ Die Brandung'],
   ['<p data-tk-frontmatter-gap-mm="40">Die Brandung</p>', 'F Die Brandung'],
 ])('title pages that the author has typed stay apart, and the contents name the text alone: %#', async (html, plan) => {

@@ -121,7 +121,7 @@ const startsPage = (element?: Element) => element?.getAttribute('data-tk-page-br
 export function chaptersOf(book: Element, bookTitle: string): ExportChapter[] {
   const elements = [...book.children];
   const second = secondHeadings(elements);
-  const { pages } = titlePages(elements.slice(0, longestFront).map(frontLineOf), bookTitle);
+  const pages = titlePages(elements.slice(0, longestFront).map(frontLineOf), bookTitle);
   const chapters: ExportChapter[] = [];
   for (const element of elements.slice(pages.at(-1)?.to)) {
     const last = chapters.at(-1);

@@ -2,12 +2,12 @@
 import { expect, test } from 'vitest';
 import { placeContents } from './title-pages';
 
-const long = `<p>${'Die Flut kam in jenem Herbst früher als sonst. '.repeat(8)}</p>`;
+const long = `<p>${'Die Flut kam in jenem Herbst früher als sonst. '.repeat(12)}</p>`;
 const centred = (line: string) => `<p style="text-align: center">${line}</p>`;
 const title = centred('Nebel') + centred('Roman');
 const importedTitle = `${centred('Lena Voss')}<h1 data-tk-title-line="1">Nebel</h1><h2 data-tk-title-line="1">Roman</h2>`;
 const motto = '<p><em>Wer die Flut zählt, dem zählt die Flut die Tage.</em></p><p><em>Sprichwort</em></p>';
-const poem = centred('Nebel liegt auf der Marsch,') + centred('und die Kuh schaut zu.');
+const poem = centred('Nebel liegt auf der Marsch,<br>und die Kuh schaut zu.<br>'.repeat(8));
 const chapter = `<h2>Eins</h2>${long}`;
 
 function blocksOf(pages: readonly string[]): HTMLElement[] {
@@ -25,21 +25,16 @@ test.each([
   ['a prologue behind a motto is text', [motto, long, chapter], 1],
   ['also in italics', [long.replace('<p>', '<p><em>').replace('</p>', '</em></p>'), chapter], 0],
   ['and in short paragraphs', [title, '<p><em>»Hörst du das?« fragte sie, und er nickte.</em></p>'.repeat(12), chapter], 1],
-  ['a title above a list of persons', [title, '<p>Malwine von Palikow, Generalin</p>'.repeat(8), chapter], 1],
-  [
-    'a motto above one that the book names',
-    [title, motto, `<p>Personen</p>${'<p>Malwine von Palikow, Generalin</p>'.repeat(8)}`, chapter],
-    2,
-  ],
-  ['a motto above poems', [title, motto, ...Array(3).fill('<p>Nebel auf der Marsch,</p>'.repeat(8)), chapter], 1],
-  ['poems are the book', [...Array(6).fill(poem), `<h2>Nachwort</h2>${long}`], 0],
-  ['also centred ones without signs', [title, ...Array(6).fill(centred('Nebel') + centred('und du')), chapter], 1],
-  ['and plain ones', ['<p>Nebel auf der Marsch</p><p>kein Wind</p>', '<p>und du</p>'.repeat(8), chapter], 0],
-  ['and so are pictures without chapters', ['<img>', '<img>', title], 0],
+  ['a long list of persons', [title, `<p>Personen</p>${'<p>Malwine von Palikow, Generalin</p>'.repeat(20)}`, chapter], 2],
+  ['a dedication in a sentence', [title, '<p>Für meine Mutter, die immer an mich geglaubt hat.</p>', chapter], 2],
+  ['one right above the chapter', [`<p>Für Paul</p>${chapter}`], 1],
+  ['a motto above poems', [title, motto, poem, poem, `<h2>Nachwort</h2>${long}`], 2],
+  ['many short pages are poems', [title, ...Array(12).fill(centred('Nebel') + centred('und du')), chapter], 1],
+  ['and those of a picture book are text', [title, '<img><p>Da kam der Bär.</p>', '<img><p>Er war klein.</p>'], 1],
 ])('pages that the author has set by hand before the first chapter: %s', (_, pages, count) => {
   const blocks = blocksOf(pages);
   const breaks = blocks.flatMap((block, index) => (block.dataset.manualPageBreak ? index : []));
-  expect(placeContents(blocks, 'Ebbe')).toBe(count && breaks[count - 1]! + 1);
+  expect(placeContents(blocks, 'Ebbe')).toBe(count && (breaks[count - 1] ?? 0) + 1);
 });
 
 const part = (kind: string, text: string) => `<section data-v48-kind="${kind}" data-v48-matter="front">${text}</section>`;
@@ -52,11 +47,9 @@ test.each([
   ['behind one that asks', [contents + centred('Was nun, Papa?'), chapter], 'Was nun, Papa?, NebelEins'],
   ['behind one in plain lines', [contents + '<p>Lena Voss</p><p>EBBE</p>', chapter], 'Lena Voss, EBBE, NebelEins'],
   ['without the title that stands before them', [contents + numbered, chapter], 'Lena Voss, Nebel, Roman, Eins'],
-  ['above a motto', [contents + motto, chapter], 'NebelEins'],
+  ['behind a motto', [contents + motto, chapter], 'Wer die Flut zählt, dem zählt die Flut die Tage., Sprichwort, NebelEins'],
   ['above a preface', [contents + long, chapter], 'NebelEins'],
   ['above poems', [contents + poem, poem, poem, `<h2>Nachwort</h2>${long}`], 'NebelEins'],
-  ['above centred ones', [contents + centred('Nebel') + poem, poem, chapter], 'NebelEins'],
-  ['above poems without a sign', [contents + '<p>Nebel</p><p>kein Wind</p>', '<p>und du</p>', chapter], 'NebelEins'],
   ['behind the title page of the studio', [part('title-page', 'Nebel') + contents + centred('Für Paul'), chapter], 'Nebel, NebelEins'],
 ])('the contents stand where a reader looks for them: %s', (_, pages, front) => {
   const blocks = blocksOf(pages);

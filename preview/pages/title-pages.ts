@@ -10,21 +10,20 @@ const isPart = (block: SourceBlock, kinds: RegExp) => block instanceof HTMLEleme
 
 /**
  * Where the title pages, mottos and maps end that the author has set by hand in front of the text: the place of the next block in the
- * manuscript, 0 without any. The contents, and what stands with them before the text, follow her pages if these begin with a title, as they
- * follow the studio's own: the main text begins behind both.
+ * manuscript, 0 without any. The contents, and what stands with them before the text, follow her pages as they follow the studio's own: the
+ * main text begins behind both.
  */
 export function placeContents(blocks: SourceBlock[], bookTitle: string): number {
   const start = blocks.findIndex(block => matterOf(elementOf(block)) === 'main');
   const text = blocks.slice(Math.max(0, start)).slice(0, longestFront);
-  const { pages, sureEnd } = titlePages(text.map(elementOf).map(frontLineOf), bookTitle);
-  if (!sureEnd) return 0;
-  const end = placeOf(text[sureEnd]!);
+  const length = titlePages(text.map(elementOf).map(frontLineOf), bookTitle).at(-1)?.to;
+  if (!length) return 0;
+  const end = placeOf(text[length]!);
   const parts = blocks.slice(0, start);
   const contents = parts.find(part => isPart(part, /^toc$/));
-  const isTitle = /^(title|names)$/.test(pages.find(({ kind }) => kind !== 'blank')?.kind ?? '');
-  if (!contents || !isTitle || !parts.every(part => isPart(part, /^(imprint|dedication|toc)$/))) return end;
-  const front = text.slice(0, sureEnd);
-  blocks.splice(0, start + sureEnd, ...front.map(inFront), ...parts);
+  if (!contents || !parts.every(part => isPart(part, /^(imprint|dedication|toc)$/))) return end;
+  const front = text.slice(0, length);
+  blocks.splice(0, start + length, ...front.map(inFront), ...parts);
   // The title of an imported document is a heading, too.
   for (const page of front.map(elementOf)) {
     elementOf(contents).querySelector(`[data-v48-toc-index="${page.dataset.v48TocHeading}"]`)?.closest('p')?.remove();

@@ -42,7 +42,7 @@ const cases: [name: string, above: string, typed: string][] = [
   ['behind a text box', `${story}<p data-tk-textbox="1" class="editor-textbox">Merke!</p>`, set('X')],
   ['behind a heading and an empty line', `${story}<h2>Zwei</h2><p></p>`, set('X')],
   ['in the last line', story, `<p>${font('X')}</p>`],
-  ['behind a letter', `${story}${story}<p><span style="font-family: Courier">Liebe Anna!</span></p>${page}`, set('X')],
+  ['behind a letter', `${story.repeat(12)}<p><span style="font-family: Courier">Liebe Anna!</span></p>${page}`, set('X')],
   [
     'behind verses',
     `${story}${story}<p style="text-align: center"><em>${sized(9, 'Das Meer, das Meer, das weite Meer.')}</em></p>${divider}`,

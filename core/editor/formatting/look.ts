@@ -2,7 +2,6 @@ import { Fragment, type Mark, type Node, type ResolvedPos } from 'prosemirror-mo
 import type { EditorState } from 'prosemirror-state';
 import type { Transform } from 'prosemirror-transform';
 import { mostCommon } from '../../../lib/most-common';
-import { isSetApart } from '../../model/published';
 import { chosenLook, isEmptyLine, isFont, type Look, plainLook } from './chosen-look';
 import { linesNear } from './lines-near';
 
@@ -16,6 +15,7 @@ const near = 25;
 
 /** In letters. Fewer that are all centred, or set to the right, are a title, a dedication or a motto. */
 const shortestPoem = 100;
+const isSetApart = ({ attrs }: Node) => /^(center|right|end)$/.test(attrs.textAlign ?? '');
 
 /** How a new paragraph, or a heading of this level, looks at this place. A book without text has the look that was chosen in its empty line. */
 export function lookAt(state: EditorState, position: number, level?: number): Look {
@@ -23,7 +23,7 @@ export function lookAt(state: EditorState, position: number, level?: number): Lo
   for (const line of linesNear(state.doc.resolve(position), level)) if (lines.push(line) === (level ? 1 : near)) break;
   if (level) return lines.length ? lookOf(lines) : { ...plainLook, marks: lookAt(state, position).marks.filter(isFamily) };
   const letters = lines.reduce((sum, { content }) => sum + content.size, 0);
-  return letters < shortestPoem && lines.every(({ attrs }) => isSetApart(attrs.textAlign)) ? chosenLook(state) : lookOf(lines);
+  return letters < shortestPoem && lines.every(isSetApart) ? chosenLook(state) : lookOf(lines);
 }
 
 const isFamily = ({ type }: Mark) => type.name === 'fontFamily';

@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model';
-import { type FrontBlock, type FrontLine, isSetApart, longestFront, titlePages } from '../../model/published';
+import { type FrontBlock, type FrontLine, longestFront, titlePages } from '../../model/published';
 
 /** What a top-level node of the writing sheet says about the book's first pages. */
 export function frontNode({ type, attrs, textContent }: Node): FrontBlock {
@@ -12,14 +12,12 @@ export function frontNode({ type, attrs, textContent }: Node): FrontBlock {
 }
 
 function frontLine(block: Node): FrontLine {
-  const { textAlign, titleLine: isTitle, pageBreakBefore: beginsPage } = block.attrs;
-  const isItalic = ({ marks }: Node) => marks.some(({ type }) => type.name === 'em');
-  const isApart = isSetApart(textAlign) || block.children.every(isItalic);
-  return { kind: frontNode(block), text: block.textContent, isApart, isTitle, beginsPage };
+  const { titleLine: isTitle, pageBreakBefore: beginsPage } = block.attrs;
+  return { kind: frontNode(block), text: block.textContent, isTitle, beginsPage };
 }
 
-/** The index of the block behind the pages that are surely no text: short ones may be poems. */
-export const titlePagesEnd = (book: readonly Node[]) => titlePages(book.slice(0, longestFront).map(frontLine)).sureEnd;
+/** The index of the block behind the title pages, the inserted ones and those set by hand. */
+export const titlePagesEnd = (book: readonly Node[]) => titlePages(book.slice(0, longestFront).map(frontLine)).at(-1)?.to ?? 0;
 
 /** Whether all words of a line are bold, as those of a title without a heading's style. */
 export function isAllBold(line: Element): boolean {
