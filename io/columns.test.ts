@@ -36,7 +36,7 @@ test.each([
   [
     'a centred word search above its words',
     `${grid.replaceAll('<p>', '<p style="text-align: center">')}${typed('Finde: Katze, Opa')}`,
-    ['PRE K A T Z E/I O P A L/G M U R M', 'P Finde: Katze, Opa'],
+    ['PRE K A T Z E/I O P A L/G M U R M/Finde: Katze, Opa'],
   ],
   [
     'word searches on a page each, one with line breaks',
