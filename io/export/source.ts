@@ -3,7 +3,6 @@ import {
   frontLineOf,
   isEmptyLine,
   joinLists,
-  kindOfText,
   longestFront,
   secondLines,
   signInText,
@@ -152,10 +151,7 @@ export function chaptersOf(book: Element, bookTitle: string): ExportChapter[] {
 function secondHeadings(elements: readonly Element[]): Set<Element> {
   const headingOf = (element: Element) =>
     isHeading(element) ? { level: Number(element.tagName[1]), text: headingText(element), isTitleLine: isTitleLine(element) } : null;
-  const found = secondLines(elements, headingOf, element => {
-    const kind = frontElement(element);
-    return kind === 'blank' || kind === 'break' ? kind : kindOfText(element.textContent);
-  });
+  const found = secondLines(elements, headingOf, element => frontElement(element) === 'blank');
   return new Set([...found].filter(heading => !startsPage(heading)));
 }
 

@@ -1,4 +1,4 @@
-import { isChapterHeading, isEmptyBlock, kindOfText, type ManuscriptBlock, runsText, secondLines } from '../../core/model/published';
+import { isChapterHeading, isEmptyBlock, type ManuscriptBlock, runsText, secondLines } from '../../core/model/published';
 import type { PageMargins } from '../../frame/published';
 import { mostCommon } from '../../lib/most-common';
 import { byId, el } from '../../lib/ui/dom';
@@ -69,11 +69,9 @@ function pagesOfText(blocks: readonly ManuscriptBlock[], room: PageRoom, before:
     isAfterBreak = isBreak;
     isAskedFor = false;
   };
-  const second = secondLines(
-    blocks,
-    block => (isChapterHeading(block) ? { level: Number(block.type[1]), text: runsText(block.runs), isTitleLine: block.titleLine } : null),
-    block => (block.pageBreakBefore || breaks.has(block.type) ? 'break' : isEmptyBlock(block) ? 'blank' : kindOfText(runsText(block.runs))),
-  );
+  const headingOf = (block: ManuscriptBlock) =>
+    isChapterHeading(block) ? { level: Number(block.type[1]), text: runsText(block.runs), isTitleLine: block.titleLine } : null;
+  const second = secondLines(blocks, headingOf, isEmptyBlock);
   for (const [index, block] of blocks.entries()) {
     const { type, runs, pageBreakBefore, lineHeight } = block;
     const isChapter = isChapterHeading(block) && !second.has(block);

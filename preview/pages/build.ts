@@ -180,7 +180,7 @@ async function readBook(typography: string) {
     await pace.next();
   }
   await Promise.all([fontsReady(families), picturesReady(present)]);
-  const joined = [...markSecondLines(blocks), ...captioned].toSorted((one, other) => one - other);
+  const joined = [...markSecondLines(blocks, titlePagesEnd), ...captioned].toSorted((one, other) => one - other);
   // Between the author's name and the title below it there is room.
   const title = present.find(isChapter);
   const supply = new BlockSupply(blocks, block => {

@@ -3,7 +3,6 @@ import {
   beginsAtMargin,
   isEmptyLine,
   joinLists,
-  kindOfText,
   type ManuscriptBlock,
   renderBlocks,
   runsText,
@@ -169,20 +168,21 @@ function blocksOf(container: Element): HTMLElement[] {
   });
 }
 
-/** Marks the headings that go on with the one right above them, and answers their places among the manuscript's top-level blocks. */
-export function markSecondLines(blocks: readonly SourceBlock[]): number[] {
+const isHeading = (block: SourceBlock): block is HTMLElement => block instanceof HTMLElement && isChapter(block);
+
+/** Marks the headings that go on with the one right above them, and those of the title pages. Answers their places in the manuscript. */
+export function markSecondLines(blocks: readonly SourceBlock[], titlePagesEnd: number): number[] {
   const headingOf = (block: SourceBlock) =>
-    block instanceof HTMLElement && isChapter(block)
-      ? { level: Number(block.tagName[1]), text: headingText(block), isTitleLine: isTitleLine(block) }
-      : null;
+    isHeading(block) ? { level: Number(block.tagName[1]), text: headingText(block), isTitleLine: isTitleLine(block) } : null;
   const second = secondLines(blocks, headingOf, block => {
     const element = 'html' in block ? parseInert(block.html()).firstElementChild! : block;
-    return isOwnBreak(element) ? 'break' : isEmptyLine(element) ? 'blank' : kindOfText(element.textContent);
+    return !isOwnBreak(element) && isEmptyLine(element);
   });
-  return [...second].flatMap(block => {
-    if (!(block instanceof HTMLElement) || block.dataset.tkPageBreakBefore === '1') return [];
-    block.dataset.secondLine = '1';
-    return Number(block.dataset.tk2DocIndex);
+  return blocks.filter(isHeading).flatMap(heading => {
+    const place = Number(heading.dataset.tk2DocIndex);
+    if (heading.dataset.tkPageBreakBefore === '1' || (place >= titlePagesEnd && !second.has(heading))) return [];
+    heading.dataset.secondLine = '1';
+    return place;
   });
 }
 
