@@ -5,10 +5,11 @@ import { escapeXml } from '../../lib/text';
 import { inFont } from '../columns';
 import { pictureAddress } from '../pictures';
 import { passwordText } from './file-kind';
-import { asInitial, initialStyle, pictureWidth, readableMarkup, type Setting, settle, wrap, writeParagraph, writePicture } from './looks';
+import { asInitial, initialStyle, pictureWidth, readableMarkup, settle, wrap, writeParagraph, writePicture } from './looks';
 import { Notes } from './notes';
 import { withLabel } from './numbering';
-import { OdtNumbering, startValue } from './odt-numbering';
+import { startValue } from './odt-numbering';
+import { type Look, OdtStyles, points } from './odt-styles';
 import { type ConvertedDocument, remarksOn } from './remarks';
 import { allOf, attribute, parsePart } from './xml';
 
@@ -19,7 +20,7 @@ export async function odtToHtml(entries: Unzipped): Promise<ConvertedDocument> {
   if (isEncrypted) throw new Error(passwordText);
   const document = parsePart(entries, 'content.xml');
   if (!document) throw new Error('Im Dokument fehlt der Text.');
-  const reader = new OdtReader(entries, new Styles([parsePart(entries, 'styles.xml'), document]));
+  const reader = new OdtReader(entries, new OdtStyles([parsePart(entries, 'styles.xml'), document]));
   const text = allOf(document, 'text').find(element => element.prefix === 'office');
   if (!text) throw new Error('Das Dokument enthält keinen Text, sondern eine Tabelle oder eine Zeichnung.');
   const pace = new Pace();
@@ -32,115 +33,18 @@ export async function odtToHtml(entries: Unzipped): Promise<ConvertedDocument> {
   return { html: settle(html) + reader.notes.list(), pictures: reader.pictures, remarks };
 }
 
-interface Look extends Pick<Setting, 'align' | 'space' | 'margins' | 'line'> {
-  tags: string[];
-  breakBefore: boolean;
-  /** Whether another kind of page begins with it. */
-  beginsPageKind: boolean;
-  isHidden: boolean;
-  isQuotation: boolean;
-  /** The level of a title or subtitle; 0 for all else. */
-  title: number;
-  isInitial: boolean;
-  font: string;
-  /** The list style that it names; an empty name takes a heading out of the counting. */
-  list?: string;
-}
+/** What letters mean by their looks. */
+const emphasis: [property: string, value: RegExp, tag: string][] = [
+  ['font-weight', /bold|[6-9]00/, 'strong'],
+  ['font-style', /italic|oblique/, 'em'],
+  ['text-underline-style', /^(?!none)/, 'u'],
+  ['text-line-through-style', /^(?!none)/, 's'],
+  ['text-position', /^(super|[1-9])/, 'sup'],
+  ['text-position', /^(sub|-)/, 'sub'],
+];
+const tagsOf = (look: Look) => emphasis.flatMap(([property, value, tag]) => (value.test(look[property] ?? 'none') ? tag : []));
 
-const plainLook: Look = {
-  tags: [],
-  align: '',
-  breakBefore: false,
-  beginsPageKind: false,
-  isHidden: false,
-  isQuotation: false,
-  title: 0,
-  isInitial: false,
-  space: 0,
-  margins: [0, 0, 0],
-  line: 'none',
-  font: '',
-};
-
-const pointsOf: Record<string, number> = { cm: 72 / 2.54, mm: 72 / 25.4, in: 72, pt: 1 };
-
-/** A length in points; undefined for none, and for a share of something else. */
-function points(length: string): number | undefined {
-  const [, value, unit] = /^(-?[\d.]+)(cm|mm|in|pt)$/.exec(length) ?? [];
-  return value ? Number(value) * pointsOf[unit!]! : undefined;
-}
-
-function textWidthOf(page: Element): number {
-  const length = (name: string) => points(attribute(page, name)) ?? 0;
-  return length('page-width') - (length('margin-left') || length('margin')) - (length('margin-right') || length('margin'));
-}
-
-/** What styles mean, their ancestors' meaning included. */
-class Styles {
-  #elements = new Map<string, Element>();
-  #looks = new Map<string, Look>();
-  readonly numbering = new OdtNumbering();
-  /** Of the first kind of page, in points; 0 when the document doesn't say it. */
-  textWidth = 0;
-
-  constructor(documents: readonly (Document | null)[]) {
-    for (const document of documents) {
-      for (const element of allOf(document, '*')) {
-        if (element.localName === 'style') this.#elements.set(attribute(element, 'family') + attribute(element, 'name'), element);
-        if (element.localName === 'page-layout-properties') this.textWidth ||= textWidthOf(element);
-        this.numbering.learn(element);
-      }
-    }
-  }
-
-  of(family: 'paragraph' | 'text', name: string, depth = 0): Look {
-    const key = family + name;
-    const known = this.#looks.get(key);
-    if (known) return known;
-    const style = this.#elements.get(key);
-    const parent = style && depth < 20 ? attribute(style, 'parent-style-name') : '';
-    const around: Look = parent ? this.of(family, parent, depth + 1) : plainLook;
-    const property = (name: string) => {
-      for (const child of style?.children ?? []) {
-        const value = /^(text|paragraph)-properties$/.test(child.localName) && attribute(child, name);
-        if (value) return value;
-      }
-      return '';
-    };
-    const named = (name: string) => [...(style?.attributes ?? [])].find(each => each.localName === name)?.value;
-    const says = (tag: string, value: string, yes: RegExp) => (value ? yes.test(value) : around.tags.includes(tag)) && tag;
-    const position = property('text-position');
-    const hasBorder = (side: string) => /^(?!none)/.test(property(`border-${side}`));
-    const hasLine = hasBorder('bottom') && !hasBorder('left') && !hasBorder('top');
-    const length = (name: string, turn: number) => points(property(name)) ?? around.margins[turn]!;
-    const look: Look = {
-      tags: [
-        says('strong', property('font-weight'), /bold|[6-9]00/),
-        says('em', property('font-style'), /italic|oblique/),
-        says('u', property('text-underline-style'), /^(?!none)/),
-        says('s', property('text-line-through-style'), /^(?!none)/),
-        says('sup', position, /^(super|[1-9])/),
-        says('sub', position, /^(sub|-)/),
-      ].filter(tag => tag !== false),
-      align: property('text-align') || around.align,
-      breakBefore: property('break-before') ? property('break-before') === 'page' : around.breakBefore,
-      // An empty name takes back what the style around it says.
-      beginsPageKind: !!(named('master-page-name') ?? around.beginsPageKind),
-      list: named('list-style-name') ?? around.list,
-      isHidden: property('display') ? property('display') === 'none' : around.isHidden,
-      // The second name is Word's.
-      isQuotation: /^(Quotations|Quote)$/.test(name) || around.isQuotation,
-      title: ['Title', 'Subtitle'].indexOf(name) + 1 || around.title,
-      isInitial: name === initialStyle.replace(' ', '_20_') || around.isInitial,
-      space: points(property('margin-top')) ?? around.space,
-      margins: [length('margin-left', 0), length('margin-right', 1), length('text-indent', 2)],
-      line: hasLine ? (property('join-border') === 'false' ? 'own' : 'shared') : 'none',
-      font: property('font-name') || around.font,
-    };
-    this.#looks.set(key, look);
-    return look;
-  }
-}
+const hasLine = (look: Look, side: string) => !/^none/.test(look[`border-${side}`] ?? look.border ?? 'none');
 
 /** A section or a paragraph that the author has hidden by itself, not by its style. */
 const isHidden = (element: Element) =>
@@ -167,7 +71,7 @@ class OdtReader {
 
   constructor(
     private readonly entries: Unzipped,
-    private readonly styles: Styles,
+    private readonly styles: OdtStyles,
   ) {}
 
   block(element: Element): string {
@@ -206,30 +110,40 @@ class OdtReader {
 
   #paragraph(element: Element): string {
     const look = this.styles.of('paragraph', attribute(element, 'style-name'));
+    if (look.display === 'none') return '';
     const isChapter = element.localName === 'h' || attribute(element, 'outline-level') !== '';
-    const isHeading = isChapter || look.title > 0;
-    const level = Math.min(6, Math.max(1, Number(attribute(element, 'outline-level')) || look.title));
-    if (look.isHidden) return '';
+    const title = ['Title', 'Subtitle'].indexOf(look.meaning ?? '') + 1;
+    const isHeading = isChapter || title > 0;
+    const level = Math.min(6, Math.max(1, Number(attribute(element, 'outline-level')) || title));
     const hasBegun = this.#hasBegun;
     this.#hasBegun = true;
-    // A quotation at an item's start would leave its number alone on a line.
-    const isQuotation = look.isQuotation && !isHeading && !this.#labels.has(element);
+    const isQuotation = /^Quot/.test(look.meaning ?? '');
     const label = isHeading ? escapeXml(this.#labelOf(element, look)) : '';
     const text = withLabel(label, this.#inline(element));
     // A heading is bold anyway, a line that its style makes bold or italic is not.
-    const letters = isHeading ? text : inFont(wrap(text, look.tags), look.font);
+    const letters = isHeading ? text : inFont(wrap(text, tagsOf(look)), look['font-name']);
     const whole = writeParagraph(letters, {
-      ...look,
       heading: isHeading ? level : 0,
       isTitle: isHeading && !isChapter,
-      isRunning: !look.isQuotation && !this.#lists.length,
-      beginsPage: hasBegun && look.breakBefore,
-      beginsSection: hasBegun && look.beginsPageKind,
+      isRunning: !isQuotation && !this.#lists.length,
+      align: look['text-align'],
+      beginsPage: hasBegun && look['break-before'] === 'page',
+      beginsSection: hasBegun && !!look['master-page-name'],
+      space: points(look['margin-top']),
+      margins: [points(look['margin-left']), points(look['margin-right']), points(look['text-indent'])],
+      line:
+        !hasLine(look, 'bottom') || hasLine(look, 'left') || hasLine(look, 'top')
+          ? 'none'
+          : look['join-border'] === 'false'
+            ? 'own'
+            : 'shared',
     });
-    return (isQuotation ? `<blockquote>${whole}</blockquote>` : whole) + this.#takeFrames();
+    // One at an item's start would leave its number alone on a line.
+    const isApart = isQuotation && !isHeading && !this.#labels.has(element);
+    return (isApart ? `<blockquote>${whole}</blockquote>` : whole) + this.#takeFrames();
   }
 
-  #labelOf(heading: Element, { list }: Look): string {
+  #labelOf(heading: Element, { 'list-style-name': list }: Look): string {
     const { numbering } = this.styles;
     const isCounted =
       !this.#lists.length &&
@@ -280,9 +194,11 @@ class OdtReader {
     if (name === 'tab') return '\t';
     if (name === 'line-break') return '<br>';
     if (name === 'span') {
-      const { tags, isHidden, isInitial, font } = this.styles.of('text', attribute(element, 'style-name'));
-      const text = isHidden ? '' : inFont(wrap(readableMarkup(this.#inline(element), font), tags), font);
-      return isInitial ? asInitial(text) : text;
+      const look = this.styles.of('text', attribute(element, 'style-name'));
+      if (look.display === 'none') return '';
+      const font = look['font-name'];
+      const text = inFont(wrap(readableMarkup(this.#inline(element), font), tagsOf(look)), font);
+      return look.meaning === initialStyle.replace(' ', '_20_') ? asInitial(text) : text;
     }
     if (name === 'a') return `<a href="${escapeXml(attribute(element, 'href'))}">${this.#inline(element)}</a>`;
     if (name === 'note') {
@@ -303,12 +219,11 @@ class OdtReader {
   /** A frame may hold the same picture several times, for readers that know fewer formats. */
   #frame(frame: Element): string {
     const about = [...frame.children].find(child => child.localName === 'title' || child.localName === 'desc')?.textContent;
-    const percent = pictureWidth(points(attribute(frame, 'width')) ?? 0, this.styles.textWidth);
+    const percent = pictureWidth(points(attribute(frame, 'width')), this.styles.textWidth);
     const images = [...frame.children].filter(child => child.localName === 'image');
     const addresses = images.map(image => {
       const entry = this.entries[attribute(image, 'href').replace(/^\.\//, '')];
-      const inner = [...image.children].find(child => child.localName === 'binary-data')?.textContent?.replace(/\s+/g, '');
-      return entry ? pictureAddress(entry) : inner && `data:image/png;base64,${inner}`;
+      return entry && pictureAddress(entry);
     });
     return images.length ? writePicture(this.pictures, addresses.find(Boolean), about, percent) : this.#inline(frame);
   }
