@@ -31,6 +31,20 @@ type Paragraph = Readonly<Record<string, number>>;
 const paragraphWord = /^(s|outlinelevel|sb|li|ri|fi|brdr[blt]|box|pagebb|ilvl)$/;
 const alignments = { ql: 0, qj: 0, qc: 1, qr: 2 };
 
+/** The document, a note or a text box, as far as it has been read. */
+interface Flow {
+  html: string;
+  /** The present paragraph. */
+  line: string;
+  /** Its number or bullet. Word writes it before the paragraph's properties, others behind them. */
+  listSign: string;
+  paragraph: Paragraph;
+  lists: OpenLists;
+  /** Whether words of it were deleted. Where it was a scene's sign, the line goes on parting the scenes. */
+  hasDeleted: boolean;
+}
+const newFlow = (): Flow => ({ html: '', line: '', listSign: '', paragraph: {}, lists: new OpenLists(), hasDeleted: false });
+
 const tagWords: Record<string, string> = {
   b: 'strong',
   i: 'em',
@@ -125,28 +139,21 @@ export function rtfToHtml(rtf: string): string {
 const isLeftOut = ({ tags }: State) => tags.has('deleted') || tags.has('hidden');
 
 class RtfReader {
-  #html = '';
-  #line = '';
+  #flow = newFlow();
+  /** The flows around it. */
+  #outer: { depth: number; flow: Flow; isNote: boolean }[] = [];
   #bytes: number[] = [];
   #skip = 0;
   #decoder = new TextDecoder('windows-1252');
   #usualFont = 0;
   #state: State = { tags: new Set(), substitutes: 1, target: 'text' };
   #states: State[] = [];
-  #paragraph: Paragraph = {};
-  /** Whether words of the present paragraph were deleted. Where it was a scene's sign, the line goes on parting the scenes. */
-  #hasDeleted = false;
   /** Whether the present section begins a page, and whether its first paragraph still has to say so. */
   #section = { beginsPage: true, isNew: false };
-  #lists = new OpenLists();
   #picture = '';
-  /** The number or bullet of the present paragraph. Word writes it before the paragraph's properties, others behind them. */
-  #listSign = '';
   /** The group's first word may say that whoever does not know it passes over it. */
   #isOptional = false;
   #isGroupNew = false;
-  /** Outer texts, while a note or text box is read. */
-  #outer: { depth: number; html: string; line: string; listSign: string; paragraph: Paragraph; lists: OpenLists; isNote: boolean }[] = [];
 
   constructor(
     private readonly notes: Notes,
@@ -184,7 +191,7 @@ class RtfReader {
       this.#picture = '';
     } else if (word === 'listtext' || word === 'pntext') {
       this.#state.target = 'list sign';
-      this.#listSign = '';
+      this.#flow.listSign = '';
     } else if (word === 'footnote' || word === 'shptxt') {
       if (isLeftOut(this.#state)) this.#state.target = 'nothing';
       else this.#beginInner(word === 'footnote');
@@ -198,10 +205,10 @@ class RtfReader {
   #format(word: string, value: number | null) {
     if (this.#unicode(word, value)) return;
     if (signs[word]) return this.#add(signs[word]);
-    const tag = tagWords[word] ?? (/^ul(?!none|c)/.test(word) ? 'u' : undefined);
-    if (tag) return this.#setTag(tag, value !== 0);
+    const tag = tagWords[word] ?? (/^ul(?!c)/.test(word) ? 'u' : undefined);
+    if (tag) return this.#setTag(tag, value !== 0 && word !== 'ulnone');
     if (paragraphWord.test(word)) {
-      this.#paragraph = { ...this.#paragraph, [word]: value ?? 1 };
+      this.#flow.paragraph = { ...this.#flow.paragraph, [word]: value ?? 1 };
       return;
     }
     switch (word) {
@@ -219,25 +226,19 @@ class RtfReader {
         this.#setTag('sup', false);
         this.#setTag('sub', false);
         break;
-      case 'ulnone':
-        this.#setTag('u', false);
-        break;
       case 'pard':
-        this.#paragraph = {};
+        this.#flow.paragraph = {};
         break;
       case 'ql':
       case 'qj':
       case 'qc':
       case 'qr':
-        this.#paragraph = { ...this.#paragraph, align: alignments[word] };
+        this.#flow.paragraph = { ...this.#flow.paragraph, align: alignments[word] };
         break;
       case 'line':
-        this.#line += '<br>';
+        this.#flow.line += '<br>';
         break;
       case 'sectd':
-      case 'sbkpage':
-      case 'sbkeven':
-      case 'sbkodd':
         this.#section.beginsPage = true;
         break;
       case 'sbknone':
@@ -249,15 +250,13 @@ class RtfReader {
         this.#section.isNew = true;
         break;
       case 'par':
+      case 'cell':
+      case 'nestcell':
         // Without its end a paragraph goes on in the next one.
         if (!this.#state.tags.has('deleted')) this.#endParagraph();
         break;
-      case 'cell':
-      case 'nestcell':
-        this.#endParagraph();
-        break;
       case 'page':
-        this.#line += pageBreak;
+        this.#flow.line += pageBreak;
         break;
       case 'f':
         this.#state.font = this.fonts.get(value ?? 0);
@@ -324,67 +323,50 @@ class RtfReader {
 
   #add(text: string) {
     const { target, tags } = this.#state;
-    if (target === 'list sign') this.#listSign += text;
+    if (target === 'list sign') this.#flow.listSign += text;
     if (target !== 'text') return;
-    this.#hasDeleted ||= tags.has('deleted') && /\p{L}/u.test(text);
+    this.#flow.hasDeleted ||= tags.has('deleted') && /\p{L}/u.test(text);
     if (isLeftOut(this.#state)) return;
     const signs = readableSigns(text, this.#state.font?.name);
     const letters = inFont(escapeXml(signs), this.#state.font?.name);
-    this.#line += [...tags].reduce((inner, tag) => (tag === 'initial' ? asInitial(inner) : `<${tag}>${inner}</${tag}>`), letters);
+    this.#flow.line += [...tags].reduce((inner, tag) => (tag === 'initial' ? asInitial(inner) : `<${tag}>${inner}</${tag}>`), letters);
   }
 
   #endPicture() {
     const hex = this.#picture.replace(/[^0-9a-f]/gi, '');
     const bytes = new Uint8Array(hex.length >> 1);
     for (let index = 0; index < bytes.length; index++) bytes[index] = Number.parseInt(hex.slice(index * 2, index * 2 + 2), 16);
-    if (bytes.length) this.#line += `<img src="${pictureAddress(bytes) ?? ''}">`;
+    if (bytes.length) this.#flow.line += `<img src="${pictureAddress(bytes) ?? ''}">`;
     this.#picture = '';
   }
 
   #beginInner(isNote: boolean) {
-    const { length: depth } = this.#states;
-    this.#outer.push({
-      depth: depth - 1,
-      html: this.#html,
-      line: this.#line,
-      listSign: this.#listSign,
-      paragraph: this.#paragraph,
-      lists: this.#lists,
-      isNote,
-    });
+    this.#outer.push({ depth: this.#states.length - 1, flow: this.#flow, isNote });
+    this.#flow = newFlow();
     Object.assign(this.#state, { tags: new Set(), target: 'text' });
-    this.#html = '';
-    this.#line = '';
-    this.#listSign = '';
-    this.#lists = new OpenLists();
-    this.#paragraph = {};
   }
 
   #endInner() {
     const inner = this.take();
-    const { html, line, listSign, paragraph, lists, isNote } = this.#outer.pop()!;
-    this.#html = isNote ? html : html + inner;
-    this.#line = isNote ? line + this.notes.add(inner) : line;
-    this.#listSign = listSign;
-    this.#paragraph = paragraph;
-    this.#lists = lists;
+    const { flow, isNote } = this.#outer.pop()!;
+    this.#flow = flow;
+    if (isNote) flow.line += this.notes.add(inner);
+    else flow.html += inner;
   }
 
   #endParagraph() {
     this.#flush();
-    const isGone = this.#hasDeleted && !this.#line;
-    this.#hasDeleted = false;
-    if (isGone) {
-      this.#listSign = '';
-      return;
-    }
-    const { s = 0, outlinelevel = 9, align = 0, sb = 0, li = 0, ri = 0, fi = 0, pagebb, ilvl = 0 } = this.#paragraph;
-    const { brdrb, brdrl, brdrt, box } = this.#paragraph;
+    const { html, line, listSign, paragraph, lists, hasDeleted } = this.#flow;
+    this.#flow = { ...newFlow(), html, paragraph, lists };
+    if (hasDeleted && !line) return;
+    const { s = 0, outlinelevel = 9, align = 0, sb = 0, li = 0, ri = 0, fi = 0, pagebb, ilvl = 0, brdrb, brdrl, brdrt, box } = paragraph;
     const style = this.headings.get(s);
     const heading = outlinelevel < 6 ? outlinelevel + 1 : (style?.level ?? 0);
-    const sign = this.#listSign.trim();
+    const sign = listSign.trim();
     const isItem = !!sign && !heading;
-    const text = writeParagraph(heading && /[\p{L}\d]/u.test(sign) ? withLabel(escapeXml(sign), this.#line) : this.#line, {
+    const isCounted = isListNumber(sign);
+    const label = heading && /[\p{L}\d]/u.test(sign) ? escapeXml(sign) : '';
+    const text = writeParagraph(withLabel(label, line), {
       heading,
       isTitle: !!style?.isTitle && outlinelevel > 5,
       isRunning: !isItem,
@@ -395,11 +377,8 @@ class RtfReader {
       margins: [li / 20, ri / 20, fi / 20],
       line: brdrb && !(brdrl || brdrt || box) ? 'shared' : 'none',
     });
-    const isCounted = isListNumber(sign);
-    const list = isItem ? this.#lists.until(isCounted ? 'ol' : 'ul', ilvl) + labelledItem(isCounted ? sign : '') : this.#lists.until();
-    this.#html += list + text;
-    this.#line = '';
-    this.#listSign = '';
+    const list = isItem ? lists.until(isCounted ? 'ol' : 'ul', ilvl) + labelledItem(isCounted ? sign : '') : lists.until();
+    this.#flow.html += list + text;
   }
 
   /** Whether the present paragraph is the first of a section that begins a page. Notes and text boxes have no sections. */
@@ -409,12 +388,10 @@ class RtfReader {
     return this.#section.beginsPage;
   }
 
-  /** Everything read so far, and begins anew. */
+  /** Everything read so far. */
   take(): string {
     this.#flush();
-    if (this.#line || this.#listSign) this.#endParagraph();
-    const html = this.#html + this.#lists.until();
-    this.#html = '';
-    return html;
+    if (this.#flow.line || this.#flow.listSign) this.#endParagraph();
+    return this.#flow.html + this.#flow.lists.until();
   }
 }
