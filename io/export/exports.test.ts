@@ -232,7 +232,7 @@ test('pages end in the Word document without a line that a full page has no room
   for (const version of [text, fromLibreOffice]) {
     const { html, pictures } = await docxToHtml(openNow(packNow(docxEntries(version, page, body.pictures, body.lists))));
     const document = new DOMParser().parseFromString(html, 'text/html');
-    expect(looks(await readForeignHtml(document, { exactSpaces: true, pictures }))).toEqual(looks(readForeignHtmlNow(pages.innerHTML)));
+    expect(looks(await readForeignHtml(document, { pictures }))).toEqual(looks(readForeignHtmlNow(pages.innerHTML)));
   }
 });
 
@@ -246,7 +246,7 @@ test('a title that was pushed overleaf with the Enter key leaves no empty page i
   expect(text.split('<w:pageBreakBefore/>').map(part => part.split('</w:p>').length - 1)).toEqual([28, 2]);
   const { html } = await docxToHtml(openNow(packNow(docxEntries(text, page, [], []))));
   const document = new DOMParser().parseFromString(html, 'text/html');
-  const blocks = await readForeignHtml(document, { exactSpaces: true });
+  const blocks = await readForeignHtml(document);
   expect(blocks.map(({ type }) => type)).toEqual(readForeignHtmlNow(book.innerHTML).map(({ type }) => type));
   expect(blocks.some(({ pageBreakBefore }) => pageBreakBefore)).toBe(false);
 });
@@ -262,7 +262,7 @@ test.each([
   const edited = text.replace(/<w:p><w:pPr>(<w:pageBreakBefore\/>)<\/w:pPr>((?:(?!<\/w:p>).)*)<\/w:p>/, instead);
   const { html } = await docxToHtml(openNow(packNow(docxEntries(edited, page, [], []))));
   const document = new DOMParser().parseFromString(html, 'text/html');
-  expect((await readForeignHtml(document, { exactSpaces: true })).map(({ type }) => type).join(' ')).toBe(expected);
+  expect((await readForeignHtml(document)).map(({ type }) => type).join(' ')).toBe(expected);
 });
 
 test('no heading stands alone at the foot of a page of the Word document, also with empty lines below it', () => {
@@ -359,7 +359,7 @@ test('the line above the notes comes back from the Word document as a line, with
     const inLibreOffice = text.replace('"TintenkateLinie"/>', '$&<w:pBdr><w:bottom w:val="single"/></w:pBdr>');
     const edited = inLibreOffice.replace(/(?<="TintenkateLinie"\/>.*?<w:t [^>]*>)/, written);
     const { html } = await docxToHtml(openNow(packNow(docxEntries(edited, page, [], []))));
-    const blocks = await readForeignHtml(new DOMParser().parseFromString(html, 'text/html'), { exactSpaces: true });
+    const blocks = await readForeignHtml(new DOMParser().parseFromString(html, 'text/html'));
     const lines = blocks.map(({ type, runs = [] }) => (type === 'paragraph' ? runs.map(({ text }) => text).join('') : type));
     expect(lines).toEqual(['Amen.', 'divider', ...(written ? [written] : []), 'Vgl. Mt 21.']);
   }
@@ -377,7 +377,7 @@ test('notes that an editor adds in Word count on from those of the book, in the 
   const entries = docxEntries(edited, page, [], body.lists);
   entries.push({ name: 'word/footnotes.xml', content: `<w:footnotes ${space}>${note(1)}${note(2)}</w:footnotes>` });
   const document = new DOMParser().parseFromString((await docxToHtml(openNow(packNow(entries)))).html, 'text/html');
-  const read = parseInert(renderBlocks(await readForeignHtml(document, { exactSpaces: true })));
+  const read = parseInert(renderBlocks(await readForeignHtml(document)));
   joinLists(read);
   expect(read.textContent).toBe('Ja.[1] Amen.[4][2] Getippt.[3][5]Mt 21.Lk 2.Ebd.Neu 1.Neu 2.');
   expect(read.querySelectorAll('hr, ol')).toHaveLength(2);
@@ -412,7 +412,7 @@ test.each([
   const text = [...chapter.children].map(node => body.block(node)).join('');
   const entries = docxEntries(text, page, [], []).map(({ name, content }) => ({ name, content: String(content).replace(part, instead) }));
   const { html } = await docxToHtml(openNow(packNow(entries)));
-  const blocks = await readForeignHtml(new DOMParser().parseFromString(html, 'text/html'), { exactSpaces: true });
+  const blocks = await readForeignHtml(new DOMParser().parseFromString(html, 'text/html'));
   const signed = blocks.map(({ runs }) => runs?.map(({ text, marks }) => (marks.dropCap ? `[${text}]` : marks.bold ? `*${text}*` : text)));
   expect(signed.map(runs => runs?.join(''))).toEqual([expected, '*S*ie ging.']);
 });

@@ -9,7 +9,7 @@ import { toNormseiten } from '../export/normseiten';
 import { takeTexts } from '../export/source';
 import { docxToHtml } from '../readers/docx';
 import { kindOfFile, titleOfFile } from '../readers/file-kind';
-import { readForeignHtml } from '../readers/foreign-html';
+import { readForeignHtml, withoutLayout } from '../readers/foreign-html';
 import { markTitlePage } from '../readers/looks';
 import { odtToHtml } from '../readers/odt';
 import { remarksOn } from '../readers/remarks';
@@ -23,14 +23,14 @@ const read = {
   async docx(bytes = file('docx')) {
     const { html, pictures } = await docxToHtml(openNow(bytes));
     const document = inert(html);
-    return readForeignHtml(document, { exactSpaces: true, pictures });
+    return readForeignHtml(document, { pictures });
   },
   async odt(bytes = file('odt')) {
     const { html, pictures } = await odtToHtml(openNow(bytes));
-    return readForeignHtml(inert(html), { exactSpaces: true, pictures });
+    return readForeignHtml(inert(html), { pictures });
   },
-  rtf: async (bytes = file('rtf')) => readForeignHtml(inert(rtfToHtml(binaryText(bytes))), { exactSpaces: true }),
-  html: async () => readForeignHtml(inert(decodeHtml(file('html')))),
+  rtf: async (bytes = file('rtf')) => readForeignHtml(inert(rtfToHtml(binaryText(bytes)))),
+  html: async () => readForeignHtml(inert(withoutLayout(decodeHtml(file('html'))))),
 };
 
 /** By what the file holds, as the import does it. */
@@ -38,7 +38,7 @@ async function readAny(name: string) {
   const bytes = new Uint8Array(readFileSync(`tests/fixtures/documents/${name}`));
   const kind = kindOfFile(name, bytes);
   if (kind === 'docx' || kind === 'odt' || kind === 'rtf') return read[kind](bytes);
-  return kind === 'html' ? readForeignHtml(inert(decodeHtml(bytes))) : paragraphsOf(decodeText(bytes));
+  return kind === 'html' ? readForeignHtml(inert(withoutLayout(decodeHtml(bytes)))) : paragraphsOf(decodeText(bytes));
 }
 
 const plain = ({ type, listType, align, src, runs, pageBreakBefore }: ManuscriptBlock) =>
@@ -235,13 +235,13 @@ test('the numbers below each bullet of a list begin with 1', async () => {
     <t:list-style s:name="L"><t:list-level-style-bullet t:level="1"/><t:list-level-style-number t:level="2" s:num-format="1" s:num-suffix="."/></t:list-style>
     <office:text><t:list t:style-name="L">${item('Nis')}${item('Anna')}</t:list></office:text></office:document>`;
   const { html } = await odtToHtml({ 'content.xml': strToU8(content) });
-  const blocks = await readForeignHtml(inert(html), { exactSpaces: true });
+  const blocks = await readForeignHtml(inert(html));
   expect(await numbered(blocks)).toEqual(['• Nis', '    1. a', '    2. b', '• Anna', '    1. a', '    2. b']);
 });
 
 test('a note that begins with a list has its number, and a bullet that is a letter in a font of ornaments is none', async () => {
   const rtf = String.raw`{\rtf1 a{\footnote{\listtext a)\tab}\pard x\par}b{\footnote y}\par{\listtext J\tab}\pard c\par}`;
-  const blocks = await readForeignHtml(inert(rtfToHtml(rtf)), { exactSpaces: true });
+  const blocks = await readForeignHtml(inert(rtfToHtml(rtf)));
   expect(await numbered(blocks)).toEqual(['a[1]b[2]', '• c', '', '1. a) x', '2. y']);
 });
 
@@ -321,10 +321,9 @@ test('a letter that was set in by hand on both sides is a quotation, but not the
     async lines => {
       const text = '<text:p>Sie ging.</text:p>'.repeat(lines) + letter.map(odt).join('');
       const content = `<office:document xmlns:office="o" xmlns:text="t" xmlns:style="s" xmlns:fo="f">${odtStyles}<office:text>${text}</office:text></office:document>`;
-      return readForeignHtml(inert((await odtToHtml({ 'content.xml': strToU8(content) })).html), { exactSpaces: true });
+      return readForeignHtml(inert((await odtToHtml({ 'content.xml': strToU8(content) })).html));
     },
-    lines =>
-      readForeignHtml(inert(rtfToHtml(`{\\rtf1 ${'Sie ging.\\par '.repeat(lines)}${letter.map(rtf).join('')}}`)), { exactSpaces: true }),
+    lines => readForeignHtml(inert(rtfToHtml(`{\\rtf1 ${'Sie ging.\\par '.repeat(lines)}${letter.map(rtf).join('')}}`))),
   ];
   for (const file of files) {
     expect((await file(9)).slice(9).map(plain)).toEqual(['blockquote: Lieber _Karl_', 'blockquote: Komm bald.']);
@@ -334,11 +333,7 @@ test('a letter that was set in by hand on both sides is a quotation, but not the
 
 test('notes that an editor adds count on from those of the book, in RTF files too', async () => {
   const rtf = String.raw`{\rtf1 Ja.{\super [1]}{\footnote Neu.\par}\par}`;
-  expect((await readForeignHtml(inert(rtfToHtml(rtf)), { exactSpaces: true })).map(plain)).toEqual([
-    'paragraph: Ja.^[1][2]',
-    'divider: ',
-    'list-item ol: Neu.',
-  ]);
+  expect((await readForeignHtml(inert(rtfToHtml(rtf)))).map(plain)).toEqual(['paragraph: Ja.^[1][2]', 'divider: ', 'list-item ol: Neu.']);
 });
 
 test('what an author’s own styles in Word mean comes along', async () => {
@@ -494,7 +489,7 @@ test('the studio’s initials come back from other formats, too', async () => {
     <office:text><text:p><text:span text:style-name="Tintenkate_20_Initiale"><text:span text:style-name="T1">R</text:span></text:span>egen</text:p></office:text></office:document>`;
   const rtf = String.raw`{\rtf1{\stylesheet{\s0 Normal;}{\*\cs15 \additive\snext15 Tintenkate Initiale;}{\*\cs16 Betont;}}\pard{\cs15\b R}{\cs16 egen}\par}`;
   for (const html of [(await odtToHtml({ 'content.xml': strToU8(odt) })).html, rtfToHtml(rtf)]) {
-    const [block] = await readForeignHtml(inert(html), { exactSpaces: true });
+    const [block] = await readForeignHtml(inert(html));
     expect(block!.runs).toEqual([
       { text: 'R', marks: { dropCap: true } },
       { text: 'egen', marks: {} },
@@ -519,7 +514,7 @@ test('chords from a word processor stand above the same words as there', async (
     rtfToHtml(rtf),
   ];
   for (const html of read) {
-    const blocks = await readForeignHtml(inert(html), { exactSpaces: true });
+    const blocks = await readForeignHtml(inert(html));
     expect(blocks.map(plain)).toEqual([`pre: ${chords.join('\n')}`, 'paragraph: Text']);
     expect(blocks[0]!.runs).toHaveLength(1);
   }

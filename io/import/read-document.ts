@@ -8,7 +8,7 @@ import type { StartPages } from '../published';
 import { nameChapters } from '../readers/chapter-names';
 import { docxToHtml } from '../readers/docx';
 import type { FileKind } from '../readers/file-kind';
-import { type ForeignHtmlOptions, readForeignHtml } from '../readers/foreign-html';
+import { type ForeignHtmlOptions, readForeignHtml, withoutLayout } from '../readers/foreign-html';
 import { markTitlePage } from '../readers/looks';
 import { odtToHtml } from '../readers/odt';
 import { readPdf } from '../readers/pdf';
@@ -68,7 +68,7 @@ const readArchive =
     progress(25, step);
     const { html, pictures, remarks } = await toHtml(await openArchive(bytes, 'Das Dokument ist beschädigt und lässt sich nicht lesen.'));
     progress(70, 'Berechne Buchseiten …');
-    return { blocks: fromTyped(await readBlocks(inert(html), progress, { exactSpaces: true, pictures })), remarks };
+    return { blocks: fromTyped(await readBlocks(inert(html), progress, { pictures })), remarks };
   };
 
 /** What makes blocks of each kind of file. */
@@ -76,7 +76,7 @@ export const readers: Record<Exclude<FileKind, 'project'>, Reader> = {
   docx: readArchive(docxToHtml, 'Entpacke Word-Dokument …'),
   odt: readArchive(odtToHtml, 'Entpacke ODT-Dokument …'),
   async pdf(bytes, progress) {
-    return { blocks: await readBlocks(inert(await readPdf(bytes, progress)), progress, { exactSpaces: true }) };
+    return { blocks: await readBlocks(inert(await readPdf(bytes, progress)), progress) };
   },
   async text(bytes, progress) {
     progress(30, 'Lese Textdatei …');
@@ -84,12 +84,12 @@ export const readers: Record<Exclude<FileKind, 'project'>, Reader> = {
   },
   async html(bytes, progress) {
     progress(30, 'Lese Textdatei …');
-    return { blocks: await readBlocks(inert(decodeHtml(bytes)), progress) };
+    return { blocks: await readBlocks(inert(withoutLayout(decodeHtml(bytes))), progress) };
   },
   async rtf(bytes, progress) {
     progress(30, 'Lese Textdatei …');
     const rtf = binaryText(bytes);
-    const blocks = await readBlocks(inert(rtfToHtml(rtf)), progress, { exactSpaces: true });
+    const blocks = await readBlocks(inert(rtfToHtml(rtf)), progress);
     return { blocks: fromTyped(blocks), remarks: remarksOn('rtf', rtf) };
   },
 };
