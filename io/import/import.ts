@@ -82,24 +82,25 @@ async function openFile(file: File, name: string) {
   }
 }
 
-const newId = () => `work_${Date.now()}`;
-
-async function openText({ pages, words, remarks }: ReadText, name: string, progress: Progress) {
-  if (words >= largeWords && !(await mayImportLarge(name, words))) return;
+/** What a new work has unless its file says more. */
+function newWork(): Omit<WorkDataRecord, 'title' | 'pages'> {
   const now = Date.now();
-  const work: WorkDataRecord = {
-    id: newId(),
-    ...nameBesideOthers(titleOfFile(name)),
+  return {
+    id: `work_${now}`,
     genre: 'Importiertes Dokument',
     goal: 50_000,
     createdAt: now,
     updatedAt: now,
-    pages,
-    wordCount: words,
+    wordCount: 0,
     pageSize: 'a5',
     orientation: 'portrait',
     status: 'draft',
   };
+}
+
+async function openText({ pages, words, remarks }: ReadText, name: string, progress: Progress) {
+  if (words >= largeWords && !(await mayImportLarge(name, words))) return;
+  const work = { ...newWork(), ...nameBesideOthers(titleOfFile(name)), pages, wordCount: words };
   progress(85, `Sichere ${inWords(words)} …`);
   await yieldToBrowser();
   await openWork(work, progress);
@@ -230,22 +231,19 @@ async function openProject(read: () => unknown, progress: Progress) {
 
 /** Takes from the file only what a work can have. */
 async function singleWork(title: string, pages: readonly string[], file: Partial<WorkDataRecord>): Promise<WorkDataRecord> {
-  const text = (value: unknown, fallback: string) => (typeof value === 'string' && value ? value : fallback);
-  const number = (value: unknown, fallback: number) => (typeof value === 'number' && value > 0 ? value : fallback);
-  const now = Date.now();
+  const positive = (value: unknown, fallback: number) => (typeof value === 'number' && value > 0 ? value : fallback);
+  const work = newWork();
   const clean = await cleanBookPages(pages);
   return {
-    id: newId(),
+    ...work,
     title,
     ...(typeof file.author === 'string' && { author: file.author }),
-    genre: text(file.genre, 'Belletristik'),
-    goal: number(file.goal, 80_000),
-    createdAt: number(file.createdAt, now),
-    updatedAt: now,
-    wordCount: number(file.wordCount, 0),
+    genre: typeof file.genre === 'string' && file.genre ? file.genre : 'Belletristik',
+    goal: positive(file.goal, 80_000),
+    createdAt: positive(file.createdAt, work.createdAt),
+    wordCount: positive(file.wordCount, 0),
     pageSize: file.pageSize && Object.hasOwn(sizes, file.pageSize) ? file.pageSize : 'a5',
     orientation: file.orientation === 'landscape' ? 'landscape' : 'portrait',
-    status: 'draft',
     pages: clean.length ? clean : ['<p><br></p>'],
   };
 }

@@ -132,34 +132,29 @@ function sectionPages(starts: readonly number[], texts: readonly string[]): numb
 export const initialStyle = 'Tintenkate Initiale';
 export const asInitial = (letters: string) => `<span class="drop-cap">${letters}</span>`;
 
-/** So many lines of so many letters stand on a title page at most. */
-const mostTitleLines = 15;
+const titleLine = '[data-tk-title-line]';
+const beginsPage = `[data-tk-page-break-before], :is(h1, h2, h3):not(${titleLine})`;
+const pageEnd = '[data-manual-page-break]';
+/** On a title page, in letters. */
 const longestTitleLine = 200;
 
 /**
- * Leaves the marks of title and subtitle where they are on a title page: a document has one title. Where there are more, or text below it,
- * these are the styles of chapters.
+ * Leaves the marks of title and subtitle where they are on a title page: a document has one title, and only short lines stand between that and the
+ * next page. Else these are the styles of chapters.
  */
-export function markTitlePage(document: Document) {
-  const titles = [...document.querySelectorAll('[data-tk-title-line]')];
-  if (!isTitlePage(document, titles.filter(isFilled))) for (const title of titles) title.removeAttribute('data-tk-title-line');
-}
-
-const isFilled = (line: Element) => !isEmptyLine(line);
-
-function isTitlePage(document: Document, titles: readonly Element[]): boolean {
-  if (titles.findLastIndex(({ tagName }) => tagName === 'H1') !== 0) return false;
-  const pages: Element[][] = [[]];
-  for (const line of document.body.children) {
-    if (line.matches('[data-tk-page-break-before], :is(h1, h2, h3):not([data-tk-title-line])')) pages.push([]);
-    pages.at(-1)!.push(line);
-    if (line.querySelector('[data-manual-page-break]')) pages.push([]);
-  }
-  const page = pages.slice(0, -1).find(page => titles.every(title => page.includes(title))) ?? [];
-  const lines = page.filter(isFilled);
-  const isInRow = titles.every((title, turn) => lines[lines.indexOf(titles[0]!) + turn] === title);
-  const isText = lines.length > mostTitleLines || lines.some(({ textContent }) => textContent!.length > longestTitleLine);
-  return isInRow && !isText;
+export function markTitlePage({ body }: Document) {
+  const lines = [...body.children];
+  const start = lines.findIndex(line => line.matches(titleLine));
+  if (start < 0) return;
+  const end = lines.findIndex((line, index) => index > start && (line.matches(beginsPage) || !!lines[index - 1]!.querySelector(pageEnd)));
+  const page = lines.slice(start, end).filter(line => !isEmptyLine(line));
+  const titles = lines.filter(line => line.matches(titleLine) && !isEmptyLine(line));
+  const isTitlePage =
+    end > 0 &&
+    titles.findLastIndex(({ tagName }) => tagName === 'H1') === 0 &&
+    titles.every((title, turn) => title === page[turn]) &&
+    page.every(({ textContent }) => textContent!.length <= longestTitleLine);
+  if (!isTitlePage) for (const title of body.querySelectorAll(titleLine)) title.removeAttribute('data-tk-title-line');
 }
 
 /** Text within these elements, from the innermost. */

@@ -89,20 +89,9 @@ test.each([
   expect(dropTypedIndents(blocks)).toEqual(blocks);
 });
 
-test('an empty line in the style of a title is a chapter only when it has a text of its own', () => {
-  const read = (book: string) =>
-    dropEmptyHeadings(
-      book
-        .split(' ')
-        .map(part =>
-          part === '/' ? block('', { type: 'page-break' }) : block(part.replace('#', ''), part[0] === '#' ? { type: 'h1' } : {}),
-        ),
-    )
-      .map(({ type, runs }) => (type === 'page-break' ? '/' : type === 'h1' ? `#${runsText(runs)}` : runsText(runs) || '_'))
-      .join(' ');
-  expect(read('# # #Ebbe # Text # #Flut Text # / #Sturm Text #')).toBe('_ _ #Ebbe _ Text _ #Flut Text _ / #Sturm Text _');
-  const untitled = '# Text # Text #Ebbe Text / # Text';
-  expect(read(untitled)).toBe(untitled);
+test('an empty line in the style of a title is no chapter', () => {
+  const read = dropEmptyHeadings(['', 'Ebbe', ''].map(text => block(text, { type: 'h1' })));
+  expect(read.map(({ type }) => type)).toEqual(['paragraph', 'h1', 'paragraph']);
 });
 
 test('gaps to fill in that were made of underlined tabs have a line', () => {

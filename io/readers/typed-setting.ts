@@ -125,31 +125,6 @@ function drawGap(run: TextRun, index: number, runs: readonly TextRun[]): TextRun
 export const drawGaps = (blocks: ManuscriptBlock[]) =>
   blocks.map(block => (block.runs?.some(isGap) ? { ...block, runs: block.runs.map(drawGap) } : block));
 
-/**
- * Makes paragraphs of the empty lines above and below a title that have the title's style, and of those at the foot of a page. A chapter
- * without a title has text above and below it, or begins a page.
- */
-export function dropEmptyHeadings(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
-  const isBreak = ({ type, pageBreakBefore }: ManuscriptBlock) => /^(page-break|blank-page)$/.test(type) || !!pageBreakBefore;
-  const emptyLines = new Set<ManuscriptBlock>();
-  let isBelowTitle = false;
-  let row: ManuscriptBlock[] = [];
-  const endRow = (isEmptyLine: boolean) => {
-    if (isEmptyLine) for (const each of row) emptyLines.add(each);
-    row = [];
-  };
-  for (const block of blocks) {
-    if (isBreak(block)) {
-      endRow(true);
-      isBelowTitle = false;
-    }
-    if (isEmptyBlock(block)) {
-      if (isChapterHeading(block)) row.push(block);
-    } else {
-      endRow(isBelowTitle || isChapterHeading(block));
-      isBelowTitle = isChapterHeading(block);
-    }
-  }
-  endRow(true);
-  return emptyLines.size ? blocks.map(block => (emptyLines.has(block) ? { ...block, type: 'paragraph' } : block)) : blocks;
-}
+/** An empty line in the style of a title is an empty line, and begins no chapter. */
+export const dropEmptyHeadings = (blocks: ManuscriptBlock[]): ManuscriptBlock[] =>
+  blocks.map(block => (isChapterHeading(block) && isEmptyBlock(block) ? { ...block, type: 'paragraph' } : block));
