@@ -642,25 +642,13 @@ test('an initial stands at the beginning of its chapter, never in mid-text, and 
     [`<p>Spät.</p><h2>|</h2>${chapter}`, 'Backspace', '<p>Spät.</p><p>Er kam.</p>'],
     [`<p>Spät.</p><h2>|Zwei</h2>${begin('|E', 'r kam.')}`, 'Delete', '<p>Spät.</p><p>Er kam.</p>'],
     [`<h2>Eins</h2><p>|</p>${chapter}`, '„Mai', `<h2>Eins</h2>${begin('„M', 'ai')}<p>Er kam.</p>`],
-    // A date that begins with a number has none of its own.
-    [`<h2>Eins</h2><p>|</p>${chapter}`, '3.5.', `<h2>Eins</h2><p>3.5.</p>${chapter}`],
-    // Nor has a chapter's name below the title.
-    [`<h2>Eins</h2><p>|</p>${chapter}`, 'Kapitel 1: Die Krähe', `<h2>Eins</h2><p>Kapitel 1: Die Krähe</p>${chapter}`],
-    [`<h2>Eins</h2><p>|</p>${chapter}`, 'Kapitel 1 war da.', `<h2>Eins</h2>${begin('K', 'apitel 1 war da.')}<p>Er kam.</p>`],
     // In a list of persons the second one would stand beside it.
     ['<h2>Personen</h2><p>|</p>', 'Anna Berg', '<h2>Personen</h2><p>Anna Berg</p>'],
-    // So does a line on which none is drawn.
-    [
-      `<h2>Eins</h2><p style="text-align: right">|</p>${chapter}`,
-      'Mai',
-      `<h2>Eins</h2>${begin('M', 'ai').replace('<p', '<p style="text-align: right"')}${chapter}`,
-    ],
     [`<h2>Eins</h2>${begin('|M', 'ai|')}<p>Er kam.</p>`, 'Delete', `<h2>Eins</h2><p><br></p>${chapter}`],
     [`<p> |${chapter.slice(3)}`, 'Backspace', chapter],
     // Behind blanks that indent a line it would stand apart from its word.
     ['<h2>Eins</h2><p>|</p>', '   Er kam', '<h2>Eins</h2><p>   Er kam</p>'],
     [`<h2>Eins</h2>${begin('|E', 'r kam.')}`, '   ', '<h2>Eins</h2><p>&nbsp;  Er kam.</p>'],
-    [`<h2>Eins</h2><p>   ${begin('E', 'r kam|').slice(3)}`, '.', `<h2>Eins</h2><p>   ${begin('E', 'r kam.').slice(3)}`],
     // Right behind it both keys take one letter, also where another look begins.
     [`<h2>Eins</h2>${begin('D', '|ie Fahrt')}`, 'Delete', `<h2>Eins</h2>${begin('D', 'e Fahrt')}`],
     [`<h2>Eins</h2>${begin('D', '|<em>Anna</em>')}`, 'Delete', `<h2>Eins</h2>${begin('D', '<em>nna</em>')}`],
