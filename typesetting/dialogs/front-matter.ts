@@ -1,4 +1,4 @@
-import { asUndoStep, holdSheet, inBookQuotes, keepingPlace, liveEditor, type SheetNode } from '../../core/editor/published';
+import { asUndoStep, holdSheet, inBookQuotes, keepingPlace, liveEditor } from '../../core/editor/published';
 import {
   isChapterHeading,
   type ManuscriptBlock,
@@ -113,7 +113,7 @@ async function insertFrontMatter(pages: FrontMatter, progress: Progress) {
   const start = section ? before.blocks.indexOf(section[0]!) : 0;
   // A section from somewhere in the book must not get the pages, nor one that begins with its heading, which would stay before them.
   if (!section || (start === 0 && end <= section.length && !isChapterHeading(section[0]!))) {
-    insertIntoSheet(front);
+    insertIntoSheet(front, before.blocks);
     if (!(await saveLocal())) {
       throw new Error('Die Titelei ist im Editor sichtbar, konnte aber nicht gespeichert werden. Bitte die App nicht schließen.');
     }
@@ -157,33 +157,22 @@ async function mountFirstSection(core: ManuscriptCore) {
   }
 }
 
-/** Exchanges only the lines that are new, so that the author's place stays what it was. */
-function insertIntoSheet(front: readonly ManuscriptBlock[]) {
+/** Puts the title pages before the text on the sheet. An author who is writing in them stays in her line. */
+function insertIntoSheet(front: readonly ManuscriptBlock[], earlier: readonly ManuscriptBlock[]) {
   const editor = liveEditor();
   if (!editor) throw new Error('Schreibeditor ist nicht bereit. Das Manuskript wurde nicht verändert.');
-  const now = [...editor._parseHtml(renderBlocks(front)).children];
+  const now = editor._parseHtml(renderBlocks(front)).children;
   if (!now.length) throw new Error('Titelei konnte nicht vorbereitet werden.');
   const { doc, tr, selection } = editor.state;
-  const old = [...doc.content.cut(0, placeBehindTitlePages(doc)).content];
-  let caretLine = selection.$from.index(0);
-  let from = 0;
-  for (; old[0] && now[0]?.eq(old[0]); now.shift(), caretLine--) from += old.shift()!.nodeSize;
-  for (; old.length && now.at(-1)?.eq(old.at(-1)!); now.pop()) old.pop();
-  tr.replaceWith(from, from + sizeOf(old), now);
-  const line = sameLine(now, old[caretLine], caretLine);
-  if (line !== undefined) {
-    const place = from + sizeOf(now.slice(0, line)) + 1 + Math.min(selection.$from.parentOffset, now[line]!.content.size);
+  const end = placeBehindTitlePages(doc);
+  tr.replaceWith(0, end, now);
+  const caretBlock = earlier[selection.$from.index(0)];
+  const line = front.findIndex(({ id }) => id === caretBlock?.id);
+  if (selection.from < end && now[line]) {
+    const start = now.slice(0, line).reduce((size, { nodeSize }) => size + nodeSize, 1);
+    const place = start + Math.min(selection.$from.parentOffset, now[line].content.size);
     tr.setSelection(window.EditorKit!.Selection.near(tr.doc.resolve(place), -1));
   }
   keepingPlace(() => asUndoStep(() => editor.view.dispatch(tr)));
   if (editor.state.doc.content.size < tr.doc.content.size) throw new Error('Titelei-Einfügung wurde nicht vollständig übernommen.');
-}
-
-const sizeOf = (nodes: readonly SheetNode[]) => nodes.reduce((size, { nodeSize }) => size + nodeSize, 0);
-
-/** The nearest line with the same layout: the one that has taken the earlier one's place. */
-function sameLine(now: readonly SheetNode[], earlier: SheetNode | undefined, index: number): number | undefined {
-  if (!earlier) return undefined;
-  const nearest = [...now.keys()].sort((one, other) => Math.abs(one - index) - Math.abs(other - index));
-  return nearest.find(line => now[line]!.sameMarkup(earlier)) ?? nearest[0];
 }
