@@ -1,6 +1,7 @@
 import { declarations, endsSentence, frontElement, writtenValue } from '../../core/model/published';
 import type { Picture } from '../pictures';
 import { halfPoints, type RunStyle, runProperties, runsOf, signStyle, textRun } from './docx-runs';
+import { holdsBlocks } from './source';
 import { xml } from './xml';
 
 export interface DocxPicture extends Picture {
@@ -127,7 +128,7 @@ export class DocxBody {
       return paragraph(`<w:pStyle w:val="TintenkateLinie"/>${element.dataset.tkKeepNext === '1' ? '<w:keepNext/>' : ''}`, '');
     if (tagName === 'IMG') return this.#picture(element);
     if (tagName === 'UL' || tagName === 'OL') return this.#list(element, place);
-    const isText = /^(P|H[1-6]|PRE)$/.test(tagName) || (/^(LI|BLOCKQUOTE)$/.test(tagName) && !hasBlocks(element));
+    const isText = /^(P|H[1-6]|PRE)$/.test(tagName) || (/^(LI|BLOCKQUOTE)$/.test(tagName) && !holdsBlocks(element));
     const inner = tagName === 'BLOCKQUOTE' ? { ...place, quotes: place.quotes + 1 } : place;
     return isText ? textParagraph(element, inner) : this.#blocks(element, inner);
   }
@@ -190,9 +191,6 @@ export class DocxBody {
 
 /** The start of a paragraph, around the place that the format's schema has for a page break. */
 const firstProperties = /^<w:p>(?:<w:pPr>((?:<w:pStyle [^>]*>)?(?:<w:keepNext\/>)?)(?:<w:pageBreakBefore\/>)?(.*?)<\/w:pPr>)?/;
-
-const hasBlocks = (element: Element) =>
-  [...element.children].some(child => /^(P|H[1-6]|UL|OL|LI|BLOCKQUOTE|PRE|HR|IMG|DIV)$/.test(child.tagName));
 
 const paragraph = (properties: string, runs: string) =>
   `<w:p>${properties && `<w:pPr>${properties}</w:pPr>`}${runs || '<w:r><w:t xml:space="preserve"></w:t></w:r>'}</w:p>`;

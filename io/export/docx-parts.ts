@@ -1,3 +1,4 @@
+import type { PageMargins } from '../../frame/published';
 import { mostCommon } from '../../lib/most-common';
 import type { ArchiveEntry } from '../archive-now';
 import { pictureExtensions } from '../pictures';
@@ -14,8 +15,7 @@ export const docxType = `${type}.document`;
 export interface DocxPage {
   width: number;
   height: number;
-  isLandscape: boolean;
-  margins: { top: number; right: number; bottom: number; left: number };
+  margins: PageMargins;
 }
 
 const levels = Array.from({ length: 9 }, (_, level) => level);
@@ -71,10 +71,10 @@ export function docxEntries(
 
 const twentieths = (mm: number) => Math.round((mm * 1440) / 25.4);
 
-function section({ width, height, isLandscape, margins }: DocxPage): string {
-  const side = (name: keyof DocxPage['margins']) => `w:${name}="${twentieths(margins[name])}"`;
+function section({ width, height, margins }: DocxPage): string {
+  const side = (name: keyof PageMargins) => `w:${name}="${twentieths(margins[name])}"`;
   return (
-    `<w:sectPr><w:pgSz w:w="${twentieths(width)}" w:h="${twentieths(height)}"${isLandscape ? ' w:orient="landscape"' : ''}/>` +
+    `<w:sectPr><w:pgSz w:w="${twentieths(width)}" w:h="${twentieths(height)}"${width > height ? ' w:orient="landscape"' : ''}/>` +
     `<w:pgMar ${side('top')} ${side('right')} ${side('bottom')} ${side('left')} w:header="708" w:footer="708" w:gutter="0"/></w:sectPr>`
   );
 }

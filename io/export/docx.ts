@@ -1,9 +1,8 @@
 import { frontElement, frontPages } from '../../core/model/published';
-import { sizes } from '../../frame/published';
 import { Pace } from '../../lib/async/pause';
 import { byId } from '../../lib/ui/dom';
 import { downloadFile } from '../../lib/ui/download';
-import { printBlack } from '../../typesetting/published';
+import { pageSize, printBlack } from '../../typesetting/published';
 import { openTitle } from '../../works/published';
 import { packArchive } from '../archive';
 import { bookPictures } from '../pictures';
@@ -29,23 +28,11 @@ export async function writeDocx() {
   await downloadFile(exportName(title, 'Mein_Buch', '.docx'), file, docxType);
 }
 
-function pageOnScreen(): DocxPage {
-  const format = byId<HTMLSelectElement>('pageSize')?.value ?? 'a5';
-  const [width, height] = Object.hasOwn(sizes, format) ? sizes[format as keyof typeof sizes] : sizes.a5;
-  const isLandscape = byId<HTMLSelectElement>('orientation')?.value === 'landscape';
-  const margins = window.getPageMargins?.();
-  return {
-    width: isLandscape ? height : width,
-    height: isLandscape ? width : height,
-    isLandscape,
-    margins: {
-      top: margins?.top || 18,
-      right: margins?.right || 16,
-      bottom: margins?.bottom || 18,
-      left: margins?.left || 18,
-    },
-  };
-}
+const choice = (id: string) => byId<HTMLSelectElement>(id)?.value;
+const pageOnScreen = (): DocxPage => ({
+  ...pageSize(choice('pageSize'), choice('orientation')),
+  margins: window.getPageMargins?.() ?? { top: 18, right: 16, bottom: 18, left: 18 },
+});
 
 const pixelsPerMm = 96 / 25.4;
 

@@ -27,16 +27,16 @@ export const container =
   '<rootfile full-path="OEBPS/content.opf" media-type="application/oebps-package+xml"/></rootfiles></container>';
 
 /** One page of the book. */
-export function xhtmlPage(title: string, body: string, { bodyClass = '', epub = false } = {}): string {
+export function xhtmlPage(title: string, body: string, bodyClass = ''): string {
   return (
-    `${declaration}<!DOCTYPE html>\n<html xmlns="http://www.w3.org/1999/xhtml"${epub ? ' xmlns:epub="http://www.idpf.org/2007/ops"' : ''} lang="de" xml:lang="de">` +
+    `${declaration}<!DOCTYPE html>\n<html xmlns="http://www.w3.org/1999/xhtml" xmlns:epub="http://www.idpf.org/2007/ops" lang="de" xml:lang="de">` +
     `<head><title>${xml(title)}</title><link rel="stylesheet" type="text/css" href="style.css"/></head>\n` +
     `<body${bodyClass && ` class="${bodyClass}"`}>\n${body}\n</body></html>`
   );
 }
 
 export const coverPage = (file: string, title: string) =>
-  xhtmlPage('Cover', `<div><img src="${file}" alt="Cover von ${xml(title)}"/></div>`, { bodyClass: 'cover-page' });
+  xhtmlPage('Cover', `<div><img src="${file}" alt="Cover von ${xml(title)}"/></div>`, 'cover-page');
 
 export const titlePage = ({ title, subtitle, author }: EpubBook, divideWords: DivideWords) =>
   xhtmlPage(
@@ -51,9 +51,7 @@ export interface ContentsEntry {
 
 export function navigation(chapters: readonly ContentsEntry[]): string {
   const items = chapters.map(({ title, file }) => `<li><a href="${file}">${xml(title)}</a></li>`);
-  return xhtmlPage('Inhaltsverzeichnis', `<nav epub:type="toc" id="toc"><h2>Inhaltsverzeichnis</h2><ol>${items.join('')}</ol></nav>`, {
-    epub: true,
-  });
+  return xhtmlPage('Inhaltsverzeichnis', `<nav epub:type="toc" id="toc"><h2>Inhaltsverzeichnis</h2><ol>${items.join('')}</ol></nav>`);
 }
 
 /** The table of contents for older readers. */

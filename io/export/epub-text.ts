@@ -2,7 +2,7 @@ import { declarations, endsSentence, isEmptyLine, isVerses, textInLines, written
 import { keepNumbers } from '../../lib/text';
 import type { DivideWords } from '../../typesetting/published';
 import { indentInEms } from './epub-parts';
-import type { ExportChapter } from './source';
+import { type ExportChapter, holdsBlocks } from './source';
 import { linkAddress, xml } from './xml';
 
 /** Answers the file of a picture within the e-book, null for one that can't be shown. */
@@ -111,9 +111,6 @@ class XhtmlWriter {
 
 /** "IMG_2034.png" describes nothing to someone who can't see the picture. */
 const fileNameOfPicture = /^[^.]*\.(png|jpe?g|gif|webp|bmp|avif|heic|tiff?)$/i;
-
-const holdsBlocks = (element: Element) =>
-  [...element.children].some(child => /^(P|H[1-6]|UL|OL|BLOCKQUOTE|PRE|HR|IMG|DIV)$/.test(child.tagName));
 
 /** How many letters wide a line of the printed book is. */
 const lineInEms = 27;

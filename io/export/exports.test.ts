@@ -113,7 +113,7 @@ test('the message after an export says how the book is called, and when its cove
   expect(namesInFile({ title: 'Wellen', author: 'A' }, { title: 'Wellen ', author: '' })).toBe('Titel: Wellen · Autor: A');
 });
 
-const page = { width: 148, height: 210, isLandscape: false, margins: { top: 18, right: 16, bottom: 18, left: 18 } };
+const page = { width: 148, height: 210, margins: { top: 18, right: 16, bottom: 18, left: 18 } };
 
 function writeDocx() {
   const body = new DocxBody(pictures, { width: 400, height: 600 });

@@ -155,6 +155,10 @@ function secondHeadings(elements: readonly Element[]): Set<Element> {
   return new Set([...found].filter(heading => !startsPage(heading)));
 }
 
+/** Whether an item, a quotation or a container has paragraphs and the like in it, and not only words. */
+export const holdsBlocks = (element: Element) =>
+  [...element.children].some(child => /^(P|H[1-6]|UL|OL|LI|BLOCKQUOTE|PRE|HR|IMG|DIV)$/.test(child.tagName));
+
 const hasContent = (element: Element) => !element.matches(breaks) && !isEmptyLine(element);
 
 /** The title as a file name that every system takes. */
