@@ -72,8 +72,8 @@ class XhtmlWriter {
       const tag = tagName.toLowerCase();
       if (tagName === 'PRE') return `<pre${alignOf(element)}>${inline(element)}</pre>\n`;
       if (tagName !== 'P') return `<${tag}${alignOf(element)}>${this.divideWords(inline(element))}</${tag}>\n`;
-      const plain = inline(element, this.isTitlePage ? sizeOf(element) : 0);
-      const text = withBlanks(plain.replace(tabsBetweenWords, '\u2003 '));
+      const plain = inline(element, this.isTitlePage);
+      const text = withBlanks(plain);
       const look = element.hasAttribute('data-tk-textbox') ? ' class="text-box"' : element.matches('.entry') ? ' class="entry"' : '';
       if (this.isTitlePage) return `<p${look}${titleLineStyle(element, room)}>${this.divideWords(text)}</p>\n`;
       return `<p${look}${alignOf(element, indentOf(element, isVerses(plain)))}>${keepNumbers(text)}</p>\n`;
@@ -131,18 +131,16 @@ function indentOf(element: HTMLElement, isVerse: boolean): string {
   return isVerse || hasInitial ? 'text-indent:0;' : '';
 }
 
-/** Behind the name of a person in a play, whose speeches are short and long ones. */
-const tabsBetweenWords = /(?<!(?:^|<br\/>)(?:<\w[^>]*>)*[ \t]*)[ \t]*\t[ \t]*/g;
-
 /**
- * Blanks of a kind that readers don't drop, where they set a line in or stand between its words, as in a family tree. A single one at the
- * start is a slip, and with very many a page number was brought to the right edge of the printed page.
+ * Tabs, and blanks of a kind that readers don't drop, where they set a line in or stand between its words, as in a family tree. A single one at
+ * the start is a slip, and with very many a page number was brought to the right edge of the printed page.
  */
 const withBlanks = (text: string) =>
   text
-    .replace(/(^|<br\/>)((?:<\w[^>]*>)*)( {2,24}(?! )|[ \t]*\t[ \t]*)/g, (_, start: string, tags: string, blanks: string) => {
-      return start + tags + blanks.replaceAll(' ', '\u00a0').replaceAll('\t', '\u2003\u2003');
-    })
+    .replace(/(?<=(?:^|<br\/>)(?:<\w[^>]*>)*)(?: {2,24}(?! )|[ \t]*\t[ \t]*)/g, blanks =>
+      blanks.replaceAll(' ', '\u00a0').replaceAll('\t', '\u2003\u2003'),
+    )
+    .replace(/[ \t]*\t[ \t]*/g, '\u2003 ')
     .replace(/(?<! ) {3,24}(?! )/g, blanks => `${'\u00a0'.repeat(blanks.length - 1)} `);
 
 /** Of a line that the form for title pages has written. */
@@ -150,26 +148,17 @@ const gapOf = (element: HTMLElement) => Number(element.dataset.tkFrontmatterGapM
 const emptyLineMm = 6;
 const highestGapMm = 80;
 
-/** Lines of title pages keep their size and the room above them, in measures that fit every screen. */
+/** Lines of title pages keep the room above them, in a measure that fits every screen. */
 function titleLineStyle(element: HTMLElement, room: number): string {
   const gap = Math.min(gapOf(element) + room, highestGapMm);
   const align = element.style.textAlign || ('tkFrontmatterGapMm' in element.dataset ? 'center' : 'left');
-  return ` style="margin-top:${Math.round(gap / 1.5)}%;font-size:${inEms(Math.min(sizeOf(element), largestPoints))};text-align:${xml(align)};text-indent:0;"`;
+  return ` style="margin-top:${Math.round(gap / 1.5)}%;text-align:${xml(align)};text-indent:0;line-height:1.3;"`;
 }
 
 const textPoints = 12;
 /** In which a title of a dozen letters fits on a phone's screen. */
 const largestPoints = 30;
-const inEms = (points: number, around = textPoints) => `${(points / around).toFixed(2)}em`;
 const pointsOf = (element: Element) => Number(/font-size:\s*([\d.]+)pt/.exec(element.getAttribute('style') ?? '')?.[1] ?? 0);
-
-/** The size of a line's letters in points; where only some have one of their own, that of the others. */
-function sizeOf(line: Element): number {
-  const sized = [...line.querySelectorAll('span')].filter(pointsOf);
-  const letters = (text: string | null) => text?.replace(/\s/g, '') ?? '';
-  const isWhole = letters(sized.map(({ textContent }) => textContent).join('')) === letters(line.textContent);
-  return (isWhole && sized[0] && pointsOf(sized[0])) || textPoints;
-}
 
 function alignOf(element: Element, more = ''): string {
   const align = writtenValue(element, 'text-align')?.toLowerCase() ?? '';
@@ -192,11 +181,8 @@ const emphasis: Record<string, string> = {
   CODE: 'code',
 };
 
-/**
- * Text with its emphasis and links. Colours and fonts stay behind: an e-book follows its reader's settings. With the size of the line around
- * it, in points, parts of another size keep theirs.
- */
-function inline(parent: Node, lineSize = 0): string {
+/** Text with its emphasis and links. Colours and fonts stay behind, and sizes but for title pages: an e-book follows its reader's settings. */
+function inline(parent: Node, keepsSizes = false): string {
   let text = '';
   for (const node of parent.childNodes) {
     if (node.nodeType === 3) text += xml(node.nodeValue);
@@ -206,13 +192,13 @@ function inline(parent: Node, lineSize = 0): string {
       text += '<br/>';
       continue;
     }
-    let inner = inline(element, lineSize);
+    let inner = inline(element, keepsSizes);
     if (!inner) continue;
     for (const tag of tagsOf(element)) inner = `<${tag}>${inner}</${tag}>`;
     const address = linkAddress(element);
     if (address) inner = `<a href="${xml(address)}">${inner}</a>`;
-    const size = lineSize && pointsOf(element);
-    if (size && size !== lineSize) inner = `<span style="font-size:${inEms(size, lineSize)};">${inner}</span>`;
+    const size = keepsSizes && Math.min(pointsOf(element), largestPoints);
+    if (size) inner = `<span style="font-size:${(size / textPoints).toFixed(2)}em;">${inner}</span>`;
     text += element.classList.contains('drop-cap') ? `<span class="drop-cap">${inner}</span>` : inner;
   }
   return text;

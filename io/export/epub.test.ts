@@ -51,11 +51,11 @@ test('what the author adds to the title pages of the form is as large as the lin
       `<p><span style="font-size:18pt">Band 1</span><br>Roman</p>${pageBreak}<h2>Eins</h2><p>Text</p>`,
   );
   expect(files['front_0.xhtml']!.split('\n').slice(0, 5)).toEqual([
-    '<p style="margin-top:21%;font-size:2.00em;text-align:center;text-indent:0;">Die Brandung</p>',
-    '<p style="margin-top:0%;font-size:2.50em;text-align:center;text-indent:0;">Küstenträume</p>',
-    '<p style="margin-top:1%;font-size:0.75em;text-align:left;text-indent:0;">© 2026</p>',
-    '<p style="margin-top:0%;font-size:0.75em;text-align:left;text-indent:0;">Umschlag: Jan Thoms</p>',
-    '<p style="margin-top:0%;font-size:1.00em;text-align:left;text-indent:0;"><span style="font-size:1.50em;">Band 1</span><br/>Roman</p>',
+    '<p style="margin-top:21%;text-align:center;text-indent:0;line-height:1.3;"><span style="font-size:2.00em;">Die Brandung</span></p>',
+    '<p style="margin-top:0%;text-align:center;text-indent:0;line-height:1.3;"><span style="font-size:2.50em;">Küstenträume</span></p>',
+    '<p style="margin-top:1%;text-align:left;text-indent:0;line-height:1.3;"><span style="font-size:0.75em;">© 2026</span></p>',
+    '<p style="margin-top:0%;text-align:left;text-indent:0;line-height:1.3;"><span style="font-size:0.75em;">Umschlag: Jan Thoms</span></p>',
+    '<p style="margin-top:0%;text-align:left;text-indent:0;line-height:1.3;"><span style="font-size:1.50em;">Band 1</span><br/>Roman</p>',
   ]);
 });
 

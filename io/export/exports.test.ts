@@ -98,7 +98,9 @@ test('an e-book begins with the author’s title pages, can be read at night and
   const text = (name: string) => strFromU8(entries[`OEBPS/${name}`]!);
   expect(text('content.opf').match(/idref="\w+"/g)).toEqual(['idref="front_0"', 'idref="front_1"', 'idref="chapter_1"']);
   expect(text('nav.xhtml').match(/<li>.*?<\/li>/g)).toEqual(['<li><a href="chapter_1.xhtml">Eins</a></li>']);
-  expect(text('front_1.xhtml')).toContain('<p style="margin-top:17%;font-size:2.00em;text-align:center;text-indent:0;">Eduard</p>');
+  expect(text('front_1.xhtml')).toContain(
+    '<p style="margin-top:17%;text-align:center;text-indent:0;line-height:1.3;"><span style="font-size:2.00em;">Eduard</span></p>',
+  );
   expect(text('chapter_1.xhtml')).toContain('lang="de" xml:lang="de"');
   expect(text('chapter_1.xhtml')).toContain('alt=""');
   expect(text('style.css')).not.toMatch(/[{;]color:/);
