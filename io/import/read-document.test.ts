@@ -307,6 +307,36 @@ test('no word is lost in the corners of a Word document', async () => {
   );
 });
 
+const field = (code: string, text: string) =>
+  `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText>${code}</w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r>${text}<w:r><w:fldChar w:fldCharType="end"/></w:r>`;
+const cell = (text: string, properties = '') => `<w:tc><w:tcPr>${properties}</w:tcPr><w:p>${run(text)}</w:p></w:tc>`;
+const row = (cells: string, properties = '') => `<w:tr><w:trPr>${properties}</w:trPr>${cells}</w:tr>`;
+
+test.each([
+  [
+    'fields show their text, and links in them lead somewhere',
+    `<w:p>${field('REF _a', run('Kapitel 3'))}${field(' HYPERLINK "https://a.example/" ', run('Seite', '<w:u w:val="single"/>'))}${run('.')}</w:p>`,
+    '<p>Kapitel 3<a href="https://a.example/">Seite</a>.</p>',
+  ],
+  [
+    'changes are accepted, in tables too',
+    `<w:p><w:ins>${run('neu')}</w:ins><w:del><w:r><w:delText>alt</w:delText></w:r></w:del></w:p><w:tbl>${row(cell('weg'), '<w:del/>')}${row(cell('da'))}</w:tbl>`,
+    '<p>neu</p><table><tr><td><p>da</p></td></tr></table>',
+  ],
+  [
+    'joined cells are one',
+    `<w:tbl>${row(cell('a', '<w:vMerge w:val="restart"/>') + cell('b'))}${row(cell('', '<w:vMerge/>') + cell('c'))}</w:tbl>`,
+    '<table><tr><td><p>a</p></td><td><p>b</p></td></tr><tr><td><p>c</p></td></tr></table>',
+  ],
+  [
+    'a picture that is missing leaves its place',
+    '<w:p><w:r><w:drawing><a:blip xmlns:a="a" a:embed="r9"/></w:drawing></w:r></w:p>',
+    '<p><img alt=""></p>',
+  ],
+])('a Word document comes in as its author saw it: %s', async (_, body, expected) => {
+  expect(await wordHtml(body)).toBe(expected);
+});
+
 test('a letter that was set in by hand on both sides is a quotation, but not the text of a narrow document', async () => {
   const letter = ['Lieber _Karl_', '_Komm bald._'];
   const emphasis = (line: string, start: string, end: string) => line.replace(/_(.*)_/, `${start}$1${end}`);

@@ -14,6 +14,7 @@ import {
   pageBreak,
   pictureWidth,
   readableMarkup,
+  type Setting,
   settle,
   wrap,
   writeParagraph,
@@ -74,17 +75,30 @@ const titles: Record<string, number> = { title: 1, titel: 1, subtitle: 2, untert
 /** The level of a heading by its place in the outline; 0 for text. */
 const outlineLevel = ({ outlineLvl }: Properties) => (Number(outlineLvl ?? 9) < 6 ? Number(outlineLvl) + 1 : 0);
 
-/** What a paragraph is by its style, or else by a level of its own. */
-function meaningOf(style: Properties, own: Properties) {
+/** What a paragraph is. */
+interface Meaning {
+  /** The level of a heading; 0 for text. */
+  heading: number;
+  isTitle: boolean;
+  isQuotation: boolean;
+  /** An entry of a table of contents, with the page numbers of another layout. */
+  isContents: boolean;
+  isScene: boolean;
+  isLine: boolean;
+  isFrontMatter: boolean;
+}
+
+/** By its style, or else by a level of its own. */
+function meaningOf(style: Properties, own: Properties): Meaning {
   const name = style.name!.toLowerCase();
   // Other programs give the style a name of their own, but leave it its id.
   const styled = outlineLevel(style) || Number(/^heading ?([1-6])$/im.exec(`${name}\n${style.id}`)?.[1] ?? 0);
   const title = styled ? 0 : (titles[name] ?? 0);
   return {
-    name,
     heading: styled || title || outlineLevel(own),
     isTitle: title > 0,
     isQuotation: /^((intense )?quote|quotations)$/.test(name),
+    isContents: /^toc (\d|heading)$/.test(name),
     // The studio's own.
     isScene: name === 'szenentrenner',
     isLine: name === 'tintenkate linie',
@@ -120,7 +134,11 @@ interface Letters {
   areSized: boolean;
 }
 
-const pointsPerMm = 72 / 25.4;
+const lettersOf = (style: Properties, { heading, isScene, isQuotation, isFrontMatter }: Meaning): Letters => ({
+  style: heading || isScene ? {} : style,
+  usual: isQuotation ? style : {},
+  areSized: isFrontMatter,
+});
 
 /** A ground that marks letters. On a dark one these are light, and they come without their colour. */
 const isMarker = (fill = '') => /^(?!FFFFFF|(?:[0-8].){3})[\dA-F]{6}$/i.test(fill);
@@ -129,20 +147,28 @@ const isMarker = (fill = '') => /^(?!FFFFFF|(?:[0-8].){3})[\dA-F]{6}$/i.test(fil
 const linked = (text: string, address = '') =>
   text && address ? `<a href="${escapeXml(address)}">${text.replace(/<\/?u>/g, '')}</a>` : text;
 
+/** The text, or that of a cell, note or text box, as far as it has been read. */
+interface Flow {
+  lists: OpenLists;
+  /** What the text boxes of the present paragraph hold; it follows the paragraph. */
+  boxes: string;
+  /** An initial in a frame of its own, or a paragraph whose end was deleted: the next one begins with it. */
+  opening: { text: string; beginsPage: boolean };
+  /** Whether a section that begins a page ended above the present paragraph. */
+  isSectionNew: boolean;
+}
+const noOpening = { text: '', beginsPage: false };
+const newFlow = (): Flow => ({ lists: new OpenLists(), boxes: '', opening: noOpening, isSectionNew: false });
+
 class DocxReader {
   readonly notes = new Notes();
   readonly pictures: string[] = [];
   /** How the present section and those below it begin. */
   readonly #sections: Properties[];
-  #isSectionNew = false;
   /** In points. */
   readonly #textWidth: number;
   readonly #textHeight: number;
-  /** What the text boxes of the present paragraph hold; it follows the paragraph. */
-  #boxes = '';
-  #lists = new OpenLists();
-  /** An initial in a frame of its own, or a paragraph whose end was deleted: the next one begins with it. */
-  #opening = { text: '', beginsPage: false };
+  #flow = newFlow();
   /** The codes of the open fields. */
   #fields: string[] = [];
   /** The frame of the present picture. */
@@ -167,7 +193,7 @@ class DocxReader {
     const name = element.localName;
     if (name === 'p') return this.#paragraph(element);
     if (name === 'blankPage') return '<div data-intentional-blank="1"></div>';
-    if (name === 'tbl') return `${this.#lists.until()}<table>${this.#blocks(element)}</table>`;
+    if (name === 'tbl') return `${this.#flow.lists.until()}<table>${this.#blocks(element)}</table>`;
     if (name === 'tr') return child(child(element, 'trPr'), 'del') ? '' : `<tr>${this.#blocks(element)}</tr>`;
     if (name === 'tc') {
       const { vMerge = 'restart' } = propertiesIn(child(element, 'tcPr'));
@@ -183,16 +209,16 @@ class DocxReader {
 
   /** What follows the last paragraph. */
   end(): string {
-    const { text } = this.#opening;
-    return (text && `<p>${text}</p>`) + this.#lists.until();
+    const { opening, lists } = this.#flow;
+    return (opening.text && `<p>${opening.text}</p>`) + lists.until();
   }
 
-  /** Reads a cell, note or text box, whose paragraphs have nothing to do with those around it. */
+  /** Reads what has nothing to do with the paragraphs around it. */
   #apart(element: Element): string {
-    const around = [this.#boxes, this.#lists, this.#opening] as const;
-    [this.#boxes, this.#lists, this.#opening] = ['', new OpenLists(), { text: '', beginsPage: false }];
+    const around = this.#flow;
+    this.#flow = newFlow();
     const inner = this.#blocks(element) + this.end();
-    [this.#boxes, this.#lists, this.#opening] = around;
+    this.#flow = around;
     return inner;
   }
 
@@ -201,52 +227,49 @@ class DocxReader {
     const own = propertiesIn(properties);
     const style = this.styles.of(own.pStyle ?? this.styles.usual);
     const meaning = meaningOf(style, own);
-    if (/^toc (\d|heading)$/.test(meaning.name)) return '';
     const mark = propertiesIn(child(properties, 'rPr'));
     const isJoined = !!(mark.del ?? mark.moveFrom);
     const item = isJoined ? null : this.numbering.next(own);
-    const beginsSection = this.#isSectionNew;
-    this.#isSectionNew = false;
-
-    const { heading, isQuotation, isScene, isFrontMatter } = meaning;
-    const letters = { style: heading || isScene ? {} : style, usual: isQuotation ? style : {}, areSized: isFrontMatter };
-    const text = this.#opening.text + this.#inline(element, letters);
-    const beginsPage = this.#opening.beginsPage || isOn(own.pageBreakBefore ?? style.pageBreakBefore);
-    const boxes = this.#boxes;
-    this.#boxes = '';
-    if (child(properties, 'sectPr')) {
-      this.#sections.shift();
-      this.#isSectionNew = !isJoined && !/^(continuous|nextColumn)$/.test(this.#sections[0]?.type ?? '');
-    }
-    const isOpening = isJoined || /^(drop|margin)$/.test(own['framePr.dropCap'] ?? '');
-    this.#opening = isOpening ? { text, beginsPage } : { text: '', beginsPage: false };
-    if (isOpening) return boxes;
+    const inner = this.#inline(element, lettersOf(style, meaning));
+    const { lists, boxes, opening, isSectionNew } = this.#flow;
+    const text = opening.text + inner;
+    const beginsPage = opening.beginsPage || isOn(own.pageBreakBefore ?? style.pageBreakBefore);
+    const opensNext = isJoined || /^(drop|margin)$/.test(own['framePr.dropCap'] ?? '');
+    const endsSection = !!child(properties, 'sectPr');
+    if (endsSection) this.#sections.shift();
+    const isNextOnNewPage = endsSection && !isJoined && !/^(continuous|nextColumn)$/.test(this.#sections[0]?.type ?? '');
+    this.#flow = { lists, boxes: '', opening: opensNext ? { text, beginsPage } : noOpening, isSectionNew: isNextOnNewPage };
+    if (meaning.isContents) return '';
+    if (opensNext) return boxes;
 
     const all = { ...style, ...own };
     const points = (name: string) => Number(all[name] ?? 0) / 20;
-    const write = (text: string) =>
-      writeParagraph(text, {
-        ...meaning,
-        isRunning: !isQuotation && !item && !isFrontMatter && !own.framePr,
-        // Word's own style centres quotations.
-        align: isQuotation ? own.jc : all.jc,
-        beginsPage,
-        beginsSection,
-        space: points('spacing.before'),
-        margins: [points('ind.left') || points('ind.start'), points('ind.right') || points('ind.end'), -points('ind.hanging')],
-        line: isOn(own.bottom) && !isOn(own.left) && !isOn(own.top) ? 'shared' : 'none',
-      });
-    if (item && !heading) {
-      return this.#lists.until(item.isBullet ? 'ul' : 'ol', item.depth) + labelledItem(item.label) + write(text) + boxes;
+    const setting = {
+      ...meaning,
+      isRunning: !meaning.isQuotation && !item && !meaning.isFrontMatter && !own.framePr,
+      // Word's own style centres quotations.
+      align: meaning.isQuotation ? own.jc : all.jc,
+      beginsPage,
+      beginsSection: isSectionNew,
+      space: points('spacing.before'),
+      margins: [points('ind.left') || points('ind.start'), points('ind.right') || points('ind.end'), -points('ind.hanging')],
+      line: isOn(own.bottom) && !isOn(own.left) && !isOn(own.top) ? 'shared' : 'none',
+    } satisfies Partial<Setting>;
+    if (item && !meaning.heading) {
+      return lists.until(item.isBullet ? 'ul' : 'ol', item.depth) + labelledItem(item.label) + writeParagraph(text, setting) + boxes;
     }
-    let whole = write(withLabel(escapeXml(item?.label), text));
-    if (isScene) whole = `<div class="scene-divider">${text}</div>`;
-    else if (meaning.isLine) whole = `<hr>${text && `<p>${text}</p>`}`;
-    else if (isQuotation) whole = `<blockquote>${whole}</blockquote>`;
-    else if (isFrontMatter)
-      whole = whole.replace('<p', `<p data-tk-frontmatter-gap-mm="${Math.round(points('spacing.before') / pointsPerMm)}"`);
-    else if (this.styles.isFromStudio && isOn(own.left)) whole = whole.replace('<p', '<p data-tk-textbox="1"');
-    return this.#lists.until() + whole + boxes;
+    return lists.until() + this.#write(withLabel(escapeXml(item?.label), text), setting, isOn(own.left)) + boxes;
+  }
+
+  /** A paragraph as what it is, and not only as it looks. */
+  #write(text: string, setting: Meaning & Partial<Setting>, isFramed: boolean): string {
+    if (setting.isScene) return `<div class="scene-divider">${text}</div>`;
+    if (setting.isLine) return `<hr>${text && `<p>${text}</p>`}`;
+    const written = writeParagraph(text, setting);
+    if (setting.isQuotation) return `<blockquote>${written}</blockquote>`;
+    const gap = Math.round((setting.space! * 25.4) / 72);
+    if (setting.isFrontMatter) return written.replace('<p', `<p data-tk-frontmatter-gap-mm="${gap}"`);
+    return this.styles.isFromStudio && isFramed ? written.replace('<p', '<p data-tk-textbox="1"') : written;
   }
 
   #inline(parent: Element | undefined, letters: Letters): string {
@@ -284,7 +307,7 @@ class DocxReader {
       }
       case 'txbxContent': {
         const box = this.#apart(element);
-        this.#boxes += box;
+        this.#flow.boxes += box;
         return '';
       }
       case 'inline':
