@@ -59,8 +59,9 @@ export function automaticInitialsPlugin() {
         const paragraph = tr.doc.child(index);
         if (paragraph.type.name !== 'paragraph') continue;
         const position = selection.$from.posAtIndex(index, 0);
-        // What was there before changes only with its place.
-        const earlier = before.children.indexOf(doc.child(index));
+        // What was there before changes only with its place. A copy is new.
+        const isCopy = doc.children.indexOf(doc.child(index)) < index;
+        const earlier = isCopy ? -1 : before.children.indexOf(doc.child(index));
         const hasOpened = opensChapter(before, earlier);
         if (opensChapter(doc, index)) {
           if (earlier < 0 || (!hasOpened && bookHasInitials(before)))
