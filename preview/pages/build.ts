@@ -5,7 +5,6 @@ import {
   alignTabs,
   areWordsDivided,
   booksetDefaults,
-  hasLongWord,
   keepLinesAboveText,
   markCaptions,
   printBlack,
@@ -14,7 +13,7 @@ import { openTitle } from '../../works/published';
 import { contentKey, layoutKey, sheetTypography } from '../book-state';
 import type { PreviewBuildProgress, PreviewPage } from '../published';
 import { familiesIn, fontsReady, picturesReady } from '../ready';
-import { loadHyphenation } from './hyphens';
+import { hasLongTitle, loadHyphenation } from './hyphens';
 import { isChapter, isSecondLine, type PageRules } from './page-start';
 import { drawHeads, fillPage, previewPages } from './pages';
 import { type MadePage, type PageOrigin, type PagesSoFar, paginate } from './paginate';
@@ -197,7 +196,6 @@ async function readBook(typography: string) {
   return { supply, titlePagesEnd, families, otherParts, joined, sheetBlocks: source.sheetBlocks };
 }
 
-const hasLongTitle = ({ tagName, textContent }: HTMLElement) => /^H\d$/.test(tagName) && hasLongWord(textContent!);
 const mainTextStart = (box: Element) => box.querySelector(':scope > [data-v48-matter=main]')?.getAttribute('data-tk2-doc-index');
 
 function announcePages(count: number) {

@@ -3,9 +3,12 @@ import { matterOf } from './page-start';
 
 export const softHyphen = '\u00ad';
 const undivided = 'h1, h2, h3, h4, h5, h6, pre, code, .drop-cap';
-const centred = '[style*="text-align: center"], [style*="text-align:center"]';
 /** In letters. Longer centred text is a motto or verses, and keeps its lines in finished books. */
 const longestTitle = 80;
+/** Also one that the author has typed as a centred line. */
+const isTitle = (block: HTMLElement) =>
+  /^H\d$/.test(block.tagName) || (block.style.textAlign === 'center' && block.textContent!.length <= longestTitle);
+export const hasLongTitle = (block: HTMLElement) => isTitle(block) && hasLongWord(block.textContent!);
 /** Latin letters. All of Unicode would take several times as long, and German rules say nothing about other scripts. */
 const letters = 'A-Za-zÀ-ÖØ-öø-ɏḀ-ỿ';
 /** Whole words; an address on the web would get signs that it does not have. */
@@ -23,16 +26,17 @@ export async function loadHyphenation(dividesText = true): Promise<(block: HTMLE
   const known = new Map<string, string>();
   const divide = (word: string) => known.get(word) ?? known.set(word, hyphenateSync(word)).get(word)!;
   return block => {
-    const isTitle = /^H\d$/.test(block.tagName);
-    if (!(isTitle || dividesText) || matterOf(block) === 'front' || block.textContent?.includes(softHyphen)) return;
+    if (matterOf(block) === 'front' || block.textContent!.includes(softHyphen)) return;
+    const isOnlyLongWords = isTitle(block);
+    if (!isOnlyLongWords && !dividesText) return;
     block.dataset.hyphenated = '1';
-    if (isTitle) block.innerHTML = divideLongWords(block.innerHTML);
+    if (isOnlyLongWords) {
+      block.innerHTML = divideLongWords(block.innerHTML);
+      return;
+    }
     const texts = block.ownerDocument.createTreeWalker(block, NodeFilter.SHOW_TEXT);
     for (let text = texts.nextNode() as Text | null; text; text = texts.nextNode() as Text | null) {
-      const parent = text.parentElement!;
-      if (parent.closest(undivided)) continue;
-      const isTypedTitle = (parent.closest(centred)?.textContent?.length ?? Number.POSITIVE_INFINITY) <= longestTitle;
-      text.data = text.data.replace(words, word => (isTypedTitle && !hasLongWord(word) ? word : divide(word)));
+      if (!text.parentElement!.closest(undivided)) text.data = text.data.replace(words, divide);
     }
   };
 }

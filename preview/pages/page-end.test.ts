@@ -28,7 +28,7 @@ test.each([
   ['a page of headings stays as it is', [2, 2], 0, 0, 2],
   ['plain text', [2, 0], 0, 9, 2],
 ])('a heading never stands alone at the end of a page: %s', (_, follow, fitting, all, stay) => {
-  expect(stayingBlocks(follow, fitting, all)).toBe(stay);
+  expect(stayingBlocks(follow.length, block => follow[block]!, fitting, all)).toBe(stay);
 });
 
 test('pages never divide a word or a sign', () => {

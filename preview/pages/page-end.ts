@@ -17,14 +17,14 @@ export function stayingLines(paragraphs: readonly unknown[], fitting: number, co
 }
 
 /**
- * How many of the whole blocks before a page's end stay, when only `lines` of the `all` lines of the block after them fit.
- * `follow` says for each block how many lines must follow it on its page. A page never ends up empty for that.
+ * How many of the `count` whole blocks before a page's end stay, when only `lines` of the `all` lines of the block after them fit.
+ * `follow` says how many lines must follow a block on its page. A page never ends up empty for that.
  */
-export function stayingBlocks(follow: readonly number[], lines: number, all: number): number {
-  let count = follow.length;
-  for (let following = lines, most = all; count > 0 && following < Math.min(follow[count - 1]!, most); count--) {
+export function stayingBlocks(count: number, follow: (block: number) => number, lines: number, all: number): number {
+  let stay = count;
+  for (let following = lines, most = all; stay > 0 && following < Math.min(follow(stay - 1), most); stay--) {
     following = 0;
     most = Number.POSITIVE_INFINITY;
   }
-  return count || follow.length;
+  return stay || count;
 }

@@ -164,7 +164,6 @@ export class Typesetter {
     const isHeading = /^H[1-6]$/.test(block.tagName);
     const paragraphs = lines.map(line => line.paragraph);
     let staying = isHeading ? 0 : stayingLines(paragraphs, fitting, control);
-    const follow = this.#linesToFollow(whole);
     const above = this.#coming[whole - 1];
     const isTorn = staying < lines.length && !!above && isCaptionOf(block, above);
     const makesRoom = (share: number) => {
@@ -173,11 +172,11 @@ export class Typesetter {
     };
     // A little smaller, a picture stays on its page. Otherwise it goes on with its caption, unless it has the page to itself.
     if (isTorn && makesRoom(1 / 6)) return null;
-    if (isTorn) follow[whole - 1] = lines.length;
-    const kept = stayingBlocks(follow, staying, Math.max(1, lines.length));
+    const follow = (index: number) => (isTorn && index === whole - 1 ? lines.length : this.#linesToFollow(index));
+    const kept = stayingBlocks(whole, follow, staying, Math.max(1, lines.length));
     if (kept < whole) return this.#take(kept);
     if (isTorn && makesRoom(1 / 2)) return null;
-    if (follow[whole - 1] && this.#fitsBelowTitle(whole, limit)) return null;
+    if (above && follow(whole - 1) && this.#fitsBelowTitle(whole, limit)) return null;
 
     // At the top of a page there is no better place to go to.
     if (!whole) staying ||= fitting;
@@ -199,20 +198,19 @@ export class Typesetter {
     return this.#take(1);
   }
 
-  /** How many lines must follow each of the next blocks on its page. */
-  #linesToFollow(count: number): number[] {
-    const follow = this.#coming.slice(0, count).map((block, index) => {
-      return areSideBySide(block, this.#coming[index + 1]!) ? 1 : linesToFollow(block, this.rules);
-    });
-    for (let index = 1; index < count; index++) {
-      const [above, block, below] = this.#coming.slice(index - 1, index + 2) as [HTMLElement, HTMLElement, HTMLElement];
-      // One empty line below a heading or divider doesn't part it from its text. With more of them the author has ended the page.
-      if (isEmptyLine(block) && !isEmptyLine(above)) follow[index] ||= linesToFollow(above, this.rules);
-      // A date below a title is only one of the lines that have to follow that.
-      else if (/^H\d$/.test(above.tagName) && follow[index - 1] === 2 && linesOf(block).length === 1)
-        follow[index] ||= linesToFollow(below, this.rules) ? 0 : 1;
-    }
-    return follow;
+  /** How many lines must follow a block on its page. */
+  #linesToFollow(index: number): number {
+    const block = this.#coming[index]!;
+    const above = this.#coming[index - 1];
+    const below = this.#coming[index + 1]!;
+    const own = areSideBySide(block, below) ? 1 : linesToFollow(block, this.rules);
+    const asked = own || !above ? 0 : linesToFollow(above, this.rules);
+    if (!asked) return own;
+    // One empty line below a heading or divider doesn't part it from its text. With more of them the author has ended the page.
+    if (isEmptyLine(block)) return isEmptyLine(above!) ? 0 : asked;
+    // A date below a title is only one of the lines that have to follow that.
+    const isDate = asked === 2 && /^H\d$/.test(above!.tagName) && linesOf(block).length === 1;
+    return isDate && !linesToFollow(below, this.rules) ? 1 : 0;
   }
 
   /**
