@@ -7,9 +7,9 @@ import { keepLinesAboveText } from './lines-above-text';
 function kept(text: string, isWritten = true): string {
   const html = text.split(' / ').map(line => (/^<(?!b>)/.test(line) ? line : `<p>${line.replace(/^_$/, '<br>')}</p>`));
   const canWait = (line: string) => !isWritten && line.startsWith('<p');
-  const blocks = html.map(line => (canWait(line) ? { html: () => line } : (parseInert(line).firstElementChild as HTMLElement)));
+  const blocks = html.map(line => (canWait(line) ? { html: line } : (parseInert(line).firstElementChild as HTMLElement)));
   keepLinesAboveText(blocks);
-  const elements = blocks.map(block => ('html' in block ? parseInert(block.html()).firstElementChild! : block));
+  const elements = blocks.map(block => ('html' in block ? parseInert(block.html).firstElementChild! : block));
   const words = (line: Element) => (line.tagName === 'HR' ? '<hr>' : line.textContent || '_');
   return elements.flatMap(each => (each.matches('[data-tk-keep-next="1"]') ? words(each) : [])).join(' ');
 }

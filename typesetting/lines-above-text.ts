@@ -1,10 +1,10 @@
 /** A block of the book, or a paragraph that has yet to be written. */
-export type Block = HTMLElement | { html: () => string };
+export type Block = HTMLElement | { html: string };
 
 /** The markup of a paragraph, and none of another block. */
 export function paragraphOf(block: Block | undefined): string {
   if (!block) return '';
-  if ('html' in block) return block.html();
+  if ('html' in block) return block.html;
   return block.tagName === 'P' ? block.outerHTML : '';
 }
 
@@ -85,8 +85,6 @@ export function keepLinesAboveText(blocks: readonly Block[], { signs = true, tit
 }
 
 function keepWithNext(block: Block) {
-  if ('html' in block) {
-    const html = block.html();
-    block.html = () => html.replace('<p', '<p data-tk-keep-next="1"');
-  } else block.dataset.tkKeepNext = '1';
+  if ('html' in block) block.html = block.html.replace('<p', '<p data-tk-keep-next="1"');
+  else block.dataset.tkKeepNext = '1';
 }

@@ -68,5 +68,5 @@ test.each([
   ['<p>Pause.</p>', false],
 ])('a paragraph that has yet to be written parts a list when it holds words: %s', (html, isList) => {
   const [first, last] = parseInert('<p>Jo\tSohn</p><p>Annemarie\tTante</p>').children as unknown as HTMLElement[];
-  expect(alignTabs([first!, { html: () => html }, last!]).length > 0).toBe(isList);
+  expect(alignTabs([first!, { html }, last!]).length > 0).toBe(isList);
 });

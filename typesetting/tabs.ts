@@ -2,10 +2,10 @@ import { lineWidth } from '../core/editor/published';
 import { entryStyle, tabStops, tabStyle } from '../core/model/published';
 
 /** A block of the book, or a paragraph without tabs that has yet to be written. */
-type Block = HTMLElement | { html: () => string };
+type Block = HTMLElement | { html: string };
 
 function textOf(block: Block): string | null {
-  if ('html' in block) return plainText(block.html());
+  if ('html' in block) return plainText(block.html);
   if (block.tagName !== 'P') return null;
   if (!block.textContent!.includes('\t')) return block.textContent;
   const html = block.innerHTML;

@@ -1,14 +1,7 @@
 import { drawInitials, drawSigns, type SheetBlock } from '../../core/editor/published';
 import { nextTask, Pace, yieldToBrowser } from '../../lib/async/pause';
 import { keepNumbers } from '../../lib/text';
-import {
-  alignTabs,
-  areWordsDivided,
-  booksetDefaults,
-  keepLinesAboveText,
-  markCaptions,
-  printBlack,
-} from '../../typesetting/published';
+import { alignTabs, areWordsDivided, booksetDefaults, keepLinesAboveText, markCaptions, printBlack } from '../../typesetting/published';
 import { openTitle } from '../../works/published';
 import { contentKey, layoutKey, sheetTypography } from '../book-state';
 import type { PreviewBuildProgress, PreviewPage } from '../published';

@@ -68,10 +68,7 @@ function markHalves(ended: HTMLElement, rest: HTMLElement, through: readonly Ele
   rest.style.paddingTop = '0';
   // A text box has one, and its last line alone would push the text below it off the page.
   rest.style.minHeight = '0';
-  // Its frame stands in the room around the text, which the rest lacks above.
-  for (const half of [ended, rest]) half.style.outlineOffset = '-1px';
   rest.style.textIndent = '0';
-  rest.style.textAlignLast = '';
   rest.style.removeProperty('--tk-first-line-mm');
   for (const name of ['data-tk-page-break-before', 'data-tk-keep-next', 'data-tk-first-line-mm']) rest.removeAttribute(name);
   if (rest.tagName === 'LI') rest.style.listStyleType = 'none';

@@ -7,7 +7,7 @@ const undivided = 'h1, h2, h3, h4, h5, h6, pre, code, .drop-cap';
 const longestTitle = 80;
 /** Also one that the author has typed as a centred line. */
 const isTitle = (block: HTMLElement) =>
-  /^H\d$/.test(block.tagName) || (block.style.textAlign === 'center' && block.textContent!.length <= longestTitle);
+  /^H\d$/.test(block.tagName) || (block.textContent!.length <= longestTitle && block.style.textAlign === 'center');
 export const hasLongTitle = (block: HTMLElement) => isTitle(block) && hasLongWord(block.textContent!);
 /** Latin letters. All of Unicode would take several times as long, and German rules say nothing about other scripts. */
 const letters = 'A-Za-zÀ-ÖØ-öø-ɏḀ-ỿ';

@@ -3,9 +3,8 @@ import {
   beginsAtMargin,
   isEmptyLine,
   joinLists,
-  type ManuscriptBlock,
+  longestFront,
   renderBlocks,
-  runsText,
   secondLines,
   textInLines,
 } from '../../core/model/published';
@@ -14,16 +13,10 @@ import { parseInert } from '../../lib/clean-html';
 import { headingText } from '../../lib/text';
 import { isBlankPage, isChapter, isOwnBreak, isPageBreak, isTitleLine } from './page-start';
 
-/**
- * An ordinary paragraph: nothing in it has to be known before its page is reached. Most of a book is made of these, so they are
- * neither written nor parsed before then, and the first pages stand at once.
- */
-export type LaterParagraph = () => string;
-
 /** The book's text as it stands now. */
 export interface Source {
-  /** A text holds the HTML of whole blocks. */
-  parts: readonly (string | LaterParagraph)[];
+  /** HTML of whole blocks; one of each, unless the sheet has no editor. */
+  parts: readonly string[];
   /** The same text block by block; the objects of unchanged blocks stay the same. Null when the sheet does not hold the whole book. */
   sheetBlocks: readonly SheetBlock[] | null;
 }
@@ -33,51 +26,29 @@ export function readSource(): Source {
   const editor = window.EditorBridge?.getEditor();
   const holdsBook = editor && !window.TintenkateChapterMode?.isActive();
   const sheetBlocks = holdsBook ? editor.getBlocks() : null;
-  const parts = (sheetBlocks && sheetParts(sheetBlocks)) ?? wholeBook() ?? window.serializePages?.() ?? [];
-  return { parts: parts.some(part => typeof part !== 'string' || part.trim()) ? parts : ['<p><br></p>'], sheetBlocks };
-}
-
-/** Fonts are loaded before the first page, so the first paragraph with each can't wait. The result tells whether styles bring one. */
-function watchFonts(): (styles: readonly (string | undefined)[]) => boolean {
-  const known = new Set<string>();
-  return styles => {
-    const before = known.size;
-    for (const style of styles) if (style?.includes('font-family')) known.add(style);
-    return known.size > before;
-  };
-}
-
-function sheetParts(blocks: readonly SheetBlock[]): Source['parts'] {
-  const bringsFont = watchFonts();
-  const canWait = (html: string) =>
-    html.startsWith('<p>') || html.startsWith('<p ')
-      ? !/<img|<br>(?!<\/p>)|data-tk-(toc-role|frontmatter-gap)|(?:[^>]|<\/\w+>)\t/.test(html) &&
-        !bringsFont(html.match(/ style="[^"]*"/g) ?? [])
-      : false;
-  return blocks.map(({ html }) => (canWait(html) ? () => html : html));
+  const parts = sheetBlocks?.map(({ html }) => html) ?? wholeBook() ?? window.serializePages?.() ?? [];
+  return { parts: parts.some(part => part.trim()) ? parts : ['<p><br></p>'], sheetBlocks };
 }
 
 /** In chapter mode only the manuscript holds the book. */
-function wholeBook(): Source['parts'] | undefined {
+function wholeBook(): string[] | undefined {
   if (!window.TintenkateChapterMode?.isActive()) return undefined;
   if (window.TintenkateSession?.mayCapture()) window.TintenkateChapterMode.flush();
-  const bringsFont = watchFonts();
-  const canWait = ({ type, within, tocRole, frontMatterGapMm, runs = [] }: ManuscriptBlock) =>
-    type === 'paragraph' &&
-    !within &&
-    !tocRole &&
-    frontMatterGapMm === undefined &&
-    !/.\t|\n/.test(runsText(runs)) &&
-    !bringsFont(runs.map(run => run.marks.style));
-  return window.ManuscriptCore?.getState()?.blocks.map(block =>
-    canWait(block) ? once(() => renderBlocks([block])) : renderBlocks([block]),
-  );
+  return window.ManuscriptCore?.getState()?.blocks.map(block => renderBlocks([block]));
 }
 
-/** What tells signs and dates from text reads a paragraph before it is laid out. */
-function once(write: LaterParagraph): LaterParagraph {
-  let html: string | undefined;
-  return () => (html ??= write());
+/**
+ * Tells the ordinary paragraphs, of which nothing has to be known before their page is reached. Most of a book is made of these, so they are
+ * not parsed before then, and the first pages stand at once. The first one with each font can't wait: that is loaded before them.
+ */
+function ordinaryParagraphs(): (html: string) => boolean {
+  const fonts = new Set<string>();
+  return html => {
+    if (!/^<p[ >]/.test(html) || /<img|<br>(?!<\/p>)|data-tk-toc-role|(?:[^>]|<\/\w+>)\t/.test(html)) return false;
+    const before = fonts.size;
+    for (const [font] of html.matchAll(/font-family:[^;"]*/g)) fonts.add(font);
+    return fonts.size === before;
+  };
 }
 
 const marks = '.rep-inline-mark, .spell-inline-mark, .search-highlight, [data-diagnostic], [data-transient-mark]';
@@ -100,8 +71,8 @@ export function joinFonts(block: HTMLElement) {
   }
 }
 
-/** A block that is there, or a paragraph that will be with its place among the manuscript's top-level blocks. */
-export type SourceBlock = HTMLElement | { index: number; html: LaterParagraph };
+/** A block that is there, or an ordinary paragraph that will be with its place among the manuscript's top-level blocks. */
+export type SourceBlock = HTMLElement | { index: number; html: string };
 
 /**
  * Makes a copy of the text with the book's other parts around it: `box` holds what is there already, `blocks` lists everything in
@@ -109,13 +80,18 @@ export type SourceBlock = HTMLElement | { index: number; html: LaterParagraph };
  */
 export async function buildSource({ parts, sheetBlocks }: Source): Promise<{ box: HTMLElement; blocks: SourceBlock[] }> {
   const box = document.implementation.createHTMLDocument().createElement('div');
-  const runs: LaterParagraph[][] = [];
+  const isOrdinary = ordinaryParagraphs();
+  const runs: string[][] = [];
+  let run: string[] | null = null;
   const pace = new Pace(40);
   let html = '';
   for (const [index, part] of parts.entries()) {
-    if (typeof part === 'string') html += part;
-    else if (typeof parts[index - 1] === 'function') runs.at(-1)!.push(part);
-    else html += `<p data-tk2-run="${runs.push([part]) - 1}"></p>`;
+    // The first blocks may be title pages, which are told by how they look.
+    if (index < longestFront || !isOrdinary(part)) {
+      html += part;
+      run = null;
+    } else if (run) run.push(part);
+    else html += `<p data-tk2-run="${runs.push((run = [part])) - 1}"></p>`;
     if (html.length < 200_000 && index < parts.length - 1) continue;
     box.insertAdjacentHTML('beforeend', html);
     html = '';
@@ -131,25 +107,14 @@ export async function buildSource({ parts, sheetBlocks }: Source): Promise<{ box
   for (const block of box.children) {
     block.setAttribute('data-tk2-doc-index', String(count));
     block.setAttribute('data-tk2-unit-start', '0');
-    const run = runOf(block);
-    count += run?.length ?? 1;
-    // Whether words stand here tells title pages from the author's text.
-    if (run?.some(html => />[^<]*[^<\s]/.test(html()))) block.textContent = '…';
+    count += runOf(block)?.length ?? 1;
   }
   window.applyBookMatterToSourceBoxV48?.(box);
   const blocks = blocksOf(box).flatMap<SourceBlock>(block => {
     const first = Number(block.dataset.tk2DocIndex);
-    const paragraphs = runOf(block)?.map((html, turn) => ({ index: first + turn, html }));
-    return (block.dataset.v48Matter === 'front' ? paragraphs?.map(inFront) : paragraphs) ?? block;
+    return runOf(block)?.map((html, turn) => ({ index: first + turn, html })) ?? block;
   });
   return { box, blocks };
-}
-
-/** Counts a block among the pages before the main text. */
-export function inFront(block: SourceBlock): SourceBlock {
-  if ('html' in block) return { ...block, html: () => `<p data-v48-matter="front"${block.html().slice('<p'.length)}` };
-  block.dataset.v48Matter = 'front';
-  return block;
 }
 
 const ownPage = '[data-manual-page-break], [data-intentional-blank], .scene-divider, .book-section-break';
@@ -175,7 +140,7 @@ export function markSecondLines(blocks: readonly SourceBlock[], titlePagesEnd: n
   const headingOf = (block: SourceBlock) =>
     isHeading(block) ? { level: Number(block.tagName[1]), text: headingText(block), isTitleLine: isTitleLine(block) } : null;
   const second = secondLines(blocks, headingOf, block => {
-    const element = 'html' in block ? parseInert(block.html()).firstElementChild! : block;
+    const element = 'html' in block ? parseInert(block.html).firstElementChild! : block;
     return !isOwnBreak(element) && isEmptyLine(element);
   });
   return blocks.filter(isHeading).flatMap(heading => {
@@ -188,7 +153,7 @@ export function markSecondLines(blocks: readonly SourceBlock[], titlePagesEnd: n
 
 function paragraphText(block: SourceBlock | undefined): string | undefined {
   if (!block || !('html' in block)) return block?.tagName === 'P' ? textInLines(block.innerHTML) : undefined;
-  return textInLines(block.html());
+  return textInLines(block.html);
 }
 
 const hasBreak = (block: SourceBlock | undefined) => block instanceof HTMLElement && block.getElementsByTagName('br').length > 0;
@@ -245,9 +210,8 @@ export class BlockSupply {
     for (let length = 0; length < characters && this.position < this.blocks.length; length += 100) {
       const block = this.blocks[this.position++]!;
       if ('html' in block) {
-        const paragraph = block.html();
-        html += `<p data-tk2-doc-index="${block.index}" data-tk2-unit-start="0"${paragraph.slice('<p'.length)}`;
-        length += paragraph.length;
+        html += `<p data-tk2-doc-index="${block.index}" data-tk2-unit-start="0"${block.html.slice('<p'.length)}`;
+        length += block.html.length;
       } else {
         writeParagraphs();
         column.append(block);

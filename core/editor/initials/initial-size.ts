@@ -92,9 +92,10 @@ function textsAround(initial: Element) {
 /** That of the text beside an initial in markup, null for the size of the book. */
 export const sizeAroundInitial = (initial: Element) => textSize(textsAround(initial));
 
-/** Draws initials in a block that is only looked at as a multiple of their text. */
+/** Draws initials in a block that is only looked at as a multiple of their text, and tells the styles which paragraphs have one. */
 export function drawInitials(block: HTMLElement) {
   for (const initial of block.getElementsByClassName('drop-cap')) {
+    initial.closest('p')?.classList.add('with-initial');
     const texts = textsAround(initial);
     const size = textSize(texts);
     for (const { node } of size ? texts.filter(letters => isDrawn(letters, size)) : []) {
