@@ -135,7 +135,7 @@ test('a page that begins with the last line of a text box has its frame and ends
     window.TintenkateBookset!.update({ avoidWidowsOrphans: false });
     await window.showTintenkatePagePreview!();
     const box = document.querySelectorAll('#pagePreviewStack .preview-page-editor')[1]!;
-    const frame = getComputedStyle(box.firstElementChild!).outlineStyle;
+    const frame = getComputedStyle(box.firstElementChild!).borderTopStyle;
     return { first: box.firstElementChild!.textContent, frame, cutOff: box.scrollHeight - box.clientHeight };
   });
   expect(page).toEqual({ first: 'Marit', frame: 'solid', cutOff: 0 });
