@@ -1,4 +1,4 @@
-import { declarations, endsSentence, frontElement, writtenValue } from '../../core/model/published';
+import { endsSentence, frontElement } from '../../core/model/published';
 import type { Picture } from '../pictures';
 import { halfPoints, type RunStyle, runProperties, runsOf, signStyle, textRun } from './docx-runs';
 import { holdsBlocks } from './source';
@@ -175,10 +175,8 @@ export class DocxBody {
 
   /** As wide as in the writing sheet, never larger than the page, and never distorted. */
   #sizeOf(element: HTMLElement, { width, height }: Picture): DrawnSize {
-    const percent = writtenValue(element, 'width');
-    const wanted = percent?.endsWith('%')
-      ? (this.area.width * Number.parseFloat(percent)) / 100
-      : Number(element.getAttribute('width')) || width;
+    const own = element.style.width;
+    const wanted = own.endsWith('%') ? (this.area.width * Number.parseFloat(own)) / 100 : Number(element.getAttribute('width')) || width;
     const usual = Math.min(wanted, this.area.width);
     const scale = Math.min(usual / width, (this.area.height - roomBeside) / height);
     return {
@@ -209,7 +207,7 @@ function textParagraph(element: HTMLElement, place: Place): string {
 /** Nothing stands out where all is emphasised, as in quotations from other programs. */
 function isAllItalic(element: Element): boolean {
   const upright = element.cloneNode(true) as Element;
-  for (const part of upright.querySelectorAll('em,i,cite')) part.remove();
+  for (const part of upright.querySelectorAll('em')) part.remove();
   return !upright.textContent?.trim();
 }
 
@@ -233,8 +231,7 @@ function tabPlaces(element: HTMLElement, firstLine: number): number[] {
 /** The order is that of the format's schema: Word refuses any other. */
 function properties(element: HTMLElement, heading: number, { list, quotes }: Place, isQuoted: boolean): string {
   const { tkKeepNext, tkPageBreakBefore, tkWidowControl, tkFirstLineMm, tkFrontmatterGapMm, tkTitleLine, tkTextbox } = element.dataset;
-  const css = new Map(declarations(element.getAttribute('style') ?? ''));
-  const lineHeight = Number(css.get('line-height') ?? Number.NaN);
+  const lineHeight = Number(element.style.lineHeight);
   const spacing = [
     Number(tkFrontmatterGapMm) > 0 && `w:before="${Math.round(Number(tkFrontmatterGapMm) * twentiethsPerMm)}"`,
     lineHeight >= 1 && lineHeight <= 3 && `w:line="${Math.round(lineHeight * 240)}" w:lineRule="auto"`,
@@ -250,7 +247,7 @@ function properties(element: HTMLElement, heading: number, { list, quotes }: Pla
     left > 0 && `w:left="${left}"`,
     entry ? `w:hanging="${entry - firstLine}"` : tkFirstLineMm !== undefined && `w:firstLine="${firstLine}"`,
   ].filter(Boolean);
-  const align = (css.get('text-align') ?? element.getAttribute('align') ?? '').toLowerCase();
+  const align = element.style.textAlign;
   // Word stretches a justified line also where it ends with a break.
   const isJustified = align === 'justify' && !element.querySelector('br');
   const titleStyle = tkTitleLine && ['Title', 'Subtitle'][heading - 1];

@@ -24,15 +24,10 @@ export interface RunStyle {
 }
 
 const byTag: Record<string, RunStyle> = {
-  B: { bold: true },
   STRONG: { bold: true },
-  I: { italic: true },
   EM: { italic: true },
-  CITE: { italic: true },
   U: { underline: true },
   S: { strike: true },
-  STRIKE: { strike: true },
-  DEL: { strike: true },
   SUP: { vert: 'superscript' },
   SUB: { vert: 'subscript' },
 };

@@ -1,4 +1,4 @@
-import { declarations, endsSentence, isEmptyLine, isVerses, textInLines, writtenValue } from '../../core/model/published';
+import { endsSentence, isEmptyLine, isVerses, textInLines } from '../../core/model/published';
 import { keepNumbers } from '../../lib/text';
 import type { DivideWords } from '../../typesetting/published';
 import { indentInEms } from './epub-parts';
@@ -86,7 +86,7 @@ class XhtmlWriter {
     return holdsBlocks(parent) ? [...parent.childNodes].map(node => this.block(node)).join('') : `<p>${inline(parent) || '<br/>'}</p>`;
   }
 
-  #list(element: Element): string {
+  #list(element: HTMLElement): string {
     const tag = element.tagName.toLowerCase();
     const start = tag === 'ol' && /^\d+$/.test(element.getAttribute('start') ?? '') ? ` start="${element.getAttribute('start')}"` : '';
     const items = [...element.children].map(item => `<li>${this.#item(item)}</li>`);
@@ -100,7 +100,7 @@ class XhtmlWriter {
     return only?.tagName === 'P' && !more.length ? inline(only) : [...item.childNodes].map(node => this.block(node)).join('');
   }
 
-  #picture(element: Element): string {
+  #picture(element: HTMLElement): string {
     const alt = xml(element.getAttribute('alt')?.replace(fileNameOfPicture, ''));
     const file = this.pictureFile(element.getAttribute('src') ?? '');
     const look = element.hasAttribute('data-captioned') ? ' class="captioned"' : '';
@@ -116,10 +116,9 @@ const fileNameOfPicture = /^[^.]*\.(png|jpe?g|gif|webp|bmp|avif|heic|tiff?)$/i;
 const lineInEms = 27;
 
 /** A small picture is as wide beside the letters as in print; a larger one takes its share of the screen. */
-function widthOf(picture: Element): string {
-  const width = writtenValue(picture, 'width') ?? '';
-  const percent = /^[\d.]+%$/.test(width) ? Number.parseFloat(width) : 0;
-  if (!percent) return '';
+function widthOf({ style: { width } }: HTMLElement): string {
+  if (!width.endsWith('%')) return '';
+  const percent = Number.parseFloat(width);
   return ` style="width:${percent > 50 ? `${percent}%` : `${((percent * lineInEms) / 100).toFixed(1)}em`};"`;
 }
 
@@ -160,26 +159,10 @@ const textPoints = 12;
 const largestPoints = 30;
 const pointsOf = (element: Element) => Number(/font-size:\s*([\d.]+)pt/.exec(element.getAttribute('style') ?? '')?.[1] ?? 0);
 
-function alignOf(element: Element, more = ''): string {
-  const align = writtenValue(element, 'text-align')?.toLowerCase() ?? '';
-  const style = aligned.test(align) ? `text-align:${align};` : '';
-  return style || more ? ` style="${style}${/center|right/.test(align) ? '' : more}"` : '';
+function alignOf({ style: { textAlign } }: HTMLElement, more = ''): string {
+  const style = aligned.test(textAlign) ? `text-align:${textAlign};` : '';
+  return style || more ? ` style="${style}${/center|right/.test(textAlign) ? '' : more}"` : '';
 }
-
-const emphasis: Record<string, string> = {
-  B: 'strong',
-  STRONG: 'strong',
-  I: 'em',
-  EM: 'em',
-  CITE: 'em',
-  U: 'u',
-  S: 's',
-  STRIKE: 's',
-  DEL: 's',
-  SUB: 'sub',
-  SUP: 'sup',
-  CODE: 'code',
-};
 
 /** Text with its emphasis and links. Colours and fonts stay behind, and sizes but for title pages: an e-book follows its reader's settings. */
 function inline(parent: Node, keepsSizes = false): string {
@@ -187,7 +170,7 @@ function inline(parent: Node, keepsSizes = false): string {
   for (const node of parent.childNodes) {
     if (node.nodeType === 3) text += xml(node.nodeValue);
     if (node.nodeType !== 1) continue;
-    const element = node as Element;
+    const element = node as HTMLElement;
     if (element.tagName === 'BR') {
       text += '<br/>';
       continue;
@@ -204,12 +187,9 @@ function inline(parent: Node, keepsSizes = false): string {
   return text;
 }
 
-function tagsOf(element: Element): string[] {
-  const tag = emphasis[element.tagName];
-  const style = new Map(declarations(element.getAttribute('style') ?? ''));
-  return [
-    tag,
-    /^(bold|[6-9]00)/.test(style.get('font-weight') ?? '') && 'strong',
-    /^italic/.test(style.get('font-style') ?? '') && 'em',
-  ].filter(each => typeof each === 'string');
+function tagsOf({ tagName, style: { fontWeight, fontStyle } }: HTMLElement): string[] {
+  const tags = /^(STRONG|EM|U|S|SUB|SUP)$/.test(tagName) ? [tagName.toLowerCase()] : [];
+  if (/^(bold|[6-9]00)/.test(fontWeight)) tags.push('strong');
+  if (fontStyle === 'italic') tags.push('em');
+  return tags;
 }

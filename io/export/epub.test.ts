@@ -79,7 +79,7 @@ test('a poem keeps its shape, whether a verse ends with Shift+Enter or with Ente
 test('a link leads to its address, also in a title, and one into the book itself is text', async () => {
   const link = (address: string, text: string) => `<a href="${address}">${text}</a>`;
   const files = await filesOf(
-    `<h2>Mehr auf ${link('https://ilse.example/b', 'Ilses <b>Seite</b>')}</h2>` +
+    `<h2>Mehr auf ${link('https://ilse.example/b', 'Ilses <strong>Seite</strong>')}</h2>` +
       `<p>${link('https://ilse.example/?a=%C3%A4&amp;b=100%', '<span class="drop-cap">E</span>ins')}${link('mailto:ilse@a.example?subject=Für &quot;dich&quot;', 'zwei')}</p>` +
       `<p>Web:<br>${link('#drei', 'drei')} ${link('https://', 'vier')} ${link('tel:110', 'fünf')}</p><p>Web:<br>${link('http://a.example/', 'sechs')}</p>`,
   );
@@ -128,7 +128,7 @@ test('an empty line behind a page break within a chapter goes on parting scenes'
 
 test('a family tree that was made of blanks keeps its shape', async () => {
   const files = await filesOf(
-    `<h2>Eins</h2><p>Ernst       Martha</p><p>1899        1902<br>Kiel        Husum</p><p>Bork\tMagd</p><p><b>Bork:</b>\t${'Wer ist da? '.repeat(20)}</p><p>Seite${' '.repeat(40)}7</p>`,
+    `<h2>Eins</h2><p>Ernst       Martha</p><p>1899        1902<br>Kiel        Husum</p><p>Bork\tMagd</p><p><strong>Bork:</strong>\t${'Wer ist da? '.repeat(20)}</p><p>Seite${' '.repeat(40)}7</p>`,
   );
   const chapter = files['chapter_1.xhtml']!.replaceAll('\u00a0', '~');
   expect(chapter).toContain('<p>Ernst~~~~~~ Martha</p>');

@@ -409,7 +409,7 @@ test.each([
   ['an editor writes another word before it', /„R(.*?)egen/, '„Der R$1egen', '[„D]er Regen fiel.'],
   ['an editor joins it to the text above', /(?=<w:r>)/, '<w:r><w:t>Ende. </w:t></w:r>', 'Ende. „Regen fiel.'],
 ])('a chapter’s initial comes back from the Word document, and a bold letter as a bold letter: %s', async (_, part, instead, expected) => {
-  const chapter = parseInert('<p><span class="drop-cap">„R</span>egen fiel.</p><p><b>S</b>ie ging.</p>');
+  const chapter = parseInert('<p><span class="drop-cap">„R</span>egen fiel.</p><p><strong>S</strong>ie ging.</p>');
   const body = new DocxBody(new Map(), { width: 400, height: 600 });
   const text = [...chapter.children].map(node => body.block(node)).join('');
   const entries = docxEntries(text, page, [], []).map(({ name, content }) => ({ name, content: String(content).replace(part, instead) }));

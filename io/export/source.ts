@@ -142,10 +142,13 @@ export function chaptersOf(book: Element, bookTitle: string): ExportChapter[] {
   // Readers refuse a book whose contents lead nowhere.
   if (!written.length) written.push({ title: bookTitle, elements: [] });
   if (written.length === 1 && !written[0]!.elements.some(isHeading)) written[0]!.title = bookTitle;
-  const titleOf = (page: Element[]) => headingText(page.find(hasContent)!) || 'Titelei';
-  const front = pages.map(({ kind, from, to }) => ({ saysTitle: kind === 'title', elements: elements.slice(from, to) }));
-  const filled = front.filter(({ elements }) => elements.some(hasContent));
-  return [...filled.map(page => ({ ...page, title: titleOf(page.elements), isTitlePage: true })), ...written];
+  const front = pages.map(({ kind, from, to }) => ({
+    title: bookTitle,
+    isTitlePage: true,
+    saysTitle: kind === 'title',
+    elements: elements.slice(from, to),
+  }));
+  return [...front.filter(({ elements }) => elements.some(hasContent)), ...written];
 }
 
 function secondHeadings(elements: readonly Element[]): Set<Element> {
