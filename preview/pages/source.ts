@@ -1,13 +1,5 @@
 import type { SheetBlock } from '../../core/editor/published';
-import {
-  beginsAtMargin,
-  isEmptyLine,
-  joinLists,
-  longestFront,
-  renderBlocks,
-  secondLines,
-  textInLines,
-} from '../../core/model/published';
+import { beginsAtMargin, isEmptyLine, joinLists, longestFront, renderBlocks, secondLines, textInLines } from '../../core/model/published';
 import { Pace } from '../../lib/async/pause';
 import { parseInert } from '../../lib/clean-html';
 import { headingText } from '../../lib/text';
