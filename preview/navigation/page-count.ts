@@ -2,7 +2,7 @@ import { isChapterHeading, isEmptyBlock, type ManuscriptBlock, runsText, secondL
 import type { PageMargins } from '../../frame/published';
 import { mostCommon } from '../../lib/most-common';
 import { byId, el } from '../../lib/ui/dom';
-import { areWordsDivided, booksetDefaults, pageSize } from '../../typesetting/published';
+import { booksetDefaults, pageSize } from '../../typesetting/published';
 import { currentPageCount } from '../pages/build';
 import type { PlannedPage } from '../published';
 
@@ -21,8 +21,6 @@ interface PageRoom {
   /** What the gap after a paragraph and the space above a chapter take. */
   gapLines: number;
   chapterTopLines: number;
-  chapterNewPage: boolean;
-  chapterRightPage: boolean;
 }
 
 function estimatePages(blocks: readonly ManuscriptBlock[], room: PageRoom): number {
@@ -53,36 +51,29 @@ function pagesOfPart(part: HTMLElement, { lines, charactersPerLine }: PageRoom):
   return Math.max(1, Math.ceil((taken + headingLines) / lines));
 }
 
-const breaks = new Set(['page-break', 'blank-page']);
-
 /** The pages up to the end of the text, with those `before` it. */
 function pagesOfText(blocks: readonly ManuscriptBlock[], room: PageRoom, before: number): number {
+  const { chapterNewPage, chapterRightPage } = rules();
   let pages = before;
   let lines = 0;
   let emptyLines = 0;
-  let isAfterBreak = !before;
-  let isAskedFor = false;
-  const endPage = (isBreak: boolean) => {
-    // Empty lines that only lead up to a new page are none. Between two breaks they are one.
-    pages += Math.ceil((lines || (isAskedFor || (isAfterBreak && isBreak) ? emptyLines : 0)) / room.lines);
+  const endPage = () => {
+    pages += Math.ceil(lines / room.lines);
     lines = emptyLines = 0;
-    isAfterBreak = isBreak;
-    isAskedFor = false;
   };
   const headingOf = (block: ManuscriptBlock) =>
     isChapterHeading(block) ? { level: Number(block.type[1]), text: runsText(block.runs), isTitleLine: block.titleLine } : null;
   const second = secondLines(blocks, headingOf, isEmptyBlock);
-  for (const [index, block] of blocks.entries()) {
+  for (const block of blocks) {
     const { type, runs, pageBreakBefore, lineHeight } = block;
     const isChapter = isChapterHeading(block) && !second.has(block);
-    const isBreak = breaks.has(type) || (!!pageBreakBefore && !isChapterHeading(block));
-    if (isBreak || pageBreakBefore || (isChapter && room.chapterNewPage)) endPage(isBreak);
-    if (type === 'page-break') isAskedFor = blocks[index - 1]?.type === type;
+    if (/^(page-break|blank-page)$/.test(type) || pageBreakBefore || (isChapter && chapterNewPage)) endPage();
     if (isEmptyBlock(block)) {
+      // Those that only lead up to a new page take no room.
       emptyLines += 1 + room.gapLines;
       continue;
     }
-    if (isChapter && room.chapterNewPage && room.chapterRightPage) pages += pages % 2;
+    if (isChapter && chapterNewPage && chapterRightPage) pages += pages % 2;
     lines += emptyLines;
     emptyLines = 0;
     if (type === 'blank-page') pages++;
@@ -94,9 +85,11 @@ function pagesOfText(blocks: readonly ManuscriptBlock[], room: PageRoom, before:
       for (const line of runsText(runs).split('\n')) lines += height * Math.max(1, Math.ceil(line.length / room.charactersPerLine));
     }
   }
-  endPage(true);
+  endPage();
   return Math.max(1, pages);
 }
+
+const rules = () => window.TintenkateBookset?.settings ?? booksetDefaults;
 
 const sample = 'Am anderen Morgen, als die Sonne schon über dem See stand, ging sie noch einmal hinunter und sah sich nach ihm um. ';
 
@@ -112,10 +105,8 @@ function pageRoom(
   { family, size }: ReturnType<typeof usualType>,
   { width, height }: { width: number; height: number },
   margins: PageMargins,
-  isHyphenated: boolean,
 ): PageRoom {
   const sides = margins.left + margins.right;
-  const rules = window.TintenkateBookset?.settings ?? booksetDefaults;
   const { fontSize, fontFamily, lineHeight } = getComputedStyle(sheet);
   const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;
   canvas.font = `${fontSize} ${fontFamily}`;
@@ -129,15 +120,12 @@ function pageRoom(
   const { marginTop = '', marginBottom = '' } = paragraph ? getComputedStyle(paragraph) : {};
   const gap = Math.max(Number.parseFloat(marginTop) || 0, Number.parseFloat(marginBottom) || 0);
   // A line ends before the word that does not fit any more, a page before a lone line.
-  const unused = isHyphenated ? 1 : 2.5;
   return {
     lines: Math.max(1, (Math.max(30, height - margins.top - margins.bottom) * PIXELS_PER_MM) / line - 0.6),
-    charactersPerLine: Math.max(1, (Math.max(30, width - sides) * PIXELS_PER_MM) / character - unused),
+    charactersPerLine: Math.max(1, (Math.max(30, width - sides) * PIXELS_PER_MM) / character - 2),
     lineHeight: line / enlarged / Number.parseFloat(fontSize),
     gapLines: gap / line,
-    chapterTopLines: (rules.chapterTopSpaceMm * PIXELS_PER_MM) / line,
-    chapterNewPage: rules.chapterNewPage,
-    chapterRightPage: rules.chapterRightPage,
+    chapterTopLines: (rules().chapterTopSpaceMm * PIXELS_PER_MM) / line,
   };
 }
 
@@ -155,7 +143,7 @@ export function bookPageCount(planned?: PlannedPage): number {
   const size = pageSize(choice('pageSize'), choice('orientation'));
   const margins = window.getPageMargins?.() ?? { top: 18, right: 16, bottom: 18, left: 18 };
   const type = usualType(blocks);
-  const now = estimatePages(blocks, pageRoom(sheet, type, size, margins, areWordsDivided()));
-  const then = planned ? estimatePages(blocks, pageRoom(sheet, type, pageSize(planned.format, 'portrait'), planned.margins, true)) : now;
+  const now = estimatePages(blocks, pageRoom(sheet, type, size, margins));
+  const then = planned ? estimatePages(blocks, pageRoom(sheet, type, pageSize(planned.format, 'portrait'), planned.margins)) : now;
   return laidOut ? Math.ceil((laidOut * then) / now) : then;
 }

@@ -220,17 +220,16 @@ export class Typesetter {
   #fitsBelowTitle(index: number, limit: number): boolean {
     const picture = this.#coming[index]!;
     if (picture.tagName !== 'IMG') return false;
-    let below = this.#at(index + 1);
-    const isOverleaf = () => !below || startsPage(below, this.#coming[index]!, this.rules);
-    const hasText = !isOverleaf() && !!below!.textContent!.trim();
-    if (!hasText && fillsPage(picture)) return false;
+    const next = () => {
+      const below = this.#at(index + 1);
+      return below && !startsPage(below, this.#coming[index]!, this.rules) ? below : null;
+    };
+    if (!next()?.textContent!.trim() && fillsPage(picture)) return false;
     const lowest = limit + picture.getBoundingClientRect().height / 4;
     let bottom = bottomOf(picture);
-    while (!isOverleaf() && bottomOf(below!) <= lowest) {
-      const taken = below!;
-      below = this.#at(++index + 1);
-      // A subheading would go on with its text.
-      if (isOverleaf() || !linesToFollow(taken, this.rules)) bottom = Math.max(bottom, bottomOf(taken));
+    for (let below = next(); below && bottomOf(below) <= lowest; below = next()) {
+      bottom = Math.max(bottom, bottomOf(below));
+      index++;
     }
     return makeRoom([picture], bottom - limit, 1 / 2);
   }
