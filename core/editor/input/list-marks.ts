@@ -8,8 +8,6 @@ interface TypedMark {
   mark: string;
   /** Where the line's text begins. */
   start: number;
-  /** Whether the caret has left the first word of the line. */
-  isLeft?: boolean;
   /** The text as it was left when the mark went because its item shows the same. */
   without?: Node;
 }
@@ -17,13 +15,8 @@ interface TypedMark {
 const key = new PluginKey<TypedMark | null>('listMarks');
 
 const months = 'Januar|Jänner|Februar|Feber|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember';
-/** Behind the day: 5. 2024, 5. 24 or 5. alone. But: 5. Klasse, 5.50 Euro */
-const monthInNumbers = '(?:0?[1-9]|1[0-2])\\.(?: ?\\d{4}|(?: \\d\\d)?[\\n,:;)])';
-/** A month as the first word, with the sign that ends it. "Mai-Demo" and "Jan anrufen" are none. */
-const month = `(?:${months})[\\s.,:;!?)]|(?:Jan|Feb|Mär|Apr|Jun|Jul|Aug|Sept?|Okt|Nov|Dez)\\.|${monthInNumbers}`;
-/** "1. Kapitel" as a title and "1. Auflage 2026" in an imprint. But: 1. Kapitel überarbeiten */
-const counted = '(?:Kapitel|Teil|Akt|Szene)[\\n.:]|Auflage[\\s.,:]|Aufl\\.';
-const afterOrdinal = new RegExp(`^(?:${month}|${counted})$`);
+/** A date, a line of an imprint and a title, with the sign that ends the word. "Mai-Demo" and "Kapitel lesen" are items of a list. */
+const afterOrdinal = new RegExp(`^(?:(?:${months}|Auflage)[\\s.,:;!?)]|(?:Kapitel|Teil|Akt|Szene)[\\n.:])$`);
 const longest = 'September'.length;
 
 const beginsItem = ($line: ResolvedPos) => $line.depth > 2 && $line.node(-1).type.name === 'list_item' && !$line.index(-1);
@@ -37,40 +30,26 @@ function isShown(mark: string, $line: ResolvedPos, last?: TypedMark | null): boo
 
 /**
  * Leaves out a typed mark that its list shows already; Backspace or an undo right behind it brings it back. "1. " begins a list, and only
- * the next word tells that a number was a date or title: "1. Januar 1900 war ein Montag." That takes back what became of the number. One undo
- * brings it again, and then it stays.
+ * the next word tells that a number was a date or title: "1. Januar 1900 war ein Montag." That takes the list back. One undo brings it again, and
+ * then it stays.
  */
 export function listMarksPlugin(schema: Schema) {
-  const lift = liftListItem(schema.nodes.list_item!);
-
-  /** Writes the number again when this sign, typed at `from`, ends a word for which it is an ordinal. The sign itself is left to the caller. */
-  function takeNumberBack(state: EditorState, from: number, sign: string, dispatch: (tr: Transaction) => void): boolean {
-    const typed = key.getState(state);
-    if (
-      !typed ||
-      typed.isLeft ||
-      !/^\d/.test(typed.mark) ||
-      !afterOrdinal.test(state.doc.textBetween(typed.start, from, '\n', '\n') + sign)
-    )
-      return false;
-    const write = (tr: Transaction) =>
-      dispatch(closeHistory(tr.insertText(`${typed.mark} `, tr.mapping.map(typed.start)).setMeta(key, null)));
-    if (!typed.without) return lift(state, write);
-    write(state.tr);
-    return true;
+  /** Makes text of a list when this sign, typed at `from`, ends a word for which its "1." is an ordinal. The sign itself is left to the caller. */
+  function takeListBack(state: EditorState, from: number, sign: string, dispatch: (tr: Transaction) => void): boolean {
+    const { mark, start, without } = key.getState(state) ?? { start: 0 };
+    if (mark !== '1.' || without || from < start || from > start + longest) return false;
+    if (!afterOrdinal.test(state.doc.textBetween(start, from, '\n', '\n') + sign)) return false;
+    const write = (tr: Transaction) => dispatch(closeHistory(tr.insertText('1. ', tr.mapping.map(start)).setMeta(key, null)));
+    return liftListItem(schema.nodes.list_item!)(state, write);
   }
 
   return new Plugin<TypedMark | null>({
     key,
     state: {
       init: () => null,
-      apply(tr, before) {
-        const begun: TypedMark | null | undefined = tr.getMeta(key);
-        const typed = begun === undefined ? before && { ...before, start: tr.mapping.map(before.start, -1) } : begun;
-        if (!typed) return null;
-        const { mark, start, isLeft } = typed;
-        const { from } = tr.selection;
-        return !isLeft && from >= start && from <= start + longest ? typed : { mark, start, isLeft: true };
+      apply(tr, last) {
+        const typed: TypedMark | null | undefined = tr.getMeta(key);
+        return typed === undefined ? last && { ...last, start: tr.mapping.map(last.start, -1) } : typed;
       },
     },
     props: {
@@ -78,7 +57,7 @@ export function listMarksPlugin(schema: Schema) {
         const $from = view.state.doc.resolve(from);
         const mark = text === ' ' && $from.parentOffset < 5 ? $from.parent.textBetween(0, $from.parentOffset) : '';
         if (!/^(?:\d+\.|[-+*])$/.test(mark)) {
-          return takeNumberBack(view.state, from, text, tr => view.dispatch(tr.insertText(text, tr.mapping.map(from), tr.mapping.map(to))));
+          return takeListBack(view.state, from, text, tr => view.dispatch(tr.insertText(text, tr.mapping.map(from), tr.mapping.map(to))));
         }
         const start = $from.start();
         if (!beginsItem($from)) {
@@ -87,8 +66,7 @@ export function listMarksPlugin(schema: Schema) {
         }
         const last = key.getState(view.state);
         // Who types it once more, or has brought it back, means it.
-        const isMeant = last?.start === start && !last.isLeft;
-        if (isMeant || from !== to || view.composing || !isShown(mark, $from, last)) return false;
+        if (last?.start === start || from !== to || view.composing || !isShown(mark, $from, last)) return false;
         // The whole mark stands there before it goes: one undo brings it back.
         view.dispatch(view.state.tr.insertText(text));
         const marks = view.state.storedMarks ?? view.state.selection.$from.marks();
@@ -99,10 +77,10 @@ export function listMarksPlugin(schema: Schema) {
       },
       handleKeyDown(view, event) {
         const { selection, doc } = view.state;
-        if (event.key === 'Enter') takeNumberBack(view.state, selection.from, '\n', view.dispatch);
+        if (event.key === 'Enter') takeListBack(view.state, selection.from, '\n', view.dispatch);
         const typed = key.getState(view.state);
-        const isBefore = selection.empty && selection.from === typed?.start && doc === typed.without;
-        return event.key === 'Backspace' && isBefore && undo(view.state, view.dispatch);
+        const isBehindMark = selection.empty && selection.from === typed?.start && doc === typed.without;
+        return event.key === 'Backspace' && isBehindMark && undo(view.state, view.dispatch);
       },
     },
   });
