@@ -58,9 +58,7 @@ test.each([
   ['"Ich wollte--" "Nun..."', '„Ich wollte—“ „Nun…“'],
   ['---\n----------\n--- Ebbe ---', '---</p><p>----------</p><p>--- Ebbe ---'],
   ['-- Herr v. B---- -- ja --> nein', '— Herr v. B—— — ja —&gt; nein'],
-  ['"Et puis zut !" Ich weiß ... "Nun ..." Ja. ... Nein!', '„Et puis zut&nbsp;!“ Ich weiß&nbsp;… „Nun&nbsp;…“ Ja. … Nein!'],
-  ['Ich weiß ...⌫nicht.', 'Ich weiß nicht.'],
-  ['Ich weiß ...⇤nicht.', 'Ich weiß nicht.'],
+  ['Ich weiß ... "Nun ..." Ja. ... Nein!', 'Ich weiß&nbsp;… „Nun&nbsp;…“ Ja. … Nein!'],
   ['24. Dezember 1913', '24. Dezember 1913'],
   ['11. Kapitel', '11. Kapitel'],
   ['* * *', '* * *'],
@@ -77,11 +75,6 @@ test('a heading typed before a story with line breaks is its first line', () => 
 test('a thought in italics that begins with three dots stays in italics', () => {
   expect(typed('. wenn', '<p>Sie dachte: <em>..|</em></p>')).toBe('<p>Sie dachte: <em>… wenn</em></p>');
   expect(typed('. wenn', '<p>Sie dachte <em>..|</em></p>')).toBe('<p>Sie dachte&nbsp;<em>… wenn</em></p>');
-});
-
-test('a word that is written before a sign stands behind an ordinary blank, and before a unit behind the one it had', () => {
-  expect(typed('es ', '<p>Ich weiß&nbsp;|…</p>')).toBe('<p>Ich weiß es …</p>');
-  expect(typed('k', '<p>5&nbsp;|m</p>')).toBe('<p>5&nbsp;km</p>');
 });
 
 test('a quote takes its form from the whole paragraph', () => {

@@ -2,6 +2,7 @@ import { ellipsis, InputRule, inputRules, wrappingInputRule } from 'prosemirror-
 import type { NodeType, Schema } from 'prosemirror-model';
 import { liftListItem } from 'prosemirror-schema-list';
 import type { Transaction } from 'prosemirror-state';
+import { mostCommon } from '../../../lib/most-common';
 import { changeLines, typeChange } from '../formatting/heading-type';
 import { clippedAfterAll, findAround, quoteFor, quotesAt, textBefore } from './quotes';
 import { backOnLine, isRaised } from './raised';
@@ -16,9 +17,7 @@ export function sheetInputRules(schema: Schema) {
       typedClipped,
       typedDash,
       hyphensAfterAll,
-      boundSign,
-      wordBeforeSign,
-      gapAfterAll,
+      boundDots,
       ellipsis,
       wrappingInputRule(/^\s*>\s$/, blockquote!),
       wrappingInputRule(/^\s*[-+*]\s$/, bullet_list!),
@@ -32,12 +31,7 @@ export function sheetInputRules(schema: Schema) {
 }
 
 /** The dash that a text uses most, if any. A range such as 1914–1918 has the short one in every book. */
-function dashIn(text: string): string | undefined {
-  const count = (dash: RegExp) => text.match(dash)?.length ?? 0;
-  const short = count(/(?<=^|\s)–/gm);
-  const long = count(/—/g);
-  if (short !== long) return short > long ? '–' : '—';
-}
+const dashIn = (text: string) => mostCommon(Array.from(text.matchAll(/(?<=^|\s)–|—/gm), ([dash]) => [dash, 1]));
 
 const typedDash = new InputRule(/(?<!-)--$/, (state, _, start, end) =>
   state.tr.insertText(findAround(state.doc, start, dashIn) ?? '—', start, end),
@@ -61,19 +55,10 @@ const typedClipped = new InputRule(clippedAfterAll, (state, match, start, end) =
   state.tr.insertText('’', start, start + 1).insertText(match[0].at(-1)!, end),
 );
 
-/** No line begins with the sign for which a blank was typed, as in French and where a sentence breaks off: Tu viens ? Ich weiß … */
-const boundSign = new InputRule(/(?<=[\p{L}\p{N},]) ([!?:;…]|\.\.\.)$/u, (state, [, sign], start, end) =>
-  state.tr.insertText(sign === '...' ? '…' : sign!, start + 1, end).insertText('\u00a0', start, start + 1),
+/** No line begins with the dots of a sentence that breaks off: Ich weiß … */
+const boundDots = new InputRule(/(?<=[\p{L}\p{N},]) (?:…|\.\.\.)$/u, (state, _, start, end) =>
+  state.tr.insertText('…', start + 1, end).insertText('\u00a0', start, start + 1),
 );
-
-/** Its blank is an ordinary one for a word that is written before the sign or in its place: Ich weiß es … */
-const wordBeforeSign = new InputRule(/\u00a0([\p{L}\p{N}])$/u, (state, [, letter], start, end) => {
-  const sign = state.doc.textBetween(start + 1, Math.min(start + 2, state.doc.content.size));
-  return /[!?:;…]/.test(sign) ? state.tr.insertText(letter!, start + 1, end).insertText(' ', start, start + 1) : null;
-});
-
-/** Several question marks stand for a word that is yet to be found. */
-const gapAfterAll = new InputRule(/\u00a0\?\?$/, (state, _, start, end) => state.tr.insertText('?', end).insertText(' ', start, start + 1));
 
 /** A raised number or word ends with the first sign that belongs to none, unless that takes its place. */
 const behindRaised = new InputRule(
@@ -99,8 +84,6 @@ function typedHeading(heading: NodeType) {
 /** The first star of "* * *" has made a list of the line. The third takes that back. */
 function dividerAfterAll(listItem: NodeType) {
   return new InputRule(/^([-+*]) \1$/, (state, [, sign], start, end) => {
-    const $end = state.doc.resolve(end);
-    if ($end.depth !== 3 || $end.node(1).type.name !== 'bullet_list' || $end.node(2).childCount > 1 || $end.nodeAfter) return null;
     let change: Transaction | null = null;
     liftListItem(listItem)(state, tr => {
       change = tr.insertText(`${sign} ${sign} ${sign}`, tr.mapping.map(start), tr.mapping.map(end));

@@ -49,7 +49,6 @@ export function sheetKeys(schema: Schema) {
       joinPushedLine(joinTextblockBackward, 1),
       deleteBeforeInitial(1),
       deleteBesideInitial(-1),
-      deleteBoundSign,
     ),
     Delete: chainCommands(isBelowLastPicture, joinPushedLine(joinTextblockForward, 0), deleteBeforeInitial(0), deleteBesideInitial(1)),
     'Mod-Delete': isBelowLastPicture,
@@ -148,13 +147,6 @@ const deleteBesideInitial =
     dispatch?.(tr.delete(pos - (side > 0 ? 0 : letter.length), pos + (side > 0 ? letter.length : 0)).scrollIntoView());
     return true;
   };
-
-/** The blank that has kept a sign on its line is an ordinary one for the word that takes its place. */
-const deleteBoundSign: Command = ({ selection: { $from, empty }, tr }, dispatch) => {
-  if (!empty || !/\u00a0[!?:;…]$/.test($from.nodeBefore?.text ?? '')) return false;
-  dispatch?.(tr.insertText(' ', $from.pos - 2, $from.pos).scrollIntoView());
-  return true;
-};
 
 /** Counted from the paragraph's start; zero without an initial there. In mid-paragraph, where a joined one has left it, it begins no line. */
 function endOfInitial({ children }: Node): number {

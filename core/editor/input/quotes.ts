@@ -1,4 +1,5 @@
 import type { Node, ResolvedPos } from 'prosemirror-model';
+import { mostCommon } from '../../../lib/most-common';
 import { runsText } from '../../model/published';
 
 /** Quotation marks as they open and close, then the ones inside them. */
@@ -22,9 +23,8 @@ export function findAround<Sign>(doc: Node, place: number, find: (text: string) 
 
 /** The quotation marks that a text uses most; undefined when it has none. */
 function quotesIn(text: string): Quotes | undefined {
-  const opened = text.match(/(?<=^|[\s([{<])[„»«“](?=\S)/gm) ?? [];
-  const often = ([opening]: Quotes) => opened.filter(mark => mark === opening).length;
-  return opened.length ? known.toSorted((one, other) => often(other) - often(one))[0] : undefined;
+  const most = mostCommon(Array.from(text.matchAll(/(?<=^|[\s([{<])[„»«“](?=\S)/gm), ([mark]) => [mark, 1]));
+  return known.find(([opening]) => opening === most);
 }
 
 /** Nearly every German paragraph has one of these words, and hardly one in another language. */
