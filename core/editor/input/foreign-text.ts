@@ -2,7 +2,6 @@ import { Fragment, type ResolvedPos, type Node as SheetNode, Slice } from 'prose
 import type { Selection } from 'prosemirror-state';
 import { wholeLetters } from '../../../lib/text';
 import { joinBrokenLines, joinPrintedLines, longestVerse } from '../../model/published';
-import { listsIn } from './list-text';
 import { quotesAt, textBefore, withQuotes } from './quotes';
 import { isRaised } from './raised';
 
@@ -48,8 +47,6 @@ export function pastedLines(text: string, $place: ResolvedPos): Slice {
   const { doc, parent, parentOffset } = $place;
   const { schema } = doc.type;
   const marks = $place.marks().filter(mark => !isRaised(mark));
-  const lists = listsIn(text, marks);
-  if (lists) return lists;
   const lines = /\S/.test(text) ? linesOf(text) : text.split(lineEnd);
   if (parentOffset && /^\s*[\r\n]\s*\S/.test(text)) lines.unshift('');
   if (parentOffset < parent.content.size && /\S\s*[\r\n]\s*$/.test(text)) lines.push('');

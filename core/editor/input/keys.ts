@@ -18,7 +18,6 @@ import { type Command, Selection, TextSelection, type Transaction } from 'prosem
 import { isWriting } from '../../../lib/ui/writing-pause';
 import { hasPushed } from '../document/block-layout';
 import { lookAt } from '../formatting/look';
-import { goBelowLastPicture, isBelowLastPicture } from '../sheet/caret';
 import { beginParagraph } from '../sheet/first-words';
 import { backOnLine, isRaised } from './raised';
 
@@ -50,15 +49,14 @@ export function sheetKeys(schema: Schema) {
       deleteBeforeInitial(1),
       deleteBesideInitial(-1),
     ),
-    Delete: chainCommands(isBelowLastPicture, joinPushedLine(joinTextblockForward, 0), deleteBeforeInitial(0), deleteBesideInitial(1)),
-    'Mod-Delete': isBelowLastPicture,
+    Delete: chainCommands(joinPushedLine(joinTextblockForward, 0), deleteBeforeInitial(0), deleteBesideInitial(1)),
     Home: beforeInitial(false),
     'Shift-Home': beforeInitial(true),
     End: pastInitial(false),
     'Shift-End': pastInitial(true),
-    ArrowDown: chainCommands(goBelowLastPicture, fromInitial('line', false)),
+    ArrowDown: fromInitial('line', false),
     'Shift-ArrowDown': fromInitial('line', true),
-    ArrowRight: chainCommands(goBelowLastPicture, fromInitial('character', false)),
+    ArrowRight: fromInitial('character', false),
     'Shift-ArrowRight': fromInitial('character', true),
     'Ctrl-Home': toStart,
     'Ctrl-End': toEnd,

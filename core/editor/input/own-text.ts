@@ -9,23 +9,17 @@ import { titlePagesEnd } from '../formatting/main-text';
 // What was copied from a writing sheet, of this book or another one.
 
 /** A comment belongs to the passage for which it was written, and not to its copy, as long as that passage is there. */
-export function leaveComments(slice: Slice, view: EditorView): Slice {
-  const { doc, selection, schema } = view.state;
-  const present = new Map<string, string>();
-  const textOf = ({ text }: Node) => text ?? '\n';
-  const note = (node: Node) => {
-    for (const { type, attrs } of node.marks) {
-      if (type === schema.marks.commentLink) present.set(attrs.id, (present.get(attrs.id) ?? '') + textOf(node));
-    }
+export function leaveComments(slice: Slice, { dragging, state: { doc, selection, schema } }: EditorView): Slice {
+  // What is dragged within the sheet is no copy.
+  if (dragging) return slice;
+  const present = new Set<string>();
+  const isComment = ({ type }: Mark) => type === schema.marks.commentLink;
+  const note = ({ marks }: Node) => {
+    for (const mark of marks) if (isComment(mark)) present.add(mark.attrs.id);
   };
   doc.nodesBetween(0, selection.from, note);
   doc.nodesBetween(selection.to, doc.content.size, note);
-  // What is dragged within the sheet is no copy.
-  if (!present.size || view.dragging) return slice;
-  // Of a passage that was cut in two, both parts keep it.
-  const isThere = (node: Node, { type, attrs }: Mark) =>
-    type === schema.marks.commentLink && !!present.get(attrs.id)?.includes(textOf(node));
-  const withoutCopies = (node: Node) => node.mark(node.marks.filter(mark => !isThere(node, mark)));
+  const withoutCopies = (node: Node) => node.mark(node.marks.filter(mark => !isComment(mark) || !present.has(mark.attrs.id)));
   const copied = ({ content }: Fragment): Fragment =>
     Fragment.from(content.map(node => (node.isInline ? withoutCopies(node) : node.copy(copied(node.content)))));
   return new Slice(copied(slice.content), slice.openStart, slice.openEnd);

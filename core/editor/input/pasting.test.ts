@@ -315,6 +315,8 @@ test.each([
 ])('a chapter pasted behind other words keeps its title: %s', (book, sheet) => {
   for (const sign of ['', ' data-pm-slice="1 1 []"']) expect(pasted(`<h2${sign}>Neu</h2><p>Er kam.</p>`, '', book)).toBe(sheet);
   expect(pasted('<h2 data-pm-slice="1 1 []">Neu</h2>', '', '<p>Er las: |</p>'), 'a title alone').toBe('<p>Er las: Neu|</p>');
+  const cut = '<h2 data-pm-slice="1 1 []">ei</h2><p>Sie bl</p>';
+  expect(pasted(cut, '', '<h2>Zw|ieb.</h2>'), 'back into the title from which it was cut').toBe('<h2>Zwei</h2><p>Sie bl|ieb.</p>');
 });
 
 test.each([
@@ -379,9 +381,7 @@ test('a comment stays with its passage and not with the copy, but goes along whe
   const comments = (book: string) => pasted(`<p data-pm-slice="1 1 []">${passage}</p>`, '', book).match(/data-comment-id/g)?.length;
   expect(comments(`<p>${passage}</p><p>|</p>`)).toBe(1);
   expect(comments('<p>|</p>')).toBe(1);
-  const part = (text: string) => `<mark data-comment-id="c1">${text}</mark>`;
-  expect(pasted(`<p data-pm-slice="1 1 []">${part('Flut')}</p>`, '', `<p>${part('Ebbe und |')}</p>`)).toMatch(/>Ebbe und Flut<\/mark>/);
-  const verses = part('Ebbe<br>Flut');
+  const verses = '<mark data-comment-id="c1">Ebbe<br>Flut</mark>';
   expect(pasted(`<p data-pm-slice="1 1 []">${verses}</p>`, '', `<p>${verses}</p><p>|</p>`)).toMatch(/<p>Ebbe<br>Flut\|<\/p>$/);
 });
 

@@ -78,9 +78,12 @@ function asWords({ content, openStart, openEnd }: Slice, copied: Node, line: Nod
 }
 
 /** Several lines, open where they join the words beside them. An empty title takes in the first one. */
-function asLines({ content, openStart, openEnd }: Slice, { $from, $to }: Selection): Slice {
+function asLines(copied: Slice, { $from, $to }: Selection): Slice {
+  const { content, openStart, openEnd } = copied;
   const { firstChild, lastChild, childCount } = content;
   const [first, last] = [firstChild!, lastChild!];
+  // What was cut from the middle of a title on comes back there.
+  if (isTitle(first) && isTitle($from.parent) && $from.parentOffset && $from.nodeAfter) return copied;
   const joins = isTitle($from.parent) ? !$from.parent.content.size : $from.parentOffset && !isTitle(first);
   const endsApart = isTitle(last) || isTitle($to.parent);
   // Who marks lines gets from the end of a title and to the start of the next line, and has copied nothing of those.

@@ -1,8 +1,6 @@
 import { GapCursor } from 'prosemirror-gapcursor';
 import { isHistoryTransaction } from 'prosemirror-history';
-import type { Node } from 'prosemirror-model';
-import { type Command, NodeSelection, Plugin, Selection, type SelectionBookmark, TextSelection } from 'prosemirror-state';
-import type { Mappable } from 'prosemirror-transform';
+import { NodeSelection, Plugin, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { endsChapter } from '../input/placing';
 
@@ -54,42 +52,12 @@ function writeBehindAtom(view: EditorView): false {
   return false;
 }
 
-/** The place below a picture that ends a chapter, as there is one before a page break. The framework knows none above a title. */
-class BelowPicture extends GapCursor {
-  static at(doc: Node, place: number): Selection {
-    const $place = doc.resolve(place);
-    return endsChapter(doc, place) ? new BelowPicture($place) : Selection.near($place);
-  }
-
-  override map(doc: Node, mapping: Mappable): Selection {
-    return BelowPicture.at(doc, mapping.map(this.head));
-  }
-
-  override getBookmark(): SelectionBookmark {
-    const bookmark = (place: number): SelectionBookmark => ({
-      map: mapping => bookmark(mapping.map(place)),
-      resolve: doc => BelowPicture.at(doc, place),
-    });
-    return bookmark(this.head);
-  }
-}
-
-/** From a picture that ends a chapter an arrow key leads below it, and only then into the next title. */
-export const goBelowLastPicture: Command = ({ doc, selection, tr }, dispatch) => {
-  if (!(selection instanceof NodeSelection) || !endsChapter(doc, selection.to)) return false;
-  dispatch?.(tr.setSelection(BelowPicture.at(doc, selection.to)).scrollIntoView());
-  return true;
-};
-
-/** There is nothing to delete there: the framework would select the whole title, and the next letter would replace it. */
-export const isBelowLastPicture: Command = ({ selection }) => selection instanceof BelowPicture;
-
-/** A click into the space above a title means the picture there. One beside the title means its line. */
+/** A click into the space above a title means the picture there, behind which the next letter goes. One beside the title means its line. */
 function clickBelowPicture(view: EditorView, position: number, { clientY, shiftKey }: MouseEvent): boolean {
   const { doc, tr } = view.state;
   if (shiftKey || !endsChapter(doc, position)) return false;
   if (clientY >= (view.nodeDOM(position) as Element).getBoundingClientRect().top) return false;
-  view.dispatch(tr.setSelection(BelowPicture.at(doc, position)));
+  view.dispatch(tr.setSelection(NodeSelection.create(doc, position - doc.resolve(position).nodeBefore!.nodeSize)));
   return true;
 }
 
