@@ -4,11 +4,6 @@ import { halfPoints, type RunStyle, runProperties, runsOf, signStyle, textRun } 
 import { holdsBlocks } from './source';
 import { xml } from './xml';
 
-export interface DocxPicture extends Picture {
-  /** From 1, in the order of the book. */
-  number: number;
-}
-
 /** One numbered list. Bulleted ones share the instance 1. */
 export interface DocxNumbering {
   id: number;
@@ -36,10 +31,8 @@ const mostBetween = 7;
 
 /** Writes the blocks of a book as paragraphs of a Word document. */
 export class DocxBody {
-  readonly pictures: DocxPicture[] = [];
   readonly lists: DocxNumbering[] = [];
-  #numbers = new Map<string, DocxPicture>();
-  /** Drawings need a number of their own each, pictures don't. */
+  /** Each drawing needs a number of its own, also where several show the same picture. */
   #drawings = 0;
   /** What ended the last page: "2u" is two empty lines and a page break. Null in the midst of a page. */
   #pageEnd: string | null = null;
@@ -53,7 +46,8 @@ export class DocxBody {
   #marks = 0;
 
   constructor(
-    private readonly known: ReadonlyMap<string, Picture>,
+    /** By their addresses. */
+    readonly pictures: ReadonlyMap<string, Picture>,
     /** The text area in pixels. */
     private readonly area: { width: number; height: number },
   ) {}
@@ -155,18 +149,12 @@ export class DocxBody {
 
   #picture(element: HTMLElement): string {
     const alt = element.getAttribute('alt') ?? '';
-    const source = this.known.get(element.getAttribute('src') ?? '');
-    if (!source) return paragraph('', `<w:r><w:t xml:space="preserve">[${xml(alt) || 'Externes Bild'}]</w:t></w:r>`);
-    const address = element.getAttribute('src')!;
-    let picture = this.#numbers.get(address);
-    if (!picture) {
-      picture = { ...source, number: this.pictures.length + 1 };
-      this.#numbers.set(address, picture);
-      this.pictures.push(picture);
-    }
+    const address = element.getAttribute('src') ?? '';
+    const picture = this.pictures.get(address);
+    if (!picture) return paragraph('', `<w:r><w:t xml:space="preserve">[${xml(alt) || 'Externes Bild'}]</w:t></w:r>`);
     return drawing(
       ++this.#drawings,
-      picture.number,
+      [...this.pictures.keys()].indexOf(address) + 1,
       xml(alt) || `Bild ${this.#drawings}`,
       this.#sizeOf(element, picture),
       !!element.dataset.captioned,

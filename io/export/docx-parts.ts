@@ -1,8 +1,8 @@
 import type { PageMargins } from '../../frame/published';
 import { mostCommon } from '../../lib/most-common';
 import type { ArchiveEntry } from '../archive-now';
-import { pictureExtensions } from '../pictures';
-import type { DocxNumbering, DocxPicture } from './docx-body';
+import { type Picture, pictureExtensions } from '../pictures';
+import type { DocxNumbering } from './docx-body';
 import { declaration } from './xml';
 
 const package_ = 'http://schemas.openxmlformats.org/package/2006';
@@ -24,14 +24,18 @@ const levels = Array.from({ length: 9 }, (_, level) => level);
 export function docxEntries(
   body: string,
   page: DocxPage,
-  pictures: readonly DocxPicture[],
+  pictures: ReadonlyMap<string, Picture>,
   lists: readonly DocxNumbering[],
 ): ArchiveEntry[] {
-  const media = pictures.map(picture => ({ ...picture, file: `media/image${picture.number}.${pictureExtensions[picture.type]}` }));
+  const media = Array.from(pictures.values(), ({ type, bytes }, index) => ({
+    type,
+    bytes,
+    file: `media/image${index + 1}.${pictureExtensions[type]}`,
+  }));
   // The body names each link's address; the format wants them in a list of their own.
   const addresses: string[] = [];
   const text = body.replace(/(?<=<w:hyperlink r:id=")[^"]*/g, address => `rIdLink${addresses.push(address)}`);
-  const types = new Set(pictures.map(picture => picture.type));
+  const types = new Set(media.map(({ type }) => type));
   const part = (name: string, content: string) => ({ name, content: declaration + content });
   const relationships = (list: string[]) => `<Relationships xmlns="${package_}/relationships">${list.join('')}</Relationships>`;
   const relationship = (id: string, kind: string, target: string, more = '') =>
@@ -57,7 +61,7 @@ export function docxEntries(
       'word/_rels/document.xml.rels',
       relationships([
         ...parts.map(([name]) => relationship(`rId-${name}`, name, `${name}.xml`)),
-        ...media.map(({ number, file }) => relationship(`rIdImg${number}`, 'image', file)),
+        ...media.map(({ file }, index) => relationship(`rIdImg${index + 1}`, 'image', file)),
         ...addresses.map((address, index) => relationship(`rIdLink${index + 1}`, 'hyperlink', address, ' TargetMode="External"')),
       ]),
     ),

@@ -115,6 +115,7 @@ test('the message after an export says how the book is called, and when its cove
   expect(namesInFile({ title: 'Wellen', author: 'A' }, { title: 'Wellen ', author: '' })).toBe('Titel: Wellen · Autor: A');
 });
 
+const noPictures = new Map<string, Picture>();
 const page = { width: 148, height: 210, margins: { top: 18, right: 16, bottom: 18, left: 18 } };
 
 function writeDocx() {
@@ -205,7 +206,7 @@ test('the cells of a list with tabs and their further lines stand below each oth
   // Its further lines begin there, too.
   expect(written[1]).toContain(`<w:ind w:left="${6 * 240}" w:hanging="${6 * 240}"/>`);
   expect(written[0]).toContain('<w:ind w:firstLine="283"/>');
-  const { html } = await docxToHtml(openNow(packNow(docxEntries(written.join(''), page, [], []))));
+  const { html } = await docxToHtml(openNow(packNow(docxEntries(written.join(''), page, noPictures, []))));
   expect(parseInert(html).textContent).toBe('Jo\t\tder ErsteKatharina\tdie Zweite');
 });
 
@@ -246,7 +247,7 @@ test('a title that was pushed overleaf with the Enter key leaves no empty page i
   const body = new DocxBody(new Map(), { width: 400, height: 600 });
   const text = [...book.children].map(node => body.block(node)).join('');
   expect(text.split('<w:pageBreakBefore/>').map(part => part.split('</w:p>').length - 1)).toEqual([28, 2]);
-  const { html } = await docxToHtml(openNow(packNow(docxEntries(text, page, [], []))));
+  const { html } = await docxToHtml(openNow(packNow(docxEntries(text, page, noPictures, []))));
   const document = new DOMParser().parseFromString(html, 'text/html');
   const blocks = await readForeignHtml(document);
   expect(blocks.map(({ type }) => type)).toEqual(readForeignHtmlNow(book.innerHTML).map(({ type }) => type));
@@ -262,7 +263,7 @@ test.each([
   const book = parseInert('<p>Eins</p><div data-intentional-blank="1"></div><p>Zwei</p>');
   const text = [...book.children].map(node => body.block(node)).join('');
   const edited = text.replace(/<w:p><w:pPr>(<w:pageBreakBefore\/>)<\/w:pPr>((?:(?!<\/w:p>).)*)<\/w:p>/, instead);
-  const { html } = await docxToHtml(openNow(packNow(docxEntries(edited, page, [], []))));
+  const { html } = await docxToHtml(openNow(packNow(docxEntries(edited, page, noPictures, []))));
   const document = new DOMParser().parseFromString(html, 'text/html');
   expect((await readForeignHtml(document)).map(({ type }) => type).join(' ')).toBe(expected);
 });
@@ -295,7 +296,7 @@ test('titles of a book in large print are larger than its text in the Word docum
   const titleSize = (points: number) => {
     const body = new DocxBody(new Map(), { width: 400, height: 600 });
     const book = parseInert(`<h2>Eins</h2><p><span style="font-size:${points}pt">Der Ball ist rot.</span></p>`);
-    const entries = docxEntries([...book.children].map(node => body.block(node)).join(''), page, [], []);
+    const entries = docxEntries([...book.children].map(node => body.block(node)).join(''), page, noPictures, []);
     const styles = String(entries.find(({ name }) => name === 'word/styles.xml')!.content);
     return Number(/"heading 2".*?<w:sz w:val="(\d+)"/.exec(styles)![1]) / 2;
   };
@@ -303,7 +304,7 @@ test('titles of a book in large print are larger than its text in the Word docum
 });
 
 test('chapter titles are centred in the Word document as on the sheet and in print, whether or not they say so themselves', () => {
-  const styles = String(docxEntries('', page, [], []).find(({ name }) => name === 'word/styles.xml')!.content);
+  const styles = String(docxEntries('', page, noPictures, []).find(({ name }) => name === 'word/styles.xml')!.content);
   const centred = styles.split('</w:style>').filter(style => style.includes('<w:jc w:val="center"/>'));
   expect(centred.map(style => /<w:name w:val="([^"]*)"/.exec(style)![1])).toEqual(
     expect.arrayContaining(['heading 1', 'heading 2', 'heading 3', 'Title', 'Subtitle']),
@@ -316,7 +317,7 @@ test('title pages come back from the Word document as title pages, and the text 
   const start = `${line(25, 24, 'Ebbe')}${line(2, 9, 'Ilse')}${line(17, 14, 'Selbstverlag')}<div data-manual-page-break="1"><br></div>`;
   const body = new DocxBody(new Map(), { width: 400, height: 600 });
   const text = [...parseInert(`${start}<p>Vorab</p>`).children].map(node => body.block(node)).join('');
-  const { html } = await docxToHtml(openNow(packNow(docxEntries(text, page, [], []))));
+  const { html } = await docxToHtml(openNow(packNow(docxEntries(text, page, noPictures, []))));
   const document = new DOMParser().parseFromString(html, 'text/html');
   const read = (await readForeignHtml(document)).map(({ frontMatterGapMm, align, runs }) => [
     frontMatterGapMm,
@@ -337,7 +338,7 @@ test('a quotation comes back from the Word document with its emphasis', async ()
     '<blockquote><p>Lieber <em>Karl</em>!</p><p style="text-align:right"><em>Anna</em></p></blockquote><p>Ende</p>',
   );
   const body = new DocxBody(new Map(), { width: 400, height: 600 });
-  const entries = docxEntries([...quotation.children].map(node => body.block(node)).join(''), page, [], []);
+  const entries = docxEntries([...quotation.children].map(node => body.block(node)).join(''), page, noPictures, []);
   expect((await docxToHtml(openNow(packNow(entries)))).html).toBe(
     '<blockquote><p>Lieber <em>Karl</em>!</p></blockquote><blockquote><p style="text-align:right">Anna</p></blockquote><p>Ende</p>',
   );
@@ -349,7 +350,7 @@ test('links come back from the Word document with their addresses', async () => 
     '<ul><li><p><a href="http://b.example/">fünf</a></p></li></ul>';
   const body = new DocxBody(new Map(), { width: 400, height: 600 });
   const text = [...parseInert(links).children].map(node => body.block(node)).join('');
-  const { html } = await docxToHtml(openNow(packNow(docxEntries(text, page, [], []))));
+  const { html } = await docxToHtml(openNow(packNow(docxEntries(text, page, noPictures, []))));
   const document = new DOMParser().parseFromString(html, 'text/html');
   expect(document.body.innerHTML).toBe(links);
 });
@@ -360,7 +361,7 @@ test('the line above the notes comes back from the Word document as a line, with
   for (const written of ['', 'Noten']) {
     const inLibreOffice = text.replace('"TintenkateLinie"/>', '$&<w:pBdr><w:bottom w:val="single"/></w:pBdr>');
     const edited = inLibreOffice.replace(/(?<="TintenkateLinie"\/>.*?<w:t [^>]*>)/, written);
-    const { html } = await docxToHtml(openNow(packNow(docxEntries(edited, page, [], []))));
+    const { html } = await docxToHtml(openNow(packNow(docxEntries(edited, page, noPictures, []))));
     const blocks = await readForeignHtml(new DOMParser().parseFromString(html, 'text/html'));
     const lines = blocks.map(({ type, runs = [] }) => (type === 'paragraph' ? runs.map(({ text }) => text).join('') : type));
     expect(lines).toEqual(['Amen.', 'divider', ...(written ? [written] : []), 'Vgl. Mt 21.']);
@@ -376,7 +377,7 @@ test('notes that an editor adds in Word count on from those of the book, in the 
   const note = (id: number) => `<w:footnote w:id="${id}"><w:p><w:r><w:t> Neu ${id}.</w:t></w:r></w:p></w:footnote>`;
   const mark = (id: number) => `<w:r><w:footnoteReference w:id="${id}"/></w:r>`;
   const edited = text.replace(/(?=<w:r>(?:(?!<w:r>).)*\[2\])/, mark(1)).replace('</w:p>', `${mark(2)}</w:p>`);
-  const entries = docxEntries(edited, page, [], body.lists);
+  const entries = docxEntries(edited, page, noPictures, body.lists);
   entries.push({ name: 'word/footnotes.xml', content: `<w:footnotes ${space}>${note(1)}${note(2)}</w:footnotes>` });
   const document = new DOMParser().parseFromString((await docxToHtml(openNow(packNow(entries)))).html, 'text/html');
   const read = parseInert(renderBlocks(await readForeignHtml(document)));
@@ -389,7 +390,7 @@ test('text boxes come back from the Word document with their frames', async () =
   const boxes = '<p data-tk-textbox="1">Achtung!</p><p style="text-align: center;" data-tk-textbox="1">Sechs Wochen</p><p>Danach.</p>';
   const body = new DocxBody(new Map(), { width: 400, height: 600 });
   const text = [...parseInert(boxes).children].map(node => body.block(node)).join('');
-  const read = parseInert((await docxToHtml(openNow(packNow(docxEntries(text, page, [], []))))).html);
+  const read = parseInert((await docxToHtml(openNow(packNow(docxEntries(text, page, noPictures, []))))).html);
   expect([...read.children].map(({ outerHTML }) => outerHTML.includes('data-tk-textbox="1"'))).toEqual([true, true, false]);
   expect(read.textContent).toBe('Achtung!Sechs WochenDanach.');
 });
@@ -399,7 +400,7 @@ test('title and subtitle of an imported book come back from the Word document as
   const title = `<p>Lena Voss</p><h1 ${centred}>Sommer</h1><h2 ${centred}>1990</h2><h1>Ankunft</h1>`;
   const body = new DocxBody(new Map(), { width: 400, height: 600 });
   const text = [...parseInert(title).children].map(node => body.block(node)).join('');
-  const read = parseInert((await docxToHtml(openNow(packNow(docxEntries(text, page, [], []))))).html);
+  const read = parseInert((await docxToHtml(openNow(packNow(docxEntries(text, page, noPictures, []))))).html);
   expect(read.innerHTML).toBe(title);
 });
 
@@ -412,7 +413,10 @@ test.each([
   const chapter = parseInert('<p><span class="drop-cap">„R</span>egen fiel.</p><p><strong>S</strong>ie ging.</p>');
   const body = new DocxBody(new Map(), { width: 400, height: 600 });
   const text = [...chapter.children].map(node => body.block(node)).join('');
-  const entries = docxEntries(text, page, [], []).map(({ name, content }) => ({ name, content: String(content).replace(part, instead) }));
+  const entries = docxEntries(text, page, noPictures, []).map(({ name, content }) => ({
+    name,
+    content: String(content).replace(part, instead),
+  }));
   const { html } = await docxToHtml(openNow(packNow(entries)));
   const blocks = await readForeignHtml(new DOMParser().parseFromString(html, 'text/html'));
   const signed = blocks.map(({ runs }) => runs?.map(({ text, marks }) => (marks.dropCap ? `[${text}]` : marks.bold ? `*${text}*` : text)));
@@ -435,7 +439,7 @@ test('marked text is marked in the Word document and when that is opened again; 
   const line = parseInert(`<p>${grounds.map(ground => set(ground, 'a')).join('b')}${set('#fff3a0', `c${set('#fff', 'd')}`)}</p>`)
     .firstChild!;
   const text = new DocxBody(new Map(), { width: 400, height: 600 }).block(line);
-  const entries = docxEntries(text, page, [], []);
+  const entries = docxEntries(text, page, noPictures, []);
   const marked = async (files: typeof entries) => (await docxToHtml(openNow(packNow(files)))).html.match(/<span.*?<\/span>/g);
   expect(await marked(entries)).toEqual([
     '<span style="background-color:#FFF3A0">a</span>',
