@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import { BlockReader, type ManuscriptBlock, runsText } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
-import { type FrontMatter, frontMatterHtml, isStoredWhole, readTitlePages, unnamedAuthor } from './front-matter-pages';
+import { type FrontMatter, frontMatterHtml, isStoredWhole, ownPublisher, readTitlePages, unnamedAuthor } from './front-matter-pages';
 import { renewTitlePages } from './renewed-pages';
 
 function read(html: string) {
@@ -104,6 +104,11 @@ test('what is corrected in the form is corrected on all title pages, and nothing
   const later = { subtitle: 'Roman', isbn: '978-3', disclaimer: 'Alle Rechte vorbehalten.', dedication: 'Für Karl' };
   const first = form({ subtitle: '', isbn: '', disclaimer: '', dedication: '' });
   expect(renewed(first, later), 'with fields that are filled later').toEqual(pagesOf(read(form({}))));
+  const onlyDedication = form({}).replace(/^.*(?=<p[^>]*><span[^>]*><em>„Für)/s, '');
+  expect(
+    renewed(onlyDedication, { subtitle: 'Roman', title: 'Mein Roman', author: unnamedAuthor, publisher: ownPublisher }),
+    'without the page of a new line',
+  ).toEqual(['„Für Karl“', 'Roman']);
   expect(renewed('', {}), 'for the first time').toEqual(pagesOf(read(form({}))));
 });
 

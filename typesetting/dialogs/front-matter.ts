@@ -106,8 +106,8 @@ async function insertFrontMatter(pages: FrontMatter, progress: Progress) {
   if (!isSameSheet()) throw new Error(otherWork);
 
   const html = frontMatterHtml(pages);
-  const renew: RenewFrontMatter = (fresh, book) => renewTitlePages(book, fresh, pages);
-  const { front, end } = renew(core.modelFromHtml(html), before.blocks);
+  const renewed = renewTitlePages(before.blocks, core.modelFromHtml(html), pages);
+  const { front, end } = renewed;
   const chapterMode = window.TintenkateChapterMode;
   const section = chapterMode?.isActive() ? (chapterMode.mountedBlocks() ?? []) : null;
   const start = section ? before.blocks.indexOf(section[0]!) : 0;
@@ -119,7 +119,7 @@ async function insertFrontMatter(pages: FrontMatter, progress: Progress) {
     }
     progress.isPersisted = true;
   } else {
-    await insertIntoModel(core, html, workId, renew);
+    await insertIntoModel(core, html, workId, () => renewed);
     progress.isPersisted = true;
     // A section behind the title pages stays as it is, with the author's place in it.
     if (start < end) await mountFirstSection(core);

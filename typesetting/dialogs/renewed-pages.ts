@@ -38,8 +38,8 @@ export function renewTitlePages(
   };
   for (const [name, line] of findLines(fresh)) {
     if (found.has(name) || !isFilled(name)) continue;
-    const above = lineNames.slice(0, lineNames.indexOf(name)).findLast(other => found.has(other))!;
-    if (titleLines[above].page === titleLines[name].page) blocks.splice(blocks.indexOf(found.get(above)!) + 1, 0, line);
+    const above = lineNames.slice(0, lineNames.indexOf(name)).findLast(other => found.has(other));
+    if (above && titleLines[above].page === titleLines[name].page) blocks.splice(blocks.indexOf(found.get(above)!) + 1, 0, line);
     else blocks.splice(endOfTitlePages(blocks), 0, line, { ...fresh.at(-1)!, id: uid() });
     found.set(name, line);
   }
