@@ -145,19 +145,15 @@ test('a size for the whole text flattens neither headings nor title pages, and t
   const sized = (size: number, text: string) => `<span style="font-size: ${size}pt">${text}</span>`;
   const front = `<p data-tk-frontmatter-gap-mm="30" style="margin-top:30mm">${sized(9, 'Impressum')}</p>┼`;
   const byHand = `<p style="text-align: center">${sized(32, 'Wellen')}</p><p>${sized(8, '© 2026 Ilse Brandt')}</p>┼`;
-  const book = (text: number, small = 'Nachts') =>
-    `${byHand}<h1>Kapitel</h1><p>${sized(text, 'Der Nebel kam.')}</p><h3>${small}</h3><h2>${sized(28, 'Weit')}</h2>`;
+  const book = (text: number) =>
+    `${byHand}<h1>Kapitel</h1><p>${sized(text, 'Der Nebel kam.')}</p><h3>Nachts</h3><h2>${sized(28, 'Weit')}</h2>`;
   const pageBreak = '<div data-manual-page-break="1"><br></div>';
   for (const pages of ['', front]) {
     await openTab(page, 'start', (pages + book(12)).replaceAll('┼', pageBreak));
-    // 14 points are more than the smallest headings have, and 11 less.
-    for (const [size, small] of [
-      [14, sized(14, 'Nachts')],
-      [11, 'Nachts'],
-    ] as const) {
+    for (const size of [14, 11]) {
       await page.keyboard.press('Control+a');
       await choose('#fontSize', String(size))(page);
-      expect(await sheetHtml(page)).toBe(pages + book(size, small));
+      expect(await sheetHtml(page)).toBe(pages + book(size));
       await expect(page.locator('#fontSize')).toHaveValue(String(size));
     }
   }

@@ -172,11 +172,10 @@ export function applyAttrMark(view: EditorView, type: MarkType | undefined, attr
     return true;
   }
   const range = empty ? { from: $from.start(), to: $from.end() } : selection;
-  const titles = mark && type.name === 'fontSize' ? titlesBeside(view, mark.attrs.size) : null;
+  const titles = mark && type.name === 'fontSize' ? titlesBeside(view) : null;
   formatBlocks(view, range, (block, from, to) => {
-    const node = block.doc.firstChild!;
-    if (titles?.keep.has(node)) return;
-    if (mark && !titles?.lose.has(node)) block.addMark(from, to, mark);
+    if (titles?.has(block.doc.firstChild!)) return;
+    if (mark) block.addMark(from, to, mark);
     else block.removeMark(from, to, type);
   });
   view.focus();

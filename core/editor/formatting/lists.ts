@@ -1,7 +1,6 @@
 import type { Node } from 'prosemirror-model';
 import { Plugin } from 'prosemirror-state';
 import type { EditorView, NodeView } from 'prosemirror-view';
-import { mostCommon } from '../../../lib/most-common';
 import { changedRanges } from '../sheet/changed-ranges';
 
 /**
@@ -28,69 +27,50 @@ function runsOn(list: Node, next: Node): boolean {
   return /_list$/.test(next.type.name) && list.type === next.type && (next.attrs.order ?? 1) === 1;
 }
 
-/** Null is the font or size of the book. */
-interface Letters {
+/** What the first words of an item have; null is the font or size of the book. */
+interface SignFont {
   font: string | null;
   size: string | null;
-  count: number;
 }
 
-/** What most letters have: a raised sign or one large word says nothing of an item. */
-const mostOf = (letters: readonly Letters[], name: 'font' | 'size') =>
-  mostCommon(letters.map(({ [name]: value, count }) => [value, count] as const)) ?? null;
-
 /** For the styles: a browser draws the sign of an item in the font of the list, not in that of the words beside it. */
-function setSign(item: HTMLElement, letters: readonly Letters[]) {
+function setSign(item: HTMLElement, sign: SignFont) {
   for (const name of ['font', 'size'] as const) {
-    const value = mostOf(letters, name);
-    if (value) item.style.setProperty(`--sign-${name}`, value);
+    if (sign[name]) item.style.setProperty(`--sign-${name}`, sign[name]);
     else item.style.removeProperty(`--sign-${name}`);
   }
 }
 
-function lettersOf({ firstChild, type }: Node): Letters[] {
+function signOf({ firstChild, type }: Node): SignFont {
   const { fontFamily, fontSize } = type.schema.marks;
-  return firstChild!.children.map(({ marks, nodeSize }) => ({
-    font: fontFamily!.isInSet(marks)?.attrs.family ?? null,
-    size: fontSize!.isInSet(marks)?.attrs.size ?? null,
-    count: nodeSize,
-  }));
+  const marks = firstChild!.firstChild?.marks ?? [];
+  return { font: fontFamily!.isInSet(marks)?.attrs.family ?? null, size: fontSize!.isInSet(marks)?.attrs.size ?? null };
 }
 
 /** An item on a live sheet. One that waits for its words has a sign like the one above. */
 export function listItemView(item: Node, { state }: EditorView, getPos: () => number | undefined): NodeView {
   const dom = document.createElement('li');
   const above = state.doc.resolve(getPos()!).nodeBefore;
-  setSign(dom, lettersOf(above && !item.firstChild!.childCount ? above : item));
+  setSign(dom, signOf(above && !item.firstChild!.childCount ? above : item));
   const update = (next: Node) => {
     if (next.type !== item.type) return false;
-    if (next.firstChild!.childCount) setSign(dom, lettersOf(next));
+    if (next.firstChild!.childCount) setSign(dom, signOf(next));
     return true;
   };
   return { dom, contentDOM: dom, update };
 }
 
-/** The same for an item in markup. */
-function lettersIn(item: Element): Letters[] {
-  const texts = item.ownerDocument.createTreeWalker(item.querySelector(':scope > p') ?? item, NodeFilter.SHOW_TEXT);
-  const letters: Letters[] = [];
-  while (texts.nextNode()) {
-    const around = texts.currentNode.parentElement!;
-    if (around.closest('li') !== item) continue;
-    const own = (name: string) => around.closest<HTMLElement>(`[style*="${name}"], p, li`)?.style.getPropertyValue(name) || null;
-    letters.push({ font: own('font-family'), size: own('font-size'), count: texts.currentNode.nodeValue!.length });
-  }
-  const above = item.previousElementSibling;
-  return letters.length || !above ? letters : lettersIn(above);
-}
-
-/** The font and size of the sign before this text of an item. */
-export function signFont(text: Element) {
-  const letters = lettersIn(text.closest('li') ?? text);
-  return { font: mostOf(letters, 'font'), size: mostOf(letters, 'size') };
+/** The font and size of the sign before this text of an item in markup. */
+export function signFont(text: Element): SignFont {
+  const item = text.closest('li') ?? text;
+  const line = item.querySelector(':scope > p') ?? item;
+  const words = item.ownerDocument.createTreeWalker(line, NodeFilter.SHOW_TEXT).nextNode()?.parentElement;
+  if (!words && item.previousElementSibling) return signFont(item.previousElementSibling);
+  const own = (name: string) => words?.closest<HTMLElement>(`[style*="${name}"], p, li`)?.style.getPropertyValue(name) || null;
+  return { font: own('font-family'), size: own('font-size') };
 }
 
 /** Sets the signs in a block that is only looked at. */
 export function drawSigns(block: HTMLElement) {
-  for (const item of block.getElementsByTagName('li')) setSign(item, lettersIn(item));
+  for (const item of block.getElementsByTagName('li')) setSign(item, signFont(item));
 }

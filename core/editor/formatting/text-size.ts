@@ -9,8 +9,6 @@ const fontSize = (text: Node): string | undefined => text.marks.find(({ type }) 
 export const points = (size: string) =>
   /^[\d.]+(pt|px)$/i.test(size) ? Number.parseFloat(size) * (/px$/i.test(size) ? 0.75 : 1) : Number.NaN;
 
-const drawnPoints = (element: Element) => points(getComputedStyle(element).fontSize);
-
 /** The first selected text that is neither a heading nor a line of the title pages. */
 function firstRunningText({ doc, selection }: EditorState): { text: Node; position: number } | null {
   const { $from, $to, from, to, empty } = selection;
@@ -35,31 +33,20 @@ export function runningTextSize(view: EditorView): number | null {
   const own = points(fontSize(first.text) ?? '');
   if (own) return own;
   const { node } = view.domAtPos(first.position + 1);
-  return drawnPoints(node instanceof Element ? node : node.parentElement!);
+  return points(getComputedStyle(node instanceof Element ? node : node.parentElement!).fontSize);
 }
 
-/**
- * The selected blocks that a size for the text leaves as they are: headings, unless they would be smaller than the text, and title pages.
- * `lose` are headings that had only grown with a larger text. None for a selection without running text.
- */
-export function titlesBeside(view: EditorView, size: string): { keep: ReadonlySet<Node>; lose: ReadonlySet<Node> } {
-  const keep = new Set<Node>();
-  const lose = new Set<Node>();
-  const before = runningTextSize(view);
-  const after = points(size);
-  if (!before || !after) return { keep, lose };
+/** The selected blocks that a size for the text leaves as they are: headings and title pages. None for a selection without running text. */
+export function titlesBeside(view: EditorView): ReadonlySet<Node> {
   const { doc, selection } = view.state;
-  const { $from, $to } = selection;
+  const size = runningTextSize(view);
+  if (!size) return new Set();
   const start = titlePagesEnd(doc.children);
-  for (let index = $from.index(0); index < $to.indexAfter(0); index++) {
-    const block = doc.child(index);
+  const isTitle = (block: Node, index: number) => {
+    const { frontMatterGapMm, tocRole } = block.attrs;
     const own = points(fontSize(block.firstChild ?? block) ?? '');
-    if (block.type.name === 'heading') {
-      const usual = drawnPoints(view.nodeDOM($from.posAtIndex(index, 0)) as Element);
-      const hasGrown = own === before && own > usual;
-      if ((hasGrown ? usual : own || usual) >= after) (hasGrown ? lose : keep).add(block);
-    } else if (block.attrs.frontMatterGapMm != null || block.attrs.tocRole === 'title') keep.add(block);
-    else if (index < start && own && own !== before) keep.add(block);
-  }
-  return { keep, lose };
+    return block.type.name === 'heading' || frontMatterGapMm != null || tocRole === 'title' || (index < start && own > 0 && own !== size);
+  };
+  const isSelected = (index: number) => index >= selection.$from.index(0) && index < selection.$to.indexAfter(0);
+  return new Set(doc.children.filter((block, index) => isSelected(index) && isTitle(block, index)));
 }
