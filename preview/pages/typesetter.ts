@@ -130,8 +130,10 @@ export class Typesetter {
     let count = 0;
     for (let block: HTMLElement | undefined = first; block; block = this.#at(++count)) {
       if (count && startsPage(block, this.#coming[count - 1]!, this.rules)) break;
-      const bottom = bottomOf(block);
-      if (bottom > limit && !(bottom - limit < hair && isTextWithin(block, limit))) {
+      const edge = bottomOf(block);
+      const isClose = edge > limit && edge - limit < hair && !initialOf(block);
+      const bottom = isClose ? (linesOf(block).at(-1)?.bottom ?? edge) : edge;
+      if (bottom > limit) {
         const content = this.#endPage(count, limit);
         return content ? { content, seen: block } : this.#measurePage();
       }
@@ -224,7 +226,7 @@ export class Typesetter {
       const below = this.#at(index + 1);
       return below && !startsPage(below, this.#coming[index]!, this.rules) ? below : null;
     };
-    if (!next()?.textContent!.trim() && fillsPage(picture)) return false;
+    if (!next()?.textContent?.trim() && fillsPage(picture)) return false;
     const lowest = limit + picture.getBoundingClientRect().height / 4;
     let bottom = bottomOf(picture);
     for (let below = next(); below && bottomOf(below) <= lowest; below = next()) {
@@ -258,15 +260,6 @@ function topOfPage(first: HTMLElement): number {
     if (paddingTop !== '0px') break;
   }
   return first.getBoundingClientRect().top - margin;
-}
-
-/** Whether a block ends with a line of text whose letters stand above the limit. */
-function isTextWithin(block: HTMLElement, limit: number): boolean {
-  const { paddingBottom, borderBottomWidth } = getComputedStyle(block);
-  if (paddingBottom !== '0px' || borderBottomWidth !== '0px') return false;
-  const initial = initialOf(block);
-  const last = linesOf(block).at(-1);
-  return !!last && last.bottom <= limit && !(initial && initial.getBoundingClientRect().bottom > limit);
 }
 
 /** The initial beside the first lines of a block; a bold or italic one stands deeper in the markup. */
