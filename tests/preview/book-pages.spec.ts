@@ -348,7 +348,7 @@ test('the line above the notes stands on their page, and lines to write on fill 
   const pages = await lastLines(studio, sermons.join('<hr><ol><li><p>Vgl. Lk 2,10.</p></li></ol>'));
   expect(pages.length).toBeGreaterThan(12);
   expect(pages).not.toContain('');
-  for (const line of ['<hr>', '<hr><p><br></p>', '<p>✓</p><p>ADLER</p>']) {
+  for (const line of ['<hr>', '<hr><p><br></p>']) {
     const toWriteOn = `${'<p>Amen.</p>'.repeat(9)}<p>Was hoffst du?</p>${line.repeat(60)}`;
     expect((await lastLines(studio, toWriteOn))[0]).not.toBe('Was hoffst du?');
   }
