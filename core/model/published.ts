@@ -5,7 +5,7 @@ import type { ManuscriptBlock, ManuscriptModel, ManuscriptSection } from './reco
 export { declarations, lineHeights, writtenValue } from './blocks/inline-css';
 export { beginWithParagraph, joinLists } from './blocks/join-lists';
 export { sameContent } from './blocks/keep-unchanged';
-export { readLayout } from './blocks/layout';
+export { readLayout, writeLayout } from './blocks/layout';
 export { BlockReader, readImageLayout, uniqueIds } from './blocks/read-blocks';
 export {
   imageStyle,

@@ -1,5 +1,5 @@
 import type { AttributeSpec, Node } from 'prosemirror-model';
-import { lineHeights, readLayout } from '../../model/published';
+import { lineHeights, readLayout, writeLayout } from '../../model/published';
 import type { BlockLayout } from '../published';
 import { attribute, isFlag, oneOf, within } from './attributes';
 
@@ -31,36 +31,15 @@ export function alignAttrs(element: HTMLElement): Partial<BlockLayout> {
 }
 
 /** The attributes that draw a text block with its layout, and from which `alignAttrs` reads it again. */
-export function layoutAttributes(node: Node): Record<string, string> {
-  const layout = node.attrs as BlockLayout;
-  const attributes: Record<string, string> = {};
-  const style: string[] = [];
-  if (layout.textAlign) style.push(`text-align: ${layout.textAlign}`);
-  if (layout.lineHeight) style.push(`line-height: ${layout.lineHeight}`);
-  if (layout.tocRole && layout.tocId) {
-    attributes['data-tk-toc-role'] = layout.tocRole;
-    attributes['data-tk-toc-id'] = layout.tocId;
-    if (layout.tocRole === 'entry' && layout.tocLevel) attributes['data-tk-toc-level'] = String(layout.tocLevel);
-    attributes.class = `tk-manuscript-toc-${layout.tocRole}`;
-  }
-  if (layout.frontMatterGapMm != null) {
-    attributes['data-tk-frontmatter-gap-mm'] = String(layout.frontMatterGapMm);
-    style.push(`margin-top:${layout.frontMatterGapMm}mm`);
-  }
-  if (layout.keepWithNext) attributes['data-tk-keep-next'] = '1';
-  if (layout.pageBreakBefore) attributes['data-tk-page-break-before'] = '1';
-  if (layout.firstLineIndentMm != null) {
-    attributes['data-tk-first-line-mm'] = String(layout.firstLineIndentMm);
-    style.push(`--tk-first-line-mm: ${layout.firstLineIndentMm}mm`);
-  }
-  if (layout.widowOrphan != null) attributes['data-tk-widow-control'] = layout.widowOrphan ? 'on' : 'off';
-  if (layout.titleLine) attributes['data-tk-title-line'] = '1';
-  if (layout.textbox) {
-    attributes['data-tk-textbox'] = '1';
-    attributes.class = attributes.class ? `${attributes.class} editor-textbox` : 'editor-textbox';
-  }
-  if (style.length) attributes.style = style.join('; ');
-  return attributes;
+export function layoutAttributes({ attrs }: Node): Record<string, string> {
+  const { attributes, style } = writeLayout({ ...attrs, align: attrs.textAlign }, 'paragraph');
+  const { class: ofTextbox, ...others } = attributes;
+  const classes = [attrs.tocRole && attrs.tocId && `tk-manuscript-toc-${attrs.tocRole}`, ofTextbox].filter(Boolean);
+  return {
+    ...others,
+    ...(classes.length && { class: classes.join(' ') }),
+    ...(style.length && { style: style.map(declaration => declaration.join(': ')).join('; ') }),
+  };
 }
 
 /**

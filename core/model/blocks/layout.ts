@@ -1,4 +1,4 @@
-import type { BlockLayout, BlockType, ManuscriptBlock } from '../records';
+import type { BlockLayout, BlockType } from '../records';
 import { lineHeights, readAlign, readLineHeight, styleValue } from './inline-css';
 
 type Writable<T> = { -readonly [K in keyof T]: T[K] };
@@ -48,35 +48,32 @@ function readParagraphOnly(element: Element, layout: Writable<BlockLayout>) {
   if (role === 'entry' && level) layout.tocLevel = level as 1 | 2 | 3;
 }
 
-/** Writes the layout as attributes, each with a blank before it. */
-export function layoutAttributes(block: ManuscriptBlock): string {
-  let text = '';
-  const styles: string[] = [];
-  const { align, frontMatterGapMm: gap, lineHeight, firstLineIndentMm: indent } = block;
-  if (align && readAlign(align)) styles.push(`text-align:${align}`);
-  if (block.keepWithNext) text += ' data-tk-keep-next="1"';
-  if (block.pageBreakBefore) text += ' data-tk-page-break-before="1"';
+/** The attributes and style declarations from which `readLayout` reads the layout again, in the manuscript and on the sheet. Null is not set. */
+export function writeLayout(layout: { readonly [K in keyof BlockLayout]?: BlockLayout[K] | null | false }, type: BlockType) {
+  const attributes: Record<string, string> = {};
+  const style: [name: string, value: string][] = [];
+  const { align, frontMatterGapMm: gap, lineHeight, firstLineIndentMm: indent, widowOrphan, tocRole, tocId: id, tocLevel } = layout;
+  if (align && readAlign(align)) style.push(['text-align', align]);
+  if (layout.keepWithNext) attributes['data-tk-keep-next'] = '1';
+  if (layout.pageBreakBefore) attributes['data-tk-page-break-before'] = '1';
   if (isWithin(gap, 80)) {
-    text += ` data-tk-frontmatter-gap-mm="${gap}"`;
-    styles.push(`margin-top:${gap}mm`);
+    attributes['data-tk-frontmatter-gap-mm'] = String(gap);
+    style.push(['margin-top', `${gap}mm`]);
   }
-  if (lineHeight && lineHeights.includes(lineHeight)) styles.push(`line-height:${lineHeight}`);
+  if (lineHeight && lineHeights.includes(lineHeight)) style.push(['line-height', lineHeight]);
   if (isWithin(indent, 30)) {
-    text += ` data-tk-first-line-mm="${indent}"`;
-    styles.push(`--tk-first-line-mm:${indent}mm`);
+    attributes['data-tk-first-line-mm'] = String(indent);
+    style.push(['--tk-first-line-mm', `${indent}mm`]);
   }
-  if (block.widowOrphan !== undefined) text += ` data-tk-widow-control="${block.widowOrphan ? 'on' : 'off'}"`;
-  if (block.titleLine) text += ' data-tk-title-line="1"';
-  if (isParagraph(block.type)) text += paragraphAttributes(block);
-  return styles.length ? `${text} style="${styles.join(';')}"` : text;
-}
-
-function paragraphAttributes(block: ManuscriptBlock): string {
-  let text = block.textbox ? ' class="editor-textbox" data-tk-textbox="1"' : '';
-  if (!block.tocRole || !block.tocId || !tocId.test(block.tocId)) return text;
-  text += ` data-tk-toc-role="${block.tocRole === 'title' ? 'title' : 'entry'}" data-tk-toc-id="${block.tocId}"`;
-  if (block.tocRole === 'entry' && block.tocLevel) text += ` data-tk-toc-level="${Number(block.tocLevel)}"`;
-  return text;
+  if (typeof widowOrphan === 'boolean') attributes['data-tk-widow-control'] = widowOrphan ? 'on' : 'off';
+  if (layout.titleLine) attributes['data-tk-title-line'] = '1';
+  if (!isParagraph(type)) return { attributes, style };
+  if (layout.textbox) Object.assign(attributes, { class: 'editor-textbox', 'data-tk-textbox': '1' });
+  if (tocRole && id && tocId.test(id)) {
+    Object.assign(attributes, { 'data-tk-toc-role': tocRole === 'title' ? 'title' : 'entry', 'data-tk-toc-id': id });
+    if (tocRole === 'entry' && tocLevel) attributes['data-tk-toc-level'] = String(Number(tocLevel));
+  }
+  return { attributes, style };
 }
 
 function isWithin(value: unknown, limit: number): value is number {

@@ -3,7 +3,7 @@ import { LongText, longestJoined } from '../../../lib/store/long-text';
 import { safeHref } from '../../../lib/text';
 import { commentsOn, type ImageLayout, type ManuscriptBlock, type TextRun, uid } from '../records';
 import { inlineStyle } from './inline-css';
-import { layoutAttributes } from './layout';
+import { writeLayout } from './layout';
 import { nestingAttributes } from './nesting';
 
 const signs: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
@@ -139,7 +139,10 @@ function write(block: ManuscriptBlock): Written {
 }
 
 function writeText(block: ManuscriptBlock): string {
-  return `${layoutAttributes(block)}>${renderRuns(block.runs ?? []) || '<br>'}`;
+  const { attributes, style } = writeLayout(block, block.type);
+  if (style.length) attributes.style = style.map(declaration => declaration.join(':')).join(';');
+  const layout = Object.entries(attributes).map(([name, value]) => ` ${name}="${value}"`);
+  return `${layout.join('')}>${renderRuns(block.runs ?? []) || '<br>'}`;
 }
 
 const imageStyles: Record<ImageLayout, string> = {
