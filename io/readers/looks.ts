@@ -68,17 +68,14 @@ export function settle(html: string): string {
   const sections = said('section').flatMap((section, index) => (section ? index : []));
   const pages = new Set(sectionPages(sections, texts));
   const lines = said('line');
-  return paragraphs
-    .map((paragraph, index) => {
-      const hasLine = lines[index] && (lines[index] === 'own' || lines[index] !== lines[index + 1]);
-      return (
-        (opensScene[index] ? '<p></p>' : '') +
-        paragraph
-          .replace(/^<[^>]*/, start => start.replace(' data-section="1"', pages.has(index) ? breakBefore : '').replace(toSettle, ''))
-          .replace('</p>', hasLine ? `$&${sceneLine}` : '$&')
-      );
-    })
-    .join('');
+  const settled = paragraphs.map((paragraph, index) => {
+    const text = paragraph.replace(/^<[^>]*/, start =>
+      start.replace(' data-section="1"', pages.has(index) ? breakBefore : '').replace(toSettle, ''),
+    );
+    const endsScene = lines[index] === 'own' || (lines[index] && lines[index] !== lines[index + 1]);
+    return (opensScene[index] ? '<p></p>' : '') + (endsScene ? text.replace('</p>', `$&${sceneLine}`) : text);
+  });
+  return settled.join('');
 }
 
 /** A paragraph's text, with "\f" where a page begins, also by a heading, and a sign for a picture. */
