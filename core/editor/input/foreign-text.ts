@@ -8,21 +8,16 @@ import { isRaised } from './raised';
 // Text of other programs, once its markup is clean. Each kind has its own way to tell where a paragraph, a stanza or a scene ends.
 
 /**
- * The lines without the empty ones that stand below each paragraph, as in mails and notes; a wider gap there parts scenes. Where most lines stand
- * close, each empty one parts stanzas or scenes and stays.
+ * The lines with one empty line in each gap between stanzas or scenes. Where an empty one stands below most paragraphs, as in mails and notes, only a
+ * wider gap is one.
  */
-function withoutSeparators<Line>(lines: readonly Line[], isEmpty: (line: Line) => boolean): Line[] {
+export function withoutSeparators<Line>(lines: readonly Line[], isEmpty: (line: Line) => boolean): Line[] {
   const isText = (line: Line | undefined) => line !== undefined && !isEmpty(line);
   const text = lines.slice(lines.findIndex(isText), lines.findLastIndex(isText) + 1);
   const later = text.slice(1).filter(isText);
   const close = text.filter((line, index) => isText(line) && isText(text[index - 1]));
-  // Plain text from a writing sheet has an empty line above and below each empty one.
-  const isAroundEmpty = (index: number) => {
-    const isMiddle = (at: number) => [-2, -1, 0, 1, 2].every(step => isText(text[at + step]) === (Math.abs(step) === 2));
-    return isMiddle(index - 1) || isMiddle(index + 1);
-  };
-  if (2 * close.length >= later.length) return text.filter((_, index) => !isAroundEmpty(index));
-  return text.filter((line, index) => isText(line) || (!isText(text[index - 1]) && isText(text[index - 2])));
+  const kept = 2 * close.length >= later.length ? 1 : 2;
+  return text.filter((line, index) => isText(line) || text.slice(index - kept, index).findLastIndex(isText) === 0);
 }
 
 /** Word processors have signs of their own for a line that ends within a paragraph. */
@@ -76,22 +71,13 @@ function paragraphsOf(block: SheetNode): readonly SheetNode[] {
   return withoutSeparators(lines, isEmpty).map(line => block.copy(Fragment.from(line)));
 }
 
-const holdsLines = (block: SheetNode) => block.type.name === 'paragraph' && block.children.some(({ type }) => type.name === 'hard_break');
-const isStory = (block: SheetNode) => paragraphsOf(block)[0] !== block;
-
-/** Whether behind most long lines a sentence goes on, as in no story. */
-function areLongVerses(blocks: readonly SheetNode[]): boolean {
-  const ended = blocks.flatMap(block => linesIn(block).slice(0, -1)).filter(isLong);
-  return ended.filter(line => /[\p{L},]\s*$/u.test(line.at(-1)!.text ?? '')).length > ended.length / 2;
-}
+/** Whether this paragraph holds verses. */
+const isStanza = (block: SheetNode | undefined) =>
+  block?.type.name === 'paragraph' && block.children.some(({ type }) => type.name === 'hard_break') && paragraphsOf(block)[0] === block;
 
 /** Web pages and word processors set a distance between the stanzas of a poem, which the book's paragraphs don't have. */
-function stanzaApart(block: SheetNode, index: number, blocks: readonly SheetNode[]): readonly SheetNode[] {
-  const above = blocks[index - 1];
-  const areStanzas =
-    above && holdsLines(above) && holdsLines(block) && (areLongVerses([above, block]) || !(isStory(above) || isStory(block)));
-  return areStanzas ? [block.type.create(), ...paragraphsOf(block)] : paragraphsOf(block);
-}
+const stanzaApart = (block: SheetNode, index: number, blocks: readonly SheetNode[]): readonly SheetNode[] =>
+  isStanza(blocks[index - 1]) && isStanza(block) ? [block.type.create(), block] : paragraphsOf(block);
 
 /** Straight quotation marks become those of the book, but for program code. */
 function inQuotes(content: Fragment, $place: ResolvedPos): Fragment {
@@ -126,20 +112,16 @@ const inWholeLetters = (content: Fragment): Fragment =>
 
 /** The blanks at the edges of copied words, of which only the plain text tells: they part words, and stand before no full stop or beside another. */
 function withEdges(block: SheetNode, plain: string, { $from, $to }: Selection): SheetNode {
-  const { schema } = block.type;
   const text = block.textContent;
   if (!text.trim()) return block;
-  const before = textBefore($from);
   const after = $to.parent.textBetween($to.parentOffset, $to.parent.content.size, '\n', '\n');
-  const needsNone = /^[\s.,;:!?…“«‘)]/.test(after);
-  const blank = (isThere: boolean) => (isThere ? [schema.text(' ')] : []);
-  const start = /^ [^ ]/.test(text) && /\s$/.test(before) ? 1 : 0;
-  const end = /[^ ] $/.test(text) && needsNone ? block.content.size - 1 : block.content.size;
+  const blankAt = (edge: RegExp, isWanted: boolean) =>
+    isWanted && (edge.test(text) || edge.test(plain)) ? [block.type.schema.text(' ')] : [];
   return block.copy(
     Fragment.from([
-      ...blank(/^[ \u00a0]/.test(plain) && !/^\s/.test(text) && /\S$/.test(before)),
-      ...block.content.cut(start, end).content,
-      ...blank(/[ \u00a0]$/.test(plain) && !/\s$/.test(text) && !!after && !needsNone),
+      ...blankAt(/^[ \u00a0]/, /\S$/.test(textBefore($from))),
+      ...block.content.cut(/^ [^ ]/.test(text) ? 1 : 0, block.content.size - (/[^ ] $/.test(text) ? 1 : 0)).content,
+      ...blankAt(/[ \u00a0]$/, !/^[\s.,;:!?…“«‘)]/.test(after)),
     ]),
   );
 }

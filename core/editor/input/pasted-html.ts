@@ -1,7 +1,7 @@
 import { cleanHtml, dropInnerLinks, parseInert } from '../../../lib/clean-html';
 import { deepestNesting, isNestedTooDeep } from '../../../lib/too-deep';
 import { listsFromWord, textInLines } from '../../model/published';
-import { linesOf } from './foreign-text';
+import { linesOf, withoutSeparators } from './foreign-text';
 
 /** Formatting that means something in a book. Fonts, sizes and colours of other programs stay behind. */
 const kept = ['font-weight', 'font-style', 'text-decoration', 'vertical-align'];
@@ -13,14 +13,12 @@ const keptAttributes = /^(href|src|alt|title|start|data-tk-first-line-mm)$/;
  */
 export function cleanPasted(html: string): string {
   if (isNestedTooDeep(html)) return textOnly(html);
-  const hasTypedBlanks = /<meta\b[^<>]*"(?:Libre|Open)Office|mso-tab-count/i.test(html);
-  const written = hasTypedBlanks ? withoutLayout(html) : html;
-  const container = cleanHtml(/<(?:img|pre)\b|white-space: pre/i.test(html) ? withPlainSigns(written) : written);
+  const container = cleanHtml(/<(?:img|pre)\b|white-space: pre/i.test(html) ? withPlainSigns(html) : html);
   const slices = container.querySelectorAll('[data-pm-slice]');
   for (const slice of slices) slice.setAttribute('data-pm-slice', checkedSlice(slice.getAttribute('data-pm-slice')!));
   if (slices.length) keepLastBreaks(container);
   else simplify(container);
-  if (hasTypedBlanks) keepColumns(container);
+  if (/<meta\b[^<>]*"(?:Libre|Open)Office|mso-tab-count/i.test(html)) keepColumns(container);
   return container.innerHTML;
 }
 
@@ -30,21 +28,13 @@ export function cleanPasted(html: string): string {
  */
 function keepColumns(container: HTMLElement) {
   for (const paragraph of container.querySelectorAll<HTMLElement>(':scope > p')) {
-    const html = paragraph.innerHTML.replaceAll('\n', ' ');
+    // Behind a line end tabs only set in the markup.
+    const html = paragraph.innerHTML.replace(/(^|<br>)\s+|\n\t*/g, (_, start) => start ?? ' ');
     if (!/\S.*\t.*\S/.test(textInLines(html))) continue;
     paragraph.innerHTML = html;
     paragraph.style.whiteSpace = 'pre';
   }
 }
-
-const boxOrList = /<span id="[^<>]*\bwidth:[^<>]*>[\s\S]*?>\r?\n<\/span>|<[ou]l\b[\s\S]*?^<\/[ou]l>/gm;
-
-/**
- * In markup of LibreOffice a line end stands for a blank, but not right behind these tags. In text boxes and lists tabs set in the lines. The
- * browser takes the box out of its paragraph, and items with letters become paragraphs.
- */
-const withoutLayout = (html: string) =>
-  html.replace(boxOrList, part => part.replace(/\n\t+/g, '\n')).replace(/(<(?:p|br)\b[^<>]*>)\r?\n/gi, '$1');
 
 /** Without its tags it can be read. */
 function textOnly(html: string): string {
@@ -161,17 +151,15 @@ function isEmptyLine(element: Element): boolean {
   return isBlockBeside('previousSibling') && isBlockBeside('nextSibling');
 }
 
-/** Each empty line is an empty paragraph, but for those of a mail or note that stand below every paragraph and only part them. */
+/** Each empty line is an empty paragraph, but for those that only part the paragraphs of a mail or note. */
 function readEmptyLines(container: HTMLElement) {
-  const empty = [...container.querySelectorAll('p, div, h1, h2, h3, h4, h5, h6, br')].filter(isEmptyLine);
-  const isOfLines = (element: Element) =>
-    element.nodeName === 'DIV' || (element.nodeName === 'BR' && element.nextElementSibling!.nodeName === 'DIV');
-  const inMail = new Set(empty.filter(isOfLines));
-  const written = [...container.querySelectorAll('div')].filter(line => /\S/.test(line.textContent!) && !line.querySelector('div'));
-  const separate = inMail.size > 2 && 2 * inMail.size >= written.length;
-  const isSecond = ({ previousElementSibling: above }: Element) => inMail.has(above!) && !inMail.has(above!.previousElementSibling!);
-  const surplus = separate ? [...inMail].filter(line => !isSecond(line)) : [];
-  for (const line of surplus) line.remove();
+  const empty = new Set([...container.querySelectorAll('p, div, h1, h2, h3, h4, h5, h6, br')].filter(isEmptyLine));
+  const inMail = [...container.querySelectorAll('div, br')].filter(line => {
+    if (empty.has(line)) return line.nodeName === 'DIV' || line.nextElementSibling!.nodeName === 'DIV';
+    return line.nodeName === 'DIV' && /\S/.test(line.textContent!) && !line.querySelector('div');
+  });
+  const kept = new Set(withoutSeparators(inMail, line => empty.has(line)));
+  for (const line of inMail) if (!kept.has(line)) line.remove();
   for (const line of empty) line.replaceWith(container.ownerDocument.createElement('p'));
 }
 

@@ -166,11 +166,6 @@ test.each([
     paragraphs('Still liegt der Steg,<br>die Möwen schlafen.', '', 'Ich gehe<br>ohne Lampe.|'),
   ],
   [
-    'a poem of long verses',
-    `<p>${long.slice(0, -1)},<br>ganz still.</p><p>Ich gehe.<br>${long}</p>`,
-    paragraphs(`${long.slice(0, -1)},`, 'ganz still.', '', 'Ich gehe.', `${long}|`),
-  ],
-  [
     'a story with line breaks in its paragraphs',
     `<p>${long}<br>Montag<br>${long}</p><p>Dienstag<br>${long}</p>`,
     paragraphs(long, 'Montag', long, 'Dienstag', `${long}|`),
