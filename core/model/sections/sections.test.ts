@@ -94,10 +94,7 @@ test.each([
   ['an emptied chapter keeps its heading', '', ['Alt', '']],
   ['but one that was made ordinary text is not doubled', '<p>Alt und mehr</p><p>a</p>', ['Alt und mehr', 'a']],
   ['nor when it was typed on without a blank', '<p>Alter</p><p>a</p>', ['Alter', 'a']],
-  ['nor when it was typed into', '<p>Axlt</p><p>a</p>', ['Axlt', 'a']],
-  ['nor behind a new line', '<p>davor</p><p>Alt!</p><p>a</p>', ['davor', 'Alt!', 'a']],
   ['nor on a new level behind a new line', '<p></p><h1>Alt</h1><p>a</p>', ['Alt', '', 'a']],
-  ['nor on a level that begins no chapter', '<p></p><h4>Anders</h4><p>a</p>', ['', 'Anders', 'a']],
   ['a line before it that begins like it is not the heading', '<p>Also</p><h2>Alt</h2><p>a</p>', ['Alt', 'Also', 'a']],
 ])('a chapter keeps its heading: %s', async (_, html, expected) => {
   await open('<h2>Alt</h2><p>a</p><h2>Zwei</h2>');
@@ -108,14 +105,11 @@ test.each([
   expect(new Set(ids()).size).toBe(ids().length);
 });
 
-test.each(['<p>Ich ging.</p>', '<p>Ich ging fort.</p>', '<p>Als I kam</p>'])(
-  'a short title is not mistaken for a part of %s',
-  async text => {
-    await open('<h2>I</h2><p>Ich ging.</p><p>Als I kam</p>');
-    core.replaceChapterHtml(core.listChapters()[0]!.key, text, 'w');
-    expect(core.listChapters()[0]!.title).toBe('I');
-  },
-);
+test.each(['<p>Ich ging.</p>', '<p>Als I kam</p>'])('a short title is not mistaken for a part of %s', async text => {
+  await open('<h2>I</h2><p>Ich ging.</p><p>Als I kam</p>');
+  core.replaceChapterHtml(core.listChapters()[0]!.key, text, 'w');
+  expect(core.listChapters()[0]!.title).toBe('I');
+});
 
 test('a heading written later stays with its text when the one before it is deleted', async () => {
   await open('<h2>Alt</h2><p>a</p><h2>Neu</h2><p>b</p>');

@@ -93,58 +93,23 @@ export function rangeBetween(blocks: readonly ManuscriptBlock[], key: string, en
   return start >= 0 && end > start ? [start, end] : undefined;
 }
 
-/** How many characters two texts have in common at their beginning and their end. */
-function sharedEnds(one: string, other: string): number {
-  const shortest = Math.min(one.length, other.length);
-  let start = 0;
-  while (start < shortest && one[start] === other[start]) start++;
-  let end = 0;
-  while (end < shortest - start && one.at(-1 - end) === other.at(-1 - end)) end++;
-  return start + end;
-}
-
-/** Further down, a paragraph that is this much longer than the title only mentions it. */
-const longestAddition = 80;
-
 /**
- * Where the heading's own block stands now that it has another form, or -1. The sheet keeps no ids, so it is known by its text: "I"
- * lives on in "Ix", but not in an "Ich ging fort." that was "Ich ging." before.
- */
-function placeInOtherForm([heading, ...body]: readonly ManuscriptBlock[], blocks: readonly ManuscriptBlock[]): number {
-  const title = runsText(heading!.runs).trim();
-  const oldTexts = body.map(block => runsText(block.runs).trim());
-  const texts = blocks.map(block => runsText(block.runs).trim());
-  const count = (list: string[], text: string) => list.filter(each => each === text).length;
-  const gone = oldTexts.filter(text => !texts.includes(text));
-  const firstText = texts.findIndex(Boolean);
-  return texts.findIndex((text, index) => {
-    if (!text || count(texts, text) <= count(oldTexts, text)) return false;
-    const shared = text.includes(title) ? title.length : sharedEnds(title, text);
-    if (text !== title && gone.some(before => sharedEnds(before, text) > Math.max(shared, before.length / 2))) return false;
-    if (index === firstText && /^h\d$/.test(blocks[index]!.type)) return true;
-    return shared > 0 && shared * 2 >= title.length && (index === firstText || text.length <= title.length + longestAddition);
-  });
-}
-
-/**
- * A chapter keeps its heading: one that slid down or went missing is put back in front. Never a later heading, which belongs to the
- * text below it, and no copy while the heading's block is still there as ordinary text or on another level.
+ * A chapter keeps its heading: one that slid down or went missing is put back in front. Never a later heading, which belongs to the text below it,
+ * and no copy while its words go on as ordinary text.
  */
 export function keepHeadingFirst(old: readonly ManuscriptBlock[], blocks: readonly ManuscriptBlock[]): ManuscriptBlock[] {
   const heading = old[0];
   if (!heading || !isChapterHeading(heading) || (blocks[0] && isChapterHeading(blocks[0]))) return [...blocks];
-  const toFront = (place: number) => [blocks[place]!, ...blocks.filter((_, index) => index !== place)];
-  const isSame = (block: ManuscriptBlock) => block.type === heading.type && runsText(block.runs) === runsText(heading.runs);
-  const other = placeInOtherForm(old, blocks);
-  if (other === 0 && !blocks.some(isSame)) return [...blocks];
-  const later = new Set(
-    old
-      .slice(1)
-      .filter(isChapterHeading)
-      .map(block => runsText(block.runs)),
-  );
-  const moved = blocks.findIndex(block => block.type === heading.type && !later.has(runsText(block.runs)));
-  if (moved >= 0) return toFront(moved);
-  if (other < 0) return [{ ...heading }, ...blocks];
-  return isChapterHeading(blocks[other]!) ? toFront(other) : [...blocks];
+  const textOf = (block: ManuscriptBlock) => runsText(block.runs).trim();
+  const title = textOf(heading);
+  const others = old.slice(1).map(textOf);
+  const isNew = (block: ManuscriptBlock) => !!textOf(block) && !others.includes(textOf(block));
+  const firstText = blocks.find(textOf);
+  const place = [
+    blocks.findIndex(block => block.type === heading.type && textOf(block) === title),
+    blocks.findIndex(block => block === firstText && isNew(block) && textOf(block).includes(title)),
+    blocks.findIndex(block => block.type === heading.type && isNew(block)),
+  ].find(found => found >= 0);
+  if (place === undefined) return [{ ...heading }, ...blocks];
+  return isChapterHeading(blocks[place]!) ? [blocks[place]!, ...blocks.filter((_, index) => index !== place)] : [...blocks];
 }
