@@ -1,6 +1,6 @@
 import { Debounce } from '../lib/async/clock';
 import { oncePerFrame } from '../lib/async/once-per-frame';
-import { readText, writeText } from '../lib/store/key-value';
+import { textOr, writeText } from '../lib/store/key-value';
 import { studioKeys } from '../lib/store/stored-keys';
 import { germanNumber, inWords } from '../lib/text';
 import { byId, hide, setText, show } from '../lib/ui/dom';
@@ -12,11 +12,6 @@ import { stageBackground, zenMood } from './zen-moods';
 const SMALLEST = 60;
 const LARGEST = 200;
 
-const stored = (key: string) => {
-  const read = readText(key);
-  return read.state === 'found' ? read.value : null;
-};
-
 let zoom = 100;
 
 const panel = () => byId('zen');
@@ -25,7 +20,7 @@ const isOpen = () => !!panel()?.classList.contains('active');
 /** Zen mode: the same sheet and the same editor with nothing around them. */
 export function installZen() {
   window.tintenkateCloseZenMode = closeZenMode;
-  zoom = Number.parseInt(stored(studioKeys.zenZoom.name) ?? '', 10) || 100;
+  zoom = Number.parseInt(textOr(studioKeys.zenZoom.name, ''), 10) || 100;
   const onClick = (id: string, action: () => void) => byId(id)?.addEventListener('click', action);
   onClick('topbarZenBtn', openZenMode);
   onClick('zenBtn', openZenMode);
@@ -48,7 +43,7 @@ function openZenMode() {
   const zen = panel();
   if (!zen) return;
   showWritingView({ focus: false });
-  applyMood(stored(studioKeys.zenMood.name));
+  applyMood(textOr(studioKeys.zenMood.name, ''));
   holdWrittenLine(() => {
     document.body.classList.add('zen-live-mode');
     show(zen);

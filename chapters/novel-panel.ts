@@ -1,6 +1,6 @@
 import { RequestGuard } from '../lib/async/request-guard';
 import { publish } from '../lib/publish';
-import { readText, writeText } from '../lib/store/key-value';
+import { textOr, writeText } from '../lib/store/key-value';
 import { studioKeys } from '../lib/store/stored-keys';
 import { byId, setText } from '../lib/ui/dom';
 import { wireHelp } from '../lib/ui/modal';
@@ -37,8 +37,7 @@ export function installNovelPanel() {
   });
   const setNovelTab = (tab?: string) => choice.choose(tab === 'status' ? tab : 'generator');
   publish({ setNovelTab, updateNovelBadge });
-  const stored = readText(studioKeys.novelTab.name);
-  if (stored.state === 'found' && stored.value === 'status') setNovelTab(stored.value);
+  if (textOr(studioKeys.novelTab.name, '') === 'status') setNovelTab('status');
   void updateNovelBadge();
   addEventListener('tintenkate:ai-changed', updateNovelBadge);
   wireHelp('openNovelHelpBtn', 'novelHelpModal');

@@ -68,10 +68,10 @@ declare global {
     insertTextIntoManuscript?: (text: string, asHtml?: boolean, isLate?: boolean, chapter?: number) => boolean;
     /** Selects the whole sheet; false without one. */
     selectAllPages?: () => boolean;
-    /** Whether the sheet holds 30000 characters or more. Remembered, so it may be asked at every keystroke. */
+    /** Whether the sheet holds 30000 characters or more. */
     isLongManuscript?: () => boolean;
-    /** Measures that anew when due, or at once when forced. */
-    refreshLongManuscriptFlag?: (force?: boolean) => boolean;
+    /** The same, by an earlier name. */
+    refreshLongManuscriptFlag?: () => boolean;
     /** Grows by one with every input in the sheet and never falls; absent before the first input. */
     __tintenkateUiRevision?: number;
 

@@ -1,4 +1,4 @@
-import { readText, writeText } from '../lib/store/key-value';
+import { readText, textOr, writeText } from '../lib/store/key-value';
 import { studioKeys } from '../lib/store/stored-keys';
 import { byId } from '../lib/ui/dom';
 import type { WorkRecord } from './published';
@@ -23,11 +23,11 @@ export function keepViewSettings() {
 /** Shows the stored settings in the controls. A page format that doesn't exist leaves its control as it is. */
 export function showViewSettings() {
   for (const name of controls) {
-    const stored = readText(studioKeys[name].name);
+    const stored = textOr(studioKeys[name].name, '');
     const element = control(name);
-    if (stored.state !== 'found' || !stored.value || !element) continue;
-    if (element instanceof HTMLSelectElement && ![...element.options].some(option => option.value === stored.value)) continue;
-    element.value = stored.value;
+    if (!stored || !element) continue;
+    if (element instanceof HTMLSelectElement && ![...element.options].some(option => option.value === stored)) continue;
+    element.value = stored;
   }
 }
 

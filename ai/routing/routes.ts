@@ -1,7 +1,8 @@
 /** Which model each kind of work asks. The store is the truth and is read at every request. */
-import { readJson, readText, setAside, writeJson, writeText } from '../../lib/store/key-value';
+import { readJson, setAside, textOr, writeJson, writeText } from '../../lib/store/key-value';
 import { RefusalNotice } from '../../lib/store/refusals';
 import { studioKeys } from '../../lib/store/stored-keys';
+import { isObject } from '../../lib/store/work-record';
 import type { AiChoice, AiRoute, AiTask } from '../published';
 
 export const GEMINI_DEFAULT = 'gemini-4-duriziva';
@@ -28,13 +29,9 @@ export function choiceOf(route: AiRoute): AiChoice {
 }
 
 /** A stored setting; empty when there is none. */
-export function setting(key: { name: string }): string {
-  const read = readText(key.name);
-  return read.state === 'found' ? read.value : '';
-}
+export const setting = (key: { name: string }): string => textOr(key.name, '');
 
-const isMap = (value: unknown): value is StoredRouting => typeof value === 'object' && !!value && !Array.isArray(value);
-const readMap = () => readJson(studioKeys.aiRouting.name, isMap);
+const readMap = () => readJson(studioKeys.aiRouting.name, isObject);
 
 /** The map without the defaults. Throws when there is one that can't be read. */
 export function storedRouting(): StoredRouting {

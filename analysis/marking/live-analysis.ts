@@ -27,7 +27,7 @@ const liveScanTimer = new PauseTimer(runRepetitionScan, timings.repetition, desk
 const aiSpellTimer = new PauseTimer(runAiDudenSpellCheck, timings.spelling, desk);
 
 function scheduleLiveWatchers() {
-  const isLong = window.currentEd?.()?.dataset.longManuscript === '1';
+  const isLong = !!window.isLongManuscript?.();
   liveScanTimer.arm(isLong);
   aiSpellTimer.arm(isLong);
 }

@@ -115,18 +115,15 @@ test('page lines follow new paragraphs at once and letters later; in a long manu
   expect(pageLines).toHaveLength(3);
 });
 
-test('a large paste makes a short manuscript long at once, typing only after a while', async () => {
+test('a large paste makes a short manuscript long', async () => {
   sheet(100);
-  editor.textContent = 'a'.repeat(40_000);
   type();
   expect(window.scheduleStats).toHaveBeenLastCalledWith(1000);
+  editor.textContent = 'a'.repeat(40_000);
   editor.dispatchEvent(new Event('paste'));
   await clock.pass(20);
   expect(window.scheduleStats).toHaveBeenLastCalledWith(1200);
-  editor.textContent = '';
-  for (let count = 2; count < 64; count++) type();
-  expect(window.scheduleStats).toHaveBeenLastCalledWith(4000);
   type();
-  expect(window.scheduleStats).toHaveBeenLastCalledWith(1000);
-  expect(window.__tintenkateUiRevision).toBe(64);
+  expect(window.scheduleStats).toHaveBeenLastCalledWith(4000);
+  expect(window.__tintenkateUiRevision).toBe(2);
 });

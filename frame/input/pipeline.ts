@@ -3,9 +3,9 @@ import { whenIdle } from '../../lib/async/pause';
 import { publish } from '../../lib/publish';
 import { byId } from '../../lib/ui/dom';
 import { onPlainSheetKey } from '../plain-sheet/keys';
-import { editors, liveElement } from '../sheet/elements';
+import { liveElement } from '../sheet/elements';
 import { Autosave } from './autosave';
-import { isLongManuscript, refreshLongManuscriptFlag } from './length';
+import { isLongManuscript } from './length';
 
 /** What follows a change of the text, in milliseconds after the last one: first for a short, then for a long manuscript. */
 const followUps = {
@@ -48,8 +48,6 @@ export class InputPipeline {
   wire(editor: HTMLElement | null | undefined) {
     if (!editor || editor.dataset.wired) return;
     editor.dataset.wired = '1';
-    // A new element holds another text than the one before.
-    editor.dataset.longManuscript ??= refreshLongManuscriptFlag(true) ? '1' : '0';
     editor.addEventListener('focus', () => window.setActive?.(editor));
     editor.addEventListener('input', event => this.#onInput(editor, (event as InputEvent).inputType ?? ''));
     editor.addEventListener('keydown', event => onPlainSheetKey(editor, event));
@@ -59,12 +57,8 @@ export class InputPipeline {
   #onInput(editor: HTMLElement, inputType: string) {
     window.setActive?.(editor);
     window.lastKeystrokeTime = this.clock.now();
-    const revision = (window.__tintenkateUiRevision = (window.__tintenkateUiRevision ?? 0) + 1);
-    if (revision % 64 === 0) {
-      const flag = refreshLongManuscriptFlag(true) ? '1' : '0';
-      for (const each of [editor, ...editors()]) each.dataset.longManuscript = flag;
-    }
-    const long = isLongManuscript() || editor.dataset.longManuscript === '1';
+    window.__tintenkateUiRevision = (window.__tintenkateUiRevision ?? 0) + 1;
+    const long = isLongManuscript();
     this.#follow('typing', long);
     window.invalidateLiveSpellCheck?.();
     if (structural.test(inputType)) this.schedulePageLines(long ? 3200 : 120);
@@ -73,7 +67,7 @@ export class InputPipeline {
 
   #onPasted(editor: HTMLElement) {
     window.setActive?.(editor);
-    const long = refreshLongManuscriptFlag(true);
+    const long = isLongManuscript();
     this.#follow('pasting', long);
     this.schedulePageLines(long ? 2800 : 200);
   }
@@ -118,7 +112,7 @@ export function installInputPipeline() {
   publish({
     wireEditorOnce: (editor: HTMLElement | null | undefined) => pipeline.wire(editor),
     isLongManuscript,
-    refreshLongManuscriptFlag,
+    refreshLongManuscriptFlag: isLongManuscript,
     scheduleSaveLocal: (delay?: number) => autosave.schedule(delay),
     cancelScheduledAutosave: () => autosave.cancel(),
   });

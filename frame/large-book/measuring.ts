@@ -35,14 +35,8 @@ export function hasSize({ root, width, height }: SheetGeometry): boolean {
 
 /** The part of the window in which the sheet can be seen, relative to the sheet's top. */
 export function viewportFor(root: HTMLElement): BlockRow {
-  let [top, bottom] = [0, innerHeight];
-  for (let box = root.parentElement; box && box !== document.body; box = box.parentElement) {
-    if (!/auto|scroll/.test(getComputedStyle(box).overflowY) || box.scrollHeight <= box.clientHeight + 2) continue;
-    const edges = box.getBoundingClientRect();
-    [top, bottom] = [Math.max(top, edges.top), Math.min(bottom, edges.bottom)];
-  }
-  const origin = root.getBoundingClientRect().top;
-  return { top: top - origin, bottom: bottom - origin };
+  const { top } = root.getBoundingClientRect();
+  return { top: -top, bottom: innerHeight - top };
 }
 
 /** A timer that later calls never push back, so that a stream of events can't keep its action away. */

@@ -1,55 +1,9 @@
-import { type EditorView, markAsShown } from '../../core/editor/published';
+import { showPosition } from '../../chapters/published';
 import { runsText } from '../../core/model/published';
 import type { TextHit } from '../published';
 import { refusesOtherWork, showJumpMissing } from './notices';
 import { findQuoteInDocument, firstWithQuote, quoteCandidates } from './quote-search';
 import { connectedEditor, plainTextNodes, textBlockMaps } from './sheet-text';
-
-/** Where a passage comes to stand, as a share of the visible height, and by how many pixels it may miss that. */
-const READING_LINE = 0.4;
-const TOLERANCE = 65;
-
-function scrollingAncestor(element: Element): Element | null {
-  for (let box = element.parentElement; box && box !== document.body; box = box.parentElement) {
-    if (/auto|scroll/.test(getComputedStyle(box).overflowY) && box.scrollHeight > box.clientHeight + 4) return box;
-  }
-  return null;
-}
-
-function scrollToMatch(view: EditorView, position: number) {
-  requestAnimationFrame(() => {
-    if (!view.dom.isConnected) return;
-    try {
-      const { node } = view.domAtPos(position);
-      const element = node instanceof Element ? node : node.parentElement!;
-      element.closest('p,li,blockquote,h1,h2,h3,h4,h5,h6')?.scrollIntoView({ behavior: 'instant', block: 'center' });
-      const box = scrollingAncestor(element);
-      const frame = box?.getBoundingClientRect() ?? { top: 0, height: innerHeight };
-      const away = view.coordsAtPos(position).top - (frame.top + READING_LINE * frame.height);
-      if (Math.abs(away) > TOLERANCE) (box ?? window).scrollBy({ top: away, behavior: 'instant' });
-    } catch (error) {
-      console.debug('[Lektor] Fundstelle nicht ins Bild gerückt:', error);
-    }
-  });
-}
-
-/** Selects a stretch of the sheet and brings it into view, changing nothing. False when there is no such stretch. */
-export function selectDocumentRange(view: EditorView, { from, to }: TextHit): boolean {
-  if (!window.EditorKit || from < 0 || from >= to || to > view.state.doc.content.size) return false;
-  try {
-    window.showTintenkateWritingView?.({ focus: false });
-    window.TintenkateLargeBookStage2?.suspend();
-    const { tr, doc } = view.state;
-    view.dispatch(tr.setSelection(window.EditorKit.TextSelection.create(doc, from, to)).scrollIntoView());
-    markAsShown(view.state.selection);
-    if (!view.hasFocus()) view.focus();
-    scrollToMatch(view, from);
-    return true;
-  } catch (error) {
-    console.warn('[Lektor] Fundstelle nicht markiert:', error);
-    return false;
-  }
-}
 
 function selectLegacyQuote(quote: string): boolean {
   const hit = firstWithQuote(plainTextNodes(), node => node.data, quote);
@@ -92,7 +46,8 @@ export async function jumpToLektorQuote(quote: string, workId: string, near?: nu
     hit = findInSheet(quote);
   }
   const view = connectedEditor();
-  if (view ? hit && selectDocumentRange(view, hit) : selectLegacyQuote(quote)) return true;
+  if (view && hit) showPosition(view, hit.from, { to: hit.to, block: 'center' });
+  if (view ? hit : selectLegacyQuote(quote)) return true;
   void showJumpMissing('Die Fundstelle konnte nicht mehr eindeutig gefunden werden. Bitte den Text erneut analysieren.');
   return false;
 }

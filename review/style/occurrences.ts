@@ -1,9 +1,8 @@
-import { followPlace } from '../../chapters/published';
+import { followPlace, showPosition } from '../../chapters/published';
 import { asUndoStep, type EditorView } from '../../core/editor/published';
 import { Debounce } from '../../lib/async/clock';
 import { el } from '../../lib/ui/dom';
 import { textBefore } from '../../lib/ui/text-place';
-import { selectDocumentRange } from '../desk/quote-jump';
 import { type BlockMap, connectedEditor, plainTextNodes, textBlockMaps } from '../desk/sheet-text';
 import { fillerPattern, type OccurrenceContext, occContext, planStrike, removeWordFromText } from './fillers';
 
@@ -25,7 +24,7 @@ function inEditor(view: EditorView, block: BlockMap, start: number, end: number)
   return {
     position: block.start + start,
     context,
-    mark: () => selectDocumentRange(view, { from: block.start + start, to: block.start + end }),
+    mark: () => showPosition(view, block.start + start, { to: block.start + end, block: 'center' }),
     strike() {
       const { from, to, letter, capital } = planStrike(block.text, start, end, context().sentenceStart);
       const next = block.start + to;

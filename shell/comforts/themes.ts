@@ -1,4 +1,4 @@
-import { readText, writeText } from '../../lib/store/key-value';
+import { textOr, writeText } from '../../lib/store/key-value';
 import { studioKeys } from '../../lib/store/stored-keys';
 
 const themes = ['parchment', 'dark', 'forest', 'coffee', 'rainy', 'inkblue'];
@@ -13,8 +13,7 @@ export function installThemes() {
     option.addEventListener('click', () => setBookmarkColor(option.dataset.bookmarkColor!));
   }
   setAppTheme('default');
-  const stored = readText(studioKeys.bookmarkColour.name);
-  setBookmarkColor(stored.state === 'found' ? stored.value : 'rose');
+  setBookmarkColor(textOr(studioKeys.bookmarkColour.name, 'rose'));
 }
 
 function setAppTheme(name: string) {

@@ -1,7 +1,7 @@
-import type { EditorView } from '../../core/editor/published';
+import { type EditorView, scrollWindowBy } from '../../core/editor/published';
 import { Debounce } from '../../lib/async/clock';
 import { oncePerFrame } from '../../lib/async/once-per-frame';
-import { readText, writeText } from '../../lib/store/key-value';
+import { textOr, writeText } from '../../lib/store/key-value';
 import { studioKeys } from '../../lib/store/stored-keys';
 import { setStatusPill } from './status-pill';
 
@@ -17,8 +17,7 @@ const afterSelection = new Debounce(centerActiveLine);
 
 /** Keeps the line that is being written at one height in the window, while the author wants that. */
 export function installTypewriter() {
-  const stored = readText(KEY);
-  active = stored.state === 'found' && stored.value === 'true';
+  active = textOr(KEY, '') === 'true';
   setStatusPill('typewriterStatusPill', active);
   // A selection that is being drawn must not move under the pointer.
   addEventListener('pointerdown', () => (pointerHeld = true), true);
@@ -44,19 +43,11 @@ function centerActiveLine() {
   if (!view?.hasFocus() || !view.state.selection.empty) return;
   const caret = caretBox(view);
   if (!caret) return;
-  const scroller = scrollingParent(view.dom);
-  const { top, bottom } = scroller?.getBoundingClientRect() ?? { top: 0, bottom: innerHeight };
-  if (bottom <= top) return;
-  const stripBottom = document.querySelector('.document-strip')?.getBoundingClientRect().bottom || 130;
-  const difference = (caret.top + caret.bottom) / 2 - typewriterLine(top, bottom, stripBottom);
-  if (Math.abs(difference) < DEAD_ZONE) return;
-  (scroller ?? window).scrollBy({ top: difference, behavior: 'instant' });
-}
-
-/** The height at which the written line belongs: a little above the middle of what the bars leave free. */
-export function typewriterLine(top: number, bottom: number, stripBottom: number): number {
-  const safeTop = Math.min(bottom - 45, Math.max(top + 20, stripBottom + 10));
-  return safeTop + (bottom - safeTop) * 0.48;
+  const bars = document.querySelector('.document-strip')?.getBoundingClientRect().bottom || 130;
+  const free = Math.min(innerHeight - 45, bars + 10);
+  // A little above the middle of what the bars leave free.
+  const difference = (caret.top + caret.bottom) / 2 - (free + (innerHeight - free) * 0.48);
+  if (Math.abs(difference) >= DEAD_ZONE) scrollWindowBy(difference, 'instant');
 }
 
 function caretBox(view: EditorView): { top: number; bottom: number } | null {
@@ -68,12 +59,4 @@ function caretBox(view: EditorView): { top: number; bottom: number } | null {
     // The caret stands where nothing is drawn at the moment.
     return null;
   }
-}
-
-function scrollingParent(element: HTMLElement): HTMLElement | null {
-  for (let parent = element.parentElement; parent && parent !== document.body; parent = parent.parentElement) {
-    const scrolls = /auto|scroll/.test(getComputedStyle(parent).overflowY);
-    if (scrolls && parent.scrollHeight > parent.clientHeight + 3) return parent;
-  }
-  return null;
 }

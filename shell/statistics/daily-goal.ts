@@ -1,4 +1,4 @@
-import { readText, writeText } from '../../lib/store/key-value';
+import { textOr, writeText } from '../../lib/store/key-value';
 import { studioKeys } from '../../lib/store/stored-keys';
 import type { DailyStats } from '../published';
 import { utcDate } from './writing-time';
@@ -9,10 +9,7 @@ const DAY = 86_400_000;
 const LONGEST_STREAK = 60;
 
 /** Words that the author wants to write each day. */
-export function dailyTarget(): number {
-  const read = readText(KEY);
-  return (read.state === 'found' && Number(read.value)) || USUAL_TARGET;
-}
+export const dailyTarget = (): number => Number(textOr(KEY, '')) || USUAL_TARGET;
 
 export function setDailyTarget(value: string) {
   writeText(KEY, String(Number(value) || USUAL_TARGET));

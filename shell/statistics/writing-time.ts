@@ -1,6 +1,7 @@
 import { Debounce, realClock } from '../../lib/async/clock';
 import { readJson, writeJson } from '../../lib/store/key-value';
 import { studioKeys } from '../../lib/store/stored-keys';
+import { isObject } from '../../lib/store/work-record';
 import { setText } from '../../lib/ui/dom';
 import type { DailyStats } from '../published';
 
@@ -73,7 +74,7 @@ export class WritingDay {
 
 /** The days on record, or null when they can't be read. */
 export function readDailyStats(): DailyStats | null {
-  const read = readJson(key, (value): value is DailyStats => typeof value === 'object' && value !== null && !Array.isArray(value));
+  const read = readJson(key, (value): value is DailyStats => isObject(value));
   if (read.state === 'missing') return {};
   return read.state === 'found' ? read.value : null;
 }

@@ -6,7 +6,7 @@ import {
   picturesLength,
   rangeBetween,
 } from '../../core/model/published';
-import { activeWorkId, readText, writeText } from '../../lib/store/key-value';
+import { activeWorkId, textOr, writeText } from '../../lib/store/key-value';
 import { LongText, longestText } from '../../lib/store/long-text';
 import { workKeys } from '../../lib/store/stored-keys';
 import { reasonOf } from '../../lib/text';
@@ -87,8 +87,7 @@ export class ChapterModeController implements ChapterMode {
     this.#chosen = null;
     const model = window.ManuscriptCore;
     const blocks = model?.getState()?.blocks;
-    const stored = readText(preferenceKey(workId));
-    const preferred = stored.state === 'found' ? stored.value : null;
+    const preferred = textOr(preferenceKey(workId), '') || null;
     if (!model || !blocks) return null;
     const isTooLarge = picturesLength(blocks) > this.longest;
     if (preferred === wholeBookPreferred && !isTooLarge) return null;
