@@ -178,15 +178,16 @@ export function cutChapterPlugin() {
 /** Who marks text up to the start of the next title has marked nothing of that. Whatever takes the place of the text leaves it a title. */
 export function nextTitlePlugin() {
   return new Plugin({
-    appendTransaction(transactions, { selection: { $to, from, to } }, { selection, doc, tr }) {
+    appendTransaction(transactions, { selection: { $to, from, to } }, { doc, tr }) {
       const { parent: title, parentOffset, depth } = $to;
       if (parentOffset || depth !== 1 || !startsChapter(title) || transactions.some(isHistoryTransaction)) return null;
       // A line end that is marked alone is meant to go.
       if (to - from <= 2) return null;
       const $title = doc.resolve(transactions.reduce((place, { mapping }) => mapping.map(place), $to.pos));
-      if ($title.depth !== 1 || !$title.parentOffset || !$title.nodeAfter) return null;
-      tr.split($title.pos, 1, [{ type: title.type, attrs: title.attrs }]);
-      return selection.from === $title.pos ? tr.setSelection(TextSelection.create(tr.doc, $title.pos)) : tr;
+      if (!$title.parentOffset || !$title.nodeAfter) return null;
+      // The text may have begun in a quotation or a list, where no title belongs.
+      const words = $title.parent.content.cut($title.parentOffset);
+      return tr.insert($title.after(1), title.type.create(title.attrs, words)).delete($title.pos, $title.end());
     },
   });
 }

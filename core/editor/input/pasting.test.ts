@@ -403,6 +403,7 @@ test.each([
   ['<p>Vor.</p><h2>|Eins|</h2><h2>Zwei</h2>', '<p>Vor.</p><h2><br></h2><h2>Zwei</h2>'],
   ['<h2>|Eins</h2><p>Er ging.|</p>', '<h2><br></h2>'],
   ['<p>Vor. |Er ging.</p><p>Sie blieb.</p><h2>|Zwei</h2>', '<p>Vor. </p><h2>Zwei</h2>'],
+  ['<blockquote><p>Vor. |Er ging.</p></blockquote><h2>|Zwei</h2>', '<blockquote><p>Vor. </p></blockquote><h2>Zwei</h2>'],
   ['<p>Vor. |</p><h2>|Zwei</h2>', '<p>Vor. Zwei</p>'],
 ])('a chapter that is cut out leaves no title without words, as long as it is not the one that is open alone: %s', (book, sheet) => {
   const view = mounted(book);
