@@ -1,3 +1,4 @@
+import { keepingPlace } from '../core/editor/published';
 import { Debounce } from '../lib/async/clock';
 import { oncePerFrame } from '../lib/async/once-per-frame';
 import { textOr, writeText } from '../lib/store/key-value';
@@ -44,7 +45,7 @@ function openZenMode() {
   if (!zen) return;
   showWritingView({ focus: false });
   applyMood(textOr(studioKeys.zenMood.name, ''));
-  holdWrittenLine(() => {
+  keepingPlace(() => {
     document.body.classList.add('zen-live-mode');
     show(zen);
     zen.classList.add('active');
@@ -65,7 +66,7 @@ async function closeZenMode(): Promise<false | undefined> {
   // Two requests may have waited for the same save.
   if (!isOpen()) return undefined;
   if (document.fullscreenElement) document.exitFullscreen().catch(() => {});
-  holdWrittenLine(() => {
+  keepingPlace(() => {
     document.body.classList.remove('zen-live-mode');
     panel()?.classList.remove('active');
     hide(panel());
@@ -88,26 +89,6 @@ async function save(): Promise<boolean> {
 
 const tellSizes = () => window.dispatchEvent(new Event('resize'));
 
-/** The line with the caret stays at its height in the window while everything around it changes. */
-function holdWrittenLine(change: () => void) {
-  const before = caretTop();
-  change();
-  const after = caretTop();
-  if (before === null || after === null) return;
-  const bars = document.querySelector('.document-strip')?.getBoundingClientRect().bottom ?? 0;
-  const inWindow = Math.min(Math.max(before, bars + 90), innerHeight - 120);
-  window.scrollBy({ top: after - inWindow, behavior: 'instant' });
-}
-
-function caretTop(): number | null {
-  const view = window.EditorBridge?.getEditor()?.view;
-  try {
-    return view ? view.coordsAtPos(view.state.selection.head).top : null;
-  } catch {
-    return null;
-  }
-}
-
 const swatches = () => document.querySelectorAll<HTMLElement>('.zen-bg-swatch');
 
 function applyMood(name: string | null | undefined) {
@@ -126,7 +107,7 @@ function applyMood(name: string | null | undefined) {
 function changeZoom(by: number) {
   zoom = Math.min(LARGEST, Math.max(SMALLEST, zoom + by));
   writeText(studioKeys.zenZoom.name, String(zoom));
-  holdWrittenLine(applyZoom);
+  keepingPlace(applyZoom);
 }
 
 function applyZoom() {

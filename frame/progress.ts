@@ -1,5 +1,5 @@
 import { publish } from '../lib/publish';
-import { byId, el, hide, setText, show } from '../lib/ui/dom';
+import { byId, hide, setText, show } from '../lib/ui/dom';
 import { writesText } from '../lib/ui/keys';
 import { closeModal, openModal } from '../lib/ui/modal';
 import { writingPause } from '../lib/ui/writing-pause';
@@ -43,69 +43,22 @@ function hideImportProgress() {
   hide(byId('importProgressModal'));
 }
 
-function pdfOverlay(): HTMLElement {
-  const existing = byId('tkPdfExportProgress');
-  if (existing) return existing;
-  const close = (event: Event) => {
-    event.stopPropagation();
-    hidePdfExportProgress();
-  };
-  const overlay = el(
-    'div',
-    {
-      id: 'tkPdfExportProgress',
-      class: 'tk-pdf-progress',
-      role: 'dialog',
-      'aria-modal': 'true',
-      'aria-labelledby': 'tkPdfExportTitle',
-      'aria-live': 'polite',
-      tabindex: -1,
-      hidden: true,
-    },
-    el(
-      'div',
-      { class: 'char-modal-card tk-progress' },
-      el(
-        'button',
-        { type: 'button', id: 'tkPdfExportCloseBtn', class: 'tk-icon', title: 'Schließen', 'aria-label': 'Schließen', onclick: close },
-        '✕',
-      ),
-      el('div', { class: 'tk-sign', 'aria-hidden': 'true' }, '📄'),
-      el('h2', { id: 'tkPdfExportTitle', class: 'tk-pdf-progress-title' }),
-      el('p', { class: 'tk-message tk-pdf-progress-detail' }),
-      el('div', { class: 'tk-bar' }, el('span', { id: 'tkPdfExportBar' })),
-      el('footer', {}, el('span', { id: 'tkPdfExportStep' }), el('span', { id: 'tkPdfExportPct' })),
-      el('button', { type: 'button', id: 'tkPdfExportDoneBtn', class: 'tk-primary', onclick: close, hidden: true }, 'Schließen'),
-    ),
-  );
-  document.body.append(overlay);
-  return overlay;
-}
-
-const pdfText = (part: string, text: string) => {
-  pdfOverlay().querySelector(`.tk-pdf-progress-${part}`)!.textContent = text;
-};
-
-/** Takes the keys, which would change the text behind it. On its button a blank would close it in mid-sentence. */
-function coverWindow(overlay: HTMLElement) {
-  if (!overlay.hidden) return;
+/** Covers the window and takes the keys, which would change the text behind it. On its button a blank would close it in mid-sentence. */
+function showPdfExportProgress(title = 'PDF-Export läuft', detail?: string) {
+  const overlay = byId('tkPdfExportProgress')!;
   const onKey = (event: KeyboardEvent) => {
     if (event.key === 'Escape') hidePdfExportProgress();
     // Or the blank would page the text.
     else if (event.target === overlay && writesText(event)) event.preventDefault();
   };
-  openModal(overlay, { focus: overlay, insists: true, onKey });
-}
-
-function showPdfExportProgress(title = 'PDF-Export läuft', detail?: string) {
-  pdfText('title', title);
-  pdfText('detail', detail ?? 'Bitte warten …');
+  setText('tkPdfExportTitle', title);
+  setText('tkPdfExportDetail', detail ?? 'Bitte warten …');
   setBar('tkPdfExportBar', 2);
   setText('tkPdfExportStep', 'Vorbereitung …');
   setText('tkPdfExportPct', '0 %');
   hide(byId('tkPdfExportDoneBtn'));
-  coverWindow(pdfOverlay());
-  mirror(() => showImportProgress(title, detail ?? ''));
+  if (overlay.hidden) openModal(overlay, { focus: overlay, insists: true, onKey, onClose: hideImportProgress });
+  showImportProgress(title, detail);
 }
 
 function updatePdfExportProgress(percent: number, step?: string, detail?: string) {
@@ -113,57 +66,33 @@ function updatePdfExportProgress(percent: number, step?: string, detail?: string
   setBar('tkPdfExportBar', done);
   setText('tkPdfExportPct', `${done} %`);
   if (step) setText('tkPdfExportStep', step);
-  if (detail) pdfText('detail', detail);
+  if (detail) setText('tkPdfExportDetail', detail);
   if (done === 100) {
-    pdfText('title', 'PDF-Export fertig');
+    setText('tkPdfExportTitle', 'PDF-Export fertig');
     show(byId('tkPdfExportDoneBtn'));
     void writingPause().then(() => byId('tkPdfExportDoneBtn')?.focus());
   }
-  mirror(() => updateImportProgress(done, step));
+  updateImportProgress(done, step);
 }
 
 function hidePdfExportProgress() {
-  hide(byId('tkPdfExportDoneBtn'));
   closeModal(byId('tkPdfExportProgress'));
-  mirror(hideImportProgress);
 }
-
-/** The import dialog behind the PDF overlay shows the same figures; its troubles are not the export's. */
-function mirror(action: () => void) {
-  try {
-    action();
-  } catch {}
-}
-
-const LOADING = 'manuscriptLoadingOverlayV56';
 
 function showManuscriptLoadingOverlay(text = 'Manuskript wird geladen …', cancel?: () => void) {
-  if (!byId(LOADING)) {
-    document.body.append(
-      el(
-        'div',
-        { id: LOADING, role: 'status' },
-        el('div', { class: 'tk-spin' }),
-        el('div', { id: `manuscriptLoadingOverlayTextV56` }),
-        el('div', { class: 'tk-bar' }, el('span', { id: 'manuscriptLoadingOverlayBarV56' })),
-        el('button', { type: 'button', class: 'tk-quiet' }, 'Abbrechen'),
-      ),
-    );
-  }
-  const button = byId(LOADING)!.querySelector('button')!;
+  const overlay = byId('manuscriptLoadingOverlayV56')!;
+  const button = overlay.querySelector('button')!;
   button.hidden = !cancel;
   button.onclick = cancel ?? null;
-  byId(LOADING)!.style.display = 'flex';
+  show(overlay, 'flex');
   updateManuscriptLoadingOverlay(text, 0);
 }
 
 function updateManuscriptLoadingOverlay(text?: string, percent?: number) {
-  if (!byId(LOADING)) return;
   if (text) setText('manuscriptLoadingOverlayTextV56', text);
   if (Number.isFinite(percent)) setBar('manuscriptLoadingOverlayBarV56', Math.min(100, Math.max(4, percent!)));
 }
 
 function hideManuscriptLoadingOverlay() {
-  const overlay = byId(LOADING);
-  if (overlay) overlay.style.display = 'none';
+  hide(byId('manuscriptLoadingOverlayV56'));
 }

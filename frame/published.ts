@@ -5,6 +5,7 @@ export { familyKey } from './fonts/names';
 export { saveChange } from './input/save-change';
 export { type Orientation, type PageFormat, sizes } from './page-setup/page-formats';
 export { fillPlaceholders, formatPageNumber, headerFooterDefaults } from './page-setup/running-heads-record';
+export { sheetAround } from './sheet/elements';
 export { endOfSheet } from './sheet/text-insertion';
 
 /** The window around the writing sheet: questions to the author, progress, the sheet's elements, its input, its margins and heads. */

@@ -204,7 +204,6 @@ export interface ChapterMode {
   leave(options?: { skipSave?: boolean; lock?: SessionLock }): Promise<boolean>;
   /** Brings menu, banner and the body's class up to date. */
   refresh(): void;
-  init(): void;
 }
 
 /** `draft` also when a work has none. */

@@ -1,4 +1,5 @@
 import { liveEditor } from '../../core/editor/published';
+import { sheetAround } from '../../frame/published';
 
 /** The part of the text that the live checks look at. */
 export interface LiveAnalysisContext {
@@ -13,7 +14,6 @@ export interface LiveAnalysisContext {
 let lastAnalysisAnchor: Element | null = null;
 
 const elementOf = (node: Node | null | undefined) => (node instanceof Element ? node : (node?.parentElement ?? null));
-const sheetAround = (element: Element | null) => element?.closest<HTMLElement>('#pagesStack .page-editor') ?? null;
 
 /** Call on every `selectionchange`: keeps the caret's place for the time when the focus is in a panel. */
 export function rememberAnchor() {

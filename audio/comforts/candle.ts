@@ -1,15 +1,11 @@
 import { textOr, writeText } from '../../lib/store/key-value';
 import { studioKeys } from '../../lib/store/stored-keys';
-import { byId, el } from '../../lib/ui/dom';
+import { byId } from '../../lib/ui/dom';
 
 /** A switch in zen mode that lays a warm, breathing light over the window. */
 export function installCandleLight() {
   const zen = byId('zen')!;
-  const button = el(
-    'button',
-    { type: 'button', id: 'zenCandleToggle', class: 'zen-candle-btn', title: 'Kerzenschein-Atmosphäre an/aus' },
-    '🕯️ Kerzenschein',
-  );
+  const button = byId('zenCandleToggle')!;
   const light = (lit: boolean) => {
     zen.classList.toggle('candle-lit', lit);
     button.classList.toggle('active', lit);
@@ -19,7 +15,5 @@ export function installCandleLight() {
   // The author writes on without clicking into the sheet again.
   button.addEventListener('mousedown', event => event.preventDefault());
   button.addEventListener('click', () => light(!zen.classList.contains('candle-lit')));
-  zen.prepend(el('div', { class: 'zen-candle-aura' }));
-  byId('closeZen')!.before(button);
   light(textOr(studioKeys.zenCandle.name, '') === 'true');
 }

@@ -5,7 +5,6 @@ import { publish } from '../../lib/publish';
 import { textOr, writeText } from '../../lib/store/key-value';
 import { studioKeys } from '../../lib/store/stored-keys';
 import { byId, el, setText } from '../../lib/ui/dom';
-import { addMenuEntry } from '../../lib/ui/menu-entry';
 import { setStatusPill } from '../../shell/published';
 import { caretStatus } from './caret-status';
 
@@ -60,15 +59,10 @@ export function installMarksAndStatus() {
       refreshStatus,
     },
   });
-  addMenuEntry('after', 'menuViewBirdEye', {
-    id: 'tk2-menu-paragraph-marks',
-    sign: '¶',
-    label: 'Absatzzeichen anzeigen',
-    run() {
-      showMarks(!marksVisible);
-      writeText(studioKeys.paragraphMarks.name, String(marksVisible));
-    },
-  })?.append(el('span', { id: PILL, class: 'menu-status-pill' }));
+  byId('tk2-menu-paragraph-marks')!.addEventListener('click', () => {
+    showMarks(!marksVisible);
+    writeText(studioKeys.paragraphMarks.name, String(marksVisible));
+  });
   const status = el('div', { id: STATUS, role: 'status', 'aria-live': 'off' }, 'Kapitel: – · Wörter: – · Absatz: – · Position: –');
   document.body.append(el('div', { class: 'writing-status-room' }, status));
 

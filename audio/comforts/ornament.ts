@@ -1,9 +1,9 @@
 import { showPosition } from '../../chapters/published';
 import { liveEditor } from '../../core/editor/published';
+import { sheetAround } from '../../frame/published';
 import { Debounce } from '../../lib/async/clock';
 import { oncePerFrame } from '../../lib/async/once-per-frame';
 import { byId, el } from '../../lib/ui/dom';
-import { sheetAround } from './sheet-around';
 
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, blockquote, li, div';
 

@@ -1,8 +1,8 @@
 import { liveEditor } from '../../core/editor/published';
 import { byId, el } from '../../lib/ui/dom';
-import { plainSheetAt } from '../plain-sheet/tools';
 import { elementAround, watchSelection } from '../ribbon/selection-watch';
 import { formatAtSelection, hasMixedFamilies } from '../ribbon/sheet-format';
+import { sheetAround } from '../sheet/elements';
 import { familyKey, firstFamily } from './names';
 
 interface Reading {
@@ -41,7 +41,7 @@ function update() {
 /** The font where the author is; null for a selection outside the sheet. */
 function read(): Reading | null {
   const anchor = getSelection()?.anchorNode;
-  const sheet = plainSheetAt(anchor);
+  const sheet = sheetAround(anchor);
   if (!anchor || !sheet?.isContentEditable) return null;
   const editor = liveEditor();
   if (editor?.view.dom === sheet) {

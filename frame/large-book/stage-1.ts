@@ -3,7 +3,7 @@ import { publish } from '../../lib/publish';
 import { textOr, writeText } from '../../lib/store/key-value';
 import { studioKeys } from '../../lib/store/stored-keys';
 import { byId, setRules } from '../../lib/ui/dom';
-import { addMenuSwitch, drawMenuSwitch } from '../../lib/ui/menu-entry';
+import { drawMenuSwitch } from '../../lib/ui/menu-entry';
 import type { SheetGeometry } from '../published';
 import { hasFocus, hasSize, measureSheet, sheetEditor, showsWholeSheet, steadyTimer, watchPage } from './measuring';
 import { baseRules, mostBlocks, stage1Class } from './rules';
@@ -78,17 +78,9 @@ const geometry = ({ view, state }: EditorFacade) => (measured?.root === view.dom
 
 /** The view menu's first switch for very long books. */
 export function installStage1() {
-  const menu = byId('viewDropdownMenu')!;
   enabled = textOr(studioKeys.largeBookView.name, '0') === '1';
   publish({ TintenkateLargeBookPilot: { enabled: () => enabled, active, setEnabled, refresh, remeasure, geometry } });
-  addMenuSwitch(menu, byId('menuViewPages')?.id ?? 'menuViewWriting', {
-    id: entryId,
-    pillId: 'largeBookPilotStatusPill',
-    sign: '⚡',
-    label: 'Dynamische Großbuchansicht',
-    divided: true,
-    run: () => setEnabled(!enabled),
-  });
+  byId(entryId)!.addEventListener('click', () => setEnabled(!enabled));
   setRules('tintenkate-largebook-pilot-style', baseRules);
   refresh();
   listen();

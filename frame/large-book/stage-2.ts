@@ -3,7 +3,7 @@ import { publish } from '../../lib/publish';
 import { textOr, writeText } from '../../lib/store/key-value';
 import { studioKeys } from '../../lib/store/stored-keys';
 import { byId, setRules } from '../../lib/ui/dom';
-import { addMenuSwitch, drawMenuSwitch } from '../../lib/ui/menu-entry';
+import { drawMenuSwitch } from '../../lib/ui/menu-entry';
 import type { LargeBookMode, LargeBookWindow, SheetGeometry } from '../published';
 import { hasFocus, hasSize, measureSheet, sheetEditor, showsWholeSheet, steadyTimer, viewportFor, watchPage } from './measuring';
 import { mostBlocks, type ReadingWindow, stage2Class, stillCovers, windowAround, windowRule } from './rules';
@@ -113,11 +113,9 @@ function getState(): State {
 
 /** The view menu's second switch for very long books. It builds on the first. */
 export function installStage2() {
-  const menu = byId('viewDropdownMenu')!;
   mode = textOr(studioKeys.largeBookMode.name, '') === 'dynamic' ? 'dynamic' : 'pilot';
   publish({ TintenkateLargeBookStage2: { getState, setMode, refresh: update, suspend: suspendUntilScroll } });
-  const run = () => setMode(mode === 'dynamic' ? 'pilot' : 'dynamic');
-  addMenuSwitch(menu, 'menuViewLargeBookPilot', { id: entryId, sign: '▤', label: 'Stufe 2: Dynamische Abschnitte', run });
+  byId(entryId)!.addEventListener('click', () => setMode(mode === 'dynamic' ? 'pilot' : 'dynamic'));
   show(null);
   listen();
 }

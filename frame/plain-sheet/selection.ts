@@ -1,9 +1,9 @@
-import { byId, el } from '../../lib/ui/dom';
+import { el } from '../../lib/ui/dom';
 import { isShortcut, writesText } from '../../lib/ui/keys';
 import { shortcutOf } from '../../lib/ui/shortcuts';
 import { saveChange } from '../input/save-change';
 import { setCaretEnd } from '../sheet/caret';
-import { editors, liveElement } from '../sheet/elements';
+import { editors, liveElement, sheetAround } from '../sheet/elements';
 import { renumberPages } from './build';
 import { blocks } from './tools';
 
@@ -26,18 +26,13 @@ export function selectAllPages(): boolean {
   return true;
 }
 
-const editorAround = (node: Node) => {
-  const editor = (node instanceof Element ? node : node.parentElement)?.closest<HTMLElement>('.page-editor');
-  return editor && byId('pagesStack')?.contains(editor) ? editor : null;
-};
-
 /** The selected range with its two editor elements, when it reaches over more than one. */
 function wideSelection() {
   const selection = getSelection();
   if (!selection?.rangeCount || selection.isCollapsed || liveElement()) return null;
   const range = selection.getRangeAt(0);
-  const first = editorAround(range.startContainer);
-  const last = editorAround(range.endContainer);
+  const first = sheetAround(range.startContainer);
+  const last = sheetAround(range.endContainer);
   return first && last && first !== last ? { range, first, last } : null;
 }
 
@@ -75,7 +70,7 @@ function changed() {
 function onKey(event: KeyboardEvent) {
   if (event.defaultPrevented || event.isComposing) return;
   if (shortcutOf(event) === 'select all') {
-    if (!document.activeElement || !editorAround(document.activeElement)) return;
+    if (!document.activeElement || !sheetAround(document.activeElement)) return;
     event.preventDefault();
     selectAllPages();
     return;

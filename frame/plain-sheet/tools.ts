@@ -1,5 +1,6 @@
 import { el } from '../../lib/ui/dom';
 import { saveChange } from '../input/save-change';
+import { sheetAround } from '../sheet/elements';
 
 /**
  * What the ribbon can do while the sheet stands without its editor, as after an earlier version was restored: the browser's own
@@ -10,16 +11,10 @@ import { saveChange } from '../input/save-change';
 export const blocks = 'p,h1,h2,h3,h4,h5,h6,div,li,blockquote,pre';
 let remembered: Range | null = null;
 
-/** The plain editor element around a node, or null. */
-export function plainSheetAt(node: Node | null | undefined): HTMLElement | null {
-  const element = node instanceof Element ? node : node?.parentElement;
-  return element?.closest<HTMLElement>('#pagesStack .page-editor') ?? null;
-}
-
 /** Keeps the selection, unless it lies outside the sheet or holds nothing but blanks. */
 export function rememberSelection() {
   const selection = getSelection();
-  const sheet = plainSheetAt(selection?.anchorNode);
+  const sheet = sheetAround(selection?.anchorNode);
   if (!selection?.rangeCount || !sheet || (!selection.isCollapsed && !selection.toString().trim())) return;
   remembered = selection.getRangeAt(0).cloneRange();
   window.setActive?.(sheet);
@@ -27,7 +22,7 @@ export function rememberSelection() {
 
 /** Selects again what was selected last and answers it; null when there is no sheet to work on. */
 export function restoreSelection(): { sheet: HTMLElement; range: Range } | null {
-  const sheet = plainSheetAt(remembered?.startContainer) ?? window.currentEd?.();
+  const sheet = sheetAround(remembered?.startContainer) ?? window.currentEd?.();
   if (!sheet?.isConnected) return null;
   sheet.focus({ preventScroll: true });
   const selection = getSelection()!;

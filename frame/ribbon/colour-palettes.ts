@@ -3,15 +3,6 @@ import { byId, el } from '../../lib/ui/dom';
 import { closePopover, openPopover } from '../../lib/ui/popover';
 import { markerColours, standardColours, themeColours } from './palette-colours';
 
-interface Palette {
-  trigger: HTMLElement;
-  element: HTMLElement;
-  /** Takes any colour that the swatches don't offer. */
-  input: HTMLInputElement;
-  /** The palette's place in the ribbon. While open it floats above everything else. */
-  home: { parent: Element; before: Element | null };
-}
-
 /** Connects the palettes for text colour and marker. `choose` gets the colour, "transparent" for no marker. */
 export function installColourPalettes(choose: { text: (colour: string) => void; marker: (colour: string) => void }) {
   wire('textColor', choose.text, [grid('Themenfarben', themeColours), grid('Standardfarben', standardColours)]);
@@ -39,42 +30,23 @@ function wire(id: 'textColor' | 'highlightColor', choose: (colour: string) => vo
   if (!trigger || !element || !input) return;
   const more = el('button', { type: 'button', class: 'color-swatch-more', 'data-target': id }, 'Weitere Farben…');
   element.replaceChildren(...content.flat(), more);
-  const palette: Palette = { trigger, element, input, home: { parent: element.parentElement!, before: element.nextElementSibling } };
 
-  trigger.addEventListener('click', () => (element.hidden ? openPalette(palette) : closePopover(element)));
+  trigger.addEventListener('click', () => {
+    if (element.hidden) openPopover(element, trigger, { display: 'block', onKey: event => walkSwatches(element, event) });
+    else closePopover(element);
+  });
   // Neither swatches nor the space between them take the focus from the sheet.
   element.addEventListener('mousedown', event => event.preventDefault());
   element.addEventListener('click', event => {
     const button = (event.target as Element).closest('button');
-    if (button === more) openColourChooser(palette);
-    else if (button?.dataset.color) {
-      closePopover(element);
-      choose(button.dataset.color);
-    }
+    if (!button) return;
+    closePopover(element);
+    if (button === more) input.showPicker();
+    else choose(button.dataset.color!);
   });
   // The chooser tells every colour on the way; the text follows at each rest.
   const follow = new Debounce(() => choose(input.value));
   input.addEventListener('input', () => follow.start(200));
-}
-
-/** The browser shows its own chooser beside the hidden input, so that has to stand where the palette was. */
-function openColourChooser(palette: Palette) {
-  closePopover(palette.element);
-  palette.input.showPicker();
-}
-
-function openPalette({ trigger, element, home }: Palette) {
-  closePopover(document.querySelector('[data-floating]'));
-  document.body.append(element);
-  element.dataset.floating = '1';
-  openPopover(element, trigger, {
-    display: 'block',
-    onKey: event => walkSwatches(element, event),
-    onClose() {
-      delete element.dataset.floating;
-      home.parent.insertBefore(element, home.before?.parentElement === home.parent ? home.before : null);
-    },
-  });
 }
 
 /** Arrow keys walk through the swatches, starting from the trigger. */

@@ -1,15 +1,10 @@
-import type { ImageLayout, SheetNode } from '../../core/editor/published';
+import type { SheetNode } from '../../core/editor/published';
 import { asUndoStep, liveEditor } from '../../core/editor/published';
-import { el, hide, show } from '../../lib/ui/dom';
+import { oncePerFrame } from '../../lib/async/once-per-frame';
+import { byId, hide, setText, show } from '../../lib/ui/dom';
 import { isShortcut } from '../../lib/ui/keys';
 import { placeBeside } from '../../lib/ui/popover';
 
-const layouts: [ImageLayout, string][] = [
-  ['block', 'Über dem Text (normal)'],
-  ['left', 'Links – Text rechts'],
-  ['right', 'Rechts – Text links'],
-  ['front', 'Vor dem Text (überlagern)'],
-];
 /** Size of the zone at the lower right corner that drags, in pixels; it reaches a little beyond the edges. */
 const corner = 23;
 const beyond = 4;
@@ -25,45 +20,18 @@ let active: HTMLImageElement | null = null;
 let position = -1;
 let drag: Drag | null = null;
 
-const layout = el(
-  'select',
-  { id: 'tkImageLayout', title: 'Bildposition und Textumfluss' },
-  ...layouts.map(([value, label]) => el('option', { value }, label)),
-);
-const slider = el('input', { type: 'range', id: 'tkImageWidth', min: 10, max: 100, step: 5, title: 'Bildgröße in Prozent' });
-const label = el('span', { id: 'tkImageWidthLabel', class: 'tk-image-size' }, '–');
-const step = (id: string, text: string, name: string, points: number) =>
-  el('button', { type: 'button', id, class: 'tk-icon', title: name, onclick: () => commitWidth(shownWidth() + points) }, text);
-const toolbar = el(
-  'div',
-  { id: 'tkImageEditToolbar', class: 'tk-popover', role: 'group', 'aria-label': 'Bild bearbeiten', hidden: true },
-  el('label', { for: 'tkImageLayout' }, 'Bild:'),
-  layout,
-  el('label', { for: 'tkImageWidth' }, 'Größe'),
-  step('tkImageSmaller', '−', 'Bild verkleinern', -10),
-  slider,
-  step('tkImageLarger', '+', 'Bild vergrößern', 10),
-  label,
-  el(
-    'button',
-    {
-      type: 'button',
-      id: 'tkImageClose',
-      class: 'tk-icon tk-image-close',
-      title: 'Bildbearbeitung schließen',
-      'aria-label': 'Schließen',
-      onclick: leave,
-    },
-    '✕',
-  ),
-);
+const toolbar = byId('tkImageEditToolbar')!;
+const layout = byId<HTMLSelectElement>('tkImageLayout')!;
+const slider = byId<HTMLInputElement>('tkImageWidth')!;
 
 /** Layout and width of the pictures in the sheet: a toolbar beside the chosen one, and its lower right corner to drag. */
 export function installImageEditing() {
-  document.body.append(toolbar);
   layout.addEventListener('change', () => applyAttributes({ imageLayout: layout.value }));
   slider.addEventListener('input', () => preview(slider.valueAsNumber));
   slider.addEventListener('change', () => commitWidth(slider.valueAsNumber));
+  byId('tkImageSmaller')!.addEventListener('click', () => commitWidth(shownWidth() - 10));
+  byId('tkImageLarger')!.addEventListener('click', () => commitWidth(shownWidth() + 10));
+  byId('tkImageClose')!.addEventListener('click', leave);
   document.addEventListener('pointerdown', onPointerDown, true);
   document.addEventListener('mousedown', event => drag && stop(event), true);
   document.addEventListener('pointermove', onPointerMove, true);
@@ -190,10 +158,10 @@ function refresh() {
   const node = activeNode();
   if (!node || !active) return close();
   active.classList.add('tk-image-selected');
-  layout.value = layouts.some(([value]) => value === node.attrs.imageLayout) ? node.attrs.imageLayout : 'block';
+  layout.value = node.attrs.imageLayout;
   showWidth(shownWidth());
   show(toolbar, 'flex');
-  place();
+  placeBeside(toolbar, active, { gap: 12 });
 }
 
 function shownWidth(): number {
@@ -206,7 +174,7 @@ function shownWidth(): number {
 function showWidth(width: number) {
   slider.value = String(width);
   slider.style.setProperty('--tk-value', `${((Number(slider.value) - 10) / 90) * 100}%`);
-  label.textContent = `${Math.round(width)} %`;
+  setText('tkImageWidthLabel', `${Math.round(width)} %`);
 }
 
 /** Changes only the drawing. */
@@ -255,17 +223,8 @@ function leave() {
   if (hasFocus) liveEditor()?.view.focus();
 }
 
-let placingWaits = false;
+const placeSoon = oncePerFrame(() => {
+  if (!drag && active) refresh();
+});
 
-function schedulePlacing() {
-  if (!active || placingWaits) return;
-  placingWaits = true;
-  requestAnimationFrame(() => {
-    placingWaits = false;
-    if (!drag && active) refresh();
-  });
-}
-
-function place() {
-  placeBeside(toolbar, active!, { gap: 12 });
-}
+const schedulePlacing = () => active && placeSoon();

@@ -3,7 +3,8 @@ import { asUndoStep, holdSheet, liveEditor, setInLook, titleReached } from '../.
 import { el } from '../../lib/ui/dom';
 import { endClick } from '../../lib/ui/second-click';
 import { saveChange } from '../input/save-change';
-import { plainSheetAt, rememberSelection, restoreSelection, runPlainCommand } from '../plain-sheet/tools';
+import { rememberSelection, restoreSelection, runPlainCommand } from '../plain-sheet/tools';
+import { sheetAround } from '../sheet/elements';
 import { makeChapterHeading } from './chapter-heading';
 import { boxSelection, breakSection, insertBlocks, joinSections, linkAddress, linkAt, removeLinks, setLink } from './insert-blocks';
 import { liftManualBreaks } from './lift-breaks';
@@ -140,7 +141,7 @@ function insertOr(refusal: Refusal, ...blocks: HTMLElement[]) {
   const editor = liveEditor();
   if (!editor) {
     runPlainCommand('insertHTML', html);
-    liftManualBreaks(plainSheetAt(getSelection()?.anchorNode));
+    liftManualBreaks(sheetAround(getSelection()?.anchorNode));
     return saveInsertion();
   }
   const { content } = editor._parseHtml(html);

@@ -1,7 +1,8 @@
 import type { EditorFacade } from '../../core/editor/published';
 import { liveEditor, runningTextSize } from '../../core/editor/published';
 import { byId } from '../../lib/ui/dom';
-import { plainSheetAt, stylePlainBlocks } from '../plain-sheet/tools';
+import { stylePlainBlocks } from '../plain-sheet/tools';
+import { sheetAround } from '../sheet/elements';
 import { installColourPalettes } from './colour-palettes';
 import { checkSelection, elementAround, watchSelection } from './selection-watch';
 import { formatAtSelection, isMixed } from './sheet-format';
@@ -120,7 +121,7 @@ function showParagraphSpacing(live: boolean) {
 }
 
 function showPlainFormat(anchor: Node | null | undefined) {
-  if (!plainSheetAt(anchor)) return;
+  if (!sheetAround(anchor)) return;
   const element = anchor instanceof Element ? anchor : anchor!.parentElement!;
   const tag = element.closest('blockquote') ? 'blockquote' : element.closest('h1,h2,h3,h4,h5,h6,p,li')?.localName;
   showChoice('blockStyle', tag && /^(h[123]|blockquote)$/.test(tag) ? tag : 'p');

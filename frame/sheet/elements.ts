@@ -7,6 +7,12 @@ export function liveElement(): HTMLElement | null {
   return window.EditorBridge?.getEditor()?.view.dom ?? null;
 }
 
+/** The sheet's editor element that a node lies in. The boxes of the page view don't count. */
+export function sheetAround(target: EventTarget | null | undefined): HTMLElement | null {
+  const element = target instanceof Element ? target : target instanceof Node ? target.parentElement : null;
+  return element?.closest<HTMLElement>('#pagesStack .page-editor') ?? null;
+}
+
 /** The innermost editor elements of the sheet, in order. */
 export function editors(): HTMLElement[] {
   const stack = byId('pagesStack');

@@ -58,8 +58,7 @@ function onContextMenu(event: MouseEvent) {
   const text = textAt(target);
   if (!text.canChange && !text.canCopy) return;
   const menu = buildMenu(text);
-  // Outside of a modal dialog everything is inert.
-  (target.closest('dialog:modal') ?? document.body).append(menu);
+  document.body.append(menu);
   menu.showPopover();
   placeBeside(menu, { left: x, right: x, top: y, bottom: y }, { gap: 2 });
 

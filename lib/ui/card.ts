@@ -13,7 +13,7 @@ interface Card extends ModalOptions {
   closeButton?: boolean;
   content: Child[];
   /** The buttons at its foot. One with `data-close` closes it. */
-  actions: Child[];
+  actions?: Child[];
   /** Makes the card a form: Enter in a field and a button of type "submit" call this. */
   onSubmit?: () => void;
 }
@@ -36,7 +36,7 @@ export function openCard({ id, class: className, kicker, title, label, closeButt
       el('h2', {}, title),
     ),
     ...content,
-    el('div', { class: 'modal-actions' }, ...actions),
+    actions && el('div', { class: 'modal-actions' }, ...actions),
   );
   const backdrop = el(
     'div',

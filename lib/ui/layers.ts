@@ -1,4 +1,4 @@
-import { el, isShown } from './dom';
+import { isShown } from './dom';
 import { endClick } from './second-click';
 import { isForText } from './writing-pause';
 
@@ -66,8 +66,7 @@ function topLayer(open = openLayers()): Layer | undefined {
   return open.findLast(({ level = 0 }) => level === highest);
 }
 
-const openThings =
-  'dialog[open],.char-modal-backdrop,[role=dialog][aria-modal=true],.cover-3d-modal,.wine-safe-select-menu.open,.menu-dropdown-panel';
+const openThings = '.char-modal-backdrop,[role=dialog][aria-modal=true],.cover-3d-modal,.wine-safe-select-menu.open,.menu-dropdown-panel';
 
 /** Whether a dialog or a menu is open, to which the Escape key belongs. */
 export function isAnythingOpen(): boolean {
@@ -82,32 +81,6 @@ function passKey(event: KeyboardEvent) {
   top.onKey(event);
   // Nothing below may answer the same key: Escape closes one thing at a time.
   if (event.defaultPrevented) event.stopImmediatePropagation();
-}
-
-/**
- * A modal `<dialog>` lies above everything in the page and makes it inert. While one is open, this moves the element into one of its
- * own, above that. The result puts it back.
- */
-export function liftAboveModals(element: HTMLElement): () => void {
-  const modals = [...document.querySelectorAll('dialog[open]')].filter(dialog => dialog.matches(':modal'));
-  if (modals.every(dialog => dialog.contains(element))) return () => {};
-  const lift = el('dialog', { class: 'tk-lift', role: 'none', oncancel: (event: Event) => event.preventDefault() });
-  element.replaceWith(lift);
-  lift.append(element);
-  const focused = document.activeElement as HTMLElement | null;
-  lift.showModal();
-  // Of two such dialogs the later one is on top, so a question that stands has to come again.
-  const top = topLayer(layers.filter(layer => layer.takeFocus && (layer.element === element || !layer.element.hidden)));
-  const question = top?.element.closest<HTMLDialogElement>('.tk-lift');
-  if (question && question !== lift) {
-    question.close();
-    question.showModal();
-    focused?.focus({ preventScroll: true });
-  }
-  return () => {
-    lift.close();
-    lift.replaceWith(element);
-  };
 }
 
 /** Keeps the Tab key inside an element that covers the rest of the page. */

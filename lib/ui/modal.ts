@@ -1,6 +1,6 @@
 import { byId, hide, show } from './dom';
 import { rememberFocus } from './focus';
-import { clearForDialog, keepTabInside, type Layer, liftAboveModals, openLayer, topDialog } from './layers';
+import { clearForDialog, keepTabInside, type Layer, openLayer, topDialog } from './layers';
 import { handOverKeys, isForText, isWriting, writingPause } from './writing-pause';
 
 export interface ModalOptions {
@@ -100,7 +100,6 @@ function showModal(backdrop: HTMLElement, { focus, isProposal, onClose, isForm, 
   backdrop.addEventListener('pointerdown', onPress);
   backdrop.addEventListener('click', onClick);
   backdrop.addEventListener('input', onInput);
-  const putBack = liftAboveModals(backdrop);
   show(backdrop, 'flex');
   // Under a question it waits for its turn.
   const isOnTop = () => topDialog()?.element === backdrop;
@@ -116,7 +115,6 @@ function showModal(backdrop: HTMLElement, { focus, isProposal, onClose, isForm, 
     backdrop.removeEventListener('click', onClick);
     backdrop.removeEventListener('input', onInput);
     hide(backdrop);
-    putBack();
     if (wasOnTop) giveFocusBack();
     onClose?.();
   }
@@ -124,41 +122,7 @@ function showModal(backdrop: HTMLElement, { focus, isProposal, onClose, isForm, 
   return close;
 }
 
-/**
- * Shows a `<dialog>` as a modal one that takes its place among the others: Escape closes it and nothing below, and the focus goes back
- * as `rememberFocus` says. Returns the closer, which has done all that when it returns.
- */
-export function openDialogElement(dialog: HTMLDialogElement, { focus, onClose }: Pick<ModalOptions, 'focus' | 'onClose'> = {}): () => void {
-  closers.get(dialog)?.();
-  clearForDialog();
-  const giveFocusBack = rememberFocus();
-  dialog.showModal();
-  const takeFocus = () => focus?.focus({ preventScroll: true });
-  const onKey = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return;
-    event.preventDefault();
-    close();
-  };
-  const leaveLayer = openLayer({ element: dialog, takeFocus, onKey });
-  // The event of an earlier closing may come after the next opening.
-  const onClosed = () => dialog.open || close();
-  dialog.addEventListener('close', onClosed);
-  takeFocus();
-
-  function close() {
-    if (closers.get(dialog) !== close) return;
-    closers.delete(dialog);
-    dialog.removeEventListener('close', onClosed);
-    leaveLayer();
-    dialog.close();
-    onClose?.();
-    giveFocusBack();
-  }
-  closers.set(dialog, close);
-  return close;
-}
-
-/** Closes a dialog that `openModal` or `openDialogElement` opened; nothing otherwise. */
+/** Closes a dialog that `openModal` opened; nothing otherwise. */
 export function closeModal(backdrop: HTMLElement | null) {
   if (backdrop) closers.get(backdrop)?.();
 }

@@ -30,7 +30,7 @@ export function dropSearch(status?: string) {
 
 /** Searches the works of the shown universe with what stands in the open dialog; `force` reads every text anew. */
 export async function search(force = false) {
-  if (!byId<HTMLDialogElement>('universeDialog')?.open) return;
+  if (!byId('universeDialog')) return;
   dropSearch();
   const isWanted = searches.begin();
   const query = typed('uv-query');

@@ -1,9 +1,9 @@
 import { parseFile } from '../../lib/json-file';
 import { reasonOf } from '../../lib/text';
+import { openCard } from '../../lib/ui/card';
 import { byId, type Child, el, fill, setText } from '../../lib/ui/dom';
 import { downloadFile } from '../../lib/ui/download';
-import { closeModal, openDialogElement } from '../../lib/ui/modal';
-import { field, part } from '../controls';
+import { field } from '../controls';
 import { storedText } from '../plan';
 import type { UniverseData } from '../published';
 import { assignmentTable, namedOptions } from './assignments';
@@ -14,15 +14,23 @@ import { type Assignment, assignmentOf, merged, type Universe, validate, worksOf
 
 export { search };
 
-const dialog = el('dialog', { id: 'universeDialog', class: 'char-modal-card', 'aria-label': 'Universum' });
+const content = el('div', { class: 'uv-content' });
 
 /** Shows the dialog on the first universe. */
 export function openUniverse() {
-  if (dialog.open) return;
-  fill(dialog);
-  document.body.append(dialog);
+  if (content.isConnected) return;
+  fill(content);
   render();
-  openDialogElement(dialog, { focus: part('uv-query'), onClose: () => dropSearch() });
+  openCard({
+    id: 'universeDialog',
+    class: 'uv-card',
+    title: '🌌 Universum',
+    label: 'Universum',
+    closeButton: true,
+    content: [el('p', {}, 'Alle Geschichten verbinden und belegte Textstellen finden.'), content],
+    focus: content.querySelector<HTMLElement>('#uv-query'),
+    onClose: () => dropSearch(),
+  });
 }
 
 const labelled = (label: string, control: HTMLElement) => el('label', { class: 'tk-field' }, el('span', {}, label), control);
@@ -36,8 +44,8 @@ function render(universeId?: string) {
   dropSearch();
   const data = readUniverses();
   const universe = data.universes.find(({ id }) => id === universeId) ?? data.universes[0]!;
-  const focusedId = dialog.contains(document.activeElement) ? document.activeElement?.id : undefined;
-  const wereOpen = [...dialog.querySelectorAll('details')].map(({ open }) => open);
+  const focusedId = content.contains(document.activeElement) ? document.activeElement?.id : undefined;
+  const wereOpen = [...content.querySelectorAll('details')].map(({ open }) => open);
   const series = universe.series.map(({ name, note }) => (storedText(note) ? `${name} (${storedText(note)})` : name));
   const choice = el(
     'select',
@@ -45,18 +53,7 @@ function render(universeId?: string) {
     ...namedOptions(null, data.universes, universe.id),
   );
   fill(
-    dialog,
-    el(
-      'header',
-      { class: 'tk-head' },
-      el('h2', {}, '🌌 Universum'),
-      el(
-        'button',
-        { type: 'button', id: 'uv-close', class: 'tk-icon', 'aria-label': 'Universum schließen', onclick: () => closeModal(dialog) },
-        '✕',
-      ),
-      el('p', {}, 'Alle Geschichten verbinden und belegte Textstellen finden.'),
-    ),
+    content,
     el(
       'div',
       { class: 'uv-row' },

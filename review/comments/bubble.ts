@@ -1,3 +1,4 @@
+import { sheetAround } from '../../frame/published';
 import { Debounce } from '../../lib/async/clock';
 import { byId, interfaceZoom } from '../../lib/ui/dom';
 import { focusHome } from '../../lib/ui/focus';
@@ -8,10 +9,8 @@ function selectionBox(): DOMRect | null {
   if (!selection?.rangeCount || selection.isCollapsed) return null;
   // A chosen picture or break is nothing to comment on or to park.
   if ('node' in (window.EditorBridge?.getEditor()?.state.selection ?? {})) return null;
-  const { anchorNode } = selection;
-  const sheet = (anchorNode instanceof Element ? anchorNode : anchorNode?.parentElement)?.closest('#pagesStack .page-editor');
   // The sheet keeps its place behind the cover studio.
-  if (!sheet?.checkVisibility({ visibilityProperty: true })) return null;
+  if (!sheetAround(selection.anchorNode)?.checkVisibility({ visibilityProperty: true })) return null;
   const box = selection.getRangeAt(0).getBoundingClientRect();
   return box.width ? box : null;
 }

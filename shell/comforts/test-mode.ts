@@ -3,7 +3,7 @@ import { publish } from '../../lib/publish';
 import { textOr, writeText } from '../../lib/store/key-value';
 import { studioKeys } from '../../lib/store/stored-keys';
 import { byId, setRules } from '../../lib/ui/dom';
-import { addMenuEntry, addMenuSwitch, drawMenuSwitch } from '../../lib/ui/menu-entry';
+import { drawMenuSwitch } from '../../lib/ui/menu-entry';
 import { nativeAlert } from '../../lib/ui/native-box';
 import { beforeMenuOpens } from '../menu/bar';
 import type { CleanPaperState, TestModeState } from '../published';
@@ -49,10 +49,7 @@ export function installTestMode() {
     return getState();
   }
   publish({ TintenkateEditor2: { isEnabled, getState, setEnabled } });
-
-  const menu = byId('viewDropdownMenu')!;
-  const anchor = byId('menuViewLargeBookStage2')?.id ?? 'menuViewWriting';
-  addMenuSwitch(menu, anchor, { id: modeEntry, sign: '✎', label: `${name} (Testmodus)`, divided: true, run: () => setEnabled(!enabled) });
+  byId(modeEntry)!.addEventListener('click', () => setEnabled(!enabled));
   keepDrawn(draw);
 }
 
@@ -94,17 +91,9 @@ export function installCleanPaper() {
   const openPreview = () => window.showTintenkatePagePreview?.();
   publish({ TintenkatePaper2: { isEnabled: () => enabled, getState, setEnabled, openPreview } });
   setRules('schreibblatt2PaperStyle', paperRules);
-
-  const menu = byId('viewDropdownMenu')!;
-  addMenuSwitch(menu, modeEntry, { id: paperEntry, sign: '📄', label: `${name} – Neues Papier`, run: () => setEnabled(!enabled) });
-  addMenuEntry('after', paperEntry, {
-    id: 'menuSchreibblatt2PaperPreview',
-    sign: '📖',
-    label: `${name} – Druckseiten ansehen`,
-    title: 'Öffnet die bereits getrennte, nicht bearbeitbare Seitenvorschau im gewählten Buchformat.',
-    run() {
-      if (liveEditor()) openPreview()?.catch(error => console.error(`[${name}] Seitenvorschau:`, error));
-    },
+  byId(paperEntry)!.addEventListener('click', () => setEnabled(!enabled));
+  byId('menuSchreibblatt2PaperPreview')!.addEventListener('click', () => {
+    if (liveEditor()) openPreview()?.catch(error => console.error(`[${name}] Seitenvorschau:`, error));
   });
   keepDrawn(draw);
 }

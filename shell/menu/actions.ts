@@ -35,7 +35,7 @@ function press(id: string): Action {
 
 const always = (use: () => unknown): Action => ({ ready: () => true, use });
 
-/** What the entries with an id do. Entries that a room adds itself are its own business. */
+/** What the entries with an id do. Switches that are not here are the business of their rooms. */
 const actions: Record<string, Action> = {
   menuOpenDoc: press('workFileInput'),
   menuSave: {
@@ -46,6 +46,7 @@ const actions: Record<string, Action> = {
   menuBackup: call('openBackupSyncDirect', 'export'),
   menuRestore: call('openBackupSyncDirect', 'restore'),
   menuOpenVersions: call('openVersionsModal'),
+  menuStorageDoctor: call('openStorageDoctor'),
   menuExportEpub: call('exportEpub'),
   menuExportDocx: call('exportDocx'),
   menuExportNormseite: call('exportNormseiten'),

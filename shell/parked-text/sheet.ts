@@ -1,5 +1,5 @@
 import { asUndoStep, type EditorFacade, liveEditor, type SheetNode } from '../../core/editor/published';
-import { saveChange } from '../../frame/published';
+import { saveChange, sheetAround } from '../../frame/published';
 import { escapeXml } from '../../lib/text';
 import { el } from '../../lib/ui/dom';
 import type { ParkedText } from '../published';
@@ -25,13 +25,11 @@ let lastPlace: { id: string; doc: WeakRef<SheetNode>; position: number } | null 
 /** The last selection or caret on a plain sheet, which has no editor to keep it while the focus is elsewhere. */
 let remembered: Range | null = null;
 
-const plainSheetOf = ({ commonAncestorContainer: node }: Range) =>
-  (node instanceof Element ? node : node.parentElement)?.closest<HTMLElement>('#pagesStack .page-editor');
-
 /** Keeps the selection of a plain sheet; one that lies elsewhere changes nothing. */
 export function rememberEditorSelection() {
   const selection = liveEditor() ? null : getSelection();
-  if (selection?.rangeCount && plainSheetOf(selection.getRangeAt(0))) remembered = selection.getRangeAt(0).cloneRange();
+  if (selection?.rangeCount && sheetAround(selection.getRangeAt(0).commonAncestorContainer))
+    remembered = selection.getRangeAt(0).cloneRange();
 }
 
 /** Null when nothing is selected in the sheet. */
@@ -40,7 +38,7 @@ export function selectedPassage(): Passage | null {
   if (editor) return passageOfEditor(editor);
   rememberEditorSelection();
   const range = remembered;
-  const sheet = range && plainSheetOf(range);
+  const sheet = range && sheetAround(range.commonAncestorContainer);
   if (!sheet || range.collapsed) return null;
   const copy = el('div', {}, range.cloneContents());
   for (const end of copy.querySelectorAll('br,p,h1,h2,h3,h4,h5,h6,pre')) end.after('\n');
@@ -142,9 +140,9 @@ function stepOffPicture({ view, state: { selection, tr } }: EditorFacade) {
 function insertByHand(lines: readonly string[]): boolean {
   rememberEditorSelection();
   let range = remembered;
-  const sheet = (range && plainSheetOf(range)) ?? window.editors?.().at(-1);
+  const sheet = (range && sheetAround(range.commonAncestorContainer)) ?? window.editors?.().at(-1);
   if (!sheet) return false;
-  if (!range || !plainSheetOf(range)) {
+  if (!range || !sheetAround(range.commonAncestorContainer)) {
     range = document.createRange();
     range.selectNodeContents(sheet.querySelector(':scope > p:last-child') ?? sheet);
     range.collapse(false);

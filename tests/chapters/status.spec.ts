@@ -128,10 +128,6 @@ test('questions and statistics stand above the chapter manager, which always giv
   await rows(studio).locator('.chapter-title-text').click();
   await expect(studio.locator('#pagesStack .page-editor')).toContainText('dritten Stufe');
   await expect(cardAtHome).toBeVisible();
-
-  await studio.click('#openChapterManagerBtn');
-  await studio.setViewportSize({ width: 1000, height: 800 });
-  await expect(manager).not.toHaveAttribute('open');
 });
 
 test('a row’s camera says that its version holds the whole book, also from inside the manager', async ({ studio }) => {

@@ -102,18 +102,6 @@ test('no shortcut opens anything behind a question', async ({ studio }) => {
   await expect(studio.locator('#findInput')).toBeFocused();
 });
 
-test('a question can be answered while a modal dialog is open, and Escape closes only the question', async ({ studio }) => {
-  await studio.evaluate(() => document.body.appendChild(Object.assign(document.createElement('dialog'), { id: 'below' })).showModal());
-  const confirmed = studio.evaluate(() => window.customConfirm!('Frage', 'Weiter?'));
-  await studio.locator('#uConfirmBtn').click();
-  expect(await confirmed).toBe(true);
-  const declined = studio.evaluate(() => window.customConfirm!('Frage', 'Weiter?'));
-  await expect(studio.locator('#uConfirmBtn')).toBeFocused();
-  await studio.keyboard.press('Escape');
-  expect(await declined).toBe(false);
-  await expect(studio.locator('#below')).toBeVisible();
-});
-
 test('what is typed while a PDF is made changes no text behind it, and afterwards she writes on', async ({ studio }) => {
   const sheet = studio.locator('#pagesStack .page-editor');
   await studio.evaluate(() => window.EditorBridge!.setContent(`<p>Text.</p>${'<p></p>'.repeat(99)}`));

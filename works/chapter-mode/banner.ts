@@ -2,7 +2,7 @@ import type { ManuscriptSection } from '../../core/model/published';
 import { readJson, removeKey, writeJson } from '../../lib/store/key-value';
 import { studioKeys } from '../../lib/store/stored-keys';
 import { busy } from '../../lib/ui/busy';
-import { byId, el, hide, interfaceZoom, isShown, show } from '../../lib/ui/dom';
+import { byId, hide, interfaceZoom, isShown, show } from '../../lib/ui/dom';
 import { dragBy } from '../../lib/ui/drag';
 import { focusHome } from '../../lib/ui/focus';
 import type { ChapterMode } from '../published';
@@ -25,33 +25,17 @@ let wasActive = false;
 /** Closed by the author, until chapter mode is turned on the next time. */
 let isClosed = false;
 
-/** Builds the hint that only a part of the book is in the sheet. It can be moved, and a double click sends it home. */
-export function buildChapterBanner(mode: ChapterMode, openMenu: () => void) {
-  const text = el('span', { class: 'chapter-banner-text' });
-  const wholeBook = el(
-    'button',
-    { type: 'button', onclick: () => busy(wholeBook, null, () => mode.leave()) },
-    'Gesamtbuch öffnen',
-  ) as HTMLButtonElement;
-  const banner = el(
-    'div',
-    { id: bannerId, role: 'status', hidden: true, title: 'Zum Verschieben ziehen · Doppelklick: zurück an den Standardplatz' },
-    el('span', { class: 'chapter-banner-grip', 'aria-hidden': 'true' }, '⋮⋮'),
-    text,
-    wholeBook,
-    el('button', { type: 'button', onclick: openMenu }, 'Kapitel wählen'),
-    el(
-      'button',
-      { type: 'button', class: 'chapter-banner-close', 'aria-label': 'Hinweis ausblenden', title: 'Hinweis ausblenden', onclick: close },
-      '×',
-    ),
-  );
-
-  function close() {
+/** Wires the hint that only a part of the book is in the sheet. It can be moved, and a double click sends it home. */
+export function wireChapterBanner(mode: ChapterMode, openMenu: () => void) {
+  const banner = byId(bannerId)!;
+  const wholeBook = byId<HTMLButtonElement>('chapterBannerLeave')!;
+  wholeBook.addEventListener('click', () => busy(wholeBook, null, () => mode.leave()));
+  byId('chapterBannerChoose')!.addEventListener('click', openMenu);
+  byId('chapterBannerClose')!.addEventListener('click', () => {
     isClosed = true;
     hide(banner);
     focusHome();
-  }
+  });
 
   let start: Place = { x: 0, y: 0 };
   dragBy(banner, {
@@ -77,7 +61,6 @@ export function buildChapterBanner(mode: ChapterMode, openMenu: () => void) {
     banner.removeAttribute('style');
   });
   window.addEventListener('resize', () => placeAsStored(banner));
-  document.body.append(banner);
 }
 
 /** Shows which section of how many is in the sheet. */

@@ -19,7 +19,7 @@ import { caretPlace, leaveTitle, putCaret } from '../position/caret';
 import { blockAt, type Place, recounted } from '../position/place';
 import { readPosition } from '../position/record';
 import type { ChapterMode, SessionLock, TintenkateSession } from '../published';
-import { buildChapterControls, refreshChapterControls } from './menu';
+import { refreshChapterControls } from './menu';
 import { isLongBook, longBook, sectionAt, sectionLike } from './sections';
 
 const preferenceKey = workKeys.chapterMode.key;
@@ -165,10 +165,6 @@ export class ChapterModeController implements ChapterMode {
 
   refresh() {
     refreshChapterControls(this);
-  }
-
-  init() {
-    buildChapterControls(this);
   }
 
   /**

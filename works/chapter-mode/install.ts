@@ -6,6 +6,7 @@ import { session } from '../session';
 import { tellInBanner } from './banner';
 import { ChapterModeController } from './chapter-mode';
 import { showKeptHeading } from './kept-heading';
+import { wireChapterControls } from './menu';
 import { ChapterMirror } from './mirror';
 
 const chapterMode = new ChapterModeController(session);
@@ -35,6 +36,4 @@ export function installChapterMode() {
   });
 }
 
-export function installChapterMenu() {
-  chapterMode.init();
-}
+export const installChapterMenu = () => wireChapterControls(chapterMode);

@@ -4,7 +4,7 @@ import { busy } from '../../lib/ui/busy';
 import { byId, el, fill } from '../../lib/ui/dom';
 import { closePopover, openPopover } from '../../lib/ui/popover';
 import type { ChapterMode } from '../published';
-import { buildChapterBanner, refreshChapterBanner } from './banner';
+import { refreshChapterBanner, wireChapterBanner } from './banner';
 import { showNeighbours } from './neighbours';
 import { sectionAt, sectionTitle } from './sections';
 
@@ -25,67 +25,30 @@ function current(mode: ChapterMode): ManuscriptSection | undefined {
   return key === null ? undefined : sectionAt(mode.chapters(), window.ManuscriptCore?.getState()?.blocks ?? [], key);
 }
 
-/** Adds the menu „Kapitel“ to the ribbon's tabs, and the hint that only a part of the book is in the sheet. */
-export function buildChapterControls(mode: ChapterMode) {
-  const layoutTab = document.querySelector('.ribbon-tabs [data-ribbon-tab="layout"]');
-  if (byId(ids.mode) || !layoutTab) return;
-  const trigger = el(
-    'button',
-    {
-      type: 'button',
-      id: ids.trigger,
-      class: 'ribbon-tab tintenkate-chapter-ribbon-button',
-      'aria-haspopup': 'true',
-      'aria-expanded': 'false',
-      'aria-controls': ids.menu,
-      onclick: () => (menu.hidden ? open() : close()),
-    },
-    'Kapitel ',
-    el('span', { 'aria-hidden': 'true' }, '▾'),
-  );
-  const modeButton = el('button', { type: 'button', id: ids.mode, onclick: toggleMode });
-  const picker = el('select', { id: ids.picker, title: 'Kapitel auswählen', 'aria-label': 'Kapitel auswählen', onchange: enterPicked });
-  const navigator = el(
-    'button',
-    { type: 'button', id: ids.navigator, title: 'Alle Kapitel ansehen, anspringen und strukturieren', onclick: openNavigator },
-    '📑 Kapitelnavigator öffnen',
-  );
-  const menu = el(
-    'div',
-    { id: ids.menu, class: 'tintenkate-chapter-menu', role: 'group', 'aria-label': 'Kapitelsteuerung', hidden: true },
-    el('div', { class: 'char-modal-kicker' }, 'KAPITELSTEUERUNG'),
-    modeButton,
-    picker,
-    navigator,
-    el('small', { class: 'tintenkate-chapter-hint' }),
-  );
-
-  function open() {
+/** Wires the menu „Kapitel“ among the ribbon's tabs, and the hint that only a part of the book is in the sheet. */
+export function wireChapterControls(mode: ChapterMode) {
+  const trigger = byId(ids.trigger)!;
+  const menu = byId(ids.menu)!;
+  const modeButton = byId<HTMLButtonElement>(ids.mode)!;
+  const picker = byId<HTMLSelectElement>(ids.picker)!;
+  const close = () => closePopover(menu);
+  trigger.addEventListener('click', () => {
+    if (!menu.hidden) return close();
     mode.refresh();
     openPopover(menu, trigger, { display: 'grid' });
-  }
-
-  function close() {
-    closePopover(menu);
-  }
-
-  async function toggleMode() {
+  });
+  modeButton.addEventListener('click', async () => {
     if (await busy(modeButton, null, () => (mode.isActive() ? mode.leave() : mode.enter()))) close();
-  }
-
-  async function enterPicked() {
+  });
+  picker.addEventListener('change', async () => {
     if (await mode.enter(offered[picker.selectedIndex])) close();
     else picker.value = current(mode)?.key ?? '';
-  }
-
-  function openNavigator() {
+  });
+  byId(ids.navigator)!.addEventListener('click', () => {
     close();
     byId('menuGotoChapters')?.click();
-  }
-
-  layoutTab.after(trigger);
-  document.body.append(menu);
-  buildChapterBanner(mode, () => trigger.click());
+  });
+  wireChapterBanner(mode, () => trigger.click());
   mode.refresh();
 }
 

@@ -1,7 +1,5 @@
 import { renderBlock, renderBlocks } from '../../core/model/published';
 import { publish } from '../../lib/publish';
-import { byId } from '../../lib/ui/dom';
-import { addMenuEntry } from '../../lib/ui/menu-entry';
 import { blockKey, findDuplicateRuns } from './duplicates';
 import { bundleParts } from './file';
 
@@ -33,16 +31,7 @@ export type DoctorCore = typeof core;
 
 const openStorageDoctor = async () => (await import('./overlay')).openOverlay();
 
-/** Offers the storage doctor in the file menu. */
+/** Publishes the storage doctor. What it works with is loaded when it is opened. */
 export function installStorageDoctor() {
   publish({ SpeicherDoktor: core, openStorageDoctor });
-  addMenuEntry('after', byId('menuOpenVersions')?.id ?? 'menuBackup', {
-    id: 'menuStorageDoctor',
-    sign: '🧹',
-    label: 'Speicher-Doktor (Dubletten & Platz)',
-    run() {
-      window.closeAllMenus?.();
-      void openStorageDoctor();
-    },
-  });
 }

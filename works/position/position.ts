@@ -1,4 +1,5 @@
 import { liveEditor, scrollWindowBy } from '../../core/editor/published';
+import { sheetAround } from '../../frame/published';
 import { Debounce } from '../../lib/async/clock';
 import { activeWorkId } from '../../lib/store/key-value';
 import { headingText, plainTitle } from '../../lib/text';
@@ -151,12 +152,11 @@ function welcomeBack(workId: string) {
 
 /** Remembers the caret of each work and returns to it when the work is opened. */
 export function installWritingPosition() {
-  const inSheet = (target: EventTarget | null) => target instanceof Element && !!target.closest('#pagesStack .page-editor');
   document.addEventListener('selectionchange', () => {
-    if (inSheet(document.activeElement)) onMoved();
+    if (sheetAround(document.activeElement)) onMoved();
   });
   document.addEventListener('input', event => {
-    if (inSheet(event.target)) onMoved();
+    if (sheetAround(event.target)) onMoved();
   });
   let before = session.phase;
   session.onChange(({ phase }) => {
@@ -170,7 +170,7 @@ export function installWritingPosition() {
     document.addEventListener(
       deed,
       event => {
-        if (session.phase !== 'loading' && inSheet(event.target)) isBegun = true;
+        if (session.phase !== 'loading' && sheetAround(event.target)) isBegun = true;
       },
       true,
     );
