@@ -1,6 +1,6 @@
 import { isHistoryTransaction } from 'prosemirror-history';
 import { Fragment, type Node, Slice } from 'prosemirror-model';
-import { type EditorState, Plugin, Selection, TextSelection } from 'prosemirror-state';
+import { type EditorState, Plugin, Selection } from 'prosemirror-state';
 import { unicodeWordCount } from '../model/published';
 import { isEmptyLine } from './formatting/chosen-look';
 import { setInLook } from './formatting/look';
