@@ -5,7 +5,7 @@ import { reasonOf } from '../../lib/text';
 import { openCard } from '../../lib/ui/card';
 import { type Child, el, fill, setText } from '../../lib/ui/dom';
 import { textOfBlock } from '../marking/live-window';
-import { runAiDudenSpellCheck } from '../marking/spelling';
+import { hintsIn } from '../marking/spelling';
 import { ignoredWords } from '../words/ignore-lists';
 import { type BookFindings, examineBook, flags } from './book-check';
 
@@ -73,7 +73,7 @@ async function examine(progress: HTMLElement): Promise<BookFindings> {
   return examineBook({
     blocks,
     textOf: read => read(),
-    hintsIn: text => runAiDudenSpellCheck({ reportOnly: true, context: { ed: null, roots: [], text } }),
+    hintsIn,
     ignored: ignoredWords('repetition'),
     async mayGoOn(done) {
       counter.data = `Geprüfte Abschnitte: ${done} / ${blocks.length}`;

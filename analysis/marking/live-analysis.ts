@@ -8,7 +8,7 @@ import { isIgnoredDiagnosticV53, normalizeIgnoredWordV53, readIgnoreSetV53, writ
 import { rememberAnchor } from './live-window';
 import { type Desk, PauseTimer, timings } from './pause-timer';
 import { forgetRepetitions, runRepetitionScan } from './repetitions';
-import { applyFoundSpellErrors, forgetSpellErrors, runAiDudenSpellCheck } from './spelling';
+import { forgetSpellErrors, runAiDudenSpellCheck } from './spelling';
 
 const LARGEST_SELECTION = 5000;
 
@@ -41,9 +41,7 @@ function ignoreDiagnosticV53(kind: IgnoreKind, word: string, scope?: IgnoreScope
   const normal = normalizeIgnoredWordV53(word);
   if (!normal) return;
   writeIgnoreSetV53(kind, scope, readIgnoreSetV53(kind, scope).add(normal));
-  window.EditorBridge?.removeDiagnosticWord(kind, word);
-  if (kind === 'repetition') runRepetitionScan();
-  else applyFoundSpellErrors();
+  runAllWatchers();
 }
 
 function unignoreDiagnosticV53(kind: IgnoreKind, word: string, scope?: IgnoreScope) {

@@ -2,9 +2,7 @@ import { liveEditor } from '../../core/editor/published';
 import { sheetAround } from '../../frame/published';
 
 /** The part of the text that the live checks look at. */
-export interface LiveAnalysisContext {
-  /** The sheet's editor element. */
-  ed: HTMLElement | null;
+interface LiveAnalysisContext {
   /** Whole top-level blocks around the caret, in order. Marks are confined to them. */
   roots: Element[];
   /** Their text, cut to the wanted length. */
@@ -57,9 +55,9 @@ function anchorBlock(ed: HTMLElement): Element | null {
 /** The blocks around the caret, grown one up and one down until either limit is reached. Costs the same in a book of any length. */
 export function getLiveAnalysisContext(maxBlocks = 18, maxChars = 7000): LiveAnalysisContext {
   const ed = chooseSheet();
-  if (!ed) return { ed, roots: [], text: '' };
+  if (!ed) return { roots: [], text: '' };
   const anchor = anchorBlock(ed);
-  if (!anchor) return { ed, roots: [ed], text: textOfBlock(ed).slice(0, maxChars) };
+  if (!anchor) return { roots: [ed], text: textOfBlock(ed).slice(0, maxChars) };
 
   const roots = [anchor];
   const texts = [textOfBlock(anchor)];
@@ -79,5 +77,5 @@ export function getLiveAnalysisContext(maxBlocks = 18, maxChars = 7000): LiveAna
   }
   const anchorOffset = texts.slice(0, roots.indexOf(anchor)).reduce((sum, text) => sum + text.length + 1, 0);
   const start = Math.max(0, anchorOffset - Math.floor(maxChars / 3));
-  return { ed, roots, text: texts.join('\n').slice(start, start + maxChars) };
+  return { roots, text: texts.join('\n').slice(start, start + maxChars) };
 }

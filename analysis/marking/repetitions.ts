@@ -32,13 +32,6 @@ function showRepetitions(repetitions: readonly Repetition[]) {
 /** Empties the strip, for a text that has not been looked at yet. */
 export const forgetRepetitions = () => badgeList()?.replaceChildren(notChecked());
 
-const clearHighlights = () => drawMarks('repetition', []);
-
-function applyRepetitionHighlights(words: readonly string[], blocks: readonly Element[]) {
-  const items = words.map(word => ({ word }));
-  drawMarks('repetition', items, blocks);
-}
-
 /**
  * Shows and marks the most repeated words around the caret. The badges count the cut text, the marks cover its whole blocks, so there
  * may be more marks than a badge says.
@@ -48,8 +41,7 @@ export function runRepetitionScan() {
   const { roots, text } = getLiveAnalysisContext(18, 7000);
   if (!text.trim() || text.length < SHORTEST_TEXT) return showRepetitions([]);
   const repetitions = new WordCount(ignoredWords('repetition')).add(text).repeated().slice(0, MOST_WORDS);
-  const words = repetitions.map(({ word }) => word);
   showRepetitions(repetitions);
-  if (words.length) applyRepetitionHighlights(words, roots);
-  else clearHighlights();
+  const words = repetitions.map(({ word }) => ({ word }));
+  drawMarks('repetition', words, roots);
 }

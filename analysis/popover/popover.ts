@@ -2,6 +2,7 @@ import { type DiagnosticKind, liveEditor } from '../../core/editor/published';
 import { type Child, el, fill, hide, show } from '../../lib/ui/dom';
 import { dragBy } from '../../lib/ui/drag';
 import { openLayer } from '../../lib/ui/layers';
+import { placeBeside } from '../../lib/ui/popover';
 import { isForText } from '../../lib/ui/writing-pause';
 import { isSameWord, type Occurrence, pageNumbers, scrollEnded, showOccurrence } from '../marking/marks';
 
@@ -22,8 +23,6 @@ interface Opening {
   anchor?: HTMLElement | null;
   /** Wins over the anchor. */
   pointer?: Point;
-  /** The room that it asks for to the right of its left edge. */
-  width: number;
   /** Called when it closes or shows something else. */
   onEnd?(): void;
 }
@@ -40,7 +39,6 @@ let leaveLayer = () => {};
 let opening: Opening | null = null;
 
 const between = (least: number, value: number, most: number) => Math.max(least, Math.min(value, most));
-const zoom = () => popoverEl?.currentCSSZoom || 1;
 const isButton = (event: Event) => !!(event.target as Element).closest('button');
 
 /** For `mousedown` on something that floats over the sheet: the caret stays where the author was writing. */
@@ -53,14 +51,12 @@ function createUnifiedPopover(): HTMLElement {
   return popoverEl;
 }
 
-function moveTo(popover: HTMLElement, top: number, left: number) {
-  popover.style.top = `${top / zoom()}px`;
-  popover.style.left = `${left / zoom()}px`;
-}
-
-function placePopover(popover: HTMLElement, top: number, left: number) {
-  const wanted = popoverDragPos ?? { top, left };
-  moveTo(popover, between(8, wanted.top, innerHeight - 120 * zoom()), between(8, wanted.left, innerWidth - 250 * zoom()));
+/** Puts the popover where the author has dragged it, or beside the word. */
+function place(popover: HTMLElement, word: Element | DOMRect) {
+  if (!popoverDragPos) return placeBeside(popover, word);
+  const zoom = popover.currentCSSZoom || 1;
+  popover.style.top = `${between(4, popoverDragPos.top, innerHeight - 40) / zoom}px`;
+  popover.style.left = `${between(4, popoverDragPos.left, innerWidth - popover.getBoundingClientRect().width - 4) / zoom}px`;
 }
 
 function makeDraggable(popover: HTMLElement, head: HTMLElement) {
@@ -73,24 +69,14 @@ function makeDraggable(popover: HTMLElement, head: HTMLElement) {
       popover.classList.add('dragging');
     },
     onMove({ dx, dy }) {
-      popoverDragPos = {
-        left: between(4, start.left + dx, innerWidth - start.width - 4),
-        top: between(4, start.top + dy, innerHeight - 40),
-      };
-      moveTo(popover, popoverDragPos.top, popoverDragPos.left);
+      popoverDragPos = { left: start.left + dx, top: start.top + dy };
+      place(popover, start);
     },
     onEnd: () => popover.classList.remove('dragging'),
   });
   head.addEventListener('dblclick', event => {
     if (!isButton(event)) popoverDragPos = null;
   });
-}
-
-function cornerFor({ anchor, pointer, width }: Opening, height: number): [top: number, left: number] {
-  const box = anchor?.getBoundingClientRect();
-  const [top, left] = pointer ? [pointer.y + 10, pointer.x - 20] : box ? [box.bottom + 6, box.left] : [0, 0];
-  const fitsBelow = top + height <= innerHeight - 8;
-  return [fitsBelow ? top : top - LINE - height, pointer || box ? between(10, left, innerWidth - width * zoom()) : 0];
 }
 
 /** Shows the one popover of both checks with a new content: under the word, above it when only there is room, or where it was dragged. */
@@ -104,7 +90,8 @@ export function showPopover(next: Opening) {
   fill(popover, head, ...next.content);
   popover.ariaLabel = next.title;
   show(popover);
-  placePopover(popover, ...cornerFor(next, popover.getBoundingClientRect().height));
+  const { anchor, pointer } = next;
+  place(popover, pointer ? new DOMRect(pointer.x - 20, pointer.y - LINE, 0, LINE) : (anchor ?? new DOMRect()));
   // Who came by the keyboard goes on in the popover, which stands at the other end of the page.
   if (document.activeElement?.closest(strips)) popover.focus({ preventScroll: true });
   leaveLayer();
@@ -147,10 +134,10 @@ async function uncover(mark: HTMLElement) {
   const shown = opening;
   await scrollEnded();
   if (!popoverEl || !shown || opening !== shown) return;
-  const { left, right, top, bottom, height } = popoverEl.getBoundingClientRect();
+  const { left, right, top, bottom } = popoverEl.getBoundingClientRect();
   const box = mark.getBoundingClientRect();
   if (box.right < left || box.left > right || box.bottom < top || box.top > bottom) return;
-  placePopover(popoverEl, cornerFor({ ...shown, anchor: mark, pointer: undefined }, height)[0], left);
+  place(popoverEl, new DOMRect(left, box.top, 0, box.height));
 }
 
 /** Shows the nth marked occurrence of a word, from 1. A popover about this word is then about this occurrence. */

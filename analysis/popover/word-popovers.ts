@@ -57,7 +57,6 @@ export async function openRepetitionSynonymPopover(word: string, anchor?: HTMLEl
     content: [places, list, footer('repetition', word)],
     anchor,
     pointer,
-    width: 240,
     onEnd: () => tool.cancel(),
   });
   if (known) return;
@@ -111,7 +110,7 @@ export function openSpellCorrectionPopover(
     aim(mark);
     offer(wordOf(mark));
   };
-  showPopover({ title: '🔎 Lokaler Prüfhinweis:', kind: 'spelling', word: wrong, onAim, content, anchor, pointer, width: 260 });
+  showPopover({ title: '🔎 Lokaler Prüfhinweis:', kind: 'spelling', word: wrong, onAim, content, anchor, pointer });
 }
 
 /** Opens the popover for a click on a mark, which then goes no further. False for any other click. */
