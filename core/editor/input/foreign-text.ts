@@ -160,9 +160,7 @@ function withNumbers(blocks: readonly SheetNode[], plain: string): SheetNode[] {
 function inWordsOf(line: string, block: SheetNode, isPoint: boolean): SheetNode {
   // Word writes a tab behind the number of a title, and a browser leaves that out of the plain text.
   if (block.textContent.endsWith(line.replace('\t', ' '))) return block;
-  // A title of a list has been counted when the markup was read.
-  const counted = block.type.name === 'heading' ? /^(?:\d+\. )?/.exec(block.textContent)![0].length : 0;
-  const text = block.textContent.slice(counted);
+  const text = block.textContent;
   // Where each sign of the text stands in the line.
   const places: number[] = [];
   for (let index = text.length, at = line.length; index--; places[index] = at) {
@@ -171,7 +169,7 @@ function inWordsOf(line: string, block: SheetNode, isPoint: boolean): SheetNode 
   }
   let offset = 0;
   let end = isPoint ? places[0]! : 0;
-  const texts = block.content.cut(counted).content.map(({ nodeSize, marks }) => {
+  const texts = block.children.map(({ nodeSize, marks }) => {
     const start = end;
     offset += nodeSize;
     end = offset < text.length ? places[offset - 1]! + 1 : line.length;

@@ -72,13 +72,8 @@ const emoji = /^(?=.*(?:\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20e3)
 
 /** Chats, mail services and many web pages draw each emoji as a picture, and name it in its description. A photo may be described by one. */
 function isEmoji(image: HTMLImageElement): boolean {
-  if (!emoji.test(image.alt)) return false;
-  const size = Number.parseFloat(
-    image.style.width || image.getAttribute('width') || image.style.height || image.getAttribute('height') || '',
-  );
-  if (size) return size < 100;
-  const isInText = [image.previousSibling, image.nextSibling].some(beside => beside?.nodeName === '#text' && /\S/.test(beside.nodeValue!));
-  return isInText || image.className.includes('emoji') || !image.src.startsWith('data:');
+  const width = Number.parseFloat(image.style.width || image.getAttribute('width') || '100');
+  return emoji.test(image.alt) && (width < 100 || !image.src.startsWith('data:'));
 }
 
 /** So come a mail without formatting and, alone, a text file in a browser tab. Other preformatted text is program code. */

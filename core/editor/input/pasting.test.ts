@@ -242,8 +242,8 @@ test('headings, lists with letters and tabs from word processors keep their numb
 
 test('headings that are counted or listed elsewhere are no points of a list, and keep their numbers', () => {
   const counted = '<ol><li><h1>Regen</h1></ol><p>Es regnet.</p><ol><ol><li><h2>Wind</h2></ol></ol><ol start="2"><li><h1>3Sat</h1></ol>';
-  expect(pasted(counted, '    § 1 Regen\nEs regnet.\n        1.1 Wind\n    § 2 3Sat')).toBe(
-    '<h1>§ 1 Regen</h1><p>Es regnet.</p><h2>1.1 Wind</h2><h1>§ 2 3Sat|</h1>',
+  expect(pasted(counted, '    1 Regen\nEs regnet.\n        1.1 Wind\n    2 3Sat')).toBe(
+    '<h1>1. Regen</h1><p>Es regnet.</p><h2>1.1 Wind</h2><h1>2. 3Sat|</h1>',
   );
   const steps = '<ol><li><h3>Kneten</h3><p>Lange.</p></li><li><h3>2. Backen</h3></li></ol><ul><li><h3>Essen</h3></li></ul>';
   expect(pasted('<h1>1. Regen</h1><p>Es regnet.</p>', '1.\tRegen\nEs regnet.')).toBe('<h1>1. Regen</h1><p>Es regnet.|</p>');
