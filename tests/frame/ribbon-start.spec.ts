@@ -143,7 +143,7 @@ test('a size for the whole text flattens neither headings nor title pages, and t
   studio: page,
 }) => {
   const sized = (size: number, text: string) => `<span style="font-size: ${size}pt">${text}</span>`;
-  const front = `<p data-tk-frontmatter-gap-mm="30" style="margin-top:30mm">${sized(9, 'Impressum')}</p>┼`;
+  const front = `<p data-tk-frontmatter-gap-mm="30" style="margin-top: 30mm">${sized(9, 'Impressum')}</p>┼`;
   const byHand = `<p style="text-align: center">${sized(32, 'Wellen')}</p><p>${sized(8, '© 2026 Ilse Brandt')}</p>┼`;
   const book = (text: number) =>
     `${byHand}<h1>Kapitel</h1><p>${sized(text, 'Der Nebel kam.')}</p><h3>Nachts</h3><h2>${sized(28, 'Weit')}</h2>`;
