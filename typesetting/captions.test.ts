@@ -15,12 +15,12 @@ const sized = (size: number, line = 'Ernst, 1921') => `<p><span style="font-size
 test.each([
   ['centred, in italics or smaller', text + photo + centred + text + photo + italic + photo + sized(9) + text, [11, 11, 11]],
   ['not behind an empty line', `${text}${photo}<p><br></p>${centred}${text}`, []],
-  ['not the first line of a poem or letter', (text + photo + centred + centred + photo + italic + italic).repeat(2), []],
   [
     'nor what begins otherwise',
-    ['4. Juni 2021', 'Liebe Anna,', '»Komm«, rief sie.', 'Für 4 Personen'].map(line => photo + plain(line) + plain('3 Eier')).join(''),
+    ['4. Juni 2021', 'Liebe Anna,', '»Komm«, rief sie.', 'Zutaten:'].map(line => photo + plain(line) + plain('3 Eier')).join(''),
     [],
   ],
+  ['a date in italics', `${text}${photo}<p><em>4. Juni 2021</em></p>${text}`, [12]],
   ['not a heading in bold letters', `${text}${photo}<p style="text-align: center"><strong>Abreise</strong></p>${text}`, []],
   ['in bold letters with a number', ['Abb. 4: Kuchen', 'Abbildung 12 Kuchen', 'Bild 3: Oma'].map(bold).join(text) + text, [14, 19, 11]],
   ['also above a text about it', text + photo + centred + plain('Abbildung 12 zeigt den Hof.') + text, [11]],

@@ -1,4 +1,3 @@
-import { endsSentence, isShortLine } from '../core/model/published';
 import { type Block, isDate, paragraphOf, textOf, withoutBold } from './lines-above-text';
 
 /** In letters. */
@@ -19,11 +18,10 @@ function lineOf(block: Block | undefined): string {
 /** Alignment, slant, font and size, by the marks at its start. */
 const lookOf = (html: string) => /^(?:<[^>]*>)*/.exec(html)![0].replace(/ (?!style)[\w-]+="[^"]*"/g, '');
 
-/** Whether a line looks like the paragraph below it and begins a poem, a letter, a recipe or a diary's entry with that, or is said by somebody. */
+/** Whether a line looks like the paragraph below it and begins a letter, a list or a diary's entry, or is said by somebody. */
 function isBeginning(line: string, below: string): boolean {
-  const [text, next] = [textOf(line), textOf(below)];
-  const isList = !!next && isShortLine(next) && !endsSentence(next);
-  return lookOf(line) === lookOf(below) && (isList || /^[»«„“"–-]|[,:]$/.test(text) || isDate(text));
+  const text = textOf(line);
+  return lookOf(line) === lookOf(below) && (/^[»«„“"–-]|[,:]$/.test(text) || isDate(text));
 }
 
 /**

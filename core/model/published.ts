@@ -23,7 +23,7 @@ export { endsSentence, joinBrokenLines, joinPrintedLines, mayEndParagraph, witho
 export { isListNumber, labelAttribute, labelledItem, signInText, writeLabels } from './lines/list-labels';
 export { listsFromWord } from './lines/lists-from-word';
 export { entryStyle, tabStops, tabStyle } from './lines/tab-stops';
-export { beginsAtMargin, isShortLine, isVerses, longestVerse, textInLines } from './lines/verses';
+export { beginsAtMargin, isVerses, longestVerse, textInLines } from './lines/verses';
 export {
   type FrontBlock,
   type FrontPage,

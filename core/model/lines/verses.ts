@@ -2,7 +2,7 @@ import { endsSentence } from './line-ends';
 
 /** In letters. */
 export const longestVerse = 70;
-export const isShortLine = (line: string) => line.replace(/<[^>]+>|\u00ad/g, '').length <= longestVerse;
+const isShortLine = (line: string) => line.replace(/<[^>]+>|\u00ad/g, '').length <= longestVerse;
 
 /** The words of a paragraph, with a sign for each line break. */
 export const textInLines = (html: string) =>
