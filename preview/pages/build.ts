@@ -11,7 +11,7 @@ import { isChapter, isSecondLine, type PageRules } from './page-start';
 import { drawHeads, fillPage, previewPages } from './pages';
 import { type MadePage, type PageOrigin, type PagesSoFar, paginate } from './paginate';
 import { markAround } from './pictures';
-import { BlockSupply, buildSource, joinFonts, markSecondLines, readSource } from './source';
+import { BlockSupply, buildSource, markSecondLines, readSource } from './source';
 import { placeContents } from './title-pages';
 import { Typesetter } from './typesetter';
 
@@ -152,8 +152,8 @@ export async function layOutBook(): Promise<BuildResult> {
 
 /** The blocks to lay out, with everything there that decides how much room they take. */
 async function readBook(typography: string) {
-  const source = readSource();
-  const { box, blocks } = await buildSource(source);
+  const { parts, sheetBlocks } = readSource();
+  const { box, blocks } = await buildSource(parts);
   const titlePagesEnd = placeContents(blocks, openTitle());
   const sections = [...box.querySelectorAll(':scope > [data-v48-kind]')].map(part => part.outerHTML);
   // Before `keepLinesAboveText`: lines that are kept with the next one don't count among those from which a caption is told.
@@ -179,14 +179,13 @@ async function readBook(typography: string) {
     if (isChapter(block)) block.style.marginTop = isSecondLine(block) && block !== title ? '0' : `${topSpace}mm`;
     // What the author has added to the title pages was not written yet when they were turned black.
     if (block.dataset.v48Matter === 'front') printBlack(block);
-    if (source.sheetBlocks) joinFonts(block);
     drawInitials(block);
     drawSigns(block);
     markAround(block);
     if (block.querySelector('sup')) block.innerHTML = keepNumbers(block.innerHTML);
     hyphenate?.(block);
   });
-  return { supply, titlePagesEnd, families, otherParts, joined, sheetBlocks: source.sheetBlocks };
+  return { supply, titlePagesEnd, families, otherParts, joined, sheetBlocks };
 }
 
 const mainTextStart = (box: Element) => box.querySelector(':scope > [data-v48-matter=main]')?.getAttribute('data-tk2-doc-index');

@@ -7,26 +7,21 @@ import { isBlankPage, isChapter, isOwnBreak, isPageBreak, isTitleLine } from './
 
 /** The book's text as it stands now. */
 export interface Source {
-  /** HTML of whole blocks; one of each, unless the sheet has no editor. */
+  /** HTML of one block each. */
   parts: readonly string[];
-  /** The same text block by block; the objects of unchanged blocks stay the same. Null when the sheet does not hold the whole book. */
+  /** The sheet's blocks; the objects of unchanged ones stay the same. Null when it does not hold the whole book. */
   sheetBlocks: readonly SheetBlock[] | null;
 }
 
-/** Reads from the editor or the manuscript, never from what the sheet shows: that has marks in it, and not always every block. */
+/** Reads the manuscript, never what the sheet shows: that has marks in it, and not always every block. */
 export function readSource(): Source {
-  const editor = window.EditorBridge?.getEditor();
-  const holdsBook = editor && !window.TintenkateChapterMode?.isActive();
-  const sheetBlocks = holdsBook ? editor.getBlocks() : null;
-  const parts = sheetBlocks?.map(({ html }) => html) ?? wholeBook() ?? window.serializePages?.() ?? [];
-  return { parts: parts.some(part => part.trim()) ? parts : ['<p><br></p>'], sheetBlocks };
-}
-
-/** In chapter mode only the manuscript holds the book. */
-function wholeBook(): string[] | undefined {
-  if (!window.TintenkateChapterMode?.isActive()) return undefined;
-  if (window.TintenkateSession?.mayCapture()) window.TintenkateChapterMode.flush();
-  return window.ManuscriptCore?.getState()?.blocks.map(block => renderBlocks([block]));
+  const core = window.ManuscriptCore;
+  const blocks = (core?.syncFromEditor() ?? core?.getState())?.blocks ?? [];
+  const editor = window.TintenkateChapterMode?.isActive() ? null : window.EditorBridge?.getEditor();
+  return {
+    parts: blocks.length ? blocks.map(block => renderBlocks([block])) : [renderBlocks([])],
+    sheetBlocks: editor?.getBlocks() ?? null,
+  };
 }
 
 /**
@@ -43,26 +38,6 @@ function ordinaryParagraphs(): (html: string) => boolean {
   };
 }
 
-const marks = '.rep-inline-mark, .spell-inline-mark, .search-highlight, [data-diagnostic], [data-transient-mark]';
-
-/**
- * Puts a font and a size that lie around the same words into one element, as the manuscript has them. Of two elements the outer one makes
- * the lines higher when it has another font than the page.
- */
-export function joinFonts(block: HTMLElement) {
-  for (const sized of block.querySelectorAll('[style^="font-family"] > [style^="font-size"]')) {
-    const around = sized.parentElement!;
-    sized.setAttribute('style', `${around.getAttribute('style')}; ${sized.getAttribute('style')}`);
-    if (sized.nextSibling) {
-      const rest = around.cloneNode() as Element;
-      while (sized.nextSibling) rest.append(sized.nextSibling);
-      around.after(rest);
-    }
-    if (sized.previousSibling) around.after(sized);
-    else around.replaceWith(sized);
-  }
-}
-
 /** A block that is there, or an ordinary paragraph that will be with its place among the manuscript's top-level blocks. */
 export type SourceBlock = HTMLElement | { index: number; html: string };
 
@@ -70,7 +45,7 @@ export type SourceBlock = HTMLElement | { index: number; html: string };
  * Makes a copy of the text with the book's other parts around it: `box` holds what is there already, `blocks` lists everything in
  * order. Nothing in it can act before it joins the page.
  */
-export async function buildSource({ parts, sheetBlocks }: Source): Promise<{ box: HTMLElement; blocks: SourceBlock[] }> {
+export async function buildSource(parts: readonly string[]): Promise<{ box: HTMLElement; blocks: SourceBlock[] }> {
   const box = document.implementation.createHTMLDocument().createElement('div');
   const isOrdinary = ordinaryParagraphs();
   const runs: string[][] = [];
@@ -89,11 +64,7 @@ export async function buildSource({ parts, sheetBlocks }: Source): Promise<{ box
     html = '';
     await pace.next();
   }
-  if (!sheetBlocks) {
-    joinLists(box);
-    for (const guide of box.querySelectorAll('.continuous-page-guides, .writing-ornament')) guide.remove();
-    for (const mark of box.querySelectorAll(marks)) mark.replaceWith(...mark.childNodes);
-  }
+  joinLists(box);
   const runOf = (block: Element) => runs[Number(block.getAttribute('data-tk2-run') ?? -1)];
   let count = 0;
   for (const block of box.children) {
