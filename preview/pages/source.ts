@@ -18,10 +18,7 @@ export function readSource(): Source {
   const core = window.ManuscriptCore;
   const blocks = (core?.syncFromEditor() ?? core?.getState())?.blocks ?? [];
   const editor = window.TintenkateChapterMode?.isActive() ? null : window.EditorBridge?.getEditor();
-  return {
-    parts: blocks.length ? blocks.map(block => renderBlocks([block])) : [renderBlocks([])],
-    sheetBlocks: editor?.getBlocks() ?? null,
-  };
+  return { parts: blocks.map(block => renderBlocks([block])), sheetBlocks: editor?.getBlocks() ?? null };
 }
 
 /**
@@ -73,27 +70,11 @@ export async function buildSource(parts: readonly string[]): Promise<{ box: HTML
     count += runOf(block)?.length ?? 1;
   }
   window.applyBookMatterToSourceBoxV48?.(box);
-  const blocks = blocksOf(box).flatMap<SourceBlock>(block => {
+  const blocks = ([...box.children] as HTMLElement[]).flatMap<SourceBlock>(block => {
     const first = Number(block.dataset.tk2DocIndex);
     return runOf(block)?.map((html, turn) => ({ index: first + turn, html })) ?? block;
   });
   return { box, blocks };
-}
-
-const ownPage = '[data-manual-page-break], [data-intentional-blank], .scene-divider, .book-section-break';
-
-/** The blocks to lay out, in order. A container with a page break in it is taken apart, so that the break can act. */
-function blocksOf(container: Element): HTMLElement[] {
-  return [...container.childNodes].flatMap(node => {
-    if (node instanceof HTMLElement) {
-      const holdsBreak = /^(DIV|P|SECTION)$/.test(node.tagName) && !node.matches(ownPage) && node.querySelector(ownPage);
-      return holdsBreak ? blocksOf(node) : [node];
-    }
-    if (!(node instanceof Text) || !node.data.trim()) return [];
-    const paragraph = container.ownerDocument.createElement('p');
-    paragraph.append(node);
-    return [paragraph];
-  });
 }
 
 const isHeading = (block: SourceBlock): block is HTMLElement => block instanceof HTMLElement && isChapter(block);
