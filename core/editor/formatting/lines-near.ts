@@ -1,4 +1,4 @@
-import type { Node, ResolvedPos } from 'prosemirror-model';
+import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
 import { type ManuscriptBlock, renderBlock } from '../../model/published';
 import { readHtml } from '../document/read-html';
 import { frontNode, titlePagesEnd } from './main-text';
@@ -24,14 +24,21 @@ export function* linesNear($place: ResolvedPos, level?: number): Generator<Node>
   for (const block of blocksNear($place, level ? `h${level}` : 'paragraph')) if (block !== $place.parent && isMeant(block)) yield block;
 }
 
+const read = new WeakMap<ManuscriptBlock, Node>();
+
+function asOnSheet(schema: Schema, block: ManuscriptBlock): Node {
+  const known = read.get(block) ?? readHtml(schema, renderBlock(block)).firstChild!;
+  read.set(block, known);
+  return known;
+}
+
 function* blocksNear($place: ResolvedPos, stored: string): Generator<Node> {
   const { children, type } = $place.doc;
   const index = $place.index(0);
   const { blocks, from, to } = bookAround();
-  const read = (block: ManuscriptBlock) => readHtml(type.schema, renderBlock(block)).firstChild!;
   const start = titlePagesEnd(children);
   for (let at = index - 1; at >= start; at--) yield children[at]!;
-  for (let at = from - 1; at >= 0; at--) if (blocks[at]!.type === stored) yield read(blocks[at]!);
+  for (let at = from - 1; at >= 0; at--) if (blocks[at]!.type === stored) yield asOnSheet(type.schema, blocks[at]!);
   for (let at = Math.max(index, start); at < children.length; at++) yield children[at]!;
-  for (let at = to; at < blocks.length; at++) if (blocks[at]!.type === stored) yield read(blocks[at]!);
+  for (let at = to; at < blocks.length; at++) if (blocks[at]!.type === stored) yield asOnSheet(type.schema, blocks[at]!);
 }

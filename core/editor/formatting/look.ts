@@ -108,13 +108,14 @@ export function addMissing(tr: Transform, position: number, marks: readonly Mark
   });
 }
 
-/** Words look like those around them, paragraphs like the text near. */
+/** Words look like those around them, or as was chosen for them, and paragraphs like the text near. */
 function lookAround(state: EditorState, isWhole: boolean, position?: number): Look {
   const { selection, storedMarks, doc } = state;
   const $place = position === undefined ? selection.$from : doc.resolve(position);
+  const chosen = position === undefined ? storedMarks : null;
   const { parent } = $place;
-  if (isWhole || !parent.isTextblock || isAtFirstWords($place)) return lookAt(state, $place.pos);
+  if (isWhole || !parent.isTextblock || (isAtFirstWords($place) && !chosen)) return lookAt(state, $place.pos);
   // A selected passage may begin with a larger word.
-  const marks = position === undefined ? (storedMarks ?? selection.$to.marks()) : $place.marks();
+  const marks = chosen ?? (position === undefined ? selection.$to : $place).marks();
   return { marks: marks.filter(isFont), textAlign: parent.attrs.textAlign, lineHeight: parent.attrs.lineHeight };
 }
