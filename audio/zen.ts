@@ -15,8 +15,8 @@ const LARGEST = 200;
 
 let zoom = 100;
 
-const panel = () => byId('zen');
-const isOpen = () => !!panel()?.classList.contains('active');
+const panel = () => byId('zen')!;
+const isOpen = () => panel().classList.contains('active');
 
 /** Zen mode: the same sheet and the same editor with nothing around them. */
 export function installZen() {
@@ -42,7 +42,6 @@ export function installZen() {
 
 function openZenMode() {
   const zen = panel();
-  if (!zen) return;
   showWritingView({ focus: false });
   applyMood(textOr(studioKeys.zenMood.name, ''));
   keepingPlace(() => {
@@ -68,7 +67,7 @@ async function closeZenMode(): Promise<false | undefined> {
   if (document.fullscreenElement) document.exitFullscreen().catch(() => {});
   keepingPlace(() => {
     document.body.classList.remove('zen-live-mode');
-    panel()?.classList.remove('active');
+    panel().classList.remove('active');
     hide(panel());
   });
   showWritingView();
@@ -93,7 +92,6 @@ const swatches = () => document.querySelectorAll<HTMLElement>('.zen-bg-swatch');
 
 function applyMood(name: string | null | undefined) {
   const zen = panel();
-  if (!zen) return;
   const mood = zenMood(name);
   zen.dataset.bg = mood;
   for (const element of [document.body, document.documentElement]) {
@@ -125,8 +123,7 @@ function updateCounter() {
 
 function showFullscreen() {
   const on = !!document.fullscreenElement;
-  const button = byId('zenFullscreenToggleBtn');
-  if (!button) return;
+  const button = byId('zenFullscreenToggleBtn')!;
   button.textContent = on ? '🗗' : '⛶';
   button.title = on ? 'Vollbild beenden' : 'Vollbild aktivieren';
   button.classList.toggle('active', on);

@@ -47,8 +47,7 @@ function openChapterDrawer() {
 }
 
 function drawList() {
-  const list = byId('chapterNavList');
-  if (!list) return;
+  const list = byId('chapterNavList')!;
   const hadFocus = list.contains(document.activeElement);
   drawRows(list, entries(), rowOf);
   // The row with the pressed button may be gone, but Escape shall still close the drawer.

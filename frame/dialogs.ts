@@ -2,7 +2,6 @@ import { Queue } from '../lib/async/queue';
 import { publish } from '../lib/publish';
 import { byId, setText } from '../lib/ui/dom';
 import { openModal } from '../lib/ui/modal';
-import { nativeAlert, nativeConfirm, nativePrompt } from '../lib/ui/native-box';
 
 /** One dialog at a time: no key that was meant for a notice may answer a question behind it. */
 const queue = new Queue();
@@ -15,7 +14,6 @@ export function installDialogs() {
 /** Shows a notice; resolves when the author has closed it. */
 export function customAlert(title: string, message: string, icon = 'ℹ\uFE0F', _kicker = 'HINWEIS'): Promise<void> {
   return ask<void>('universalAlertModal', undefined, {
-    native: () => nativeAlert(`${title}\n\n${message}`),
     write() {
       setText('uAlertTitle', title);
       setText('uAlertMessage', message);
@@ -45,15 +43,13 @@ export function customConfirm(
   kicker = 'SICHERHEITSABFRAGE',
 ): Promise<boolean> {
   return ask<boolean>('universalConfirmModal', false, {
-    native: () => nativeConfirm(`${title}\n\n${message}`),
     write() {
       setText('uConfirmKicker', kicker);
       setText('uConfirmTitle', title);
       setText('uConfirmMessage', message);
       setText('uConfirmCancelBtn', cancelText);
       setText('uConfirmBtn', confirmText);
-      const button = byId('uConfirmBtn');
-      if (!button) return;
+      const button = byId('uConfirmBtn')!;
       button.style.backgroundColor = isDanger === true ? '#a83d31' : '';
       button.style.borderColor = isDanger === true ? '#8c2e24' : '';
     },
@@ -65,16 +61,14 @@ export function customConfirm(
 /** Asks for one line of text; null when the author cancelled, the text as typed otherwise. */
 export function customPrompt(title: string, message: string, defaultValue = '', kicker = 'EINGABE'): Promise<string | null> {
   return ask<string | null>('universalPromptModal', null, {
-    native: () => nativePrompt(`${title}\n\n${message}`, defaultValue),
     write() {
       setText('uPromptKicker', kicker);
       setText('uPromptTitle', title);
       setText('uPromptMessage', message);
-      const field = byId<HTMLInputElement>('uPromptInput');
-      if (field) field.value = defaultValue;
+      byId<HTMLInputElement>('uPromptInput')!.value = defaultValue;
     },
     buttons: {
-      uPromptConfirmBtn: () => byId<HTMLInputElement>('uPromptInput')?.value ?? '',
+      uPromptConfirmBtn: () => byId<HTMLInputElement>('uPromptInput')!.value,
       uPromptCancelBtn: () => null,
       uPromptCloseBtn: () => null,
     },
@@ -92,8 +86,6 @@ export function customPrompt(title: string, message: string, defaultValue = '', 
 }
 
 interface Dialog<T> {
-  /** Asks through the plain box when the page lacks the dialog. */
-  native: () => Promise<T>;
   write: () => void;
   buttons: Record<string, () => T>;
   focus: string;
@@ -101,10 +93,7 @@ interface Dialog<T> {
 }
 
 function ask<T>(id: string, refusal: T, dialog: Dialog<T>): Promise<T> {
-  return queue.add(() => {
-    const backdrop = byId(id);
-    return backdrop ? answer(backdrop, refusal, dialog) : dialog.native();
-  });
+  return queue.add(() => answer(byId(id)!, refusal, dialog));
 }
 
 function answer<T>(backdrop: HTMLElement, refusal: T, { write, buttons, focus, onKey }: Dialog<T>): Promise<T> {

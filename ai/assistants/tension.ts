@@ -15,9 +15,8 @@ const CURVE = 'M30 120C80 110 100 85 120 85C160 85 200 70 230 70C270 70 300 110 
 
 /** Shows the classic arc of tension. It is the same for every book; only the two counts are the author's. */
 export function openTensionCurve() {
-  const modal = byId('tensionModal');
-  const content = byId('tensionContent');
-  if (!modal || !content) return;
+  const modal = byId('tensionModal')!;
+  const content = byId('tensionContent')!;
   window.ManuscriptCore?.syncFromEditor();
   const pages = window.bookPageCount?.() ?? 1;
   const words = window.countWords?.(window.fullText?.()) ?? 0;

@@ -52,9 +52,8 @@ function card({ title, desc }: Twist, place: ChapterEnd) {
 }
 
 export async function generatePlotTwists() {
-  const modal = byId('plotTwistModal');
-  const content = byId('plotTwistContent');
-  if (!modal || !content) return;
+  const modal = byId('plotTwistModal')!;
+  const content = byId('plotTwistContent')!;
   if (modal.hidden) openModal(modal);
   const say = (text: string, className: string) => fill(content, el('p', { class: className, role: 'status' }, text));
   const place = sheetEnd();

@@ -33,9 +33,9 @@ function drawTotals(chapters: readonly MarkedChapter[], words: number) {
 const isWorkInManuscript = () => window.ManuscriptCore?.getState()?.workId === activeWorkId();
 
 function scanChapters() {
-  const list = byId('chapterListContainer');
+  const list = byId('chapterListContainer')!;
   // Showing the panel or its tab asks again, and so does the load that ends a change of works.
-  if (!list || list.closest('[hidden]') || !isWorkInManuscript()) return;
+  if (list.closest('[hidden]') || !isWorkInManuscript()) return;
   const book = extractChapters();
   const chapters = markedChapters(book);
   drawTotals(chapters, wordsOf(book));

@@ -22,15 +22,12 @@ function entry({ pov, titles, words, share }: ReturnType<typeof povShares>[numbe
 
 /** Shows how the book's words are spread over the points of view. */
 export function showPovStatistics(chapters: readonly MarkedChapter[]) {
-  const modal = byId('povStatsModal');
-  const content = byId('povStatsContent');
-  if (!modal || !content) return;
   const summary = el(
     'div',
     { class: 'chart-head' },
     el('span', {}, '📖 ', el('b', {}, 'Gesamtumfang:'), ` ${chapters.length} Kapitel`),
     el('b', {}, `📝 ${inWords(wordsOf(chapters))}`),
   );
-  fill(content, summary, ...povShares(chapters).map(entry));
-  openModal(modal, { focus: byId('closePovStatsBtn') });
+  fill(byId('povStatsContent')!, summary, ...povShares(chapters).map(entry));
+  openModal(byId('povStatsModal')!, { focus: byId('closePovStatsBtn') });
 }

@@ -3,14 +3,8 @@ import { byId, el } from '../../lib/ui/dom';
 import { closeModal, openModal } from '../../lib/ui/modal';
 import { setTick, tickWhenWritten } from '../../lib/ui/written';
 import { getWorkTitleAndAuthor } from '../../works/published';
-import type { HeaderFooterSettings, PageNumberFormat, PageNumberPosition } from '../published';
-import {
-  fillPlaceholders,
-  formatPageNumber,
-  headerFooterDefaults,
-  loadHeaderFooterSettings,
-  saveHeaderFooterSettings,
-} from './running-heads-record';
+import type { HeaderFooterSettings } from '../published';
+import { fillPlaceholders, formatPageNumber, loadHeaderFooterSettings, saveHeaderFooterSettings } from './running-heads-record';
 
 /** Running heads, feet and page numbers of the active work, and their dialog. */
 export function installRunningHeads() {
@@ -18,11 +12,7 @@ export function installRunningHeads() {
   for (const id of ['headerBtn', 'footerBtn', 'pageNumberBtn']) byId(id)?.addEventListener('click', () => openDialog(id));
   byId('btnApplyHeaderFooterModal')?.addEventListener('click', applyDialog);
   // Whoever writes a head wants to see it.
-  for (const name of ['header', 'footer'] as const) {
-    const field = byId<HTMLInputElement>(texts[`${name}Text`]);
-    const box = byId<HTMLInputElement>(flags[`${name}Enabled`]);
-    if (field && box) tickWhenWritten(field, box);
-  }
+  for (const name of ['header', 'footer'] as const) tickWhenWritten(field(`${name}Text`), field(`${name}Enabled`));
   // Every opening of a book or chapter builds the page boxes anew.
   const stack = byId('pagesStack');
   if (stack) new MutationObserver(applyHeaderFooterSettings).observe(stack, { childList: true });
@@ -55,45 +45,33 @@ function draw(paper: HTMLElement, name: string, shown: boolean, text: string): H
   return element;
 }
 
-const flags = { headerEnabled: 'hfHeaderEnabled', footerEnabled: 'hfFooterEnabled', pageNumEnabled: 'hfPageNumEnabled' } as const;
-const texts = {
+const fields = {
+  headerEnabled: 'hfHeaderEnabled',
   headerText: 'hfHeaderText',
+  footerEnabled: 'hfFooterEnabled',
   footerText: 'hfFooterText',
+  pageNumEnabled: 'hfPageNumEnabled',
   pageNumPosition: 'hfPageNumPosition',
   pageNumFormat: 'hfPageNumFormat',
-} as const;
-const flagNames = Object.keys(flags) as (keyof typeof flags)[];
-const textNames = Object.keys(texts) as (keyof typeof texts)[];
+} as const satisfies Record<keyof HeaderFooterSettings, string>;
+const names = Object.keys(fields) as (keyof typeof fields)[];
+const field = (name: keyof typeof fields) => byId<HTMLInputElement>(fields[name])!;
 
 const firstField: Record<string, string> = { headerBtn: 'hfHeaderText', footerBtn: 'hfFooterText', pageNumberBtn: 'hfPageNumPosition' };
 
 function openDialog(button: string) {
-  const modal = byId('headerFooterModal');
-  if (!modal) return;
   const settings = loadHeaderFooterSettings();
-  for (const name of flagNames) {
-    const box = byId<HTMLInputElement>(flags[name]);
-    if (box) setTick(box, settings[name]);
+  for (const name of names) {
+    const value = settings[name];
+    if (typeof value === 'boolean') setTick(field(name), value);
+    else field(name).value = value;
   }
-  for (const name of textNames) {
-    const field = byId<HTMLInputElement | HTMLSelectElement>(texts[name]);
-    if (field) field.value = settings[name];
-  }
-  openModal(modal, { focus: byId(firstField[button]!), isForm: true });
+  openModal(byId('headerFooterModal')!, { focus: byId(firstField[button]!), isForm: true });
 }
 
 function applyDialog() {
-  const checked = (id: string) => !!byId<HTMLInputElement>(id)?.checked;
-  const text = (id: string) => byId<HTMLInputElement>(id)?.value ?? '';
-  const settings: HeaderFooterSettings = {
-    headerEnabled: checked(flags.headerEnabled),
-    headerText: text(texts.headerText),
-    footerEnabled: checked(flags.footerEnabled),
-    footerText: text(texts.footerText),
-    pageNumEnabled: checked(flags.pageNumEnabled),
-    pageNumPosition: (text(texts.pageNumPosition) as PageNumberPosition) || headerFooterDefaults.pageNumPosition,
-    pageNumFormat: (text(texts.pageNumFormat) as PageNumberFormat) || headerFooterDefaults.pageNumFormat,
-  };
+  const entryIn = ({ type, checked, value }: HTMLInputElement) => (type === 'checkbox' ? checked : value);
+  const settings = Object.fromEntries(names.map(name => [name, entryIn(field(name))])) as unknown as HeaderFooterSettings;
   try {
     saveHeaderFooterSettings(settings);
   } catch (error) {

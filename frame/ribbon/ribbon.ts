@@ -52,8 +52,7 @@ export function setRibbonOpen(open: boolean) {
 }
 
 function updateRibbonFoldButton() {
-  const button = byId('ribbonFoldBtn');
-  if (!button) return;
+  const button = byId('ribbonFoldBtn')!;
   const title = isOpen() ? 'Menüband einklappen' : 'Menüband aufklappen';
   button.textContent = isOpen() ? '⌃' : '⌄';
   button.title = title;

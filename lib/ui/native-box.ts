@@ -1,6 +1,5 @@
-// The plain boxes, for messages without a title and for moments in which the studio's own dialogs may not be there. An ordinary
-// browser shows its own. In the desktop window they are cards of the page: over a box of the browser that window would close without
-// saving. Wait for them: whether they stop the page is not for the caller to know.
+// The plain boxes, for messages without a title. An ordinary browser shows its own. In the desktop window they are cards of the page: over
+// a box of the browser that window would close without saving. Wait for them: whether they stop the page is not for the caller to know.
 import { Queue } from '../async/queue';
 import { openCard } from './card';
 import { el } from './dom';
@@ -21,13 +20,6 @@ export async function nativeAlert(message: string): Promise<void> {
 /** Asks a yes-or-no question; true only when the author said yes. */
 export async function nativeConfirm(question: string): Promise<boolean> {
   return isDesktop() ? ask({ message: question, yes: 'OK', no: 'Abbrechen' }) : writingPause().then(() => window.confirm(question));
-}
-
-/** Asks for one line of text; null when the author cancelled. */
-export async function nativePrompt(question: string, proposal = ''): Promise<string | null> {
-  if (!isDesktop()) return writingPause().then(() => window.prompt(question, proposal));
-  const field = el('input', { type: 'text', value: proposal, autocomplete: 'off', 'aria-label': question });
-  return (await ask({ message: question, yes: 'OK', no: 'Abbrechen', field })) ? field.value : null;
 }
 
 const afterReloadKey = 'tintenkate.afterReload';
@@ -63,7 +55,6 @@ interface Box {
   message: string;
   yes: string;
   no?: string;
-  field?: HTMLInputElement;
 }
 
 const boxes = new Queue();
@@ -74,20 +65,19 @@ let isDeclining = false;
 
 const ask = (box: Box) => boxes.add(() => !isDeclining && answerTo(box));
 
-function answerTo({ message, yes, no, field }: Box): Promise<boolean> {
+function answerTo({ message, yes, no }: Box): Promise<boolean> {
   return new Promise(resolve => {
     const confirm = el('button', { type: 'submit', class: 'tk-primary' }, yes);
     const cancel = no ? el('button', { type: 'button', onclick: () => answer(false) }, no) : null;
     // A key that was meant for the text must not say yes.
-    const focus = field ?? cancel ?? confirm;
+    const focus = cancel ?? confirm;
     const close = openCard({
       id: 'nativeBox',
       title: 'Die Tintenkate',
       label: message,
-      content: [el('p', { class: 'tk-message' }, message), field && el('div', { class: 'tk-field' }, field)],
+      content: [el('p', { class: 'tk-message' }, message)],
       actions: [cancel, confirm],
       focus,
-      isProposal: !!field,
       level: 3,
       insists: true,
       onSubmit: () => answer(true),

@@ -90,8 +90,7 @@ function openPassedChecks() {
 
 /** Draws the counts of the whole report and the findings of one pillar, or of "all". */
 export function renderContinuityReport(report: ContinuityReport, filter: string) {
-  const container = byId('continuityReportContainer');
-  if (!container) return;
+  const container = byId('continuityReportContainer')!;
   const count = (severity: string) => report.issues.filter(issue => issue.severity === severity).length;
   const [critical, warnings] = [count('critical'), count('warning')];
   setText('countCrit', `🔴 ${critical} Kritisch`);

@@ -20,15 +20,11 @@ export function installStatisticsDialog() {
 }
 
 function openStatsDashboard() {
-  const dialog = byId('statsModal');
-  if (!dialog) return;
   draw();
-  openModal(dialog, { focus: byId('closeStatsModalBtn') });
+  openModal(byId('statsModal')!, { focus: byId('closeStatsModalBtn') });
 }
 
 function draw() {
-  const content = byId('statsModalContent');
-  if (!content) return;
   const { words, chars } = currentCounts() ?? { words: 0, chars: 0 };
   const seconds = writingDay.activeSeconds;
   const today = writingDay.wordsToday(words);
@@ -38,7 +34,7 @@ function draw() {
   const targetField = el('input', { type: 'number', id: 'editDailyTargetInput', step: 100, value: target });
   const minutes = (wordsPerMinute: number) => `ca. ${germanNumber(Math.ceil(words / wordsPerMinute))} Min.`;
   fill(
-    content,
+    byId('statsModalContent')!,
     el(
       'div',
       { class: 'tk-card tk-current stats-routine' },

@@ -123,8 +123,7 @@ async function keepNow() {
 
 /** Lists the copies of the active work. */
 async function renderAutoVaultList() {
-  const list = byId('autoBackupVaultList');
-  if (!list) return;
+  const list = byId('autoBackupVaultList')!;
   try {
     const entries = await readVault();
     const empty = el('p', { class: 'tk-empty' }, 'Noch keine automatischen Tresor-Sicherungen vorhanden.');

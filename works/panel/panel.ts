@@ -28,8 +28,7 @@ function bookOf(work: WorkRecord, shape: 'hero' | 'card'): HTMLElement {
 
 /** Draws the panel from the stored library. */
 export function renderWorksList() {
-  const list = byId('worksListContainer');
-  if (!list) return;
+  const list = byId('worksListContainer')!;
   if (!loadAllWorks().length) window.syncCurrentEditorToActiveWork?.();
   const works = loadAllWorks();
   showTotal(works);
