@@ -18,8 +18,6 @@ class NavigationBar implements PageNavigation {
   #building = false;
   /** A page that was asked for before it existed. */
   #pending = 0;
-  /** Counts jumps, so that the way back after a zoom never undoes a later one. */
-  #jumps = 0;
 
   readonly #view = byId('pagePreviewView')!;
   readonly #stack = byId('pagePreviewStack')!;
@@ -108,7 +106,6 @@ class NavigationBar implements PageNavigation {
       return true;
     }
     this.#pending = 0;
-    this.#jumps++;
     this.#active = Math.min(wanted, this.#pages.length);
     this.#view.scrollTop += this.#pages[this.#active - 1]!.getBoundingClientRect().top - this.#view.getBoundingClientRect().top - topGap;
     this.#refresh();
@@ -120,9 +117,7 @@ class NavigationBar implements PageNavigation {
     this.#zoom = percent;
     this.#zoomList.value = String(percent);
     this.#stack.style.zoom = String(percent / 100);
-    const page = this.#active;
-    const jumps = this.#jumps;
-    requestAnimationFrame(() => jumps === this.#jumps && this.goToPage(page));
+    this.goToPage(this.#active);
     return true;
   }
 
