@@ -279,6 +279,16 @@ test('a few words of a centred line centre no other, two blanks become one, and 
   expect(pasted('', 'Er ging.\n', '<p>|Sie blieb.</p>')).toBe('<p>Er ging.</p><p>|Sie blieb.</p>');
 });
 
+test('a chapter that comes back below its own title, corrected elsewhere or kept in chapter mode, does not have it twice', () => {
+  for (const sign of ['', ' data-pm-slice="0 0 []"', ' data-pm-slice="1 1 []"']) {
+    const copied = `<h2${sign}>Neu</h2><p>Er kam.</p><p>Sie ging.</p>`;
+    expect(pasted(copied, '', '<h2>Neu</h2><p>|</p>')).toBe('<h2>Neu</h2><p>Er kam.</p><p>Sie ging.|</p>');
+  }
+  const beginning = '<h2 data-pm-slice="1 1 []">Neu</h2><p>Er kam.</p><p></p>';
+  expect(pasted(beginning, '', '<h2>Neu</h2><p>|Sie ging.</p>')).toBe('<h2>Neu</h2><p>Er kam.</p><p>|Sie ging.</p>');
+  expect(pasted('<h2>Neu</h2><p>Er kam.</p>', '', '<h2>Alt</h2><p>|</p>')).toBe('<h2>Alt</h2><h2>Neu</h2><p>Er kam.|</p>');
+});
+
 test.each([
   '<p>Spät.</p>',
   '<h2>Zwei</h2>',

@@ -90,7 +90,10 @@ function asLines(copied: Slice, { $from, $to }: Selection): Slice {
   let lines = content;
   if (isEmpty(last))
     lines = endsApart ? lines.cut(0, lines.size - 2) : lines.replaceChild(childCount - 1, last.type.create($to.parent.attrs));
-  if (isEmpty(first) && isTitle(first)) lines = lines.cut(2);
+  // Nor does a chapter have its title twice that comes below it, corrected elsewhere or cut out in chapter mode, which has kept it.
+  const above = $from.depth === 1 ? $from.doc.maybeChild($from.index(0) - 1) : null;
+  const isThere = isEmpty(first) || (above?.type === first.type && above.textContent === first.textContent);
+  if (isTitle(first) && isThere) lines = lines.cut(first.nodeSize);
   return new Slice(lines, $from.depth > 1 || joins ? openStart : 0, endsApart ? 0 : openEnd);
 }
 
