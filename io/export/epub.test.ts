@@ -175,13 +175,13 @@ test('the number of a note stays on the line of the full stop before it', async 
 
 test('a long word of a title may end on the next line, with a hyphen where German has one; an address gets none', async () => {
   const word = 'Sommernachtsträumereien';
-  const files = await filesOf(`<p>${word}</p>${pageBreak}<h2>»${word}«, <em>Teil</em> 1</h2><p>${word}</p><h2>www.${word}.de</h2>`, {
+  const files = await filesOf(`<p>${word}</p>${pageBreak}<h2>»${word}«, <em>Teil</em> 1</h2><p>${word}.</p><h2>www.${word}.de</h2>`, {
     title: word,
   });
   const parts = ['Som', 'mer', 'nachts', 'träu', 'me', 'reien'].join('\u00ad');
   const divided = (text: string) => `<span class="long-word">${text.replace(word, parts)}</span>`;
   expect(files['front_0.xhtml']).toContain(`>${divided(word)}</p>`);
-  expect(files['chapter_1.xhtml']).toContain(`<h2>${divided(`»${word}«,`)} <em>Teil</em> 1</h2>\n<p>${word}</p>`);
+  expect(files['chapter_1.xhtml']).toContain(`<h2>${divided(`»${word}«,`)} <em>Teil</em> 1</h2>\n<p>${word}.</p>`);
   expect(files['chapter_2.xhtml']).toContain(`<h2>www.${word}.de</h2>`);
   expect(files['nav.xhtml']).toContain(`»${word}«, Teil 1`);
 });
@@ -214,6 +214,7 @@ test.each([
   [page('<h1>Die Brandung</h1>', '<h2>Roman</h2>') + page('Für Paul') + chapters, 'FF Ankunft | Abfahrt'],
   [`<p>Die Brandung</p><p data-tk-page-break-before="1">Für Paul</p>${pageBreak}${chapters}`, 'FF Ankunft | Abfahrt'],
   [`${titleLine('Die Brandung')}${titleLine('von Ilse Harmsen')}${chapters}`, 'F Ankunft | Abfahrt'],
+  [`${titleLine('Die Brandung')}<h1>Ankunft</h1><p></p>${long}`, 'F Ankunft'],
   [page(titleLine('Ilse Harmsen'), '<h1>Die Brandung</h1>', titleLine('Roman')) + chapters, 'F Ankunft | Abfahrt'],
   [importedTitle('') + pageBreak + page('Für Paul') + chapters, 'FF Ankunft | Abfahrt'],
   // Nobody else says how the book is called.
@@ -229,10 +230,7 @@ test.each([
   [page('Die Brandung'), '+ Die Brandung'],
   [page('<h2>Die Brandung</h2>', verses) + page('<h2>Ebbe</h2>', verses), '+ Die Brandung | Ebbe'],
   [page('Die Brandung') + page('<h2>Die Brandung</h2>', 'Sie kommt,<br>sie geht') + page('<h2>Ebbe</h2>'), 'F Die Brandung | Ebbe'],
-  [
-    page('Lena Voss', '<h1>Sommer am Fluss</h1>', '<h2>Roman</h2>') + chapters,
-    '+ Auftakt / Prolog | Sommer am Fluss | Roman | Ankunft | Abfahrt',
-  ],
+  [page('Lena Voss', '<h1>Sommer am Fluss</h1>', '<h2>Roman</h2>') + chapters, '+F Sommer am Fluss | Roman | Ankunft | Abfahrt'],
   [importedTitle('') + chapters, 'F Ankunft | Abfahrt'],
   [`<p>Sommer</p>${importedTitle(' data-tk-page-break-before="1"')}${chapters}`, 'FF Ankunft | Abfahrt'],
   [importedTitle('') + pageBreak + long, 'F Die Brandung'],

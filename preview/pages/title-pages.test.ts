@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import { placeContents } from './title-pages';
 
-const long = `<p>${'Die Flut kam in jenem Herbst früher als sonst. '.repeat(12)}</p>`;
+const long = `<p>${'Die Flut kam in jenem Herbst früher als sonst. '.repeat(16)}</p>`;
 const centred = (line: string) => `<p style="text-align: center">${line}</p>`;
 const title = centred('Nebel') + centred('Roman');
 const importedTitle = `${centred('Lena Voss')}<h1 data-tk-title-line="1">Nebel</h1><h2 data-tk-title-line="1">Roman</h2>`;
@@ -24,10 +24,12 @@ test.each([
   ['an imported title above a prologue', [importedTitle, long, chapter], 1],
   ['a prologue behind a motto is text', [motto, long, chapter], 1],
   ['also in italics', [long.replace('<p>', '<p><em>').replace('</p>', '</em></p>'), chapter], 0],
-  ['and in short paragraphs', [title, '<p><em>»Hörst du das?« fragte sie, und er nickte.</em></p>'.repeat(12), chapter], 1],
+  ['and in short paragraphs', [title, '<p><em>»Hörst du das?« fragte sie, und er nickte.</em></p>'.repeat(16), chapter], 1],
   ['a long list of persons', [title, `<p>Personen</p>${'<p>Malwine von Palikow, Generalin</p>'.repeat(20)}`, chapter], 2],
   ['a dedication in a sentence', [title, '<p>Für meine Mutter, die immer an mich geglaubt hat.</p>', chapter], 2],
   ['one right above the chapter', [`<p>Für Paul</p>${chapter}`], 1],
+  ['one above a chapter with an empty line below its title', [`<p>Für Paul</p><h2>Eins</h2><p></p>${long}`], 1],
+  ['a warning of ten lines', [title, `<p>${'Dieses Buch erzählt von Gewalt. '.repeat(16)}</p>`, chapter], 2],
   ['a motto above poems', [title, motto, poem, poem, `<h2>Nachwort</h2>${long}`], 2],
   ['many short pages are poems', [title, ...Array(12).fill(centred('Nebel') + centred('und du')), chapter], 1],
   ['and those of a picture book are text', [title, '<img><p>Da kam der Bär.</p>', '<img><p>Er war klein.</p>'], 1],

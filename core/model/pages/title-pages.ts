@@ -38,8 +38,11 @@ const imprint = /©|\bISBN\b|\bImpressum\b|\bCopyright\b|\bAlle Rechte\b/;
 
 /** In letters. */
 const lineLength = 50;
-/** Prologues and most poems have more lines than a title or a motto; persons and imprint may fill a page. */
-const mostLines = 8;
+/** A prologue has more lines than mottos or a warning. */
+const mostAboveChapters = 12;
+/** In a book without chapters; a poem has more lines than a title. */
+const mostAbovePoems = 8;
+/** Of persons or an imprint. */
 const fullPage = 30;
 /** More short pages in a row are poems, or those of a picture book. */
 const mostPages = 8;
@@ -52,7 +55,7 @@ export interface Page {
 }
 
 /** `isBegun` says that the first chapter stands right below, without a page break. */
-function kindOfPage(page: readonly FrontLine[], isBegun: boolean, bookTitle: string): Page['kind'] {
+function kindOfPage(page: readonly FrontLine[], mostLines: number, isBegun: boolean, bookTitle: string): Page['kind'] {
   const lines = page.flatMap(({ text }) => text.trim().split('\n'));
   const text = lines.join('\n');
   const height = lines.reduce((sum, line) => sum + Math.ceil(line.length / lineLength), 0);
@@ -69,15 +72,17 @@ function kindOfPage(page: readonly FrontLine[], isBegun: boolean, bookTitle: str
 
 /** The pages up to the first one with text, that included. */
 function pagesBefore(book: readonly FrontLine[], from: number, bookTitle: string): Page[] {
-  // Other headings stand on a title page, below the author's name.
-  const heading = book.find(({ kind, isTitle }, index) => kind === 'heading' && !isTitle && book[index + 1]?.kind === 'text');
-  const chapter = heading && saysTitle(heading.text, bookTitle) ? undefined : heading;
+  // Other headings stand on a title page, where they may be its last line.
+  const isChapter = ({ kind, text, isTitle }: FrontLine, index: number) =>
+    kind === 'heading' && !isTitle && book[index + 1]?.kind !== 'break' && !saysTitle(text, bookTitle);
+  const chapter = book.find(isChapter);
+  const mostLines = chapter ? mostAboveChapters : mostAbovePoems;
   const pages: Page[] = [];
   for (let index = from; index < book.length && pages.at(-1)?.kind !== 'text'; index++) {
     const next = book[index + 1];
     const isEnd = book[index]!.kind === 'break' || !next || next.beginsPage;
     if (!isEnd && next !== chapter) continue;
-    const kind = book[from] === chapter ? 'text' : kindOfPage(book.slice(from, index + 1), !isEnd, bookTitle);
+    const kind = book[from] === chapter ? 'text' : kindOfPage(book.slice(from, index + 1), mostLines, !isEnd, bookTitle);
     pages.push({ kind, from, to: index + 1 });
     from = index + 1;
   }
