@@ -161,12 +161,15 @@ export class DocxBody {
     );
   }
 
-  /** As wide as in the writing sheet, never larger than the page, and never distorted. */
+  /** As wide as in the writing sheet, never distorted, and on one page with the title above it and its caption. */
   #sizeOf(element: HTMLElement, { width, height }: Picture): DrawnSize {
     const own = element.style.width;
     const wanted = own.endsWith('%') ? (this.area.width * Number.parseFloat(own)) / 100 : Number(element.getAttribute('width')) || width;
     const usual = Math.min(wanted, this.area.width);
-    const scale = Math.min(usual / width, (this.area.height - roomBeside) / height);
+    const titleRoom = this.#keepsNext && !this.#isPageEmpty ? titleHeight + this.#emptyLines.length * lineHeight : 0;
+    const captionRoom = element.dataset.captioned ? captionHeight : 0;
+    const room = Math.max(this.area.height / 2, this.area.height - titleRoom - captionRoom);
+    const scale = Math.min(usual / width, room / height);
     return {
       width: Math.max(1, Math.round(width * scale)),
       height: Math.max(1, Math.round(height * scale)),
@@ -236,8 +239,6 @@ function properties(element: HTMLElement, heading: number, { list, quotes }: Pla
     entry ? `w:hanging="${entry - firstLine}"` : tkFirstLineMm !== undefined && `w:firstLine="${firstLine}"`,
   ].filter(Boolean);
   const align = element.style.textAlign;
-  // Word stretches a justified line also where it ends with a break.
-  const isJustified = align === 'justify' && !element.querySelector('br');
   const titleStyle = tkTitleLine && ['Title', 'Subtitle'][heading - 1];
   const headingStyle = heading && (titleStyle ?? `Heading${heading}`);
   const style = headingStyle || (tkFrontmatterGapMm !== undefined ? 'TintenkateVorspann' : isQuoted && 'Quote');
@@ -251,7 +252,7 @@ function properties(element: HTMLElement, heading: number, { list, quotes }: Pla
     tabs.length && `<w:tabs>${tabs.map(place => `<w:tab w:val="left" w:pos="${place}"/>`).join('')}</w:tabs>`,
     spacing.length && `<w:spacing ${spacing.join(' ')}/>`,
     indent.length && `<w:ind ${indent.join(' ')}/>`,
-    /^(left|right|center|justify)$/.test(align) && `<w:jc w:val="${isJustified ? 'both' : align.replace('justify', 'left')}"/>`,
+    /^(left|right|center|justify)$/.test(align) && `<w:jc w:val="${align.replace('justify', 'both')}"/>`,
     runProperties(sign),
   ]
     .filter(Boolean)
@@ -261,8 +262,10 @@ function properties(element: HTMLElement, heading: number, { list, quotes }: Pla
 const drawingMl = 'http://schemas.openxmlformats.org/drawingml/2006';
 const relations = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
 
-/** In pixels: a title above a picture and its caption stand on the same page. */
-const roomBeside = 100;
+/** In pixels, with the space around them. */
+const titleHeight = 72;
+const lineHeight = 36;
+const captionHeight = 48;
 
 interface DrawnSize {
   width: number;

@@ -43,6 +43,7 @@ export function docxEntries(
   const parts = [
     ['styles', styles(usualSize(body))],
     ['numbering', numbering(lists)],
+    ['settings', settings],
   ] as const;
   return [
     ...media.map(({ file, bytes }) => ({ name: `word/${file}`, content: bytes, stored: true })),
@@ -72,6 +73,9 @@ export function docxEntries(
     ),
   ];
 }
+
+/** Else Word stretches a justified line also where the author has ended it, as "Liebe Mutter,". */
+const settings = `<w:settings xmlns:w="${word}"><w:compat><w:doNotExpandShiftReturn/></w:compat></w:settings>`;
 
 const twentieths = (mm: number) => Math.round((mm * 1440) / 25.4);
 

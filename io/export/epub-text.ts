@@ -1,4 +1,4 @@
-import { endsSentence, isEmptyLine, isVerses, textInLines } from '../../core/model/published';
+import { endsSentence, isEmptyLine, isVerses, longestVerse, textInLines } from '../../core/model/published';
 import { keepNumbers } from '../../lib/text';
 import type { DivideWords } from '../../typesetting/published';
 import { indentInEms } from './epub-parts';
@@ -16,7 +16,7 @@ export function chapterToXhtml(
   pictureFile: PictureFile,
   divideWords: DivideWords,
 ): string {
-  const writer = new XhtmlWriter(pictureFile, divideWords, isTitlePage);
+  const writer = new XhtmlWriter(pictureFile, divideWords, isTitlePage, elements.some(isSetInByBlanks));
   const hasHeading = elements.some(({ tagName }) => /^H[1-3]$/.test(tagName));
   let text = '';
   let isBehindBreak = false;
@@ -41,6 +41,9 @@ const withoutEmptyEnd = (text: string) => text.replace(/<p><br\/><\/p>\n$/, '');
  */
 const beginsWithSentence = ({ innerHTML }: Element) => endsSentence(textInLines(innerHTML).split('\n', 1)[0]);
 
+/** Whether an author who wants indents has typed blanks before a paragraph. The e-book has indents anyway. */
+const isSetInByBlanks = ({ textContent }: Element) => /^(?:\s{2}|\t)/.test(textContent!) && textContent!.trim().length > longestVerse;
+
 class XhtmlWriter {
   /** The room in millimetres that empty lines leave above the next block. */
   #room = 0;
@@ -49,6 +52,7 @@ class XhtmlWriter {
     private readonly pictureFile: PictureFile,
     private readonly divideWords: DivideWords,
     private readonly isTitlePage: boolean,
+    private readonly hasTypedIndents: boolean,
   ) {}
 
   block(node: Node): string {
@@ -73,10 +77,11 @@ class XhtmlWriter {
       if (tagName === 'PRE') return `<pre${alignOf(element)}>${inline(element)}</pre>\n`;
       if (tagName !== 'P') return `<${tag}${alignOf(element)}>${this.divideWords(inline(element))}</${tag}>\n`;
       const plain = inline(element, this.isTitlePage);
-      const text = withBlanks(plain);
+      const isVerse = isVerses(plain);
+      const text = withBlanks(this.hasTypedIndents && !isVerse ? plain.trimStart() : plain);
       const look = element.hasAttribute('data-tk-textbox') ? ' class="text-box"' : element.matches('.entry') ? ' class="entry"' : '';
       if (this.isTitlePage) return `<p${look}${titleLineStyle(element, room)}>${this.divideWords(text)}</p>\n`;
-      return `<p${look}${alignOf(element, indentOf(element, isVerses(plain)))}>${keepNumbers(text)}</p>\n`;
+      return `<p${look}${alignOf(element, indentOf(element, isVerse))}>${keepNumbers(text)}</p>\n`;
     }
     const inner = this.#blocks(element);
     return tagName === 'BLOCKQUOTE' ? `<blockquote${alignOf(element)}>${inner}</blockquote>\n` : inner;

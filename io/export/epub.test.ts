@@ -151,6 +151,13 @@ test('a motto in verse and lines that begin with blanks keep their shape', async
   expect(files['chapter_1.xhtml']).toMatch(/<p>\u00a0{4}Der Nebel steigt<\/p>\n<p> +Husum/);
 });
 
+test('a novel whose paragraphs begin with blanks is set in once', async () => {
+  const long = 'Die Generalin setzte sich auf das Sofa, das frisch mit einem blanken Kattun bezogen war.';
+  const files = await filesOf(`<h2>Eins</h2><p>    ${long}</p><p>    »Hart«, sagte sie.</p><p>Ist Ruh,<br>  Spürest du</p>`);
+  expect(files['chapter_1.xhtml']).toContain(`<p>${long}</p>\n<p>»Hart«, sagte sie.</p>`);
+  expect(files['chapter_1.xhtml']).toContain('<br/>\u00a0\u00a0Spürest');
+});
+
 test('an initial stands at its word in every paragraph, not only below a heading', async () => {
   const files = await filesOf('<p>Vorab</p><p data-tk-first-line-mm="8"><span class="drop-cap">D</span>er Regen</p>');
   expect(files['chapter_1.xhtml']).toContain('<p style="text-indent:0;"><span class="drop-cap">D</span>er Regen</p>');

@@ -137,15 +137,20 @@ test('another reader finds the whole book in the Word document', async () => {
   expect(found.querySelector('.scene-divider')?.textContent).toBe('§');
 });
 
-test('an upright photo leaves room for a title and a caption on its page of the Word document, and the caption stays there', () => {
-  const write = (height: number, attributes = '') => {
-    const tall = { ...pictures.get(picture)!, width: 400, height };
-    const image = parseInert(`<img src="${picture}"${attributes}>`).firstChild!;
-    const written = new DocxBody(new Map([[picture, tall]]), { width: 400, height: 600 }).block(image);
-    return { isKept: written.includes('<w:keepNext/>'), height: Number(/cy="(\d+)"/.exec(written)![1]) / 9525 };
+test('an upright photo fills its page of the Word document but for a title above it and a caption, which stays there', () => {
+  const write = (image: string, above = '') => {
+    const tall = { ...pictures.get(picture)!, width: 400, height: 900 };
+    const body = new DocxBody(new Map([[picture, tall]]), { width: 400, height: 600 });
+    const blocks = [...parseInert(`${above}<img src="${picture}"${image}>`).children].map(node => body.block(node));
+    return { isKept: blocks.at(-1)!.includes('<w:keepNext/>'), height: Number(/cy="(\d+)"/.exec(blocks.at(-1)!)![1]) / 9525 };
   };
-  expect(write(900)).toEqual({ isKept: false, height: 500 });
-  expect(write(450, ' data-captioned="90"')).toEqual({ isKept: true, height: 450 });
+  expect(write('')).toEqual({ isKept: false, height: 600 });
+  expect(write(' data-captioned="20"')).toEqual({ isKept: true, height: 552 });
+  const title = '<h2>Igel</h2>';
+  const heights = [title, `${title}<p></p>`, `${title}<div data-manual-page-break="1"></div>`, '<p>Er schläft.</p>'].map(
+    above => write('', above).height,
+  );
+  expect(heights).toEqual([528, 492, 600, 600]);
 });
 
 test('a picture made smaller for its title comes back from the Word document as wide as it was, unless an editor has changed it', async () => {
@@ -187,13 +192,13 @@ test('the number of an item is as large as its words in the Word document, whate
   expect(signs).toEqual(['32', '32', '32', undefined]);
 });
 
-test('Word, which stretches a justified line that ends with a break, stretches neither verses nor the first line of a letter', () => {
-  const body = new DocxBody(new Map(), { width: 400, height: 600 });
-  const aligned = (text: string) => {
-    const { firstChild } = parseInert(`<p style="text-align: justify">${text}</p>`);
-    return /(?<=<w:jc w:val=")\w+/.exec(body.block(firstChild!))?.[0];
-  };
-  expect(['Am Deich,<br>da steht ein Baum.', 'Liebe Mutter,<br>es regnet.', 'Es regnet.'].map(aligned)).toEqual(['left', 'left', 'both']);
+test('a justified letter stays justified in the Word document, but not the lines that its writer has ended', () => {
+  const letter = parseInert('<p style="text-align: justify">Liebe Mutter,<br>es regnet.</p>').firstChild!;
+  const files = openNow(packNow(docxEntries(new DocxBody(noPictures, { width: 400, height: 600 }).block(letter), page, noPictures, [])));
+  const text = (name: string) => strFromU8(files[name]!);
+  expect(text('word/document.xml')).toContain('<w:jc w:val="both"/>');
+  expect(text('word/settings.xml')).toContain('<w:doNotExpandShiftReturn/>');
+  for (const name of ['[Content_Types].xml', 'word/_rels/document.xml.rels']) expect(text(name)).toContain('settings.xml"');
 });
 
 test('the cells of a list with tabs and their further lines stand below each other in the Word document, behind its indent and in the size of its letters', async () => {
