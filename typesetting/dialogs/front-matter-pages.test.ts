@@ -112,6 +112,16 @@ test('what is corrected in the form is corrected on all title pages, and nothing
   expect(renewed('', {}), 'for the first time').toEqual(pagesOf(read(form({}))));
 });
 
+test('of title pages that an earlier version has written twice the present ones stay, with what the author has added to the others', () => {
+  const older = form({ title: 'Entwurf', author: 'Autor', isbn: '' });
+  const now = { title: 'Flut' };
+  expect(renewed(form({}) + older + form({ title: 'Arbeitstitel' }), now)).toEqual(pagesOf(read(form(now))));
+  const first = form({ isbn: '', dedication: '' });
+  expect(renewed(first + older, now)).toEqual(pagesOf(read(form({ ...now, isbn: '', dedication: '' }))));
+  const own = older.replace('© 2026 Autor', '© 2026 Autor, Umschlag: Karl Moor').replace('„Für Karl“', '$&</span></p><p>und Ida');
+  expect(renewed(form({}) + own, now).slice(4)).toEqual(['© 2026 Autor, Umschlag: Karl Moor', 'und Ida']);
+});
+
 test('the form finds title and author again where the author has rebuilt the title page, and leaves it as it is', () => {
   const exchanged = (text: string, now: string) => (html: string) =>
     html.replace(new RegExp(`<p[^>]*><span[^>]*><strong>${text}.*?</p>`), now);

@@ -168,10 +168,23 @@ const textIn = (found: ReadonlyMap<LineName, ManuscriptBlock>, name: LineName) =
 export const endOfTitlePages = (book: readonly ManuscriptBlock[]): number =>
   frontPages(book, frontBlock).findLast(({ kind }) => kind === 'title')?.to ?? 0;
 
+/** The title pages at the beginning of a book. An earlier version put new ones before the old, each with a half title of its own. */
+export function titleSets(book: readonly ManuscriptBlock[]): ManuscriptBlock[][] {
+  const blocks = book.slice(0, endOfTitlePages(book));
+  const sets: ManuscriptBlock[][] = [];
+  for (const { from, to } of frontPages(blocks, frontBlock)) {
+    const page = blocks.slice(from, to);
+    const isHalfTitle = page.some(({ frontMatterGapMm }) => frontMatterGapMm === table.halfTitle.gap);
+    if (!sets.length || (isHalfTitle && findLines(sets.at(-1)!).has('title'))) sets.push([]);
+    sets.at(-1)!.push(...page);
+  }
+  return sets;
+}
+
 /** What the title pages at the beginning of a book say; null when there are none. */
 export function readTitlePages(book: readonly ManuscriptBlock[]): FrontMatter | null {
-  const end = endOfTitlePages(book);
-  return end ? valuesIn(findLines(book.slice(0, end))) : null;
+  const [present] = titleSets(book);
+  return present ? valuesIn(findLines(present)) : null;
 }
 
 export function valuesIn(found: ReadonlyMap<LineName, ManuscriptBlock>): FrontMatter {
@@ -186,7 +199,7 @@ export function valuesIn(found: ReadonlyMap<LineName, ManuscriptBlock>): FrontMa
     publisher: line('publisher') || line('imprintPublisher').replace(/^[^:]*:\s*/, ''),
     isbn: line('isbn').replace(table.isbn.start, '').trim(),
     disclaimer: runsText(found.get('disclaimer')?.runs).trim(),
-    dedication: line('dedication').replace(/^„(.*)“$/, '$1'),
+    dedication: line('dedication').replace(/^„|“$/g, ''),
   };
 }
 

@@ -8,7 +8,9 @@ import {
   type LineName,
   lineNames,
   ownPublisher,
+  textOf,
   titleLines,
+  titleSets,
   unnamedAuthor,
   valuesIn,
 } from './front-matter-pages';
@@ -16,21 +18,26 @@ import {
 /**
  * Brings the title pages of a book up to what the form says now; `fresh` are the form's own pages. They stay as the author has set them: in
  * the form's lines the old words are exchanged for the new ones, a field that was empty gets its line, and one that has been emptied loses
- * it. `front` takes the place of all blocks before `end`.
+ * it. Older title pages behind them go, but for what the author has written there. `front` takes the place of all blocks before `end`.
  */
 export function renewTitlePages(
   book: readonly ManuscriptBlock[],
   fresh: readonly ManuscriptBlock[],
   now: FrontMatter,
 ): { front: readonly ManuscriptBlock[]; end: number } {
+  const [present, ...older] = titleSets(book);
   const end = endOfTitlePages(book);
-  if (!end) return { front: fresh, end };
+  if (!present) return { front: fresh, end };
   const blocks = book.slice(0, end);
-  const found = findLines(blocks);
+  const found = findLines(present);
   const old = valuesIn(found);
   const renew = (block: ManuscriptBlock, name: LineName) =>
     titleLines[name].fields.reduce((renewed, field) => exchange(renewed, old[field], now[field]), block);
   const renewed = new Map([...found].map(([name, block]) => [block, titleLines[name].text(now) ? [renew(block, name)] : []]));
+  for (const lines of older.map(findLines)) {
+    const said = valuesIn(lines);
+    for (const [name, line] of lines) if (textOf(line) === titleLines[name].text(said)) renewed.set(line, []);
+  }
 
   const isFilled = (name: LineName) => {
     const [field, more] = titleLines[name].fields;
