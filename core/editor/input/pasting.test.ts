@@ -287,6 +287,8 @@ test('a chapter that comes back below its own title, corrected elsewhere or kept
   const beginning = '<h2 data-pm-slice="1 1 []">Neu</h2><p>Er kam.</p><p></p>';
   expect(pasted(beginning, '', '<h2>Neu</h2><p>|Sie ging.</p>')).toBe('<h2>Neu</h2><p>Er kam.</p><p>|Sie ging.</p>');
   expect(pasted('<h2>Neu</h2><p>Er kam.</p>', '', '<h2>Alt</h2><p>|</p>')).toBe('<h2>Alt</h2><h2>Neu</h2><p>Er kam.|</p>');
+  const twice = '<h2>Neu</h2><p>Er kam.</p><h2>Neu</h2><p>Er kam.|</p>';
+  expect(pasted('<h2>Neu</h2><p>Er kam.</p>', '', '<h2>Neu</h2><p>Er kam.|</p>'), 'a pattern that is pasted again and again').toBe(twice);
 });
 
 test.each([
@@ -333,6 +335,9 @@ test.each([
   ['<h2>Neu</h2><p>Er kam.</p><h2></h2>', '<h2>|Drei</h2>', '<h2>Neu</h2><p>Er kam.|</p><h2>Drei</h2>'],
   ['<p style="text-align: center">***</p><p></p>', '<p>|Er ging.</p>', '<p style="text-align: center">***</p><p>|Er ging.</p>'],
   ['<h2></h2><p>Er kam.</p>', '<p>|</p>', '<p>Er kam.|</p>'],
+  ['<h2></h2><p>Er kam.</p>', '<h2>|</h2>', '<h2><br></h2><p>Er kam.|</p>'],
+  ['<p></p><p>Er kam.</p>', '<h2>Drei|</h2>', '<h2>Drei</h2><p>Er kam.|</p>'],
+  ['<p>Er kam.</p><h2></h2>', '<blockquote><p>Ach, |</p><p>Lena</p></blockquote>', '<blockquote><p>Ach, Er kam.|</p><p>Lena</p></blockquote>'],
   ['<p>Er kam.</p><p></p>', '<h2>Drei| Tage</h2>', '<h2>Drei</h2><p>Er kam.|</p><h2> Tage</h2>'],
 ])('lines marked up to the start of the next one take nothing of it along: %s over %s', (copied, book, sheet) => {
   expect(pasted(copied.replace('>', ' data-pm-slice="1 1 []">'), '', book)).toBe(sheet);

@@ -84,16 +84,18 @@ function asLines(copied: Slice, { $from, $to }: Selection): Slice {
   const [first, last] = [firstChild!, lastChild!];
   // What was cut from the middle of a title on comes back there.
   if (isTitle(first) && isTitle($from.parent) && $from.parentOffset && $from.nodeAfter) return copied;
-  const joins = isTitle($from.parent) ? !$from.parent.content.size : $from.parentOffset && !isTitle(first);
+  const joins = $from.parentOffset
+    ? isEmpty(first) || !(isTitle(first) || isTitle($from.parent))
+    : isTitle($from.parent) && isEmpty($from.parent);
   const endsApart = isTitle(last) || isTitle($to.parent);
   // Who marks lines gets from the end of a title and to the start of the next line, and has copied nothing of those.
   let lines = content;
   if (isEmpty(last))
     lines = endsApart ? lines.cut(0, lines.size - 2) : lines.replaceChild(childCount - 1, last.type.create($to.parent.attrs));
   // Nor does a chapter have its title twice that comes below it, corrected elsewhere or cut out in chapter mode, which has kept it.
-  const above = $from.depth === 1 ? $from.doc.maybeChild($from.index(0) - 1) : null;
+  const above = $from.depth === 1 && !$from.parentOffset ? $from.doc.maybeChild($from.index(0) - 1) : null;
   const isThere = isEmpty(first) || (above?.type === first.type && above.textContent === first.textContent);
-  if (isTitle(first) && isThere) lines = lines.cut(first.nodeSize);
+  if (isTitle(first) && isThere && !joins) lines = lines.cut(first.nodeSize);
   return new Slice(lines, $from.depth > 1 || joins ? openStart : 0, endsApart ? 0 : openEnd);
 }
 
@@ -101,7 +103,7 @@ function asLines(copied: Slice, { $from, $to }: Selection): Slice {
 export function putIn(tr: Transaction, copied: Slice): Transaction {
   const given = inBox(inQuotation(copied, tr.selection), tr.selection);
   const line = onlyLine(given.content);
-  if (!line && given.content.content.some(isTitle)) leaveList(tr);
+  if (!line && given.content.content.some(node => isTitle(node) && !isEmpty(node))) leaveList(tr);
   const { $from, $to } = tr.selection;
   const { content, openStart, openEnd } = line ? asWords(given, line, $from.parent) : asLines(given, tr.selection);
   const last = content.lastChild;
