@@ -15,10 +15,11 @@ function esc(value: unknown): string {
 /** Whether an initial may stand behind this text. Beside the words of its line it would be drawn in front of them. */
 export const isLineStart = (before: string) => !/[\p{L}\p{N}]/u.test(before.slice(before.lastIndexOf('\n') + 1));
 
-/** Writes runs as inline HTML: the link innermost, the chapter initial outermost. */
+/** Writes runs as inline HTML: the link innermost, the chapter initial outermost and one, however its letters look. */
 function renderRuns(runs: readonly TextRun[]): string {
   let html = '';
   let before = '';
+  let isInitial = false;
   for (const { text, marks } of runs) {
     let inner = esc(text);
     if (inner.includes('\n')) inner = inner.replaceAll('\n', '<br>');
@@ -36,10 +37,13 @@ function renderRuns(runs: readonly TextRun[]): string {
       inner = `<mark class="manuscript-comment-mark" data-comment-id="${esc(id)}">${inner}</mark>`;
     }
     if (!marks.dropCap) before += text;
-    else if (isLineStart(before)) inner = `<span class="drop-cap">${inner}</span>`;
+    if (isInitial !== (!!marks.dropCap && isLineStart(before))) {
+      html += isInitial ? '</span>' : '<span class="drop-cap">';
+      isInitial = !isInitial;
+    }
     html += inner;
   }
-  return html;
+  return isInitial ? `${html}</span>` : html;
 }
 
 /** A block's element without its id, which stands right behind the start. */
