@@ -230,7 +230,8 @@ export class Typesetter {
     const lowest = limit + picture.getBoundingClientRect().height / 4;
     let bottom = bottomOf(picture);
     for (let below = next(); below && bottomOf(below) <= lowest; below = next()) {
-      bottom = Math.max(bottom, bottomOf(below));
+      // A subheading goes on with its text.
+      if (!linesToFollow(below, this.rules)) bottom = Math.max(bottom, bottomOf(below));
       index++;
     }
     return makeRoom([picture], bottom - limit, 1 / 2);

@@ -57,6 +57,14 @@ test('the date of a diary begins the page of its entry, also below a photo that 
   expect((await printedPages(studio)).slice(-2)).toEqual(['▣', '4. Juni 2 Im Sommer']);
 });
 
+test('a picture below a title becomes no smaller for a subheading that goes on with its text', async ({ studio }) => {
+  const upright = photo(1200, 1600);
+  await write(studio, `<h2>Kuchen</h2>${upright}<h4>Zutaten</h4>${text(30)}<h2>Brot</h2>${upright}${text(30)}`);
+  expect(await printedPages(studio)).toEqual(['Kuchen ▣', 'Zutaten Im Sommer', 'Brot ▣', 'Im Sommer']);
+  const [cake, bread] = await studio.locator('#pagePreviewStack img').evaluateAll(photos => photos.map(({ clientHeight }) => clientHeight));
+  expect(cake).toBe(bread);
+});
+
 test('text stands beside its own photo, below a row that leaves it no room, and lists are narrow only beside a photo', async ({
   studio,
 }) => {
