@@ -92,8 +92,8 @@ test.each([
   ['text typed before the heading goes behind it', '<p>davor</p><h2>Alt</h2><p>a</p>', ['Alt', 'davor', 'a']],
   ['a deleted heading comes back', '<p>a</p>', ['Alt', 'a']],
   ['an emptied chapter keeps its heading', '', ['Alt', '']],
-  ['but one that was made ordinary text is not doubled', '<p>Alt und mehr</p><p>a</p>', ['Alt und mehr', 'a']],
-  ['nor when it was typed on without a blank', '<p>Alter</p><p>a</p>', ['Alter', 'a']],
+  ['but one that was made ordinary text is not doubled', '<p>Alt</p><p>a</p>', ['Alt', 'a']],
+  ['new text in place of all that names it is no heading', '<p>Alt war sie nicht.</p>', ['Alt', 'Alt war sie nicht.']],
   ['nor on a new level behind a new line', '<p></p><h1>Alt</h1><p>a</p>', ['Alt', '', 'a']],
   ['a line before it that begins like it is not the heading', '<p>Also</p><h2>Alt</h2><p>a</p>', ['Alt', 'Also', 'a']],
 ])('a chapter keeps its heading: %s', async (_, html, expected) => {

@@ -94,8 +94,8 @@ export function rangeBetween(blocks: readonly ManuscriptBlock[], key: string, en
 }
 
 /**
- * A chapter keeps its heading: one that slid down or went missing is put back in front. Never a later heading, which belongs to the text below it,
- * and no copy while its words go on as ordinary text.
+ * A chapter keeps its heading: one that slid down or went missing is put back in front. Never a later heading, which belongs to the
+ * text below it, and no copy of one that was made ordinary text.
  */
 export function keepHeadingFirst(old: readonly ManuscriptBlock[], blocks: readonly ManuscriptBlock[]): ManuscriptBlock[] {
   const heading = old[0];
@@ -104,10 +104,9 @@ export function keepHeadingFirst(old: readonly ManuscriptBlock[], blocks: readon
   const title = textOf(heading);
   const others = old.slice(1).map(textOf);
   const isNew = (block: ManuscriptBlock) => !!textOf(block) && !others.includes(textOf(block));
-  const firstText = blocks.find(textOf);
   const place = [
     blocks.findIndex(block => block.type === heading.type && textOf(block) === title),
-    blocks.findIndex(block => block === firstText && isNew(block) && textOf(block).includes(title)),
+    blocks.findIndex(block => isNew(block) && textOf(block) === title),
     blocks.findIndex(block => block.type === heading.type && isNew(block)),
   ].find(found => found >= 0);
   if (place === undefined) return [{ ...heading }, ...blocks];
