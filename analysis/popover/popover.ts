@@ -30,8 +30,8 @@ interface Opening {
 /** The two strips with their badges. */
 export const strips = '.repetition-strip-wrap,.spell-strip-wrap';
 
-/** Room for the line that the author has clicked in, when the popover opens above it. */
-const LINE = 30;
+/** Height of the line that the author has clicked in, which stays in sight. */
+const LINE = 24;
 
 let popoverEl: HTMLElement | null = null;
 let popoverDragPos: { left: number; top: number } | null = null;
@@ -52,7 +52,7 @@ function createUnifiedPopover(): HTMLElement {
 }
 
 /** Puts the popover where the author has dragged it, or beside the word. */
-function place(popover: HTMLElement, word: Element | DOMRect) {
+function placePopover(popover: HTMLElement, word: Element | DOMRect) {
   if (!popoverDragPos) return placeBeside(popover, word);
   const zoom = popover.currentCSSZoom || 1;
   popover.style.top = `${between(4, popoverDragPos.top, innerHeight - 40) / zoom}px`;
@@ -70,7 +70,7 @@ function makeDraggable(popover: HTMLElement, head: HTMLElement) {
     },
     onMove({ dx, dy }) {
       popoverDragPos = { left: start.left + dx, top: start.top + dy };
-      place(popover, start);
+      placePopover(popover, start);
     },
     onEnd: () => popover.classList.remove('dragging'),
   });
@@ -91,7 +91,7 @@ export function showPopover(next: Opening) {
   popover.ariaLabel = next.title;
   show(popover);
   const { anchor, pointer } = next;
-  place(popover, pointer ? new DOMRect(pointer.x - 20, pointer.y - LINE, 0, LINE) : (anchor ?? new DOMRect()));
+  placePopover(popover, pointer ? new DOMRect(pointer.x - 20, pointer.y - LINE / 2, 0, LINE) : (anchor ?? new DOMRect()));
   // Who came by the keyboard goes on in the popover, which stands at the other end of the page.
   if (document.activeElement?.closest(strips)) popover.focus({ preventScroll: true });
   leaveLayer();
@@ -137,7 +137,7 @@ async function uncover(mark: HTMLElement) {
   const { left, right, top, bottom } = popoverEl.getBoundingClientRect();
   const box = mark.getBoundingClientRect();
   if (box.right < left || box.left > right || box.bottom < top || box.top > bottom) return;
-  place(popoverEl, new DOMRect(left, box.top, 0, box.height));
+  placePopover(popoverEl, new DOMRect(left, box.top, 0, box.height));
 }
 
 /** Shows the nth marked occurrence of a word, from 1. A popover about this word is then about this occurrence. */

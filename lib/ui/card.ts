@@ -7,10 +7,11 @@ interface Card extends ModalOptions {
   class?: string;
   kicker?: string;
   title: string;
+  titleId?: string;
   /** Its name for screen readers, when that is not the title. */
   label?: string;
-  /** Gives its head a ✕. */
-  closeButton?: boolean;
+  /** Gives its head a ✕, which may have attributes of its own. */
+  closeButton?: true | Record<string, string>;
   content: Child[];
   /** The buttons at its foot. One with `data-close` closes it. */
   actions?: Child[];
@@ -19,21 +20,21 @@ interface Card extends ModalOptions {
 }
 
 /** Builds a dialog, opens it like `openModal` and takes it out of the page when it closes. Returns the closer. */
-export function openCard({ id, class: className, kicker, title, label, closeButton, content, actions, onSubmit, ...options }: Card) {
+export function openCard({ id, kicker, title, titleId, label, closeButton, content, actions, onSubmit, ...options }: Card) {
   const submit = (event: Event) => {
     event.preventDefault();
     onSubmit?.();
   };
+  const close = { type: 'button', class: 'tk-icon', title: 'Schließen', 'aria-label': 'Schließen', 'data-close': true };
   const card = el(
     onSubmit ? 'form' : 'div',
-    { class: className ? `char-modal-card ${className}` : 'char-modal-card', onsubmit: submit },
+    { class: `char-modal-card ${options.class ?? ''}`, onsubmit: submit },
     el(
       'div',
       { class: 'tk-head' },
       kicker && el('span', { class: 'char-modal-kicker' }, kicker),
-      closeButton &&
-        el('button', { type: 'button', class: 'tk-icon', title: 'Schließen', 'aria-label': 'Schließen', 'data-close': true }, '✕'),
-      el('h2', {}, title),
+      closeButton && el('button', closeButton === true ? close : { ...close, ...closeButton }, '✕'),
+      el('h2', { id: titleId }, title),
     ),
     ...content,
     actions && el('div', { class: 'modal-actions' }, ...actions),

@@ -26,7 +26,7 @@ export function openUniverse() {
     class: 'uv-card',
     title: '🌌 Universum',
     label: 'Universum',
-    closeButton: true,
+    closeButton: { id: 'uv-close', 'aria-label': 'Universum schließen' },
     content: [el('p', {}, 'Alle Geschichten verbinden und belegte Textstellen finden.'), content],
     focus: content.querySelector<HTMLElement>('#uv-query'),
     onClose: () => dropSearch(),
