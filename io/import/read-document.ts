@@ -1,18 +1,19 @@
+import type { Unzipped } from 'fflate';
 import type { ManuscriptBlock } from '../../core/model/published';
 import { Pace } from '../../lib/async/pause';
+import { runInWorker } from '../../lib/async/worker-job';
 import { germanNumber } from '../../lib/text';
 import { isNestedTooDeep, tooDeepText } from '../../lib/too-deep';
 import { openArchive } from '../archive';
 import { binaryText } from '../bytes';
 import type { StartPages } from '../published';
 import { nameChapters } from '../readers/chapter-names';
-import { docxToHtml } from '../readers/docx';
 import type { FileKind } from '../readers/file-kind';
 import { type ForeignHtmlOptions, readForeignHtml, withoutLayout } from '../readers/foreign-html';
 import { markTitlePage } from '../readers/looks';
 import { odtToHtml } from '../readers/odt';
 import { readPdf } from '../readers/pdf';
-import { remarksOn } from '../readers/remarks';
+import { type ConvertedDocument, remarksOn } from '../readers/remarks';
 import { rtfToHtml } from '../readers/rtf';
 import { decodeHtml, decodeText, paragraphsOf } from '../readers/text';
 import { drawGaps, dropEmptyHeadings, dropTypedIndents } from '../readers/typed-setting';
@@ -70,6 +71,14 @@ const readArchive =
     progress(70, 'Berechne Buchseiten …');
     return { blocks: fromTyped(await readBlocks(inert(html), progress, { pictures })), remarks };
   };
+
+const startWordReader = () => new Worker(new URL('../readers/docx-worker.ts', import.meta.url), { type: 'module' });
+
+/** Aside from the window: the converter takes its time. */
+function docxToHtml(entries: Unzipped): Promise<ConvertedDocument> {
+  const transfer = [...new Set(Object.values(entries).map(({ buffer }) => buffer as ArrayBuffer))];
+  return runInWorker(startWordReader, entries, { transfer });
+}
 
 /** What makes blocks of each kind of file. */
 export const readers: Record<Exclude<FileKind, 'project'>, Reader> = {

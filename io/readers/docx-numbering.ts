@@ -1,6 +1,5 @@
-import { type DocxStyles, type Properties, propertiesIn } from './docx-styles';
+import { type DocxStyles, elements, type Properties, propertiesIn } from './docx-styles';
 import { Counter, type NumberLevel } from './numbering';
-import { allOf, attribute } from './xml';
 
 const formats: Record<string, string> = {
   none: '',
@@ -26,14 +25,14 @@ interface List {
 }
 
 /** An item of a list, or a heading that is counted. */
-interface Item {
+export interface Item {
   depth: number;
   label: string;
   isBullet: boolean;
 }
 
-function readLevel(element: Element): Level {
-  const { numFmt = '', start, lvlText = '' } = propertiesIn(element);
+function readLevel(xml: string): Level {
+  const { numFmt = '', start, lvlText = '' } = propertiesIn(xml);
   const isBullet = numFmt === 'bullet';
   return {
     start: Number(start) || 0,
@@ -43,36 +42,27 @@ function readLevel(element: Element): Level {
   };
 }
 
-/** The elements of a list that speak of one of its levels, with its depth. */
-const ofLevels = (list: Element | undefined, name: string) =>
-  [...(list?.children ?? [])].flatMap(each => {
-    const depth = attribute(each, 'ilvl');
-    return each.localName === name && /^\d$/.test(depth) ? [[Number(depth), each] as const] : [];
-  });
-
 /** How the lists of a Word document count, and how far each has come. */
 export class DocxNumbering {
   #lists = new Map<string, List>();
 
   constructor(
-    document: Document | null,
+    xml: string,
     private readonly styles: DocxStyles,
   ) {
-    const definitions = new Map(allOf(document, 'abstractNum').map(each => [attribute(each, 'abstractNumId'), each]));
-    const counters = new Map([...definitions.values()].map(each => [each, new Counter()]));
-    const uses = new Map(allOf(document, 'num').map(each => [attribute(each, 'numId'), each]));
+    const definitions = new Map(elements(xml, 'abstractNum', 'abstractNumId').map(([id, text]) => [id, { text, counter: new Counter() }]));
+    const uses = new Map(elements(xml, 'num', 'numId'));
     const definitionOf = (id = '') => definitions.get(propertiesIn(uses.get(id)).abstractNumId ?? '');
     for (const [id, use] of uses) {
       const own = definitionOf(id);
       // It may only name a list style, which has the levels.
-      const definition = definitionOf(styles.of(propertiesIn(own).numStyleLink).numId) ?? own;
+      const definition = definitionOf(styles.of(propertiesIn(own?.text).numStyleLink).numId) ?? own;
       if (!definition) continue;
-      const list: List = { counter: counters.get(definition)!, levels: [], starts: new Map() };
-      for (const [depth, level] of ofLevels(definition, 'lvl')) list.levels[depth] = readLevel(level);
-      for (const [depth, override] of ofLevels(use, 'lvlOverride')) {
-        for (const [, level] of ofLevels(override, 'lvl')) list.levels[depth] = readLevel(level);
+      const list: List = { counter: definition.counter, levels: [], starts: new Map() };
+      for (const [depth, level] of elements(definition.text + use, 'lvl', 'ilvl')) list.levels[Number(depth)] = readLevel(level);
+      for (const [depth, override] of elements(use, 'lvlOverride', 'ilvl')) {
         const start = Number(propertiesIn(override).startOverride);
-        if (start >= 0) list.starts.set(depth, start);
+        if (start >= 0) list.starts.set(Number(depth), start);
       }
       this.#lists.set(id, list);
     }

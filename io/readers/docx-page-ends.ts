@@ -1,68 +1,40 @@
 import { isOn, propertiesIn } from './docx-styles';
-import { allOf, attribute, child } from './xml';
 
-/** What ended the page above a paragraph of the studio's own documents, as `DocxBody` has noted it; undefined within a page. */
-function pageEnd(mark: Element): string | undefined {
-  return /^_Seitenende_\d+_(\w*)$/.exec(attribute(mark, 'name'))?.[1];
-}
+const pageEnd = /<w:bookmarkStart [^>]*?w:name="_Seitenende_\d+_(\w*)"[^>]*>/;
+const endOfBook = new RegExp(`${pageEnd.source}(?=\\s*<w:bookmarkEnd [^>]*>\\s*<w:sectPr)`);
+/** LibreOffice writes the page break into the paragraph above. */
+const breakAbove = /<w:r><w:br w:type="page"\/><\/w:r><\/w:p>\s*<w:p>\s*<w:pPr>(?=(?:(?!<\/w:p>)[\s\S])*?w:name="_Seitenende_)/g;
 
-function create(document: Document, name: string, ...inner: Element[]): Element {
-  const element = document.createElementNS(document.documentElement.namespaceURI, `w:${name}`);
-  element.append(...inner);
-  return element;
-}
-
-function pageBreak(document: Document): Element {
-  const sign = create(document, 'br');
-  sign.setAttribute('type', 'page');
-  return create(document, 'p', create(document, 'r', sign));
-}
-
+const pageBreak = '<w:p><w:r><w:br w:type="page"/></w:r></w:p>';
 /** "2u" is two empty lines and a page break. */
-function leftOut(document: Document, end: string): Element[] {
-  return (end.match(/\d+|u/g) ?? []).flatMap(sign =>
-    sign === 'u' ? pageBreak(document) : Array.from({ length: Number(sign) }, () => create(document, 'p')),
-  );
+const leftOut = (end: string) =>
+  (end.match(/\d+|u/g) ?? []).map(sign => (sign === 'u' ? pageBreak : '<w:p></w:p>'.repeat(Number(sign)))).join('');
+
+const properties = /<w:pPr>[\s\S]*?<\/w:pPr>/;
+const beginsPage = (part: string) => isOn(propertiesIn(properties.exec(part)?.[0]).pageBreakBefore);
+
+/** Whether the paragraph still is the studio's blank page: an editor may have written on it, or taken the page break away. */
+const isBlankPage = (part = '') =>
+  !!pageEnd.exec(part)?.[1]?.endsWith('l') && beginsPage(part) && !/<w:t(\s[^>]*)?>[^<]|<w:drawing\b/.test(part);
+
+/** The style of a blank page. */
+export const blankPage = 'tkblank';
+
+function restorePageEnd(part: string, index: number, parts: readonly string[]): string {
+  const end = pageEnd.exec(part)?.[1];
+  if (end === undefined || !beginsPage(part)) return part;
+  if (end.endsWith('p')) return leftOut(end) + part;
+  if (isBlankPage(part)) return leftOut(end) + part.replace(properties, `<w:pPr><w:pStyle w:val="${blankPage}"/></w:pPr>`);
+  // Only a blank page, and empty lines that fill one, need no page break behind them.
+  const isEnded = /[ue]/.test(end) || isBlankPage(parts[index - 1]);
+  return leftOut(isEnded ? end : `${end}u`) + part.replace(/<w:pageBreakBefore\b[^>]*>/, '');
 }
 
-/** The element that has a paragraph begin a page. LibreOffice writes it into the paragraph above. */
-function breakBefore(paragraph: Element): Element | undefined {
-  const properties = child(paragraph, 'pPr');
-  const own = child(properties, 'pageBreakBefore');
-  if (own) return isOn(propertiesIn(properties).pageBreakBefore) ? own : undefined;
-  const run = paragraph.previousElementSibling?.lastElementChild;
-  const sign = run?.childElementCount === 1 ? run.firstElementChild : null;
-  if (sign?.localName !== 'br' || attribute(sign, 'type') !== 'page') return undefined;
-  run!.remove();
-  const moved = create(paragraph.ownerDocument, 'pageBreakBefore');
-  properties?.prepend(moved);
-  return moved;
-}
-
-/** Puts back what the studio's own documents leave out at the end of a page: an editor may have written there, or taken a page away. */
-export function restorePageEnds(document: Document) {
-  let blankPage: Element | null = null;
-  for (const mark of allOf(document, 'bookmarkStart')) {
-    const end = pageEnd(mark);
-    const paragraph = mark.parentElement!;
-    if (end === undefined) continue;
-    if (paragraph.localName !== 'p') {
-      mark.before(...leftOut(document, end));
-      continue;
-    }
-    const sign = breakBefore(paragraph);
-    if (!sign) continue;
-    if (end.endsWith('p')) {
-      paragraph.before(...leftOut(document, end));
-    } else if (end.endsWith('l') && !paragraph.textContent && !paragraph.getElementsByTagNameNS('*', 'drawing').length) {
-      paragraph.before(...leftOut(document, end));
-      blankPage = create(document, 'blankPage');
-      paragraph.replaceWith(blankPage);
-    } else {
-      // Only a blank page, and empty lines that fill one, need no page break behind them.
-      const isEnded = /[ue]/.test(end) || paragraph.previousElementSibling === blankPage;
-      paragraph.before(...leftOut(document, isEnded ? end : `${end}u`));
-      sign.remove();
-    }
-  }
-}
+/** Puts back what the studio's own documents leave out at the end of a page. A bookmark's name tells what it was: `DocxBody`. */
+export const restorePageEnds = (xml: string) =>
+  xml
+    .replace(breakAbove, '</w:p><w:p><w:pPr><w:pageBreakBefore/>')
+    .replace(endOfBook, (_, end) => leftOut(end))
+    .split(/(?=<w:p[\s>])/)
+    .map(restorePageEnd)
+    .join('');
