@@ -345,7 +345,7 @@ test('a quotation comes back from the Word document with its emphasis', async ()
   const body = new DocxBody(new Map(), { width: 400, height: 600 });
   const entries = docxEntries([...quotation.children].map(node => body.block(node)).join(''), page, noPictures, []);
   expect((await docxToHtml(openNow(packNow(entries)))).html).toBe(
-    '<blockquote><p>Lieber <em>Karl</em>!</p></blockquote><blockquote><p style="text-align:right">Anna</p></blockquote><p>Ende</p>',
+    '<blockquote><p>Lieber <em>Karl</em>!</p><p style="text-align:right">Anna</p></blockquote><p>Ende</p>',
   );
 });
 

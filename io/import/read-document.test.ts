@@ -112,6 +112,18 @@ test.each([
   expect(lines.join('|')).toEqual(typeof expected === 'string' ? expected : expect.stringMatching(expected));
 });
 
+test('quotations and initials come back from Word documents that the studio wrote when it had no styles for them', async () => {
+  const blocks = await read.docx(file('docx', 'altes-studio'));
+  const initials = blocks.flatMap(({ runs }) => runs?.filter(({ marks }) => marks.dropCap).map(({ text }) => text) ?? []);
+  expect(initials).toEqual(['E', '„D']);
+  expect(blocks.slice(3, 7).map(plain)).toEqual([
+    'blockquote: Lieber Karl!',
+    'blockquote right: Anna',
+    'paragraph: _Alles kursiv hier._',
+    'list-item ul: _Kursiv_',
+  ]);
+});
+
 test('a picture takes as much of the line as in its document, and never more than all of it', async () => {
   const entries = openNow(file('docx'));
   const text = strFromU8(entries['word/document.xml']!);

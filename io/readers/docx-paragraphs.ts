@@ -109,7 +109,7 @@ export class DocxParagraphs {
 
     const startParagraph = (markup = ''): string => {
       const own = propertiesIn(markup.replace(/<w:sectPr[\s\S]*/, ''));
-      const style = this.styles.of(own.pStyle ?? this.styles.usual);
+      const style = this.styles.ofParagraph(own);
       const meaning = meaningOf(style, own);
       const isDeleted = !!(own.del ?? own.moveFrom);
       open.push({ style, meaning, endsSection: markup.includes('<w:sectPr') && !isDeleted });
@@ -154,7 +154,7 @@ export class DocxParagraphs {
   }
 
   #startRun(own: Properties, text = '', { style, meaning }: Partial<Open> = {}): string {
-    const named = this.styles.of(own.rStyle);
+    const named = this.styles.ofLetters(own);
     const around = !style || meaning?.heading || meaning?.isScene ? {} : style;
     // Emphasis within emphasis stands out by having none. A quotation is italic anyway; what is upright in it stands out.
     const isEmphasised = (name: string) => {

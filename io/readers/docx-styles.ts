@@ -23,6 +23,9 @@ export function elements(xml: string, name: string, key: string): [id: string, e
   return Array.from(xml.matchAll(pattern), ([element, id]) => [id!, element]);
 }
 
+/** What the studio has always written into its styles, in whatever order other programs keep it. */
+const ownMarks = ['w:ascii="Georgia"', 'w:before="360" w:after="180"', '<w:sz w:val="34"/>'];
+
 /** The styles of a Word document, each with what it takes from those that it builds on. */
 export class DocxStyles {
   #elements: Map<string, string>;
@@ -31,12 +34,27 @@ export class DocxStyles {
   readonly usual: string;
   /** Whether the studio wrote the document, whoever has worked on it since. */
   readonly isFromStudio: boolean;
+  /** Whether it did so before 28 December 2026, when quotations and initials had no styles, but only looks. */
+  readonly #hasPlainLooks: boolean;
 
   constructor(xml: string) {
     const styles = elements(xml, 'style', 'styleId');
     this.#elements = new Map(styles);
     this.usual = styles.find(([, style]) => /^(?=[^>]*w:type="paragraph")[^>]*w:default="(1|true)"/.test(style))?.[0] ?? '';
     this.isFromStudio = xml.includes(`<w:name w:val="${initialStyle}"`);
+    this.#hasPlainLooks = !this.isFromStudio && ownMarks.every(mark => xml.includes(mark));
+  }
+
+  /** The style of a paragraph with these properties. */
+  ofParagraph(own: Properties): Properties {
+    const isIndented = !!own['ind.left'] && Number(own['ind.left']) % 720 === 0;
+    if (this.#hasPlainLooks && isIndented && !own.numId) return { name: 'Quote', i: 'on' };
+    return this.of(own.pStyle ?? this.usual);
+  }
+
+  /** The style of letters with these properties. */
+  ofLetters(own: Properties): Properties {
+    return this.of(this.#hasPlainLooks && isOn(own.b) && own.sz === '68' ? initialStyle : own.rStyle);
   }
 
   of(id = '', depth = 0): Properties {

@@ -75,7 +75,8 @@ export function settle(html: string): string {
     const endsScene = lines[index] === 'own' || (lines[index] && lines[index] !== lines[index + 1]);
     return (opensScene[index] ? '<p></p>' : '') + (endsScene ? text.replace('</p>', `$&${sceneLine}`) : text);
   });
-  return settled.join('');
+  // The paragraphs of one letter.
+  return settled.join('').replaceAll('</blockquote><blockquote>', '');
 }
 
 /** A paragraph's text, with "\f" where a page begins, also by a heading, and a sign for a picture. */
