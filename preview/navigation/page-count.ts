@@ -63,7 +63,8 @@ function pagesOfText(blocks: readonly ManuscriptBlock[], room: PageRoom, before:
   };
   const headingOf = (block: ManuscriptBlock) =>
     isChapterHeading(block) ? { level: Number(block.type[1]), text: runsText(block.runs), isTitleLine: block.titleLine } : null;
-  const second = secondLines(blocks, headingOf, isEmptyBlock);
+  const textOf = (block: ManuscriptBlock) => (isEmptyBlock(block) ? '' : (!block.pageBreakBefore && runsText(block.runs)) || null);
+  const second = secondLines(blocks, headingOf, textOf);
   for (const block of blocks) {
     const { type, runs, pageBreakBefore, lineHeight } = block;
     const isChapter = isChapterHeading(block) && !second.has(block);

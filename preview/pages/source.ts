@@ -1,9 +1,9 @@
 import type { SheetBlock } from '../../core/editor/published';
-import { beginsAtMargin, isEmptyLine, joinLists, longestFront, renderBlocks, secondLines, textInLines } from '../../core/model/published';
+import { beginsAtMargin, joinLists, longestFront, renderBlocks, secondLines, textInLines, textOfLine } from '../../core/model/published';
 import { Pace } from '../../lib/async/pause';
 import { parseInert } from '../../lib/clean-html';
 import { headingText } from '../../lib/text';
-import { isBlankPage, isChapter, isOwnBreak, isPageBreak, isTitleLine } from './page-start';
+import { isBlankPage, isChapter, isPageBreak, isTitleLine } from './page-start';
 
 /** The book's text as it stands now. */
 export interface Source {
@@ -83,10 +83,7 @@ const isHeading = (block: SourceBlock): block is HTMLElement => block instanceof
 export function markSecondLines(blocks: readonly SourceBlock[], titlePagesEnd: number): number[] {
   const headingOf = (block: SourceBlock) =>
     isHeading(block) ? { level: Number(block.tagName[1]), text: headingText(block), isTitleLine: isTitleLine(block) } : null;
-  const second = secondLines(blocks, headingOf, block => {
-    const element = 'html' in block ? parseInert(block.html).firstElementChild! : block;
-    return !isOwnBreak(element) && isEmptyLine(element);
-  });
+  const second = secondLines(blocks, headingOf, block => textOfLine('html' in block ? parseInert(block.html).firstElementChild! : block));
   return blocks.filter(isHeading).flatMap(heading => {
     const place = Number(heading.dataset.tk2DocIndex);
     if (heading.dataset.tkPageBreakBefore === '1' || (place >= titlePagesEnd && !second.has(heading))) return [];
