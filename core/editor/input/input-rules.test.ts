@@ -52,13 +52,17 @@ test.each([
     '„’s ist ’ne Last“, rief Hans’ Frau, „’n Tag mit ’nem Hut!“ ’Ne Runde! ‚n‘ ’Ne, ‚sie‘',
   ],
   [
+    `"Geh 'raus, und komm 'mal 'rein!" Er rief:"Halt!" "Sie rief 'Nein' und 'was noch?" "Auf dem Schild steht:"`,
+    '„Geh ’raus, und komm ’mal ’rein!“ Er rief:„Halt!“ „Sie rief ‚Nein‘ und ’was noch?“ „Auf dem Schild steht:“',
+  ],
+  [
     `Im Herbst '89 kam Hans' Brief, seit '45, die '68er. Im Roman '1984'`,
     'Im Herbst ’89 kam Hans’ Brief, seit ’45, die ’68er. Im Roman ‚1984‘',
   ],
   ['"Ich wollte--" "Nun..."', '„Ich wollte—“ „Nun…“'],
   ['---\n----------\n--- Ebbe ---', '---</p><p>----------</p><p>--- Ebbe ---'],
   ['-- Herr v. B---- -- ja --> nein', '— Herr v. B—— — ja —&gt; nein'],
-  ['Ich weiß ... "Nun ..." Ja. ... Nein!', 'Ich weiß&nbsp;… „Nun&nbsp;…“ Ja. … Nein!'],
+  ['"Et puis zut !" Ich weiß ... "Nun ..." Ja. ... Nein!', '„Et puis zut&nbsp;!“ Ich weiß&nbsp;… „Nun&nbsp;…“ Ja. … Nein!'],
   ['24. Dezember 1913', '24. Dezember 1913'],
   ['11. Kapitel', '11. Kapitel'],
   ['* * *', '* * *'],
@@ -106,6 +110,7 @@ const narration = '<p>Die Fähre fuhr ohne sie ab. Sie stand mit einer Laterne a
 test.each([
   ['a German translation below its original', `${original}${narration}${original}<p>|</p>`, '„Ja“'],
   ['one that takes its place', `${narration}<p>|</p>${original.repeat(9)}`, '„Ja“'],
+  ['one whose first speech is short', `<p>»Komm!«, rief Hans.</p>${narration}<p>|</p>`, '»Ja«'],
   ['one with other marks', `${original}${narration.replace('Kai', '»Kai«')}${original}<p>|</p>`, '»Ja«'],
   ['a German book with a Turkish letter', `${letter}<p>|</p>${narration.replace('nicht', '„nicht“').repeat(2)}`, '„Ja“'],
   ['one with a French letter', `${letter.replace(/“/g, '«').replace(/”/g, '»')}<p>|</p>${narration.replace('nicht', '„nicht“')}`, '„Ja“'],

@@ -4,7 +4,7 @@ import { liftListItem } from 'prosemirror-schema-list';
 import type { Transaction } from 'prosemirror-state';
 import { mostCommon } from '../../../lib/most-common';
 import { changeLines, typeChange } from '../formatting/heading-type';
-import { clippedAfterAll, findAround, quoteFor, quotesAt, textBefore } from './quotes';
+import { clippedAfterAll, findAround, quoteFor, quotesAt, textBefore, unendedIn } from './quotes';
 import { backOnLine, isRaised } from './raised';
 
 /** What the sheet makes of signs while they are typed: quotes, dashes, dots, lists, quotations and headings. */
@@ -17,7 +17,7 @@ export function sheetInputRules(schema: Schema) {
       typedClipped,
       typedDash,
       hyphensAfterAll,
-      boundDots,
+      boundSign,
       ellipsis,
       wrappingInputRule(/^\s*>\s$/, blockquote!),
       wrappingInputRule(/^\s*[-+*]\s$/, bullet_list!),
@@ -42,7 +42,13 @@ const hyphensAfterAll = new InputRule(/(?<=^(?:---.*)?)[–—]-$/, (state, _, s
 
 const typedQuotes = new InputRule(/["']$/, (state, [typed], start, end) => {
   const $start = state.doc.resolve(start);
-  return backOnLine(state.tr.insertText(quoteFor(typed!, textBefore($start), quotesAt($start)), start, end), start);
+  const before = textBefore($start);
+  const quotes = quotesAt($start);
+  const written = quoteFor(typed!, before, quotes);
+  const tr = state.tr.insertText(written, start, end);
+  const clipped = written === quotes[1] ? unendedIn(before, quotes) : [];
+  for (const place of clipped) tr.insertText('’', $start.start() + place, $start.start() + place + 1);
+  return backOnLine(tr, start);
 });
 
 /** Only the next letter tells that the word has not ended: ‚Wie geht’s?‘ */
@@ -55,9 +61,9 @@ const typedClipped = new InputRule(clippedAfterAll, (state, match, start, end) =
   state.tr.insertText('’', start, start + 1).insertText(match[0].at(-1)!, end),
 );
 
-/** No line begins with the dots of a sentence that breaks off: Ich weiß … */
-const boundDots = new InputRule(/(?<=[\p{L}\p{N},]) (?:…|\.\.\.)$/u, (state, _, start, end) =>
-  state.tr.insertText('…', start + 1, end).insertText('\u00a0', start, start + 1),
+/** No line begins with the sign for which a blank was typed: Ich weiß … Tu viens ? */
+const boundSign = new InputRule(/(?<=[\p{L}\p{N},]) ([!?…]|\.\.\.)$/u, (state, [, sign], start, end) =>
+  state.tr.insertText(sign === '...' ? '…' : sign!, start + 1, end).insertText('\u00a0', start, start + 1),
 );
 
 /** A raised number or word ends with the first sign that belongs to none, unless that takes its place. */

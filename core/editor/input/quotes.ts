@@ -35,22 +35,33 @@ function quotesInGerman(text: string): Quotes | undefined {
   return quotesIn(lines.join('\n'));
 }
 
+/** A first speech may have none of the words: »Komm!«, rief Hans. English marks stand in another language then. */
+const quotesInShortLines = (text: string) => quotesIn((text.match(/^[^“\n]{1,40}$/gm) ?? []).join('\n'));
+
 /**
  * The book's quotation marks. Letters, mottos and originals in another language have their own, which count only for an author who is writing
  * in that language herself.
  */
 export function quotesAt({ doc, pos }: ResolvedPos): Quotes {
   const isInGerman = germanWord.test(doc.textBetween(Math.max(0, pos - 300), pos, '\n', '\n'));
-  return findAround(doc, pos, quotesInGerman) ?? (isInGerman ? german : (findAround(doc, pos, quotesIn) ?? german));
+  return findAround(doc, pos, quotesInGerman) ?? findAround(doc, pos, isInGerman ? quotesInShortLines : quotesIn) ?? german;
 }
 
 /** The sign for a straight quote that is typed behind this part of a paragraph. */
 export function quoteFor(typed: string, before: string, [outer, closing, inner, innerEnd]: Quotes): string {
   const last = before.at(-1) ?? ' ';
   const opens = /[\s([{<]/.test(last);
-  if (typed === '"') return opens || last === inner ? outer : closing;
+  const isOpen = (opening: string, end: string) => before.lastIndexOf(opening) > before.lastIndexOf(end);
+  // A speech also begins where its blank was forgotten: Er rief:„Halt!“
+  if (typed === '"') return opens || last === inner || (last === ':' && !isOpen(outer, closing)) ? outer : closing;
   if (opens || last === outer) return inner;
-  return before.lastIndexOf(inner) > before.lastIndexOf(innerEnd) ? innerEnd : '’';
+  return isOpen(inner, innerEnd) ? innerEnd : '’';
+}
+
+/** Where the last speech of this text has opened an inner quotation that never ends. These are clipped words: „Komm ’rein!“ */
+export function unendedIn(text: string, [outer, , inner, innerEnd]: Quotes): number[] {
+  const unended = new RegExp(`${inner}(?![^${inner}]*${innerEnd})`, 'g');
+  return Array.from(text.matchAll(unended), ({ index }) => index).filter(index => index > text.lastIndexOf(outer));
 }
 
 /** Words that have lost their first letters, and a year its century, with the sign behind them: ’s ist gut, ’ne Last, Sommer ’89 */
