@@ -54,27 +54,33 @@ export interface Page {
   readonly to: number;
 }
 
+const hasSentences = (text: string) => /[.,;!…]\s*$/m.test(text);
+
 /** `isBegun` says that the first chapter stands right below, without a page break. */
 function kindOfPage(page: readonly FrontLine[], mostLines: number, isBegun: boolean, bookTitle: string): Page['kind'] {
   const lines = page.flatMap(({ text }) => text.trim().split('\n'));
   const text = lines.join('\n');
   const height = lines.reduce((sum, line) => sum + Math.ceil(line.length / lineLength), 0);
-  const hasSentences = /[.,;!…]\s*$/m.test(text);
+  const isText = hasSentences(text);
   const isImprint = imprint.test(text);
-  const isNamed = !hasSentences && (page.some(({ isTitle }) => isTitle) || saysTitle(text, bookTitle));
+  const isNamed = !isText && (page.some(({ isTitle }) => isTitle) || saysTitle(text, bookTitle));
   const has = (kind: FrontBlock) => page.some(block => block.kind === kind);
   if (height > (isImprint || listOfPersons.test(text) ? fullPage : mostLines) || (has('heading') && !isNamed)) return 'text';
   if (isImprint) return 'imprint';
   if (isNamed) return 'title';
-  if (!hasSentences) return 'names';
+  if (!isText) return 'names';
   return isBegun || has('picture') ? 'text' : 'motto';
 }
 
 /** The pages up to the first one with text, that included. */
 function pagesBefore(book: readonly FrontLine[], from: number, bookTitle: string): Page[] {
-  // Other headings stand on a title page, where they may be its last line.
+  const textBelow = (heading: number) => {
+    const end = book.findIndex(({ kind, beginsPage }, index) => index > heading && (kind === 'break' || beginsPage));
+    return book.slice(heading + 1, end < 0 ? book.length : end).map(({ text }) => text);
+  };
+  // Other headings stand on a title page, above its last lines.
   const isChapter = ({ kind, text, isTitle }: FrontLine, index: number) =>
-    kind === 'heading' && !isTitle && book[index + 1]?.kind !== 'break' && !saysTitle(text, bookTitle);
+    kind === 'heading' && !isTitle && !saysTitle(text, bookTitle) && hasSentences(textBelow(index).join('\n'));
   const chapter = book.find(isChapter);
   const mostLines = chapter ? mostAboveChapters : mostAbovePoems;
   const pages: Page[] = [];
