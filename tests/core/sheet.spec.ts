@@ -476,13 +476,16 @@ test('below a picture the text goes on in the look of the book, whichever way th
   }
 });
 
-test('between the last picture of a chapter and the next title, words typed after a click go below the picture', async ({ studio }) => {
+test('between the last picture of a chapter and the next title, words typed after a click or arrow key go below the picture', async ({
+  studio,
+}) => {
   const picture = `<img src="data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="90" height="90"/>')}">`;
   const story = '<h2>Eins</h2><p>Am Deich.</p>';
-  const typed = async (above: string, way: 'above' | 'beside', ...keys: string[]) => {
+  const typed = async (above: string, way: 'above' | 'beside' | 'keys', ...keys: string[]) => {
     await write(studio, `${above}${picture}<h2>Zwei</h2>`);
     const title = (await studio.locator('.page-editor h2').last().boundingBox())!;
-    await studio.mouse.click(title.x + (way === 'beside' ? -9 : 9), title.y + (way === 'beside' ? 9 : -9));
+    if (way === 'keys') await studio.click('.page-editor img');
+    else await studio.mouse.click(title.x + (way === 'beside' ? -9 : 9), title.y + (way === 'beside' ? 9 : -9));
     for (const key of keys) await studio.keyboard.press(key);
     await studio.keyboard.type('Abb.');
     return (await html(studio)).replace(/.*<img[^>]*>/, '');
@@ -491,7 +494,10 @@ test('between the last picture of a chapter and the next title, words typed afte
   const inTitle = '<h2>Abb.Zwei</h2>';
   expect(await typed(story, 'above')).toBe(caption);
   expect(await typed(story, 'above', 'x', 'Control+z')).toBe(caption);
-  // Who clicks into the title's own line writes there, and so does who clicks below a vignette.
+  expect(await typed(story, 'keys', 'ArrowRight')).toBe(caption);
+  expect(await typed(story, 'keys', 'ArrowDown', 'Delete')).toBe(caption);
+  // Who goes on, or clicks into the title's own line, writes there, and so does who clicks below a vignette.
+  expect(await typed(story, 'keys', 'ArrowRight', 'ArrowRight')).toBe(inTitle);
   expect(await typed(story, 'beside')).toBe(inTitle);
   expect(await typed(`${story}<div data-manual-page-break="1"><br></div>`, 'above')).toBe(inTitle);
 });

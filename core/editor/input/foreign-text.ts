@@ -121,7 +121,7 @@ function withEdges(block: SheetNode, plain: string, { $from, $to }: Selection): 
     Fragment.from([
       ...blankAt(/^[ \u00a0]/, /\S$/.test(textBefore($from))),
       ...block.content.cut(/^ [^ ]/.test(text) ? 1 : 0, block.content.size - (/[^ ] $/.test(text) ? 1 : 0)).content,
-      ...blankAt(/[ \u00a0]$/, !/^[\s.,;:!?…“«‘)]/.test(after)),
+      ...blankAt(/[ \u00a0]$/, /^[^\s.,;:!?…“«‘)]/.test(after)),
     ]),
   );
 }

@@ -18,6 +18,7 @@ import { type Command, Selection, TextSelection, type Transaction } from 'prosem
 import { isWriting } from '../../../lib/ui/writing-pause';
 import { hasPushed } from '../document/block-layout';
 import { lookAt } from '../formatting/look';
+import { goBelowLastPicture, isAboveTitle } from '../sheet/caret';
 import { beginParagraph } from '../sheet/first-words';
 import { backOnLine, isRaised } from './raised';
 
@@ -49,14 +50,14 @@ export function sheetKeys(schema: Schema) {
       deleteBeforeInitial(1),
       deleteBesideInitial(-1),
     ),
-    Delete: chainCommands(joinPushedLine(joinTextblockForward, 0), deleteBeforeInitial(0), deleteBesideInitial(1)),
+    Delete: chainCommands(isAboveTitle, joinPushedLine(joinTextblockForward, 0), deleteBeforeInitial(0), deleteBesideInitial(1)),
     Home: beforeInitial(false),
     'Shift-Home': beforeInitial(true),
     End: pastInitial(false),
     'Shift-End': pastInitial(true),
-    ArrowDown: fromInitial('line', false),
+    ArrowDown: chainCommands(goBelowLastPicture, fromInitial('line', false)),
     'Shift-ArrowDown': fromInitial('line', true),
-    ArrowRight: fromInitial('character', false),
+    ArrowRight: chainCommands(goBelowLastPicture, fromInitial('character', false)),
     'Shift-ArrowRight': fromInitial('character', true),
     'Ctrl-Home': toStart,
     'Ctrl-End': toEnd,

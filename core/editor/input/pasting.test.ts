@@ -269,6 +269,7 @@ test.each([
   ['Der |Regen', 'Der <b>Steg</b> |Regen'],
   ['Der |.', 'Der <b>Steg|</b>.'],
   ['Der| und', 'Der<b>Steg|</b> und'],
+  ['Der |', 'Der <b>Steg|</b>'],
 ])('a word copied with the blank behind it, in %s', (place, text) => {
   expect(pasted('<b>Steg<span> </span></b>', 'Steg ', `<p>${place}</p>`).replaceAll('strong', 'b')).toBe(`<p>${text}</p>`);
 });
@@ -337,7 +338,11 @@ test.each([
   ['<h2></h2><p>Er kam.</p>', '<p>|</p>', '<p>Er kam.|</p>'],
   ['<h2></h2><p>Er kam.</p>', '<h2>|</h2>', '<h2><br></h2><p>Er kam.|</p>'],
   ['<p></p><p>Er kam.</p>', '<h2>Drei|</h2>', '<h2>Drei</h2><p>Er kam.|</p>'],
-  ['<p>Er kam.</p><h2></h2>', '<blockquote><p>Ach, |</p><p>Lena</p></blockquote>', '<blockquote><p>Ach, Er kam.|</p><p>Lena</p></blockquote>'],
+  [
+    '<p>Er kam.</p><h2></h2>',
+    '<blockquote><p>Ach, |</p><p>Lena</p></blockquote>',
+    '<blockquote><p>Ach, Er kam.|</p><p>Lena</p></blockquote>',
+  ],
   ['<p>Er kam.</p><p></p>', '<h2>Drei| Tage</h2>', '<h2>Drei</h2><p>Er kam.|</p><h2> Tage</h2>'],
 ])('lines marked up to the start of the next one take nothing of it along: %s over %s', (copied, book, sheet) => {
   expect(pasted(copied.replace('>', ' data-pm-slice="1 1 []">'), '', book)).toBe(sheet);

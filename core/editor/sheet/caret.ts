@@ -1,6 +1,6 @@
 import { GapCursor } from 'prosemirror-gapcursor';
 import { isHistoryTransaction } from 'prosemirror-history';
-import { NodeSelection, Plugin, TextSelection } from 'prosemirror-state';
+import { type Command, NodeSelection, Plugin, TextSelection } from 'prosemirror-state';
 import type { EditorView } from 'prosemirror-view';
 import { endsChapter } from '../input/placing';
 
@@ -51,6 +51,16 @@ function writeBehindAtom(view: EditorView): false {
   }
   return false;
 }
+
+/** From a picture that ends a chapter an arrow key leads below it, where a caption begins, and only then into the next title. */
+export const goBelowLastPicture: Command = ({ doc, selection, tr }, dispatch) => {
+  if (!(selection instanceof NodeSelection) || !endsChapter(doc, selection.to)) return false;
+  dispatch?.(tr.setSelection(new GapCursor(doc.resolve(selection.to))).scrollIntoView());
+  return true;
+};
+
+/** There is nothing to delete there: the framework would select the whole title, and the next letter would replace it. */
+export const isAboveTitle: Command = ({ selection }) => selection instanceof GapCursor && !!selection.$head.nodeAfter?.isTextblock;
 
 /** A click into the space above a title means the picture there, behind which the next letter goes. One beside the title means its line. */
 function clickBelowPicture(view: EditorView, position: number, { clientY, shiftKey }: MouseEvent): boolean {
