@@ -88,7 +88,9 @@ export function chapterLevel(state: EditorState, usual: 1 | 2): number {
   const titles = all.filter(({ title }) => title !== prologue.title);
   const chapters = titles.filter(({ wordCount }) => wordCount >= shortestChapter);
   const levels = (chapters.length ? chapters : titles).map(({ headingTag }) => Number(headingTag[1]));
-  return levels.includes(usual) || !levels.length ? usual : Math.min(...levels);
+  // All text of a chapter may stand in its sections.
+  const largest = titles.some(({ headingTag }) => headingTag === 'h2') ? 2 : 3;
+  return levels.includes(usual) || !levels.length ? usual : Math.min(...levels, largest);
 }
 
 /** Adds a chapter at the end of the text and puts the caret below its heading. */

@@ -633,6 +633,13 @@ test('an initial stands at the beginning of its chapter, never in mid-text, and 
     [`<p>Spät.</p><h2>|</h2>${chapter}`, 'Backspace', '<p>Spät.</p><p>Er kam.</p>'],
     [`<p>Spät.</p><h2>|Zwei</h2>${begin('|E', 'r kam.')}`, 'Delete', '<p>Spät.</p><p>Er kam.</p>'],
     [`<h2>Eins</h2><p>|</p>${chapter}`, '„Mai', `<h2>Eins</h2>${begin('„M', 'ai')}<p>Er kam.</p>`],
+    // A line on which none is drawn leaves it to the text below.
+    [`<h2>Eins</h2><p>|</p>${chapter}`, '3.5.', `<h2>Eins</h2><p>3.5.</p>${chapter}`],
+    [
+      `<h2>Eins</h2><p style="text-align: right">|</p>${chapter}`,
+      'Mai',
+      `<h2>Eins</h2>${begin('M', 'ai').replace('<p', '<p style="text-align: right"')}${chapter}`,
+    ],
     // In a list of persons the second one would stand beside it.
     ['<h2>Personen</h2><p>|</p>', 'Anna Berg', '<h2>Personen</h2><p>Anna Berg</p>'],
     [`<h2>Eins</h2>${begin('|M', 'ai|')}<p>Er kam.</p>`, 'Delete', `<h2>Eins</h2><p><br></p>${chapter}`],

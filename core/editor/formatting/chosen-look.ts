@@ -18,6 +18,9 @@ export const chosenLook = (state: EditorState): Look => key.getState(state) ?? p
 
 export const isFont = ({ type }: Mark) => type.name === 'fontFamily' || type.name === 'fontSize';
 
+/** Whether lines are centred or set to the right, like a title, a motto or a date. */
+export const isSetApart = ({ attrs }: Pick<Node, 'attrs'>) => /^(center|right|end)$/.test(attrs.textAlign ?? '');
+
 /** Whether this is a paragraph that waits for its first words. */
 export const isEmptyLine = ({ type, content, attrs }: Node) =>
   type.name === 'paragraph' && !content.size && attrs.frontMatterGapMm == null && !attrs.tocRole;

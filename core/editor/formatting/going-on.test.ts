@@ -123,6 +123,19 @@ test('a heading is as high as the others: it takes no size from the text, but ke
   }
 });
 
+test('what was chosen for the first title is not for the text below, but its font is', () => {
+  open('<p></p><p></p>');
+  const { commands } = bridge.getEditor()!;
+  commands.setFontFamily('Georgia');
+  commands.setFontSize('24');
+  commands.setTextAlign('center');
+  commands.setHeading({ level: 1 });
+  type('Eins');
+  bridge.focus('end');
+  type('X');
+  expect(bridge.getHTML()).toMatch(/<p><span style="font-family: Georgia">X<\/span><\/p>$/);
+});
+
 test('what a tool puts into an empty line keeps its own font', () => {
   open(`${story}<p></p>`);
   bridge.focus('end');

@@ -1,5 +1,5 @@
 import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
-import { type ManuscriptBlock, renderBlock } from '../../model/published';
+import { type ManuscriptBlock, renderBlock, runsText } from '../../model/published';
 import { readHtml } from '../document/read-html';
 import { frontNode, titlePagesEnd } from './main-text';
 
@@ -12,16 +12,49 @@ export function bookAround(): { blocks: readonly ManuscriptBlock[]; from: number
   return from < 0 ? { blocks: [], from: 0, to: 0 } : { blocks, from, to: from + (mode!.mountedBlocks()?.length ?? 0) };
 }
 
+/** In letters. Below the title of the book stand fewer, like "Ein Roman" and the author's name. */
+const shortestChapter = 30;
+
 /**
  * The paragraphs near this place, or the headings of one level: first those above it, the nearest first, then those below. Where the sheet holds
- * only a section, the book around it counts, too. The line at the place itself, title pages and text boxes tell nothing of others.
+ * only a section, the book around it counts, too. The line at the place itself, title pages and text boxes tell nothing of others, nor does the
+ * title of the book tell how its chapters look: no text stands between that and the first of them.
  */
 export function* linesNear($place: ResolvedPos, level?: number): Generator<Node> {
-  const isMeant = (block: Node) =>
-    level
-      ? block.type.name === 'heading' && block.attrs.level === level && block.content.size > 0
-      : block.type.name === 'paragraph' && frontNode(block) === 'text' && !block.attrs.textbox;
-  for (const block of blocksNear($place, level ? `h${level}` : 'paragraph')) if (block !== $place.parent && isMeant(block)) yield block;
+  let letters = 0;
+  for (const { kind, length, isAbove, read } of blocksNear($place)) {
+    if (kind === 'paragraph') letters += length;
+    if (kind !== (level ? `h${level}` : 'paragraph') || !length || (level && isAbove && letters < shortestChapter)) continue;
+    const line = read();
+    if (line !== $place.parent && (level || (frontNode(line) === 'text' && !line.attrs.textbox))) yield line;
+  }
+}
+
+/** A block of the sheet, or of the book around it, which is read only when its look is asked for. */
+interface BlockNear {
+  kind: string;
+  length: number;
+  isAbove: boolean;
+  read(): Node;
+}
+
+function* blocksNear($place: ResolvedPos): Generator<BlockNear> {
+  const { children, type } = $place.doc;
+  const index = $place.index(0);
+  const { blocks, from, to } = bookAround();
+  const start = titlePagesEnd(children);
+  const onSheet = (block: Node, isAbove: boolean): BlockNear => {
+    const kind = block.type.name === 'heading' ? `h${block.attrs.level}` : block.type.name;
+    return { kind, length: block.content.size, isAbove, read: () => block };
+  };
+  const stored = (block: ManuscriptBlock, isAbove: boolean): BlockNear => {
+    const length = runsText(block.runs).length;
+    return { kind: block.type, length, isAbove, read: () => asOnSheet(type.schema, block) };
+  };
+  for (let at = index - 1; at >= start; at--) yield onSheet(children[at]!, true);
+  for (let at = from - 1; at >= 0; at--) yield stored(blocks[at]!, true);
+  for (let at = Math.max(index, start); at < children.length; at++) yield onSheet(children[at]!, false);
+  for (let at = to; at < blocks.length; at++) yield stored(blocks[at]!, false);
 }
 
 const read = new WeakMap<ManuscriptBlock, Node>();
@@ -30,15 +63,4 @@ function asOnSheet(schema: Schema, block: ManuscriptBlock): Node {
   const known = read.get(block) ?? readHtml(schema, renderBlock(block)).firstChild!;
   read.set(block, known);
   return known;
-}
-
-function* blocksNear($place: ResolvedPos, stored: string): Generator<Node> {
-  const { children, type } = $place.doc;
-  const index = $place.index(0);
-  const { blocks, from, to } = bookAround();
-  const start = titlePagesEnd(children);
-  for (let at = index - 1; at >= start; at--) yield children[at]!;
-  for (let at = from - 1; at >= 0; at--) if (blocks[at]!.type === stored) yield asOnSheet(type.schema, blocks[at]!);
-  for (let at = Math.max(index, start); at < children.length; at++) yield children[at]!;
-  for (let at = to; at < blocks.length; at++) if (blocks[at]!.type === stored) yield asOnSheet(type.schema, blocks[at]!);
 }

@@ -83,6 +83,12 @@ test.each([
   ],
   ['a preface written last has a title like the chapters', `<h2>|</h2>${title(2, 16, 'Eins')}${story}`, '16pt'],
   ['the first chapter of a part, too', `${title(1, 30, 'Erster Teil')}<h2>|</h2>${title(2, 16, 'Zwei')}${story}`, '16pt'],
+  [
+    'chapters do not look like the title of the book, which was made large',
+    `<h2 style="text-align: center"><span style="font-size: 32pt">Nebel</span></h2><p>Ein Roman</p><h2>|</h2>`,
+    '',
+  ],
+  ['nor does the text below a large title set to the left', '<p><span style="font-size: 32pt">Nebel</span></p><h2>Eins</h2><p>|</p>', ''],
   ['the first title has the font of the text', `${story}<h2>|</h2>`, 'Georgia'],
 ])('%s', (_, book, expected) => expect(inWords(lookAtCaret(stateOf(book)))).toBe(expected));
 
@@ -145,6 +151,11 @@ test.each([
   ['a diary may have small titles alone', `<h3>3. Mai</h3>${rain}<p>|</p>`, 3],
   ['a few words below the title of the book are no text', `<h1>Omas Küche</h1><p>99 Rezepte</p><h2>Kuchen</h2>${rain}<p>|</p>`, 2],
   ['the title of a part is no chapter where chapters follow', `<h1>Erster Teil</h1><p>|</p><h2>Eins</h2>${rain}`, 2],
+  [
+    'all text of a chapter may stand in its sections',
+    `<h1>Erster Teil</h1><h2>Eins</h2><h3>a</h3>${rain}<h3>b</h3>${rain}<h2>Zwei</h2><h3>a</h3>${rain}<p>|</p>`,
+    2,
+  ],
   ['a book without chapters has none to look like', `${rain}<p>|</p>`, 1],
 ])('%s', (_, book, level) => {
   const state = stateOf(book);

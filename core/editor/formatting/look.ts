@@ -2,8 +2,9 @@ import { Fragment, type Mark, type Node, type ResolvedPos } from 'prosemirror-mo
 import type { EditorState } from 'prosemirror-state';
 import type { Transform } from 'prosemirror-transform';
 import { mostCommon } from '../../../lib/most-common';
-import { chosenLook, isEmptyLine, isFont, type Look, plainLook } from './chosen-look';
+import { chosenLook, isEmptyLine, isFont, isSetApart, type Look, plainLook } from './chosen-look';
 import { linesNear } from './lines-near';
+import { points } from './text-size';
 
 export type { Look } from './chosen-look';
 
@@ -13,20 +14,29 @@ export type { Look } from './chosen-look';
 /** In paragraphs. A letter in its own font is shorter, and a chapter that was set differently is further away. */
 const near = 25;
 
-/** In letters. Fewer that are all centred, or set to the right, are a title, a dedication or a motto. */
-const shortestPoem = 100;
-const isSetApart = ({ attrs }: Node) => /^(center|right|end)$/.test(attrs.textAlign ?? '');
+/** In letters. Fewer may be a title, a dedication or a motto. */
+const shortestText = 100;
 
 /** How a new paragraph, or a heading of this level, looks at this place. A book without text has the look that was chosen in its empty line. */
 export function lookAt(state: EditorState, position: number, level?: number): Look {
   const lines: Node[] = [];
   for (const line of linesNear(state.doc.resolve(position), level)) if (lines.push(line) === (level ? 1 : near)) break;
   if (level) return lines.length ? lookOf(lines) : { ...plainLook, marks: lookAt(state, position).marks.filter(isFamily) };
-  const letters = lines.reduce((sum, { content }) => sum + content.size, 0);
-  return letters < shortestPoem && lines.every(isSetApart) ? chosenLook(state) : lookOf(lines);
+  if (lines.reduce((sum, { content }) => sum + content.size, 0) >= shortestText) return lookOf(lines);
+  return withoutTitle(lines.every(isSetApart) ? chosenLook(state) : lookOf(lines));
 }
 
 const isFamily = ({ type }: Mark) => type.name === 'fontFamily';
+
+/** In points. Larger letters at the beginning of a book are meant for its title. */
+const largestText = 14;
+
+/** What is left for the text of a look that may have been chosen for a title. */
+const withoutTitle = (look: Look): Look => ({
+  ...look,
+  marks: look.marks.filter(({ attrs }) => !(points(attrs.size ?? '') > largestText)),
+  textAlign: isSetApart({ attrs: look }) ? null : look.textAlign,
+});
 
 /** That of what the author types next. */
 export function lookAtCaret(state: EditorState): Look {

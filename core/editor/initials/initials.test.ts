@@ -112,3 +112,13 @@ test('a chapter that was deleted and comes back by an undo has no initial that i
   undoNoScroll(view.state, view.dispatch);
   expect(bridge.getHTML()).toBe(book);
 });
+
+test('a motto above the first paragraph of a chapter leaves its initial to that when it is centred', () => {
+  const { view, state, commands } = openSheet(`${one}<h2>Zwei</h2><p></p>${begin('Sie ging.')}`);
+  const line = state.doc.content.size - 12;
+  const tr = state.tr.insertText('Ebbe', line);
+  view.dispatch(tr.setSelection(window.EditorKit!.TextSelection.create(tr.doc, line)));
+  expect(bridge.getHTML()).toBe(`${one}<h2>Zwei</h2>${begin('Ebbe')}<p>Sie ging.</p>`);
+  commands.setTextAlign('center');
+  expect(bridge.getHTML()).toBe(`${one}<h2>Zwei</h2>${begin('Ebbe').replace('<p', '<p style="text-align: center"')}${begin('Sie ging.')}`);
+});

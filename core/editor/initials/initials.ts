@@ -2,7 +2,7 @@ import { isHistoryTransaction } from 'prosemirror-history';
 import type { Node } from 'prosemirror-model';
 import { type EditorState, Plugin, PluginKey, type Selection, type Transaction } from 'prosemirror-state';
 import { isLineStart, listOfPersons } from '../../model/published';
-import { isEmptyLine } from '../formatting/chosen-look';
+import { isEmptyLine, isSetApart } from '../formatting/chosen-look';
 import { changedRanges, type Range } from '../sheet/changed-ranges';
 
 /** A paragraph's first letter and up to three opening marks before it, behind the blanks at its start. */
@@ -62,8 +62,9 @@ export function automaticInitialsPlugin() {
         // What was there before changes only with its place. A copy is new.
         const isCopy = doc.children.indexOf(doc.child(index)) < index;
         const earlier = isCopy ? -1 : before.children.indexOf(doc.child(index));
-        const hasOpened = opensChapter(before, earlier);
-        if (opensChapter(doc, index)) {
+        const isPassed = earlier < 0 ? (line: Node) => !hasText(line) : showsNone;
+        const hasOpened = opensChapter(before, earlier, isPassed);
+        if (opensChapter(doc, index, isPassed)) {
           if (earlier < 0 || (!hasOpened && bookHasInitials(before)))
             setInitial(tr, paragraph, position, ownInitial(paragraph, position + 1));
         } else if (hasOpened || (begins.includes(position) && goesOn(doc, index))) setInitial(tr, paragraph, position, null);
@@ -119,11 +120,11 @@ function touchedBlocks(doc: Node, { $to }: Selection, written: readonly Range[])
   return touched;
 }
 
-/** Whether nothing but empty paragraphs, at most seven, lies between this block and a chapter's title. */
-function opensChapter({ children }: Node, index: number): boolean {
+/** Whether no paragraph but passed ones, at most seven, lies between this block and a chapter's title. */
+function opensChapter({ children }: Node, index: number, isPassed: (paragraph: Node) => boolean): boolean {
   const above = children
     .slice(Math.max(0, index - 8), Math.max(0, index))
-    .findLast(block => block.type.name !== 'paragraph' || hasText(block));
+    .findLast(block => block.type.name !== 'paragraph' || !isPassed(block));
   // Beside the initial of a list of persons the second one would stand.
   return above?.type.name === 'heading' && above.attrs.level === 2 && !listOfPersons.test(above.textContent);
 }
@@ -137,6 +138,9 @@ const withoutInitial = /^(?:\s*[IVXLC]+\.?\s*$|\s{2})/;
 /** What of a paragraph is its initial at a chapter's beginning. */
 const ownInitial = (paragraph: Node, start: number) =>
   withoutInitial.test(paragraph.textContent) ? null : findChapterInitialRange(paragraph, start);
+
+/** A motto or date above the first paragraph of a chapter, on which no initial is drawn, leaves it to that. */
+const showsNone = (paragraph: Node) => isSetApart(paragraph) || !ownInitial(paragraph, 0);
 
 export function hasText(block: Node): boolean {
   return /\S/.test(block.textContent);
