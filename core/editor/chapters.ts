@@ -87,7 +87,7 @@ export function chapterLevel(state: EditorState, usual: 1 | 2): number {
   const all = isSection ? window.ManuscriptCore!.listChapters() : getChaptersCompat({ state });
   const titles = all.filter(({ title }) => title !== prologue.title);
   const chapters = titles.filter(({ wordCount }) => wordCount >= shortestChapter);
-  const levels = (chapters.length ? chapters : titles).map(({ headingTag }) => Number(headingTag[1]));
+  const levels = (chapters.length ? chapters : titles.slice(-1)).map(({ headingTag }) => Number(headingTag[1]));
   // All text of a chapter may stand in its sections.
   const largest = titles.some(({ headingTag }) => headingTag === 'h2') ? 2 : 3;
   return levels.includes(usual) || !levels.length ? usual : Math.min(...levels, largest);

@@ -1,7 +1,7 @@
 import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
 import { type ManuscriptBlock, renderBlock, runsText } from '../../model/published';
 import { readHtml } from '../document/read-html';
-import { frontNode, titlePagesEnd } from './main-text';
+import { frontNode, storedTitlePagesEnd, titlePagesEnd } from './main-text';
 
 /** The manuscript, and where the section that the sheet holds stands in it; empty when the sheet holds the whole book. */
 export function bookAround(): { blocks: readonly ManuscriptBlock[]; from: number; to: number } {
@@ -52,7 +52,7 @@ function* blocksNear($place: ResolvedPos): Generator<BlockNear> {
     return { kind: block.type, length, isAbove, read: () => asOnSheet(type.schema, block) };
   };
   for (let at = index - 1; at >= start; at--) yield onSheet(children[at]!, true);
-  for (let at = from - 1; at >= 0; at--) yield stored(blocks[at]!, true);
+  for (let at = from - 1, first = storedTitlePagesEnd(blocks); at >= first; at--) yield stored(blocks[at]!, true);
   for (let at = Math.max(index, start); at < children.length; at++) yield onSheet(children[at]!, false);
   for (let at = to; at < blocks.length; at++) yield stored(blocks[at]!, false);
 }

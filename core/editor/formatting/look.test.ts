@@ -111,6 +111,11 @@ test('where the sheet holds only a section, the book before it and else behind i
   };
   expect(look(`${title(2, 16, 'Eins')}${story}<h2>Zwei</h2>${poem}`, 2)).toEqual(['Georgia 11pt justify', '16pt']);
   expect(look(`<h2>Personen</h2>${title(2, 16, 'Eins')}${story}`, 0)).toEqual(['Georgia 11pt justify', '16pt']);
+  const imprint = paragraph(
+    'Georgia 8 left',
+    '© 2026 Ilse Brandt. Alle Rechte vorbehalten. Druck und Bindung: Druckerei am Deich, Husum. ISBN 978-3-00-000000-0',
+  );
+  expect(look(`${paragraph('Georgia 32 center', 'Nebel')}${page}${imprint}${page}<h2>Eins</h2><p></p>`, 4)).toEqual(['', '']);
 });
 
 test.each([
@@ -146,6 +151,7 @@ test.each([
 test.each([
   ['a new book begins with a small title', `<h2>Kapitel 1</h2>${rain}<p>|</p>`, 2],
   ['also before it has text', '<h2>Kapitel 1</h2><p>|</p>', 2],
+  ['nor before the next one has more than a line', '<h1>Ebbe</h1><h2>Eins</h2><p>Es regnet.</p><p>|</p>', 2],
   ['the title of the book is no chapter', `<h1>Ebbe</h1><p style="text-align: center">Roman</p><h2>Eins</h2>${rain}<p>|</p>`, 2],
   ['non-fiction has sections in its chapters', `<h1>Deiche</h1>${rain}<h2>Aus Lehm</h2>${rain}<p>|</p>`, 1],
   ['a diary may have small titles alone', `<h3>3. Mai</h3>${rain}<p>|</p>`, 3],

@@ -1,5 +1,13 @@
 import type { Node } from 'prosemirror-model';
-import { type FrontBlock, type FrontLine, longestFront, titlePages } from '../../model/published';
+import {
+  type FrontBlock,
+  type FrontLine,
+  frontBlock,
+  longestFront,
+  type ManuscriptBlock,
+  runsText,
+  titlePages,
+} from '../../model/published';
 
 /** What a top-level node of the writing sheet says about the book's first pages. */
 export function frontNode({ type, attrs, textContent }: Node): FrontBlock {
@@ -18,6 +26,15 @@ function frontLine(block: Node): FrontLine {
 
 /** The index of the block behind the title pages, the inserted ones and those set by hand. */
 export const titlePagesEnd = (book: readonly Node[]) => titlePages(book.slice(0, longestFront).map(frontLine)).at(-1)?.to ?? 0;
+
+/** The same for the manuscript. */
+export function storedTitlePagesEnd(book: readonly ManuscriptBlock[]): number {
+  const lines = book.slice(0, longestFront).map(block => {
+    const { runs, titleLine: isTitle, pageBreakBefore: beginsPage } = block;
+    return { kind: frontBlock(block), text: runsText(runs), isTitle, beginsPage };
+  });
+  return titlePages(lines).at(-1)?.to ?? 0;
+}
 
 /** Whether all words of a line are bold, as those of a title without a heading's style. */
 export function isAllBold(line: Element): boolean {
