@@ -67,6 +67,11 @@ test.each([
     'Georgia 18pt center',
   ],
   [
+    'also in a few words',
+    `${paragraph('Georgia 32 center', 'Mia')}${`${page}${paragraph('Georgia 24 center', 'Mia lacht.')}`.repeat(3)}${page}<p>|</p>`,
+    'Georgia 24pt center',
+  ],
+  [
     'a large title that ends like a sentence is no picture book',
     `${paragraph('Georgia 32 center', 'Wer bist du?')}${page}<p style="text-align: center">|</p>`,
     '',

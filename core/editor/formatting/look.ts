@@ -2,6 +2,7 @@ import { Fragment, type Mark, type Node, type ResolvedPos } from 'prosemirror-mo
 import type { EditorState } from 'prosemirror-state';
 import type { Transform } from 'prosemirror-transform';
 import { mostCommon } from '../../../lib/most-common';
+import { endsSentence } from '../../model/published';
 import { chosenLook, isEmptyLine, isFont, isSetApart, type Look, plainLook } from './chosen-look';
 import { linesNear } from './lines-near';
 import { points } from './text-size';
@@ -14,27 +15,31 @@ export type { Look } from './chosen-look';
 /** In paragraphs. A letter in its own font is shorter, and a chapter that was set differently is further away. */
 const near = 25;
 
-/** In letters. Fewer may be a title, a dedication or a motto. */
-const shortestText = 100;
-
 /** How a new paragraph, or a heading of this level, looks at this place. A book without text has the look that was chosen in its empty line. */
 export function lookAt(state: EditorState, position: number, level?: number): Look {
   const lines: Node[] = [];
   for (const line of linesNear(state.doc.resolve(position), level)) if (lines.push(line) === (level ? 1 : near)) break;
   if (level) return lines.length ? lookOf(lines) : { ...plainLook, marks: lookAt(state, position).marks.filter(isFamily) };
-  if (lines.reduce((sum, { content }) => sum + content.size, 0) >= shortestText) return lookOf(lines);
-  return withoutTitle(lines.every(isSetApart) ? chosenLook(state) : lookOf(lines));
+  return areTitle(lines) ? withoutTitle(chosenLook(state)) : lookOf(lines);
 }
 
 const isFamily = ({ type }: Mark) => type.name === 'fontFamily';
 
-/** In points. Larger letters at the beginning of a book are meant for its title. */
-const largestText = 14;
+/** Letters of more than 14 points. */
+const isLarge = ({ attrs }: Mark) => points(attrs.size ?? '') > 14;
 
-/** What is left for the text of a look that may have been chosen for a title. */
+/** Whether these lines are no text yet, but a title, a dedication or a motto: few words that are set apart, or large without a sentence. */
+function areTitle(lines: readonly Node[]): boolean {
+  const sentences = lines.filter(({ textContent }) => endsSentence(textContent));
+  const letters = lines.reduce((sum, { content }) => sum + content.size, 0);
+  const isTitle = (line: Node) => isSetApart(line) || (!sentences.includes(line) && line.children.some(({ marks }) => marks.some(isLarge)));
+  return letters < 100 && sentences.length < 3 && lines.every(isTitle);
+}
+
+/** What was chosen for a title that comes first is not meant for the text below, except for its font. */
 const withoutTitle = (look: Look): Look => ({
   ...look,
-  marks: look.marks.filter(({ attrs }) => !(points(attrs.size ?? '') > largestText)),
+  marks: look.marks.filter(mark => !isLarge(mark)),
   textAlign: isSetApart({ attrs: look }) ? null : look.textAlign,
 });
 
