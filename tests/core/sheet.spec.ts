@@ -403,7 +403,9 @@ test('a list copied as plain text has its numbers and signs', async ({ studio, c
   expect(await studio.evaluate(() => navigator.clipboard.readText())).toBe('Sie brauchte:\n\n1. Brot\n\n2. Wein\n\n    • Rot\n\n3. Salz');
 });
 
-test('a chapter dragged into other text keeps its title and leaves none behind, and one undo takes it back', async ({ studio }) => {
+test('a chapter dragged into other text keeps its title and leaves none behind, one undo takes it back, and lines dragged to a title leave it whole', async ({
+  studio,
+}) => {
   const book = (two: string) => `<h2>Eins</h2><p><span class="drop-cap">E</span>s regnet.</p>${two}<h2>Drei</h2><p>Ende.</p>`;
   const edge = (words: string, side: 'left' | 'right') =>
     studio.locator('.page-editor > *', { hasText: words }).evaluate((line, side) => {
@@ -428,6 +430,9 @@ test('a chapter dragged into other text keeps its title and leaves none behind, 
   await studio.keyboard.press('Control+z');
   expect(await html(studio)).toBe(book(whole));
   expect(await drag(book(chapter), 'Er ging.')).toBe(book(whole));
+  expect(await drag(book('<p>|Zweimal.</p><p>Er ging.|</p>'), 'Drei')).toMatch(
+    /<h2>Drei<\/h2><p>.*weimal\.<\/p><p>Er ging\.<\/p><p>Ende\.<\/p>$/,
+  );
 });
 
 test('behind a new break or picture the author goes on writing, and neither letter nor picture is lost', async ({ studio }) => {
@@ -496,6 +501,10 @@ test('between the last picture of a chapter and the next title, words typed afte
   expect(await typed(story, 'above', 'x', 'Control+z')).toBe(caption);
   expect(await typed(story, 'keys', 'ArrowRight')).toBe(caption);
   expect(await typed(story, 'keys', 'ArrowDown', 'Delete')).toBe(caption);
+  await write(studio, `${story}${picture}<p>Es regnet.</p>`);
+  await studio.click('.page-editor img');
+  await studio.keyboard.insertText('Abb.');
+  expect(await html(studio), 'dictated').toMatch(/<img[^>]*><p>Abb\.<\/p><p>Es regnet\.<\/p>$/);
   // Who goes on, or clicks into the title's own line, writes there, and so does who clicks below a vignette.
   expect(await typed(story, 'keys', 'ArrowRight', 'ArrowRight')).toBe(inTitle);
   expect(await typed(story, 'beside')).toBe(inTitle);

@@ -78,14 +78,13 @@ function pastePicture(view: EditorView, clipboardData: DataTransfer | null): tru
 }
 
 /**
- * Pastes what is dragged here from another program, at the pointer, and a chapter of this sheet, whose title would join the words there. Other
+ * Pastes what is dragged here from another program, at the pointer, and several lines of this sheet, which would join the words of a title. Other
  * text of the sheet the framework moves.
  */
 export function dropBlocks(view: EditorView, event: DragEvent, dropped: Slice, isMoved: boolean): boolean {
   const { clientX, clientY, dataTransfer } = event;
-  const { content } = dropped;
-  const isChapter = content.childCount > 1 && content.firstChild!.type.name === 'heading';
-  const place = (view.dragging && !isChapter) || !dropped.size ? null : view.posAtCoords({ left: clientX, top: clientY });
+  if (!dropped.size || (view.dragging && dropped.content.childCount === 1)) return false;
+  const place = view.posAtCoords({ left: clientX, top: clientY });
   if (!place) return false;
   const { tr, selection } = view.state;
   if (view.dragging && isMoved) {

@@ -19,7 +19,11 @@ export function caretPlugin() {
       return tr.setSelection(TextSelection.create(tr.doc, free + 1));
     },
     props: {
-      handleDOMEvents: { focus: setAnew },
+      handleDOMEvents: {
+        focus: setAnew,
+        // Signs from a panel of the system, or dictated to it, come without a key.
+        beforeinput: (view, { inputType }) => inputType === 'insertText' && writeBehindAtom(view),
+      },
       handleClick: clickBelowPicture,
       handleKeyPress: (view, { key }) => key !== 'Enter' && writeBehindAtom(view),
       // An accent that waits for its letter, or an input method, writes past the key press.
