@@ -237,7 +237,7 @@ test.each([
   [page('Die Brandung'), '+ Die Brandung'],
   [page('<h2>Die Brandung</h2>', verses) + page('<h2>Ebbe</h2>', verses), '+ Die Brandung | Ebbe'],
   [page('Die Brandung') + page('<h2>Die Brandung</h2>', 'Sie kommt,<br>sie geht') + page('<h2>Ebbe</h2>'), 'F Die Brandung | Ebbe'],
-  [page('Lena Voss', '<h1>Sommer am Fluss</h1>', '<h2>Roman</h2>') + chapters, '+ Sommer am Fluss: Roman | Ankunft | Abfahrt'],
+  [page('Lena Voss', '<h1>Sommer am Fluss</h1>', '<h2>Roman</h2>') + chapters, 'F Ankunft | Abfahrt'],
   [importedTitle('') + chapters, 'F Ankunft | Abfahrt'],
   [`<p>Sommer</p>${importedTitle(' data-tk-page-break-before="1"')}${chapters}`, 'FF Ankunft | Abfahrt'],
   [importedTitle('') + pageBreak + long, 'F Die Brandung'],

@@ -29,7 +29,7 @@ test.each([
   ['a dedication in a sentence', [title, '<p>Für meine Mutter, die immer an mich geglaubt hat.</p>', chapter], 2],
   ['one right above the chapter', [`<p>Für Paul</p>${chapter}`], 1],
   ['one above a chapter with an empty line below its title', [`<p>Für Paul</p><h2>Eins</h2><p></p>${long}`], 1],
-  ['an author’s name above a title that the work does not bear stays with it', ['<p>Lena Voss</p><h1>Nebel</h1><p>Roman</p>', chapter], 0],
+  ['a title below its author that the work does not bear', ['<p>Lena Voss</p><h1>Nebel</h1><p>Roman</p>', chapter], 1],
   ['a warning of ten lines', [title, `<p>${'Dieses Buch erzählt von Gewalt. '.repeat(16)}</p>`, chapter], 2],
   ['a motto above poems', [title, motto, poem, poem, `<h2>Nachwort</h2>${long}`], 2],
   ['many short pages are poems', [title, ...Array(12).fill(centred('Nebel') + centred('und du')), chapter], 1],

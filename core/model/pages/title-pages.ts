@@ -63,8 +63,9 @@ function kindOfPage(page: readonly FrontLine[], mostLines: number, isBegun: bool
   const height = lines.reduce((sum, line) => sum + Math.ceil(line.length / lineLength), 0);
   const isText = hasSentences(text);
   const isImprint = imprint.test(text);
-  const isNamed = !isText && (page.some(({ isTitle }) => isTitle) || saysTitle(text, bookTitle));
   const has = (kind: FrontBlock) => page.some(block => block.kind === kind);
+  const isBelowAuthor = has('heading') && page.find(({ kind }) => kind !== 'blank')?.kind === 'text';
+  const isNamed = !isText && (isBelowAuthor || page.some(({ isTitle }) => isTitle) || saysTitle(text, bookTitle));
   if (height > (isImprint || listOfPersons.test(text) ? fullPage : mostLines) || (has('heading') && !isNamed)) return 'text';
   if (isImprint) return 'imprint';
   if (isNamed) return 'title';
