@@ -338,6 +338,7 @@ test.each([
   ['<h2></h2><p>Er kam.</p>', '<p>|</p>', '<p>Er kam.|</p>'],
   ['<h2></h2><p>Er kam.</p>', '<h2>|</h2>', '<h2><br></h2><p>Er kam.|</p>'],
   ['<p></p><p>Er kam.</p>', '<h2>Drei|</h2>', '<h2>Drei</h2><p>Er kam.|</p>'],
+  ['<p>kam.</p><h2>Dr</h2>', '<p>Er |ei</p>', '<p>Er kam.</p><h2>Dr|ei</h2>'],
   [
     '<p>Er kam.</p><h2></h2>',
     '<blockquote><p>Ach, |</p><p>Lena</p></blockquote>',

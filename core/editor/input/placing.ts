@@ -87,7 +87,8 @@ function asLines(copied: Slice, { $from, $to }: Selection): Slice {
   const joins = $from.parentOffset
     ? isEmpty(first) || !(isTitle(first) || isTitle($from.parent))
     : isTitle($from.parent) && isEmpty($from.parent);
-  const endsApart = isTitle(last) || isTitle($to.parent);
+  // Who marks text down into a title, and cuts, has that whole again.
+  const endsApart = isTitle($to.parent) || (isTitle(last) && (isEmpty(last) || !$from.parentOffset));
   // Who marks lines gets from the end of a title and to the start of the next line, and has copied nothing of those.
   let lines = content;
   if (isEmpty(last))
