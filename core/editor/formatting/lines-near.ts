@@ -16,17 +16,17 @@ export function bookAround(): { blocks: readonly ManuscriptBlock[]; from: number
 const shortestChapter = 30;
 
 /**
- * The paragraphs near this place, or the headings of one level: first those above it, the nearest first, then those below. Where the sheet holds
+ * The paragraphs near this place, or the headings with such a name: first those above it, the nearest first, then those below. Where the sheet holds
  * only a section, the book around it counts, too. The line at the place itself, title pages and text boxes tell nothing of others, nor does the
  * title of the book tell how its chapters look: no text stands between that and the first of them.
  */
-export function* linesNear($place: ResolvedPos, level?: number): Generator<Node> {
+export function* linesNear($place: ResolvedPos, headings?: RegExp): Generator<Node> {
   let letters = 0;
   for (const { kind, length, isAbove, read } of blocksNear($place)) {
     if (kind === 'paragraph') letters += length;
-    if (kind !== (level ? `h${level}` : 'paragraph') || !length || (level && isAbove && letters < shortestChapter)) continue;
+    if (!length || !(headings ?? /^paragraph$/).test(kind) || (headings && isAbove && letters < shortestChapter)) continue;
     const line = read();
-    if (line !== $place.parent && (level || (frontNode(line) === 'text' && !line.attrs.textbox))) yield line;
+    if (line !== $place.parent && (headings || (frontNode(line) === 'text' && !line.attrs.textbox))) yield line;
   }
 }
 

@@ -94,6 +94,7 @@ test.each([
     '',
   ],
   ['nor does the text below a large title set to the left', '<p><span style="font-size: 32pt">Nebel</span></p><h2>Eins</h2><p>|</p>', ''],
+  ['the first title of its level has the font of the others', `<h2>Eins</h2>${story}<h3>|</h3>`, ''],
   ['the first title has the font of the text', `${story}<h2>|</h2>`, 'Georgia'],
 ])('%s', (_, book, expected) => expect(inWords(lookAtCaret(stateOf(book)))).toBe(expected));
 

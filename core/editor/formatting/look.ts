@@ -17,13 +17,21 @@ const near = 25;
 
 /** How a new paragraph, or a heading of this level, looks at this place. A book without text has the look that was chosen in its empty line. */
 export function lookAt(state: EditorState, position: number, level?: number): Look {
+  const $place = state.doc.resolve(position);
+  if (level) return titleLook(state, $place, level);
   const lines: Node[] = [];
-  for (const line of linesNear(state.doc.resolve(position), level)) if (lines.push(line) === (level ? 1 : near)) break;
-  if (level) return lines.length ? lookOf(lines) : { ...plainLook, marks: lookAt(state, position).marks.filter(isFamily) };
+  for (const line of linesNear($place)) if (lines.push(line) === near) break;
   return areTitle(lines) ? withoutTitle(chosenLook(state)) : lookOf(lines);
 }
 
-const isFamily = ({ type }: Mark) => type.name === 'fontFamily';
+/** The first heading of its level has the font of the others, or else that of the text. */
+function titleLook(state: EditorState, $place: ResolvedPos, level: number): Look {
+  const [same] = linesNear($place, new RegExp(`^h${level}$`));
+  if (same) return lookOf([same]);
+  const [other] = linesNear($place, /^h\d$/);
+  const { marks } = other ? lookOf([other]) : lookAt(state, $place.pos);
+  return { ...plainLook, marks: marks.filter(({ type }) => type.name === 'fontFamily') };
+}
 
 /** Letters of more than 14 points. */
 const isLarge = ({ attrs }: Mark) => points(attrs.size ?? '') > 14;
