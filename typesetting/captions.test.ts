@@ -17,9 +17,11 @@ test.each([
   ['not behind an empty line', `${text}${photo}<p><br></p>${centred}${text}`, []],
   [
     'nor what begins otherwise',
-    ['4. Juni 2021', 'Liebe Anna,', '»Komm«, rief sie.', 'Zutaten:'].map(line => photo + plain(line) + plain('3 Eier')).join(''),
+    ['4. Juni 2021', 'Liebe Anna,', '»Komm«, rief sie.', 'Zutaten:'].map(line => photo + plain(line) + plain('Er kam')).join(''),
     [],
   ],
+  ['nor a recipe', photo + plain('Für 4 Personen') + plain('3 Eier'), []],
+  ['above the next day of a diary', photo + plain('Ernst am Deich') + plain('3. Mai'), [14]],
   ['a date in italics', `${text}${photo}<p><em>4. Juni 2021</em></p>${text}`, [12]],
   ['not a heading in bold letters', `${text}${photo}<p style="text-align: center"><strong>Abreise</strong></p>${text}`, []],
   ['in bold letters with a number', ['Abb. 4: Kuchen', 'Abbildung 12 Kuchen', 'Bild 3: Oma'].map(bold).join(text) + text, [14, 19, 11]],
