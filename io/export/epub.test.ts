@@ -145,10 +145,10 @@ test('the first entry of a list with tabs begins where the others do', async () 
 
 test('a motto in verse and lines that begin with blanks keep their shape', async () => {
   const files = await filesOf(
-    `<p>Ist Ruh,<br>  Spürest du</p>${pageBreak}<h2>Eins</h2><p>    Der Nebel steigt</p><p>${' '.repeat(60)}Husum</p>`,
+    `<p>Ist Ruh,<br>  Spürest du</p>${pageBreak}<h2>Eins</h2><p>    Der Nebel steigt.</p><p>${' '.repeat(60)}Husum</p>`,
   );
   expect(files['front_1.xhtml']).toContain('>Ist Ruh,<br/>\u00a0\u00a0Spürest du</p>');
-  expect(files['chapter_1.xhtml']).toMatch(/<p>\u00a0{4}Der Nebel steigt<\/p>\n<p> +Husum/);
+  expect(files['chapter_1.xhtml']).toMatch(/<p>\u00a0{4}Der Nebel steigt\.<\/p>\n<p> +Husum/);
 });
 
 test('a novel whose paragraphs begin with blanks is set in once', async () => {
@@ -247,8 +247,8 @@ test.each([
   [page('Die Brandung', image) + page('Für Paul') + page(image).repeat(3), 'F Die Brandung'],
   [page('Die Brandung') + page(verses) + page(verses) + long, 'F Die Brandung'],
   [page('Die Brandung') + page('© 2026 Ilse Harmsen', verses) + long, 'FF Die Brandung'],
-  [page('Die Brandung') + page('Für Paul') + page(haiku) + page(centred) + page(verses.repeat(3)), 'FFF Die Brandung'],
-  [page('Die Brandung') + page(haiku) + long, 'FF Die Brandung'],
+  [page('Die Brandung') + page('Für Paul') + page(haiku) + page(centred) + page(verses.repeat(3)), 'FF Die Brandung'],
+  [page('Die Brandung') + page(haiku) + long, 'F Die Brandung'],
   [long, '+ Die Brandung'],
   ['<p data-tk-frontmatter-gap-mm="40">Die Brandung</p>', 'F Die Brandung'],
 ])('title pages that the author has typed stay apart, and the contents name the text alone: %#', async (html, plan) => {

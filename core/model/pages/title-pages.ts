@@ -38,11 +38,8 @@ const imprint = /©|\bISBN\b|\bImpressum\b|\bCopyright\b|\bAlle Rechte\b/;
 
 /** In letters. */
 const lineLength = 50;
-/** A prologue has more lines than mottos or a warning. */
-const mostAboveChapters = 12;
-/** In a book without chapters; a poem has more lines than a title. */
-const mostAbovePoems = 8;
-/** Of persons or an imprint. */
+/** A prologue has more lines than mottos or a warning; persons and imprint may fill a page. */
+const mostLines = 12;
 const fullPage = 30;
 /** More short pages in a row are poems, or those of a picture book. */
 const mostPages = 8;
@@ -56,8 +53,8 @@ export interface Page {
 
 const hasSentences = (text: string) => /[.,;!…]\s*$/m.test(text);
 
-/** `isBegun` says that the first chapter stands right below, without a page break. */
-function kindOfPage(page: readonly FrontLine[], mostLines: number, isBegun: boolean, bookTitle: string): Page['kind'] {
+/** Right above the first chapter, and in a book without any, sentences are text: the first poem, letter or day. */
+function kindOfPage(page: readonly FrontLine[], mayBeMotto: boolean, bookTitle: string): Page['kind'] {
   const lines = page.flatMap(({ text }) => text.trim().split('\n'));
   const text = lines.join('\n');
   const height = lines.reduce((sum, line) => sum + Math.ceil(line.length / lineLength), 0);
@@ -70,7 +67,7 @@ function kindOfPage(page: readonly FrontLine[], mostLines: number, isBegun: bool
   if (isImprint) return 'imprint';
   if (isNamed) return 'title';
   if (!isText) return 'names';
-  return isBegun || has('picture') ? 'text' : 'motto';
+  return mayBeMotto && !has('picture') ? 'motto' : 'text';
 }
 
 /** The pages up to the first one with text, that included. */
@@ -83,13 +80,12 @@ function pagesBefore(book: readonly FrontLine[], from: number, bookTitle: string
   const isChapter = ({ kind, text, isTitle }: FrontLine, index: number) =>
     kind === 'heading' && !isTitle && !saysTitle(text, bookTitle) && hasSentences(textBelow(index).join('\n'));
   const chapter = book.find(isChapter);
-  const mostLines = chapter ? mostAboveChapters : mostAbovePoems;
   const pages: Page[] = [];
   for (let index = from; index < book.length && pages.at(-1)?.kind !== 'text'; index++) {
     const next = book[index + 1];
     const isEnd = book[index]!.kind === 'break' || !next || next.beginsPage;
     if (!isEnd && next !== chapter) continue;
-    const kind = book[from] === chapter ? 'text' : kindOfPage(book.slice(from, index + 1), mostLines, !isEnd, bookTitle);
+    const kind = book[from] === chapter ? 'text' : kindOfPage(book.slice(from, index + 1), !!(isEnd && chapter), bookTitle);
     pages.push({ kind, from, to: index + 1 });
     from = index + 1;
   }
