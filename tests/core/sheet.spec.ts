@@ -416,6 +416,7 @@ test('a chapter dragged into other text keeps its title and leaves none behind, 
     }, side);
   const drag = async (text: string, behind: string) => {
     await write(studio, text);
+    await studio.waitForTimeout(500); // sooner at the same place it would be a double click
     const [x, y] = await edge('Zwei', 'left');
     await studio.mouse.move(x + 9, y);
     await studio.mouse.down();
