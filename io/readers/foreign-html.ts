@@ -199,13 +199,13 @@ export const withoutLayout = (html: string) =>
     .map((part, index) => (index % 2 ? part : collapse(part)))
     .join('');
 
-const blankAtEdge = new RegExp(`((?:<${block}|<br)\\b[^>]*>(?:<[^<>]*>)*) | (?=</?${block}\\b|<br\\b)`, 'gi');
+const blankAtEdge = new RegExp(` (?:(?<=<(?:${block}|br)\\b[^<>]*>(?:<[^<>]*>)* )|(?=</?${block}\\b|<br\\b))`, 'gi');
 const breakAtEnd = new RegExp(`(?<!<${block}\\b[^>]*>)(?:<br\\b[^>]*>)+(?=</?${block}\\b)`, 'gi');
 
 const collapse = (html: string) =>
   html
     .replace(/[ \t\n\r\f]+/g, ' ')
-    .replace(blankAtEdge, '$1')
+    .replace(blankAtEdge, '')
     .replace(/ ((?:<[^<>]*>)+) /g, ' $1')
     .replace(breakAtEnd, '')
     .replace(/(?:<br\b[^>]*>){2,}/gi, '<p>');
