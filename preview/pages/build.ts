@@ -150,10 +150,12 @@ export async function layOutBook(): Promise<BuildResult> {
   return finish('vollständig/teilweise neu gesetzt');
 }
 
-/** The blocks to lay out, with everything there that decides how much room they take. */
+/** The blocks to lay out, with everything there that decides how much room they take. In a long book each step stops the window for a moment. */
 async function readBook(typography: string) {
   const { parts, sheetBlocks } = readSource();
+  await nextTask();
   const { box, blocks } = await buildSource(parts);
+  await nextTask();
   const titlePagesEnd = placeContents(blocks, openTitle());
   const sections = [...box.querySelectorAll(':scope > [data-v48-kind]')].map(part => part.outerHTML);
   // Before `keepLinesAboveText`: lines that are kept with the next one don't count among those from which a caption is told.
