@@ -84,16 +84,21 @@ function store(): string | null {
   const isStored = timeline.change(events => {
     const edited = events.find(each => each.id === id);
     if (edited) return Object.assign(edited, event);
-    // Also what was written about an event that has been deleted meanwhile.
+    // Also what she saves about an event that she has deleted.
     id = freshId('tl_', events);
     return events.push({ ...event, id });
   });
   return isStored ? id : null;
 }
 
-/** Puts an event into the form, or a new one, whose type is that of the last. What was half written there about another one is stored. */
+/**
+ * Puts an event into the form, or a new one, whose type is that of the last. What was half written there about another one is stored, unless
+ * the author has deleted that.
+ */
 function turnTo(event: Partial<TimelineEvent> = { type: typed(fields.type) as TimelineEvent['type'] }) {
-  if (isHalfWritten(form()) && store() === null) return;
+  const id = typed(fields.id);
+  const isDeleted = !!id && !timeline.read().some(each => each.id === id);
+  if (!isDeleted && isHalfWritten(form()) && store() === null) return;
   for (const member of members) field(fields[member]).value = String(event[member] ?? '');
   settleDraft(form());
 }

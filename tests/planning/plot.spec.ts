@@ -160,6 +160,12 @@ test('the timeline tells ages, and takes from a model only what it can use', asy
   await expect(last.locator('.timeline-date')).toHaveText('📅 44 v. Chr.');
   await first.getByTitle('Bearbeiten').click();
   await expect(page.locator('#tlEventChapterInput')).toHaveValue('Prolog');
+  // What she has deleted doesn't come back with it.
+  await page.fill('#tlEventDescInput', 'Es roch nach Rauch.');
+  await first.getByTitle('Löschen').click();
+  await page.click('#uConfirmBtn');
+  await last.getByTitle('Bearbeiten').click();
+  await expect(first).toHaveCount(0);
   await page.click('#cancelTimelineEventBtn');
 
   await page.click('#scanTimelineAiBtn');
@@ -174,7 +180,6 @@ test('the timeline tells ages, and takes from a model only what it can use', asy
   await dismiss(page, '1 gefundenes Ereignis steht schon auf der Timeline.');
   await expect(page.locator('.timeline-event').first()).toContainText('Marcus (damals 2 J.)');
   expect(await stored(page, 'timeline.a')).toMatchObject([
-    {},
     {},
     { title: 'Abschied', year: null },
     { title: 'Halb' },
