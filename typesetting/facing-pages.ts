@@ -7,6 +7,7 @@ import { readBookLayout, saveBookLayout } from './records';
 
 type Sides = Pick<PageMargins, 'left' | 'right'>;
 
+/** The least that the form for the margins takes. */
 const leastInside = 8;
 
 /** The margins of a right-hand page; null while the pages of the active work don't face each other. */

@@ -56,6 +56,7 @@ function kindOf(block: Block): Kind {
 function kindOfOther(tagName: string): Kind {
   if (tagName === 'IMG') return 'picture';
   if (tagName === 'HR') return 'sign';
+  // With a heading, a page break or a sign between scenes another text begins.
   return /^(H[1-6]|DIV)$/.test(tagName) ? 'end' : 'text';
 }
 

@@ -1,7 +1,7 @@
 import { drawInitials, drawSigns, type SheetBlock } from '../../core/editor/published';
 import { nextTask, Pace, yieldToBrowser } from '../../lib/async/pause';
 import { keepNumbers } from '../../lib/text';
-import { alignTabs, areWordsDivided, booksetDefaults, keepLinesAboveText, markCaptions, printBlack } from '../../typesetting/published';
+import { alignTabs, areWordsDivided, booksetDefaults, keepLinesAboveText, markCaptions } from '../../typesetting/published';
 import { openTitle } from '../../works/published';
 import { contentKey, layoutKey, sheetTypography } from '../book-state';
 import type { PreviewBuildProgress, PreviewPage } from '../published';
@@ -175,12 +175,10 @@ async function readBook(typography: string) {
   }
   await Promise.all([fontsReady(families), picturesReady(present)]);
   const joined = [...markSecondLines(blocks, titlePagesEnd), ...captioned].toSorted((one, other) => one - other);
-  // Between the author's name and the title below it there is room.
+  // On a title page that the author has set by hand, her name may stand above the title, with room between them.
   const title = present.find(isChapter);
   const supply = new BlockSupply(blocks, block => {
     if (isChapter(block)) block.style.marginTop = isSecondLine(block) && block !== title ? '0' : `${topSpace}mm`;
-    // What the author has added to the title pages was not written yet when they were turned black.
-    if (block.dataset.v48Matter === 'front') printBlack(block);
     drawInitials(block);
     drawSigns(block);
     markAround(block);

@@ -11,12 +11,12 @@ const isTitle = (block: HTMLElement) =>
 export const hasLongTitle = (block: HTMLElement) => isTitle(block) && hasLongWord(block.textContent!);
 /** Latin letters. All of Unicode would take several times as long, and German rules say nothing about other scripts. */
 const letters = 'A-Za-zÀ-ÖØ-öø-ɏḀ-ỿ';
-/** Whole words; an address on the web would get signs that it does not have. */
+/** Whole words, but none as short as "sagte". An address on the web would get signs that it does not have. */
 const words = new RegExp(`(?<![${letters}\\d@/._])[${letters}]{6,}(?![${letters}\\d@/_]|\\.[${letters}])`, 'g');
 
 /**
  * Resolves with the deed that lets the words of a block be divided where German allows it. The window can't do that everywhere, and
- * a book has to have the same pages on every machine. Whoever has set soft hyphens in a block has said where its words may end.
+ * a book has to have the same pages on every machine. Names and titles in front of the text stay whole. Whoever has set soft hyphens in a block has said where its words may end.
  * In titles only those are divided that have no room on a line of their own, also where words are to stay whole.
  */
 export async function loadHyphenation(dividesText = true): Promise<(block: HTMLElement) => void> {

@@ -13,6 +13,7 @@ export function markAround(block: HTMLElement) {
   if (block.tagName === 'IMG') {
     if (!isBesideText(block)) return;
     above.classList.add(`above-${block.dataset.imageLayout}`);
+    // As wide as pictures come: two of them leave no room for text between them.
     above.classList.toggle('above-usual', block.style.width === '45%');
   } else if (above.tagName === 'IMG' && isBesideText(above) && !isEmptyLine(block)) block.classList.add('below-picture');
 }

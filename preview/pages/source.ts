@@ -101,6 +101,7 @@ const hasBreak = (block: SourceBlock | undefined) => block instanceof HTMLElemen
 
 /** Lets the lines of a list or stanza begin below each other, as on the sheet. */
 function markVerses(blocks: readonly SourceBlock[], index: number, block: HTMLElement) {
+  // Most of a novel has no line breaks, and to ask about each paragraph takes its time.
   if (!blocks.slice(Math.max(0, index - 2), index + 3).some(hasBreak)) return;
   if (block.tagName === 'BLOCKQUOTE') {
     const lines = [...block.children] as HTMLElement[];

@@ -17,6 +17,7 @@ export function placeContents(blocks: SourceBlock[], bookTitle: string): number 
   if (!length) return 0;
   const end = Number(text[length]!.dataset.tk2DocIndex);
   const contents = parts.find(part => isPart(part, /^toc$/));
+  // A title page of the studio's own stands before hers, and so does all that goes with it.
   if (!contents || !parts.every(part => isPart(part, /^(imprint|dedication|toc)$/))) return end;
   const front = text.slice(0, length);
   blocks.splice(0, parts.length + length, ...front, ...parts);

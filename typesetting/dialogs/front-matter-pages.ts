@@ -134,6 +134,7 @@ export function findLines(blocks: readonly ManuscriptBlock[]): Map<LineName, Man
     if (!text) continue;
     const isIt = (name: LineName) => {
       const { gap: own, start } = titleLines[name];
+      // On the imprint the title has the distance that a subtitle has on the title page.
       return !found.has(name) && (start ? start.test(text) : own === gap) && !(name === 'subtitle' && isBehindTitlePage);
     };
     const name = lineNames.find(isIt);

@@ -39,6 +39,7 @@ export function renewTitlePages(
     for (const [name, line] of lines) if (textOf(line) === titleLines[name].text(said)) renewed.set(line, []);
   }
 
+  // A © line, which says two of them, is missing only where the author has deleted it.
   const isFilled = (name: LineName) => {
     const [field, more] = titleLines[name].fields;
     return field && !more && !old[field] && ![untitled, unnamedAuthor, ownPublisher].includes(now[field]);
