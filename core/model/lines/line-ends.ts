@@ -23,9 +23,8 @@ export function withoutLineEnd(line: string, next: string, dividesWords = true):
   return isSoft || (dividesWords && /^\p{Ll}/u.test(word)) ? line.slice(0, -end.length) + end.slice(hyphen.length) : line;
 }
 
-/** Signs of a list with which a line of running text may begin as well, a dash even behind a full stop. */
+/** How points begin in mails and text files. A line of running text may begin so, too, but not below a point. */
 const listSign = /^\s*(?:[–—*-]|\d+[.)])\s/;
-const number = /^\s*\d/;
 const bullet = /^\s*•/;
 /** Quotations in a mail, headings of Markdown, rules, and rows of a table. */
 const ownLine = /^\s*[>#|]|^\s*(?:[-–—_=*~+]\s*){3,}$|[^\s.!?:;,»«“”"] {2,}\S|\S\t|\|/;
@@ -104,7 +103,7 @@ export function joinPrintedLines(text: string): string {
   const longest = Math.max(...lines.map(({ length }) => length));
   if ((lines.length > 2 && longest < 40) || (lines.length > 3 && !lines.slice(1).some(isSmall))) return text;
   const [first = '', ...rest] = joinBrokenLines(text, 0.85 * longest).split('\n');
-  const isCut = lines.length === 2 || (isSmall(first) && !mayEndParagraph(first));
+  const isCut = isSmall(first) && !mayEndParagraph(first);
   const goesOn = (line: string, index: number) => isSmall(line) || (isCut && !index);
   return rest.reduce((before, line, index) => (goesOn(line, index) ? withoutLineEnd(before, line) + line : `${before}\n${line}`), first);
 }
@@ -113,17 +112,14 @@ function joinLines(paragraph: string, ends: readonly LineEnd[], width: number, d
   const isVerse = !beginsSmall.test(paragraph);
   const full = ends.filter(({ needed }) => needed > width);
   if (!full.length || full.length < (isVerse ? 1 : 0.5) * ends.length) return paragraph;
-  // Where lines have ended early, one that is full may end there as well when its sentence does.
-  const hasShortLines = ends.some(({ needed }) => needed <= 0.7 * width);
   let isItem = listSign.test(paragraph);
   let text = '';
   let start = ends[0]!.line;
   for (const { line, next, needed } of ends) {
-    const isNextItem = bullet.test(next) || (listSign.test(next) && (isItem || (number.test(next) && mayEndParagraph(line))));
-    const isOwn = isNextItem || ownLine.test(line) || ownLine.test(next) || indentOf(next) > indentOf(line);
+    const isPoint = bullet.test(next) || (isItem && listSign.test(next));
+    const isOwn = isPoint || ownLine.test(line) || ownLine.test(next) || indentOf(next) > indentOf(line);
     // Some programs break one line a little earlier than the next. A small letter below it tells that more surely.
-    const isFull = needed > (isSmall(next) ? 0.85 : 0.95) * width;
-    const goesOn = isFull && !isOwn && !(hasShortLines && mayEndParagraph(line));
+    const goesOn = !isOwn && needed > (isSmall(next) ? 0.85 : 0.95) * width;
     text += goesOn ? withoutLineEnd(start.trimEnd(), next.trimStart(), dividesWords) : `${start}\n`;
     start = goesOn ? next.trimStart() : next;
     if (!goesOn) isItem = listSign.test(next);
