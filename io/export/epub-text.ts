@@ -41,8 +41,11 @@ const withoutEmptyEnd = (text: string) => text.replace(/<p><br\/><\/p>\n$/, '');
  */
 const beginsWithSentence = ({ innerHTML }: Element) => endsSentence(textInLines(innerHTML).split('\n', 1)[0]);
 
-/** Whether an author who wants indents has typed blanks before a paragraph. The e-book has indents anyway. */
-const isSetInByBlanks = ({ textContent }: Element) => /^(?:\s{2}|\t)/.test(textContent!) && textContent!.trim().length > longestVerse;
+/** How authors type an indent. More blanks set a date to the right, or three stars to the middle. */
+const typedIndent = /^(?:\t|[^\S\t]{2,9})(?=\S)/;
+
+/** Whether an author who wants indents has typed them before a paragraph. The e-book has indents anyway. */
+const isSetInByBlanks = ({ textContent }: Element) => typedIndent.test(textContent!) && textContent!.trim().length > longestVerse;
 
 class XhtmlWriter {
   /** The room in millimetres that empty lines leave above the next block. */
@@ -78,7 +81,7 @@ class XhtmlWriter {
       if (tagName !== 'P') return `<${tag}${alignOf(element)}>${this.divideWords(inline(element))}</${tag}>\n`;
       const plain = inline(element, this.isTitlePage);
       const isVerse = isVerses(plain);
-      const text = withBlanks(this.hasTypedIndents && !isVerse ? plain.trimStart() : plain);
+      const text = withBlanks(this.hasTypedIndents && !isVerse ? plain.replace(typedIndent, '') : plain);
       const look = element.hasAttribute('data-tk-textbox') ? ' class="text-box"' : element.matches('.entry') ? ' class="entry"' : '';
       if (this.isTitlePage) return `<p${look}${titleLineStyle(element, room)}>${this.divideWords(text)}</p>\n`;
       return `<p${look}${alignOf(element, indentOf(element, isVerse))}>${keepNumbers(text)}</p>\n`;

@@ -151,11 +151,14 @@ test('a motto in verse and lines that begin with blanks keep their shape', async
   expect(files['chapter_1.xhtml']).toMatch(/<p>\u00a0{4}Der Nebel steigt\.<\/p>\n<p> +Husum/);
 });
 
-test('a novel whose paragraphs begin with blanks is set in once', async () => {
+test('a novel whose paragraphs begin with blanks is set in once, and keeps those that set a line to the middle', async () => {
   const long = 'Die Generalin setzte sich auf das Sofa, das frisch mit einem blanken Kattun bezogen war.';
-  const files = await filesOf(`<h2>Eins</h2><p>    ${long}</p><p>    »Hart«, sagte sie.</p><p>Ist Ruh,<br>  Spürest du</p>`);
+  const files = await filesOf(
+    `<h2>Eins</h2><p>    ${long}</p><p>    »Hart«, sagte sie.</p><p>Ist Ruh,<br>  Spürest du</p><p>${' '.repeat(20)}ENDE</p>`,
+  );
   expect(files['chapter_1.xhtml']).toContain(`<p>${long}</p>\n<p>»Hart«, sagte sie.</p>`);
   expect(files['chapter_1.xhtml']).toContain('<br/>\u00a0\u00a0Spürest');
+  expect(files['chapter_1.xhtml']).toContain(`<p>${'\u00a0'.repeat(20)}ENDE</p>`);
 });
 
 test('an initial stands at its word in every paragraph, not only below a heading', async () => {
