@@ -121,6 +121,13 @@ test('poems begin a page each, as they do in print, without headings and below a
   );
 });
 
+test('the title of the first poem stands above its verses like those of the others', async () => {
+  const files = await filesOf(['Ebbe', 'Flut'].map(title => `<p><strong>${title}</strong></p><p></p>${verses}`).join(pageBreak));
+  document.documentElement.innerHTML = `<style>${files['style.css']}</style>${files['chapter_1.xhtml']}`;
+  const titles = [...document.querySelectorAll('p')].filter(line => line.querySelector('strong'));
+  expect(titles.map(line => Number.parseFloat(getComputedStyle(line).textIndent))).toEqual([0, 0]);
+});
+
 test('an empty line behind a page break within a chapter goes on parting scenes', async () => {
   const files = await filesOf(`<h2>Eins</h2>${long}${pageBreak}<p></p>${long}`);
   expect(files['chapter_1.xhtml']).toContain('</p>\n<p><br/></p>\n<p>Der Wind');
