@@ -1,4 +1,3 @@
-import { isAllBold } from '../core/editor/published';
 import { longestVerse } from '../core/model/published';
 
 // In song books chords stand above their words by blanks, and so do the cells of a typed table or tree, and the letters of a word search. That
@@ -44,6 +43,12 @@ function stanzasIn(book: Element): Element[][] {
     if (isLine) stanzas.at(-1)!.push(element);
   }
   return stanzas.filter(({ length }) => length);
+}
+
+function isAllBold(line: Element): boolean {
+  const text = line.textContent!.trim();
+  const bold = Array.from(line.querySelectorAll('b,strong'), ({ textContent }) => textContent).join('');
+  return !!text && bold.trim() === text;
 }
 
 /** Words in bold above the first chords may yet become a heading. */

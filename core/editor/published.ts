@@ -13,7 +13,6 @@ export { drawSigns, signFont } from './formatting/lists';
 export { type Look, lookAt, marksAhead, setInLook } from './formatting/look';
 export {
   frontNode,
-  isAllBold,
   titlePagesEnd,
 } from './formatting/main-text';
 export { runningTextSize } from './formatting/text-size';

@@ -29,10 +29,10 @@ export const isEmptyLine = ({ type, content, attrs }: Node) =>
 function choose(tr: Transaction, choice: Look, before: EditorState, { doc, selection, storedMarks }: EditorState): Look {
   const line = selection.$from.parent;
   const earlier = before.selection.$from.parent;
-  const isSameLine = doc.childCount === before.doc.childCount;
-  const isElsewhere = !isSameLine || (!tr.docChanged && line !== earlier);
+  const areSameLines = doc.childCount === before.doc.childCount;
+  const isElsewhere = !areSameLines || (!tr.docChanged && line !== earlier);
   if (isElsewhere && earlier.type.name === 'paragraph' && earlier.content.size) return plainLook;
-  if (!isSameLine || !isEmptyLine(earlier) || !isEmptyLine(line)) return choice;
+  if (!areSameLines || !isEmptyLine(earlier) || !isEmptyLine(line)) return choice;
   if (!tr.docChanged) {
     const chosen = tr.selectionSet ? [] : (storedMarks ?? []).filter(mark => isFont(mark) && !mark.isInSet(before.storedMarks ?? []));
     return chosen.length ? { ...choice, marks: chosen.reduce((marks, mark) => mark.addToSet(marks), choice.marks) } : choice;

@@ -35,10 +35,3 @@ export function storedTitlePagesEnd(book: readonly ManuscriptBlock[]): number {
   });
   return titlePages(lines).at(-1)?.to ?? 0;
 }
-
-/** Whether all words of a line are bold, as those of a title without a heading's style. */
-export function isAllBold(line: Element): boolean {
-  const text = line.textContent!.trim();
-  const bold = Array.from(line.querySelectorAll('b,strong'), ({ textContent }) => textContent).join('');
-  return !!text && bold.trim() === text;
-}

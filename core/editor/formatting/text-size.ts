@@ -44,6 +44,7 @@ export function titlesBeside(view: EditorView): ReadonlySet<Node> {
   const start = titlePagesEnd(doc.children);
   const isTitle = (block: Node, index: number) => {
     const { frontMatterGapMm, tocRole } = block.attrs;
+    // On a title page only lines with a size of their own keep it: a motto grows with the text.
     const own = points(fontSize(block.firstChild ?? block) ?? '');
     return block.type.name === 'heading' || frontMatterGapMm != null || tocRole === 'title' || (index < start && own > 0 && own !== size);
   };
