@@ -233,6 +233,9 @@ test.each([
   [`${titleLine('Die Brandung')}${titleLine('von Ilse Harmsen')}${chapters}`, 'F Ankunft | Abfahrt'],
   [`${titleLine('Die Brandung')}<h1>Ankunft</h1><p></p>${long}`, 'F Ankunft'],
   [page(titleLine('Ilse Harmsen'), '<h1>Die Brandung</h1>', titleLine('Roman')) + chapters, 'F Ankunft | Abfahrt'],
+  [`<h1>Die Brandung</h1><h2>Roman</h2>${titleLine('Ilse Harmsen')}${chapters}`, 'F Ankunft | Abfahrt'],
+  [`<h1>Sommer am Fluss</h1><h2>Roman</h2>${titleLine('Lena Voss')}${chapters}`, 'F Ankunft | Abfahrt'],
+  [`${titleLine('Die Brandung')}<h2>Personen</h2><p>Ilse</p><p>Karl</p>${chapters}`, 'F Personen | Ankunft | Abfahrt'],
   [importedTitle('') + pageBreak + page('Für Paul') + chapters, 'FF Ankunft | Abfahrt'],
   // Nobody else says how the book is called.
   [page('Für Paul') + chapters, '+F Ankunft | Abfahrt'],

@@ -1,11 +1,11 @@
 import {
+  frontElement,
   frontLineOf,
   isEmptyLine,
   joinLists,
   longestFront,
   secondLines,
   signInText,
-  textOfLine,
   titlePages,
 } from '../../core/model/published';
 import { parseInert } from '../../lib/clean-html';
@@ -154,7 +154,7 @@ export function chaptersOf(book: Element, bookTitle: string): ExportChapter[] {
 function secondHeadings(elements: readonly Element[]): Set<Element> {
   const headingOf = (element: Element) =>
     isHeading(element) ? { level: Number(element.tagName[1]), text: headingText(element), isTitleLine: isTitleLine(element) } : null;
-  const found = secondLines(elements, headingOf, textOfLine);
+  const found = secondLines(elements, headingOf, frontElement);
   return new Set([...found].filter(heading => !startsPage(heading)));
 }
 

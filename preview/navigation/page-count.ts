@@ -1,4 +1,4 @@
-import { isChapterHeading, isEmptyBlock, type ManuscriptBlock, runsText, secondLines } from '../../core/model/published';
+import { frontBlock, isChapterHeading, isEmptyBlock, type ManuscriptBlock, runsText, secondLines } from '../../core/model/published';
 import type { PageMargins } from '../../frame/published';
 import { mostCommon } from '../../lib/most-common';
 import { byId, el } from '../../lib/ui/dom';
@@ -63,8 +63,7 @@ function pagesOfText(blocks: readonly ManuscriptBlock[], room: PageRoom, before:
   };
   const headingOf = (block: ManuscriptBlock) =>
     isChapterHeading(block) ? { level: Number(block.type[1]), text: runsText(block.runs), isTitleLine: block.titleLine } : null;
-  const textOf = (block: ManuscriptBlock) => (isEmptyBlock(block) ? '' : (!block.pageBreakBefore && runsText(block.runs)) || null);
-  const second = secondLines(blocks, headingOf, textOf);
+  const second = secondLines(blocks, headingOf, frontBlock);
   for (const block of blocks) {
     const { type, runs, pageBreakBefore, lineHeight } = block;
     const isChapter = isChapterHeading(block) && !second.has(block);

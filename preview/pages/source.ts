@@ -1,5 +1,5 @@
 import type { SheetBlock } from '../../core/editor/published';
-import { beginsAtMargin, joinLists, longestFront, renderBlocks, secondLines, textInLines, textOfLine } from '../../core/model/published';
+import { beginsAtMargin, frontElement, joinLists, longestFront, renderBlocks, secondLines, textInLines } from '../../core/model/published';
 import { Pace } from '../../lib/async/pause';
 import { parseInert } from '../../lib/clean-html';
 import { headingText } from '../../lib/text';
@@ -83,7 +83,8 @@ const isHeading = (block: SourceBlock): block is HTMLElement => block instanceof
 export function markSecondLines(blocks: readonly SourceBlock[], titlePagesEnd: number): number[] {
   const headingOf = (block: SourceBlock) =>
     isHeading(block) ? { level: Number(block.tagName[1]), text: headingText(block), isTitleLine: isTitleLine(block) } : null;
-  const second = secondLines(blocks, headingOf, block => textOfLine('html' in block ? parseInert(block.html).firstElementChild! : block));
+  const elementOf = (block: SourceBlock) => ('html' in block ? parseInert(block.html).firstElementChild! : block);
+  const second = secondLines(blocks, headingOf, block => frontElement(elementOf(block)));
   return blocks.filter(isHeading).flatMap(heading => {
     const place = Number(heading.dataset.tk2DocIndex);
     if (heading.dataset.tkPageBreakBefore === '1' || (place >= titlePagesEnd && !second.has(heading))) return [];

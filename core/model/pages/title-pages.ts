@@ -54,15 +54,17 @@ export interface Page {
 const hasSentences = (text: string) => /[.,;!…]\s*$/m.test(text);
 
 /** Right above the first chapter, and in a book without any, sentences are text: the first poem, letter or day. */
-function kindOfPage(page: readonly FrontLine[], mayBeMotto: boolean, bookTitle: string): Page['kind'] {
+function kindOfPage(page: readonly FrontLine[], isFirst: boolean, mayBeMotto: boolean, bookTitle: string): Page['kind'] {
   const lines = page.flatMap(({ text }) => text.trim().split('\n'));
   const text = lines.join('\n');
   const height = lines.reduce((sum, line) => sum + Math.ceil(line.length / lineLength), 0);
   const isText = hasSentences(text);
   const isImprint = imprint.test(text);
   const has = (kind: FrontBlock) => page.some(block => block.kind === kind);
-  const isBelowAuthor = has('heading') && page.find(({ kind }) => kind !== 'blank')?.kind === 'text';
-  const isNamed = !isText && (isBelowAuthor || page.some(({ isTitle }) => isTitle) || saysTitle(text, bookTitle));
+  // The title stands below its author's name, or a subtitle below the title.
+  const [, ...below] = page.filter(({ text }) => text.trim());
+  const hasTitle = page.some(({ isTitle }) => isTitle) || (isFirst && below.some(({ kind }) => kind === 'heading'));
+  const isNamed = !isText && (hasTitle || saysTitle(text, bookTitle));
   if (height > (isImprint || listOfPersons.test(text) ? fullPage : mostLines) || (has('heading') && !isNamed)) return 'text';
   if (isImprint) return 'imprint';
   if (isNamed) return 'title';
@@ -72,20 +74,24 @@ function kindOfPage(page: readonly FrontLine[], mayBeMotto: boolean, bookTitle: 
 
 /** The pages up to the first one with text, that included. */
 function pagesBefore(book: readonly FrontLine[], from: number, bookTitle: string): Page[] {
-  const textBelow = (heading: number) => {
-    const end = book.findIndex(({ kind, beginsPage }, index) => index > heading && (kind === 'break' || beginsPage));
-    return book.slice(heading + 1, end < 0 ? book.length : end).map(({ text }) => text);
+  const lines = book.filter(({ kind }) => kind !== 'blank');
+  /** Other headings stand on a title page. */
+  const isChapter = (line: FrontLine) => {
+    if (line.kind !== 'heading' || line.isTitle || saysTitle(line.text, bookTitle)) return false;
+    const place = lines.indexOf(line);
+    // Between title and subtitle and the first chapter there may be the author's name, and no page break.
+    const isOneOfTwo = [lines[place - 1], lines[place + 1]].some(near => near?.kind === 'heading');
+    const below = lines.slice(lines.findIndex(({ kind }, index) => index > place && kind !== 'heading'));
+    const end = below.findIndex(({ kind, beginsPage }) => kind === 'break' || beginsPage || (isOneOfTwo && kind === 'heading'));
+    return below.slice(0, end < 0 ? below.length : end).some(({ text }) => hasSentences(text));
   };
-  // Other headings stand on a title page, above its last lines.
-  const isChapter = ({ kind, text, isTitle }: FrontLine, index: number) =>
-    kind === 'heading' && !isTitle && !saysTitle(text, bookTitle) && hasSentences(textBelow(index).join('\n'));
   const chapter = book.find(isChapter);
   const pages: Page[] = [];
   for (let index = from; index < book.length && pages.at(-1)?.kind !== 'text'; index++) {
     const next = book[index + 1];
     const isEnd = book[index]!.kind === 'break' || !next || next.beginsPage;
     if (!isEnd && next !== chapter) continue;
-    const kind = book[from] === chapter ? 'text' : kindOfPage(book.slice(from, index + 1), !!(isEnd && chapter), bookTitle);
+    const kind = book[from] === chapter ? 'text' : kindOfPage(book.slice(from, index + 1), !from, !!(isEnd && chapter), bookTitle);
     pages.push({ kind, from, to: index + 1 });
     from = index + 1;
   }

@@ -1,6 +1,4 @@
-import { isEmptyLine } from '../lines/empty-lines';
-import { endsSentence } from '../lines/line-ends';
-import { longestVerse } from '../lines/verses';
+import type { FrontBlock } from '../pages/front-pages';
 
 interface Heading {
   /** 1 to 3. */
@@ -30,72 +28,42 @@ const bareText = (text: string) => text.replace(/^[^\p{L}\d]+|[^\p{L}\d]+$/gu, '
 
 const isNumber = (text: string) => /^(?:\d+|[IVXL]+)$/.test(text);
 
-/** The text of a top-level element, "" for an empty line; null where a page ends or a picture stands. */
-export function textOfLine(element: Element): string | null {
-  if (isEmptyLine(element)) return '';
-  const endsPage = element.matches('[data-manual-page-break], [data-intentional-blank], p[data-tk-page-break-before="1"]');
-  return (!endsPage && element.textContent!.trim()) || null;
-}
-
-/** In lines. A poem on the first page is longer. */
-const longestTitlePage = 6;
-
-/**
- * The headings below the first line of the title page that an author has set by hand: a few short lines up to a page break or to the first chapter,
- * which has a level of its own or text below it.
- */
-function belowFirstLine<Block>(
-  blocks: readonly Block[],
-  headingOf: (block: Block) => Heading | null,
-  textOf: (block: Block) => string | null,
-): Block[] {
-  const lines: { block: Block; level?: number }[] = [];
-  const headingsUpTo = (end?: number) => lines.slice(1, end).flatMap(({ block, level }) => (level ? [block] : []));
-  for (const block of blocks) {
-    const text = textOf(block);
-    const level = headingOf(block)?.level;
-    if (text === '') continue;
-    if (text === null || (level && lines.some(line => line.level === level))) return headingsUpTo();
-    if (!level && (text.length > longestVerse || endsSentence(text))) return headingsUpTo(lines.findLastIndex(line => line.level));
-    if (lines.push({ block, level }) > longestTitlePage) break;
-  }
-  return [];
-}
-
 /**
  * The headings that go on with what stands right above them: a chapter's name below its number, the subtitle of a book or part, which has no text
- * of its own, and the lines of a title page. Empty lines between the two don't matter. `textOf` is only asked for the first blocks and what stands right
- * below a heading; see `textOfLine`.
+ * of its own, and the title lines of an imported document. Empty lines between the two don't matter; `kindOf` is only asked for what stands
+ * right below a heading.
  */
 export function secondLines<Block>(
   blocks: readonly Block[],
   headingOf: (block: Block) => Heading | null,
-  textOf: (block: Block) => string | null,
+  kindOf: (block: Block) => FrontBlock,
 ): Set<Block> {
-  const headings: (Heading & { block: Block; isBelowHeading: boolean })[] = [];
-  let isBelowHeading = false;
+  const headings: (Heading & { block: Block; below?: FrontBlock })[] = [];
   for (const block of blocks) {
     const heading = headingOf(block);
-    if (heading) headings.push({ ...heading, text: bareText(heading.text), block, isBelowHeading });
-    isBelowHeading = !!heading || (isBelowHeading && textOf(block) === '');
+    const above = headings.at(-1);
+    if (above && !above.below) {
+      const kind = heading ? 'heading' : kindOf(block);
+      if (kind !== 'blank') above.below = kind;
+    }
+    if (heading) headings.push({ ...heading, text: bareText(heading.text), block });
   }
   /** Whether a heading stands right below another one and doesn't count as that does. */
   const isName = (place: number) => {
-    const { text, isBelowHeading } = headings[place] ?? { text: '' };
-    return !!isBelowHeading && !!text && !isNumbered(text) && !(isNumber(text) && isNumber(headings[place - 1]!.text));
+    const above = headings[place - 1];
+    const text = headings[place]?.text;
+    return above?.below === 'heading' && !!text && !isNumbered(text) && !(isNumber(text) && isNumber(above.text));
   };
   // A number alone is a part's where most of them have several chapters below.
   const belowNames = headings.flatMap(({ text }, place) => (isNumber(text) && isName(place + 1) ? [headings[place + 2]?.text] : []));
   const arePartNumbers = belowNames.filter(text => text && !isNumber(text) && !isNumbered(text)).length > belowNames.length / 2;
-  const onTitlePage = belowFirstLine(blocks, headingOf, textOf);
-  const isSecond = ({ block, text, level, isTitleLine }: (typeof headings)[0], place: number) => {
+  const isSecond = ({ level, isTitleLine, below }: (typeof headings)[0], place: number) => {
     // A copy of the title further on is a chapter.
     if (isTitleLine) return headings.slice(0, place).every(above => above.isTitleLine);
-    if (onTitlePage.includes(block) && !isNumbered(text)) return true;
     if (!isName(place)) return false;
     const above = headings[place - 1]!;
     const isBelowNumber = chapterAlone.test(above.text) || (isNumber(above.text) && !arePartNumbers);
-    return isBelowNumber || (level > above.level && !!headings[place + 1]?.isBelowHeading);
+    return isBelowNumber || (level > above.level && (below === 'heading' || below === 'break'));
   };
   return new Set(headings.filter(isSecond).map(({ block }) => block));
 }
