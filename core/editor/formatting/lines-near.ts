@@ -42,7 +42,8 @@ function* blocksNear($place: ResolvedPos): Generator<BlockNear> {
   const { children, type } = $place.doc;
   const index = $place.index(0);
   const { blocks, from, to } = bookAround();
-  const start = titlePagesEnd(children);
+  // No chapter further on has title pages.
+  const start = from ? 0 : titlePagesEnd(children);
   const onSheet = (block: Node, isAbove: boolean): BlockNear => {
     const kind = block.type.name === 'heading' ? `h${block.attrs.level}` : block.type.name;
     return { kind, length: block.content.size, isAbove, read: () => block };

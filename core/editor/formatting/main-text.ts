@@ -27,11 +27,15 @@ function frontLine(block: Node): FrontLine {
 /** The index of the block behind the title pages, the inserted ones and those set by hand. */
 export const titlePagesEnd = (book: readonly Node[]) => titlePages(book.slice(0, longestFront).map(frontLine)).at(-1)?.to ?? 0;
 
-/** The same for the manuscript. */
+function storedLine(block: ManuscriptBlock): FrontLine {
+  const { runs, titleLine: isTitle, pageBreakBefore: beginsPage } = block;
+  return { kind: frontBlock(block), text: runsText(runs), isTitle, beginsPage };
+}
+
+const ends = new WeakMap<readonly ManuscriptBlock[], number>();
+
+/** The same for the manuscript, which is read once until it changes. */
 export function storedTitlePagesEnd(book: readonly ManuscriptBlock[]): number {
-  const lines = book.slice(0, longestFront).map(block => {
-    const { runs, titleLine: isTitle, pageBreakBefore: beginsPage } = block;
-    return { kind: frontBlock(block), text: runsText(runs), isTitle, beginsPage };
-  });
-  return titlePages(lines).at(-1)?.to ?? 0;
+  if (!ends.has(book)) ends.set(book, titlePages(book.slice(0, longestFront).map(storedLine)).at(-1)?.to ?? 0);
+  return ends.get(book)!;
 }
