@@ -84,7 +84,9 @@ export function marksAhead(state: EditorState): readonly Mark[] | null {
 /** Whether a text begins here instead of going on: nothing but empty lines stands between this paragraph and something else. */
 export function beginsText($from: ResolvedPos): boolean {
   const { doc, parent, depth } = $from;
-  if (depth !== 1 || parent.type.name !== 'paragraph' || parent.attrs.textbox) return false;
+  if (parent.type.name !== 'paragraph' || parent.attrs.textbox) return false;
+  // The Enter key begins each item of a list anew.
+  if (depth !== 1) return $from.node(-1).type.name === 'list_item' && !$from.index(-1);
   const above = doc.children.slice(0, $from.index(0)).findLast(block => !isEmptyLine(block));
   return above?.type.name !== 'paragraph' || above.attrs.textbox;
 }
