@@ -112,6 +112,11 @@ test('who takes the caret to the end of a title herself writes on in the title',
   await studio.keyboard.type('x');
   for (const key of ['Backspace', 'Backspace', '?']) await studio.keyboard.press(key);
   await expect(titles).toHaveText(['Eins!', 'Zwei!?']);
+  await studio.locator('.chapter-nav-left').last().click();
+  await studio.click('[data-ribbon-tab=start]');
+  await studio.selectOption('#blockStyle', 'p');
+  await studio.keyboard.type('!');
+  await expect(studio.locator('#pagesStack .page-editor > *'), 'made ordinary text').toHaveText(['Eins!', 'Zwei!?!']);
 });
 
 test('what comes into a chosen chapter without a key stands below its title too, and a break or contents table before it', async ({

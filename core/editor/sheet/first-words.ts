@@ -20,11 +20,15 @@ const key = new PluginKey<Arrival | null>('firstWords');
 const isBelowPicture = ({ doc, selection: { $head } }: Pick<EditorState, 'doc' | 'selection'>) =>
   $head.depth === 1 && !$head.parentOffset && doc.resolve($head.before()).nodeBefore?.type.name === 'image';
 
-/** Counts only while the caret stands there, so it counts again when an undo has brought the caret back, but not when one took the picture. */
+/**
+ * Counts only while the caret stands there, so it counts again when an undo has brought the caret back, but not when one took the picture, nor
+ * when the title has become ordinary text.
+ */
 function arrivalAtCaret(state: EditorState): Arrival | null {
   const place = key.getState(state);
   if (!place || !state.selection.empty || state.selection.head !== place.caret) return null;
-  return place.title !== null || isBelowPicture(state) ? place : null;
+  const isThere = place.title === null ? isBelowPicture(state) : startsChapter(state.doc.resolve(place.title).parent);
+  return isThere ? place : null;
 }
 
 function beginningAtCaret(state: EditorState): Arrival | null {
