@@ -189,6 +189,7 @@ test('a list that was asked for has its first number once and keeps the signs of
   expect(typed('1. Mehl', '<ol><li><p>|</p></li></ol>')).toBe('<ol><li><p>Mehl</p></li></ol>');
   expect(typed('+ hell\n- laut', '<ul><li><p>|</p></li></ul>')).toBe('<ul><li><p>+ hell</p></li><li><p>- laut</p></li></ul>');
   expect(typed('* eins\n* * *')).toBe('<ul><li><p>eins</p></li></ul><p>* * *</p>');
+  expect(typed('1. eins\n* * *'), 'no star is added').toBe('<ol><li><p>eins</p></li><li><p>* * *</p></li></ol>');
 });
 
 test.each([

@@ -4,6 +4,7 @@ import { liftListItem } from 'prosemirror-schema-list';
 import type { Transaction } from 'prosemirror-state';
 import { mostCommon } from '../../../lib/most-common';
 import { changeLines, typeChange } from '../formatting/heading-type';
+import { tookMark } from './list-marks';
 import { clippedAfterAll, findAround, quoteFor, quotesAt, textBefore, unendedIn } from './quotes';
 import { backOnLine, isRaised } from './raised';
 
@@ -90,6 +91,7 @@ function typedHeading(heading: NodeType) {
 /** The first star of "* * *" has made a list of the line. The third takes that back. */
 function dividerAfterAll(listItem: NodeType) {
   return new InputRule(/^([-+*]) \1$/, (state, [, sign], start, end) => {
+    if (!tookMark(state, sign!, start)) return null;
     let change: Transaction | null = null;
     liftListItem(listItem)(state, tr => {
       change = tr.insertText(`${sign} ${sign} ${sign}`, tr.mapping.map(start), tr.mapping.map(end));

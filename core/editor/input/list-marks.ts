@@ -14,6 +14,12 @@ interface TypedMark {
 
 const key = new PluginKey<TypedMark | null>('listMarks');
 
+/** Whether the list shows this mark in place of the one that was typed at the start of the line. */
+export function tookMark(state: EditorState, mark: string, start: number): boolean {
+  const typed = key.getState(state);
+  return typed?.mark === mark && typed.start === start;
+}
+
 const months = 'Januar|Jänner|Februar|Feber|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember';
 /** A date, a line of an imprint and a title, with the sign that ends the word. "Mai-Demo" and "Kapitel lesen" are items of a list. */
 const afterOrdinal = new RegExp(`^(?:(?:${months}|Auflage)[\\s.,:;!?)]|(?:Kapitel|Teil|Akt|Szene)[\\n.:])$`);
