@@ -12,11 +12,11 @@ test('joining blank lines leaves one of each run, and everything that only looks
   const sheet = document.createElement('div');
   sheet.innerHTML = [
     '<p>a</p><p><br></p><p>&nbsp;</p><p></p><p>b</p>',
-    '<p></p><div data-manual-page-break="1"></div><p></p><p><img src="x"></p><p></p><hr><p></p>',
+    '<p></p><div data-manual-page-break="1"></div><p></p><p><img src="x"></p><p></p><hr><p></p><p data-tk-textbox="1"></p>',
   ].join('');
   window.editors = () => [sheet];
   expect(window.TintenkateBookset!.apply()).toBe(2);
-  expect(sheet.children.length).toBe(3 + 7);
+  expect(sheet.children.length).toBe(3 + 8);
   window.TintenkateBookset!.update({ collapseMultipleBlankLines: false });
   sheet.innerHTML = '<p></p><p></p>';
   expect(window.TintenkateBookset!.apply()).toBe(0);

@@ -64,7 +64,8 @@ function collapseInEditor({ view, state }: EditorFacade): number {
   const surplus: [from: number, to: number][] = [];
   let afterBlank = false;
   state.doc.forEach((node, position) => {
-    const blank = node.type.name === 'paragraph' && isBlank(node.textContent);
+    // A reader may write into an empty text box.
+    const blank = node.type.name === 'paragraph' && !node.attrs.textbox && isBlank(node.textContent);
     if (blank && afterBlank) surplus.push([position, position + node.nodeSize]);
     afterBlank = blank;
   });
@@ -79,7 +80,8 @@ function collapseInElement(element: HTMLElement): number {
   const surplus: Element[] = [];
   let afterBlank = false;
   for (const child of element.children) {
-    const kept = 'img, hr, .scene-divider, [data-manual-page-break], [data-book-section-break], [data-intentional-blank]';
+    const kept =
+      'img, hr, .scene-divider, [data-tk-textbox], [data-manual-page-break], [data-book-section-break], [data-intentional-blank]';
     const blank = child.matches('p, div') && isBlank(child.textContent) && !child.matches(kept) && !child.querySelector(kept);
     if (blank && afterBlank) surplus.push(child);
     afterBlank = blank;

@@ -11,10 +11,7 @@ export { chapterLevel } from './chapters';
 export { hasPushed } from './document/block-layout';
 export { drawSigns, signFont } from './formatting/lists';
 export { type Look, lookAt, marksAhead, setInLook } from './formatting/look';
-export {
-  frontNode,
-  titlePagesEnd,
-} from './formatting/main-text';
+export { frontNode, titlePagesEnd } from './formatting/main-text';
 export { runningTextSize } from './formatting/text-size';
 export { drawInitials, sizeAroundInitial } from './initials/initial-size';
 export { initialLetters } from './initials/initials';

@@ -203,7 +203,7 @@ test('the audit looks through the whole book in chapter mode, and a finding lead
 });
 
 test('without the layout dialog a panel offers the rules and joins blank lines', async ({ studio }) => {
-  await openTab(studio, 'layout', `${text}<p></p><p></p><p></p>${text}`);
+  await openTab(studio, 'layout', `${text}<p></p><p></p><p></p><p data-tk-textbox="1"></p>${text}`);
   await studio.evaluate(() => {
     document.getElementById('layoutSettingsModal')!.remove();
     return window.TintenkateBookset!.open();
