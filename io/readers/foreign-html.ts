@@ -217,6 +217,7 @@ const containers =
 function wrapLooseText(text: HTMLElement) {
   for (const container of [text, ...text.querySelectorAll<HTMLElement>(containers)]) {
     const nodes = [...container.childNodes];
+    // On many web pages this is a paragraph, and says itself how it is set.
     if (container.tagName === 'DIV' && container !== text && nodes.every(isInline)) continue;
     let paragraph: HTMLElement | null = null;
     for (const node of nodes) {

@@ -99,6 +99,7 @@ function scenesByRoom(spaces: readonly (number | null)[]): boolean[] {
   const isWide = (space: number) => space - usual > sceneGap;
   return spaces.map((space, index) => {
     const before = spaces[index - 1] ?? null;
+    // Several in a row are the lines of a title page.
     return space !== null && isWide(space) && before !== null && !isWide(before);
   });
 }

@@ -43,7 +43,7 @@ export const markup = (rich: string) =>
 
 const sizeOf = ({ transform, height }: PdfTextItem) => Math.hypot(transform[0] ?? 0, transform[1] ?? 0) || height || 12;
 
-/** The size that most stretches of text have; the largest of several. */
+/** The size that most stretches of text have; the largest of several. Hidden letters and the marks of a printer are none. */
 export function bodySizeOf(pages: readonly (readonly PdfTextItem[])[]): number {
   const counts = new Map<number, number>();
   for (const item of pages.flat()) {

@@ -13,6 +13,7 @@ export function quoteSetIn(document: Document) {
   const areQuotations = lines.length < document.querySelectorAll('p').length / 4;
   for (const line of lines) {
     line.removeAttribute('data-set-in');
+    // A centred title or a signature stands apart already.
     if (!areQuotations || !line.textContent!.trim() || line.style.textAlign || line.closest('li, td, blockquote')) continue;
     // Quotations are italic anyway.
     const emphasis = [...line.childNodes];
