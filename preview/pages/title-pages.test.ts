@@ -56,6 +56,7 @@ test.each([
   ['above a preface', [contents + long, chapter], 'NebelEins'],
   ['above poems', [contents + poem, poem, poem, `<h2>Nachwort</h2>${long}`], 'NebelEins'],
   ['behind the title page of the studio', [part('title-page', 'Nebel') + contents + centred('Für Paul'), chapter], 'Nebel, NebelEins'],
+  ['without her own title below that of the studio', [part('title-page', 'Nebel') + contents + numbered, chapter], 'Nebel, Eins'],
 ])('the contents stand where a reader looks for them: %s', (_, pages, front) => {
   const blocks = blocksOf(pages);
   placeContents(blocks, 'Ebbe');

@@ -16,15 +16,13 @@ export function placeContents(blocks: SourceBlock[], bookTitle: string): number 
   const length = titlePages(text.map(frontLineOf), bookTitle).at(-1)?.to;
   if (!length) return 0;
   const end = Number(text[length]!.dataset.tk2DocIndex);
+  const front = text.slice(0, length);
   const contents = parts.find(part => isPart(part, /^toc$/));
+  // The title of an imported document is a heading, too.
+  for (const { dataset } of front) contents?.querySelector(`[data-v48-toc-index="${dataset.v48TocHeading}"]`)?.closest('p')?.remove();
   // A title page of the studio's own stands before hers, and so does all that goes with it.
   if (!contents || !parts.every(part => isPart(part, /^(imprint|dedication|toc)$/))) return end;
-  const front = text.slice(0, length);
   blocks.splice(0, parts.length + length, ...front, ...parts);
-  for (const { dataset } of front) {
-    dataset.v48Matter = 'front';
-    // The title of an imported document is a heading, too.
-    contents.querySelector(`[data-v48-toc-index="${dataset.v48TocHeading}"]`)?.closest('p')?.remove();
-  }
+  for (const { dataset } of front) dataset.v48Matter = 'front';
   return end;
 }
