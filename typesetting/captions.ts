@@ -18,13 +18,10 @@ function lineOf(block: Block | undefined): string {
 /** Alignment, slant, font and size, by the marks at its start. */
 const lookOf = (html: string) => /^(?:<[^>]*>)*/.exec(html)![0].replace(/ (?!style)[\w-]+="[^"]*"/g, '');
 
-/** "300 g Mehl", but not "3. Mai". */
-const amount = /^\d+[^\d.]/;
-
-/** Whether a line looks like the paragraph below it and begins a letter, a recipe, a list or a diary's entry, or is said by somebody. */
+/** Whether a line looks like the paragraph below it and begins a letter, a list or a diary's entry, or is said by somebody. */
 function isBeginning(line: string, below: string): boolean {
   const text = textOf(line);
-  return lookOf(line) === lookOf(below) && (/^[»«„“"–-]|[,:]$/.test(text) || isDate(text) || amount.test(textOf(below)));
+  return lookOf(line) === lookOf(below) && (/^[»«„“"–-]|[,:]$/.test(text) || isDate(text));
 }
 
 /**
