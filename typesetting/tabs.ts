@@ -9,7 +9,7 @@ function textOf(block: Block): string | null {
   if (block.tagName !== 'P') return null;
   if (!block.textContent!.includes('\t')) return block.textContent;
   const html = block.innerHTML;
-  // The letters of a typewriter are as wide as its blanks, by which the stops are measured.
+  // A centred line, or a date on the right, keeps its place. The letters of a typewriter are as wide as its blanks, by which the stops are measured.
   const isAsTyped = /center|right|end/.test(block.style.textAlign) || /courier|monospace/i.test(html);
   return isAsTyped ? '-' : plainText(html);
 }

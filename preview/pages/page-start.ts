@@ -42,7 +42,7 @@ export function needsRightPage(block: Element, mainTextStarts: boolean, rules: P
   return (mainTextStarts && rules.mainTextStartsRight) || (rules.chapterNewPage && rules.chapterRightPage && isChapter(block));
 }
 
-/** How many lines have to follow a block on its page. */
+/** How many lines have to follow a block on its page by what it is, whatever stands around it. */
 export function linesToFollow(block: Element, rules: PageRules): number {
   if (block.getAttribute('data-tk-keep-next') === '1') return 2;
   if (/^H[1-6]$/.test(block.tagName)) {

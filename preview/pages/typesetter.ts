@@ -200,7 +200,7 @@ export class Typesetter {
     return this.#take(1);
   }
 
-  /** How many lines must follow a block on its page. */
+  /** How many lines must follow a block on its page, with a look at what stands above and below it. */
   #linesToFollow(index: number): number {
     const block = this.#coming[index]!;
     const above = this.#coming[index - 1];
