@@ -419,11 +419,16 @@ test('Word’s own ways with initials, page breaks and chapters that count anew'
     ...[1, 1, 2, 2].map(heading),
     paragraph(`<w:pageBreakBefore/>${initial}`, 'E'),
     `<w:bookmarkEnd w:id="0"/><w:p>${run('s war')}<w:r><w:br w:type="column"/></w:r>${run('Nacht.')}</w:p>`,
+    `<w:tbl><w:tr><w:tc>${paragraph('<w:rPr><w:del/></w:rPr>', 'Husum')}</w:tc><w:tc><w:p>${run('Kiel')}</w:p></w:tc></w:tr></w:tbl>`,
+    paragraph(`<w:pageBreakBefore w:val="0"/>${initial}`, 'Z'),
   ];
   const bytes = wordFile(body.join(''), '<w:style w:type="paragraph" w:styleId="K"><w:name w:val="heading 1"/></w:style>', numbering);
   expect((await read.docx(bytes)).map(plain)).toEqual([
     ...['IX', 'X', 'I', 'II'].map(number => `h1: ${number}. Buch Titel`),
     'paragraph neue Seite: Es war\nNacht.',
+    'paragraph: Husum',
+    'paragraph: Kiel',
+    'paragraph: Z',
   ]);
 });
 

@@ -76,6 +76,9 @@ const itemStyles = Array.from({ length: deepest + 1 }, (_, depth) => {
 const token =
   /<(\/?)mc:Choice\b|<w:p(?=[\s>])[^>]*>(?:\s*<w:pPr>([\s\S]*?)<\/w:pPr>)?|<\/w:p>|<w:r(?=[\s>])[^>]*>(?:\s*<w:rPr>([\s\S]*?)<\/w:rPr>)?(\s*<w:t(?=[\s>])[^>]*>[^<]*)?/g;
 
+/** The end of a paragraph above another one, not above a table or at the end of the text: there the converter would lose or misplace its words. */
+const endAboveNext = /^<\/w:p>\s*(?:<w:\w+(?:Start|End)\b[^>]*>\s*)*<w:p[\s>]/;
+
 /** A paragraph that is being read: a text box has some within another. */
 interface Open {
   style: Properties;
@@ -107,7 +110,7 @@ export class DocxParagraphs {
     /** What began above the next paragraph. */
     let [beginsPage, beginsSection] = [false, false];
 
-    const startParagraph = (markup = ''): string => {
+    const startParagraph = (markup = '', offset: number): string => {
       const own = propertiesIn(markup.replace(/<w:sectPr[\s\S]*/, ''));
       const style = this.styles.ofParagraph(own);
       const meaning = meaningOf(style, own);
@@ -115,7 +118,8 @@ export class DocxParagraphs {
       open.push({ style, meaning, endsSection: markup.includes('<w:sectPr') && !isDeleted });
       beginsPage ||= isOn(own.pageBreakBefore ?? style.pageBreakBefore);
       // A paragraph without its end goes on in the next one. So does an initial, which Word keeps in a frame of its own.
-      if (isDeleted || /^(drop|margin)$/.test(own['framePr.dropCap'] ?? '')) return '<w:p><w:pPr><w:rPr><w:del/></w:rPr></w:pPr>';
+      const goesOn = isDeleted || /^(drop|margin)$/.test(own['framePr.dropCap'] ?? '');
+      if (goesOn && endAboveNext.test(xml.slice(xml.indexOf('</w:p>', offset)))) return '<w:p><w:pPr><w:rPr><w:del/></w:rPr></w:pPr>';
       const item = this.numbering.next(own);
       const number = this.#kept.push(this.#settingOf(own, style, meaning, item, { beginsPage, beginsSection })) - 1;
       [beginsPage, beginsSection] = [false, false];
@@ -123,10 +127,10 @@ export class DocxParagraphs {
       return `<w:p>${styled}<w:bookmarkStart w:name="tk${number}"/>`;
     };
 
-    return xml.replace(token, (found, closing, paragraph, letters, text) => {
+    return xml.replace(token, (found, closing, paragraph, letters, text, offset) => {
       if (found.endsWith('mc:Choice')) choices += closing ? -1 : 1;
       if (choices || found.endsWith('mc:Choice')) return found;
-      if (found.startsWith('<w:p')) return startParagraph(paragraph);
+      if (found.startsWith('<w:p')) return startParagraph(paragraph, offset);
       if (found.startsWith('<w:r')) return this.#startRun(propertiesIn(letters), text, open.at(-1));
       if (open.pop()?.endsSection) {
         sections.shift();

@@ -49,6 +49,7 @@ type Depths = ReadonlyMap<Element, number>;
 
 function writeList(list: HTMLOListElement, depths: Depths) {
   const { ownerDocument: document, previousElementSibling: before } = list;
+  // Notes that an editor has added go on in the list of the book's own.
   let open = before?.nodeName === 'OL' ? (before as HTMLOListElement) : null;
   for (const item of [...list.children]) {
     const label = item.getAttribute(labelAttribute);
@@ -83,15 +84,8 @@ function contentOf(item: Element): ChildNode[] {
   if (content[0]?.nodeName === 'P') return content;
   const end = content.findIndex(isBlock);
   const line = item.ownerDocument.createElement('p');
-  for (const { name, value } of item.attributes) line.setAttribute(name, value);
   line.append(...content.splice(0, end < 0 ? content.length : end));
   return [line, ...content];
-}
-
-/** The innermost element in bold or italics that holds all of a line. */
-function wholeText(line: Element): Element {
-  const inner = line.childNodes.length === 1 ? line.firstElementChild : null;
-  return inner && /^(B|STRONG|I|EM)$/.test(inner.nodeName) ? wholeText(inner) : line;
 }
 
 /** As deep as the text of the book's lists. */
@@ -104,6 +98,6 @@ function typedItem(item: Element, label: string, depths: Depths): ChildNode[] {
   const around = item.parentElement!.closest('li');
   const indent = indentMm * (depths.get(item)! - 1 - (around ? depths.get(around)! : 0));
   if ((indent || !around) && !line.style.textAlign) line.dataset.tkFirstLineMm = String(Math.min(30, indent));
-  wholeText(line).prepend(/^\S/.test(line.textContent!) ? `${label} ` : label);
+  line.prepend(/^\S/.test(line.textContent!) ? `${label} ` : label);
   return content;
 }
