@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
 import { parseInert } from '../lib/clean-html';
+import { markCaptions } from './captions';
 import { keepLinesAboveText } from './lines-above-text';
 
 /** The lines that stay on the page of the next one; "_" is an empty one. */
@@ -8,6 +9,7 @@ function kept(text: string, isWritten = true): string {
   const html = text.split(' / ').map(line => (/^<(?!b>)/.test(line) ? line : `<p>${line.replace(/^_$/, '<br>')}</p>`));
   const canWait = (line: string) => !isWritten && line.startsWith('<p');
   const blocks = html.map(line => (canWait(line) ? { html: line } : (parseInert(line).firstElementChild as HTMLElement)));
+  markCaptions(blocks);
   keepLinesAboveText(blocks);
   const elements = blocks.map(block => ('html' in block ? parseInert(block.html).firstElementChild! : block));
   const words = (line: Element) => (line.tagName === 'HR' ? '<hr>' : line.textContent || '_');
@@ -60,5 +62,6 @@ test('a sign stays with the picture below it, but not with the next chapter, and
   expect(kept('<img> / 1 / <img> / 2 / <img> / 3 / <img>')).toBe('');
   expect(kept('<img> / Anna / 1 / <img> / Jo / 2 / <img> / Ole / 3 / <img> / Ida')).toBe('');
   expect(kept('<img> / <b>Zutaten</b> / 3 Eier')).toBe('Zutaten');
+  expect(kept('<img> / <b>Abb. 4: Der Hof</b> / Ebbe. / <img> / <p><em>Husum, 3. Mai 1947</em></p> / Flut.')).toBe('');
   expect(kept('<img> / Anna am Deich / 3. Mai / <img> / Ebbe. / Flut. / 5. Mai / <img>')).toBe('5. Mai');
 });

@@ -60,6 +60,9 @@ function kindOfOther(tagName: string): Kind {
   return /^(H[1-6]|DIV)$/.test(tagName) ? 'end' : 'text';
 }
 
+/** `markCaptions` says so. */
+const isCaptioned = (block: Block | undefined) => !!block && 'dataset' in block && !!block.dataset.captioned;
+
 /** With more empty lines below it the author has filled up the page. */
 const mostEmptyLines = 3;
 
@@ -80,7 +83,7 @@ export function keepLinesAboveText(blocks: readonly Block[], { signs = true, tit
     // The date or signature of a letter, the last line of a refrain.
     const endsText = kind !== 'sign' && above?.index === index - 1 && above.kind !== 'end' && all[index + 1] === 'empty';
     // The name or number of a photo, which may have two lines.
-    const isCaption = below.kind === 'picture' && [above, lines[place - 2]].some(line => line?.kind === 'picture');
+    const isCaption = isCaptioned(blocks[index - 1]) || (below.kind === 'picture' && lines[place - 2]?.kind === 'picture');
     if (!isList && !endsText && !isCaption) blocks.slice(index, below.index).forEach(keepWithNext);
   }
 }
