@@ -17,7 +17,7 @@ test.each([
   ['not behind an empty line', `${text}${photo}<p><br></p>${centred}${text}`, []],
   [
     'nor what begins otherwise',
-    ['4. Juni 2021', 'Liebe Anna,', '»Komm«, rief sie.', 'Zutaten:'].map(line => photo + plain(line) + plain('3 Eier')).join(''),
+    ['4. Juni 2021', 'Liebe Anna,', 'Zutaten:'].map(line => photo + plain(line) + plain('3 Eier')).join(''),
     [],
   ],
   ['a date in italics', `${text}${photo}<p><em>4. Juni 2021</em></p>${text}`, [12]],

@@ -1,4 +1,4 @@
-import { type Block, isDate, paragraphOf, textOf, withoutBold } from './lines-above-text';
+import { type Block, isDate, keepWithNext, paragraphOf, textOf, withoutBold } from './lines-above-text';
 
 /** In letters. */
 const longestCaption = 240;
@@ -18,28 +18,28 @@ function lineOf(block: Block | undefined): string {
 /** Alignment, slant, font and size, by the marks at its start. */
 const lookOf = (html: string) => /^(?:<[^>]*>)*/.exec(html)![0].replace(/ (?!style)[\w-]+="[^"]*"/g, '');
 
-/** Whether a line looks like the paragraph below it and begins a letter, a list or a diary's entry, or is said by somebody. */
+/** Whether a line looks like the paragraph below it and begins a letter, a list or a diary's entry. */
 function isBeginning(line: string, below: string): boolean {
   const text = textOf(line);
-  return lookOf(line) === lookOf(below) && (/^[»«„“"–-]|[,:]$/.test(text) || isDate(text));
+  return lookOf(line) === lookOf(below) && (/[,:]$/.test(text) || isDate(text));
 }
 
 /**
  * Finds the pictures whose caption follows, a short paragraph right below, and notes on each how many letters that has. Where each picture has
- * its title above, the line below is that of the next one.
+ * its title above, that stays with it instead.
  */
 export function markCaptions(blocks: readonly Block[]): HTMLElement[] {
   // Pictures and lines in turn; `lastOfAlbum` is the place of their last picture.
   let lastOfAlbum = -1;
-  let areTitled = false;
   return blocks.flatMap((block, index) => {
-    const line = isPicture(block) && lineOf(blocks[index + 1]);
-    if (!line) return [];
+    if (!isPicture(block)) return [];
     if (index > lastOfAlbum) {
       for (lastOfAlbum = index; isPicture(blocks[lastOfAlbum + 2]) && lineOf(blocks[lastOfAlbum + 1]); ) lastOfAlbum += 2;
-      areTitled = !!lineOf(blocks[index - 1]) && !lineOf(blocks[lastOfAlbum + 1]);
+      const areTitled = lastOfAlbum > index && lineOf(blocks[index - 1]) && !lineOf(blocks[lastOfAlbum + 1]);
+      for (let place = index; areTitled && place <= lastOfAlbum; place += 2) keepWithNext(blocks[place - 1]!);
     }
-    if (areTitled || isBeginning(line, paragraphOf(blocks[index + 2]))) return [];
+    const line = lineOf(blocks[index + 1]);
+    if (!line || isBeginning(line, paragraphOf(blocks[index + 2]))) return [];
     block.dataset.captioned = String(textOf(line).length);
     return block;
   });

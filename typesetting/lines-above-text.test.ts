@@ -62,6 +62,7 @@ test('a sign stays with the picture below it, but not with the next chapter, and
   expect(kept('<img> / 1 / <img> / 2 / <img> / 3 / <img>')).toBe('');
   expect(kept('<img> / Anna / 1 / <img> / Jo / 2 / <img> / Ole / 3 / <img> / Ida')).toBe('');
   expect(kept('<img> / <b>Zutaten</b> / 3 Eier')).toBe('Zutaten');
+  expect(kept('Der Hof / <img> / Oma Frieda / <img> / <h2>Flut</h2>'), 'titles of an album').toBe('Der Hof Oma Frieda');
   expect(kept('<img> / <b>Abb. 4: Der Hof</b> / Ebbe. / <img> / <p><em>Husum, 3. Mai 1947</em></p> / Flut.')).toBe('');
   expect(kept('<img> / Anna am Deich / 3. Mai / <img> / Ebbe. / Flut. / 5. Mai / <img>')).toBe('5. Mai');
 });

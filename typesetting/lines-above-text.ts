@@ -88,7 +88,7 @@ export function keepLinesAboveText(blocks: readonly Block[], { signs = true, tit
   }
 }
 
-function keepWithNext(block: Block) {
+export function keepWithNext(block: Block) {
   if ('html' in block) block.html = block.html.replace('<p', '<p data-tk-keep-next="1"');
   else block.dataset.tkKeepNext = '1';
 }
