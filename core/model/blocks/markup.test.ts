@@ -30,3 +30,8 @@ test('an initial that was joined to other text is not drawn before its words', (
   };
   expect(['Spät.', 'Um 9 ', ' „', 'Spät.\n'].map(drawn)).toEqual([false, false, true, true]);
 });
+
+test('a quotation mark and a letter of different sizes are one initial', () => {
+  const runs = ['„', 'E'].map((text, i) => ({ text, marks: { dropCap: true, style: `font-size: ${9 + i}pt` } as const }));
+  expect(renderBlocks([{ id: 'a', type: 'paragraph', runs }]).match(/drop-cap/g)).toHaveLength(1);
+});
