@@ -120,7 +120,7 @@ h2{font-size:1.45em;}
 h3{font-size:1.2em;}
 h1+h1,h1+h2,h1+h3,h2+h1,h2+h2,h2+h3,h3+h1,h3+h2,h3+h3{margin-top:0;}
 p{margin:0 0 .45em;text-indent:${indentInEms(indentMm)};}
-h1+p,h2+p,h3+p,.no-indent,.scene-divider+p,.new-page>p,body>:first-child,blockquote p{text-indent:0;}
+h1+p,h2+p,h3+p,.no-indent,.scene-divider+p,.new-page>p,blockquote p{text-indent:0;}
 p.entry{margin-left:2em;text-indent:-2em;}
 p .drop-cap{float:left;font-family:Georgia,serif;font-size:3.15em;line-height:.82;font-weight:800;margin:.07em .1em 0 0;text-transform:uppercase;white-space:nowrap;letter-spacing:-.035em;}
 [style*="center"] .drop-cap,[style*="right"] .drop-cap{float:none;margin:0;font:inherit;letter-spacing:inherit;text-transform:none;}

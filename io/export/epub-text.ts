@@ -1,4 +1,4 @@
-import { endsSentence, isEmptyLine, isVerses, longestVerse, textInLines } from '../../core/model/published';
+import { beginsAtMargin, endsSentence, isEmptyLine, isVerses, longestVerse, textInLines } from '../../core/model/published';
 import { keepNumbers } from '../../lib/text';
 import type { DivideWords } from '../../typesetting/published';
 import { indentInEms } from './epub-parts';
@@ -18,11 +18,13 @@ export function chapterToXhtml(
 ): string {
   const writer = new XhtmlWriter(pictureFile, divideWords, isTitlePage, elements.some(isSetInByBlanks));
   const hasHeading = elements.some(({ tagName }) => /^H[1-3]$/.test(tagName));
+  const paragraphs = elements.map(({ tagName, innerHTML }) => (tagName === 'P' ? textInLines(innerHTML) : undefined));
   let text = '';
   let isBehindBreak = false;
-  for (const element of elements) {
+  for (const [index, element] of elements.entries()) {
     isBehindBreak ||= !!text && element.matches('[data-manual-page-break],[data-intentional-blank],[data-tk-page-break-before="1"]');
-    const block = writer.block(element);
+    const isAtMargin = beginsAtMargin(offset => paragraphs[index + offset]);
+    const block = writer.block(element, isAtMargin);
     const isEmpty = !block || block === emptyLine;
     const beginsPage = isBehindBreak && !isEmpty && (!hasHeading || !beginsWithSentence(element));
     text = beginsPage ? `${withoutEmptyEnd(text)}<div class="new-page">${block}</div>\n` : text + block;
@@ -58,7 +60,7 @@ class XhtmlWriter {
     private readonly hasTypedIndents: boolean,
   ) {}
 
-  block(node: Node): string {
+  block(node: Node, isAtMargin = false): string {
     if (node.nodeType === 3) return node.nodeValue?.trim() ? `<p>${xml(node.nodeValue)}</p>` : '';
     if (node.nodeType !== 1) return '';
     const element = node as HTMLElement;
@@ -84,7 +86,7 @@ class XhtmlWriter {
       const text = withBlanks(this.hasTypedIndents && !isVerse ? plain.replace(typedIndent, '') : plain);
       const look = element.hasAttribute('data-tk-textbox') ? ' class="text-box"' : element.matches('.entry') ? ' class="entry"' : '';
       if (this.isTitlePage) return `<p${look}${titleLineStyle(element, room)}>${this.divideWords(text)}</p>\n`;
-      return `<p${look}${alignOf(element, indentOf(element, isVerse))}>${keepNumbers(text)}</p>\n`;
+      return `<p${look}${alignOf(element, indentOf(element, isVerse || isAtMargin))}>${keepNumbers(text)}</p>\n`;
     }
     const inner = this.#blocks(element);
     return tagName === 'BLOCKQUOTE' ? `<blockquote${alignOf(element)}>${inner}</blockquote>\n` : inner;
@@ -130,12 +132,12 @@ function widthOf({ style: { width } }: HTMLElement): string {
   return ` style="width:${percent > 50 ? `${percent}%` : `${((percent * lineInEms) / 100).toFixed(1)}em`};"`;
 }
 
-/** How a paragraph begins that has an indent of its own, or none since its lines are verses. One would part an initial from its word. */
-function indentOf(element: HTMLElement, isVerse: boolean): string {
+/** How a paragraph begins that has an indent of its own, or none as verses and their title. One would part an initial from its word. */
+function indentOf(element: HTMLElement, isAtMargin: boolean): string {
   const own = element.dataset.tkFirstLineMm;
   const hasInitial = !!element.querySelector('.drop-cap');
   if (own && !hasInitial) return `text-indent:${indentInEms(Number(own))};`;
-  return isVerse || hasInitial ? 'text-indent:0;' : '';
+  return isAtMargin || hasInitial ? 'text-indent:0;' : '';
 }
 
 /**

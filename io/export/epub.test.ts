@@ -104,8 +104,8 @@ test('a text box has its frame in the e-book, and in the Word document between t
 test('poems begin a page each, as they do in print, without headings and below a common one', async () => {
   const poem = (title: string) => `<p><strong>${title}</strong></p><p></p>${verses}`;
   const files = await filesOf(`${poem('Ebbe')}${pageBreak}<p></p>${poem('Flut')}<p data-tk-page-break-before="1">Priel</p>${verses}`);
-  const begun = files['chapter_1.xhtml']!.match(/(?<=<div class="new-page">).*/g);
-  expect(begun).toEqual(['<p><strong>Flut</strong></p>', '<p>Priel</p>']);
+  const begun = files['chapter_1.xhtml']!.match(/(?<=<div class="new-page"><p[^>]*>).*/g);
+  expect(begun).toEqual(['<strong>Flut</strong></p>', 'Priel</p>']);
   const inLines = (count: number) => `<p>${'Nebel auf der Marsch<br>'.repeat(count)}und du</p>`;
   expect(Object.keys(await filesOf([14, 40].map(inLines).join(pageBreak))).join(), 'none of them is a title page').not.toContain('front');
   const below = async (chapter: string) => (await filesOf(`<h2>Eins</h2>${chapter}`))['chapter_1.xhtml']!.split('new-page').length - 1;
@@ -121,11 +121,16 @@ test('poems begin a page each, as they do in print, without headings and below a
   );
 });
 
-test('the title of the first poem stands above its verses like those of the others', async () => {
-  const files = await filesOf(['Ebbe', 'Flut'].map(title => `<p><strong>${title}</strong></p><p></p>${verses}`).join(pageBreak));
-  document.documentElement.innerHTML = `<style>${files['style.css']}</style>${files['chapter_1.xhtml']}`;
-  const titles = [...document.querySelectorAll('p')].filter(line => line.querySelector('strong'));
-  expect(titles.map(line => Number.parseFloat(getComputedStyle(line).textIndent))).toEqual([0, 0]);
+test('the title of a poem begins where its verses do, in a book without headings', async () => {
+  const indentsOf = async (poem: string, between: string) => {
+    const files = await filesOf(['Ebbe', 'Flut'].map(title => `<p><strong>${title}</strong></p><p></p>${poem}`).join(between));
+    document.documentElement.innerHTML = `<style>${files['style.css']}</style>${files['chapter_1.xhtml']}`;
+    const lines = [...document.querySelectorAll('p')].filter(line => line.textContent);
+    return [...new Set(lines.map(line => Number.parseFloat(getComputedStyle(line).textIndent)))];
+  };
+  expect(await indentsOf(verses, pageBreak)).toEqual([0]);
+  expect(await indentsOf(verses, '<p></p>')).toEqual([0]);
+  expect(await indentsOf('<p>Der Nebel steigt</p><p>und die Kuh schaut zu</p>', '<p></p>')).toHaveLength(1);
 });
 
 test('an empty line behind a page break within a chapter goes on parting scenes', async () => {
@@ -138,7 +143,7 @@ test('a family tree that was made of blanks keeps its shape', async () => {
     `<h2>Eins</h2><p>Ernst       Martha</p><p>1899        1902<br>Kiel        Husum</p><p>Bork\tMagd</p><p><strong>Bork:</strong>\t${'Wer ist da? '.repeat(20)}</p><p>Seite${' '.repeat(40)}7</p>`,
   );
   const chapter = files['chapter_1.xhtml']!.replaceAll('\u00a0', '~');
-  expect(chapter).toContain('<p>Ernst~~~~~~ Martha</p>');
+  expect(chapter).toContain('<p style="text-indent:0;">Ernst~~~~~~ Martha</p>');
   expect(chapter).toContain('1899~~~~~~~ 1902<br/>Kiel~~~~~~~ Husum</p>');
   expect(chapter, 'a name and who that is stay apart').toContain('<p>Bork\u2003 Magd</p>');
   expect(chapter, 'also before a long speech').toContain('<strong>Bork:</strong>\u2003 Wer');
