@@ -22,10 +22,6 @@ const twentiethsPerMm = 56.692913;
 const emusPerPixel = 9525;
 const deepest = 8;
 
-/** How a page ends before a paragraph that has the break as its property in the book, too. */
-const ownBreak = 'p';
-/** How one ends where the author pressed Enter until the next title stood overleaf. */
-const pushed = 'e';
 /** So many empty lines above a title are more than a distance. Fewer make no empty page. */
 const mostBetween = 7;
 
@@ -34,8 +30,8 @@ export class DocxBody {
   readonly lists: DocxNumbering[] = [];
   /** Each drawing needs a number of its own, also where several show the same picture. */
   #drawings = 0;
-  /** What ended the last page: "2u" is two empty lines and a page break. Null in the midst of a page. */
-  #pageEnd: string | null = null;
+  /** How many page breaks have ended the last page; 0 where another block did so, and null in the midst of a page. */
+  #pageBreaks: number | null = null;
   #isPageEmpty = true;
   /** Whether the last paragraph stays on the page of the next one. */
   #keepsNext = false;
@@ -54,19 +50,19 @@ export class DocxBody {
 
   /**
    * Writes the next block of the book. A page break is a property of the paragraph below it, and empty lines above it are left out: as
-   * paragraphs of their own they would make an empty page below a full one. A bookmark tells the studio's reader what stood there.
+   * paragraphs of their own they would make an empty page below a full one. A bookmark tells the studio's reader of page breaks.
    */
   block(node: Node): string {
     const element = node.nodeType === 1 ? (node as HTMLElement) : null;
-    if (element?.hasAttribute('data-manual-page-break')) return this.#endPage('u');
+    if (element?.hasAttribute('data-manual-page-break')) return this.#endPage(1);
     const isBlankPage = !!element?.hasAttribute('data-intentional-blank');
-    if (isBlankPage) this.#endPage('l');
-    else if (element?.getAttribute('data-tk-page-break-before') === '1') this.#endPage(ownBreak);
-    else if (this.#isBelowSentence && this.#emptyLines.length > mostBetween && element?.matches('h1, h2, h3')) this.#endPage(pushed);
+    // The author has pressed Enter until the title stood overleaf.
+    const isPushed = this.#isBelowSentence && this.#emptyLines.length > mostBetween && element?.matches('h1, h2, h3');
+    if (isBlankPage || isPushed || element?.getAttribute('data-tk-page-break-before') === '1') this.#endPage();
     const isEmpty = !!element && frontElement(element) === 'blank';
     // Else a heading would stay alone at a page's foot.
     if (isEmpty && this.#keepsNext) element.dataset.tkKeepNext = '1';
-    const written = isBlankPage ? paragraph('', '') : this.#block(node, { quotes: 0 });
+    const written = isBlankPage ? paragraph('<w:pStyle w:val="TintenkateLeerseite"/>', '') : this.#block(node, { quotes: 0 });
     if (!written) return '';
     this.#keepsNext = written.includes('<w:keepNext/>');
     if (isEmpty && !this.#isPageEmpty) {
@@ -76,33 +72,28 @@ export class DocxBody {
     const text = this.#emptyLines.splice(0).join('') + this.#beginPage(written);
     this.#isPageEmpty = isEmpty;
     if (!isEmpty) this.#isBelowSentence = !/^H\d$/.test(node.nodeName) && endsSentence(node.textContent!);
-    if (isBlankPage) this.#endPage('');
+    if (isBlankPage) this.#endPage();
     return text;
   }
 
-  /** What stands behind the last paragraph. */
-  end(): string {
-    this.#endPage('');
-    return this.#pageEnd ? this.#mark(this.#pageEnd) : '';
-  }
-
-  #endPage(sign: string): string {
-    this.#pageEnd = `${this.#pageEnd ?? ''}${this.#emptyLines.splice(0).length || ''}${sign}`;
+  #endPage(breaks = 0): string {
+    this.#pageBreaks = (this.#pageBreaks ?? 0) + breaks;
+    this.#emptyLines = [];
     this.#isPageEmpty = true;
     return '';
   }
 
   #beginPage(text: string): string {
-    const end = this.#pageEnd;
-    this.#pageEnd = null;
-    if (end === null || end === ownBreak) return text;
-    return text.replace(firstProperties, `<w:p><w:pPr>$1<w:pageBreakBefore/>$2</w:pPr>${this.#mark(end)}`);
+    const breaks = this.#pageBreaks;
+    this.#pageBreaks = null;
+    if (breaks === null) return text;
+    return text.replace(firstProperties, `<w:p><w:pPr>$1<w:pageBreakBefore/>$2</w:pPr>${breaks ? this.#mark(breaks) : ''}`);
   }
 
-  /** Word hides a bookmark whose name begins with a low line, and knows none with more than 40 characters. */
-  #mark(end: string): string {
+  /** A "u" for each. Word hides a bookmark whose name begins with a low line, and knows none with more than 40 characters. */
+  #mark(breaks: number): string {
     const id = ++this.#marks;
-    return `<w:bookmarkStart w:id="${id}" w:name="_Seitenende_${id}_${end.slice(-20)}"/><w:bookmarkEnd w:id="${id}"/>`;
+    return `<w:bookmarkStart w:id="${id}" w:name="_Seitenende_${id}_${'u'.repeat(Math.min(breaks, 20))}"/><w:bookmarkEnd w:id="${id}"/>`;
   }
 
   #block(node: Node, place: Place): string {

@@ -24,7 +24,7 @@ export async function writeDocx() {
     text += body.block(node);
     await pace.next();
   }
-  const file = await packArchive(docxEntries(text + body.end(), page, body.pictures, body.lists));
+  const file = await packArchive(docxEntries(text, page, body.pictures, body.lists));
   await downloadFile(exportName(title, 'Mein_Buch', '.docx'), file, docxType);
 }
 

@@ -215,7 +215,7 @@ test('the cells of a list with tabs and their further lines stand below each oth
   expect(parseInert(html).textContent).toBe('Jo\t\tder ErsteKatharina\tdie Zweite');
 });
 
-test('pages end in the Word document without a line that a full page has no room for, and come back as they were', async () => {
+test('pages end in the Word document without a line that a full page has no room for, and come back with their page breaks', async () => {
   const line = '<p><br></p>';
   const pageBreak = '<div data-manual-page-break="1"></div>';
   const image = `<img src="${picture}">`;
@@ -229,18 +229,28 @@ test('pages end in the Word document without a line that a full page has no room
   ];
   const pages = parseInert(renderBlocks(readForeignHtmlNow(`<p>Null</p>${pageBreak}${ends.join(pageBreak)}${pageBreak}`)));
   const body = new DocxBody(pictures, { width: 400, height: 600 });
-  const text = [...pages.children].map(node => body.block(node)).join('') + body.end();
+  const text = [...pages.children].map(node => body.block(node)).join('');
   expect(text).not.toContain('<w:br');
   // One stands on its own page, one is the blank page.
   expect(text.match(/<w:p>(?:(?!<w:t[ >][^<]*>[^<]|<w:drawing|<\/w:p>).)*<\/w:p>/g)).toHaveLength(2);
   const fromLibreOffice = text.replace(/<\/w:p><w:p><w:pPr>((?:(?!<\/w:pPr>).)*)<w:pageBreakBefore\/>/g, (_, properties) => {
     return `<w:r><w:br w:type="page"/></w:r></w:p>\n<w:p><w:pPr>${properties}`;
   });
-  const looks = (blocks: readonly ManuscriptBlock[]) => blocks.map(({ type, runs }) => [type, runs?.map(run => run.text).join('')]);
-  for (const version of [text, fromLibreOffice]) {
+  // Empty lines at a page's end show nothing, nor does the last page break.
+  const looks = (blocks: readonly ManuscriptBlock[]) =>
+    blocks.map(({ type, runs }) => type + (runs ?? []).map(run => run.text).join('')).join(' ');
+  const expected = looks(readForeignHtmlNow(pages.innerHTML))
+    .replace(/(image|Eins)( paragraph)+(?= page| h2|$)/g, '$1')
+    .replace(/ page-break$/, '');
+  // Here each break stands in the paragraph above, also in an empty one.
+  const inLibreOffice = expected.replace('Eins h2', 'Eins page-break h2').replace(' paragraph page-break', ' page-break');
+  for (const [version, looked] of [
+    [text, expected],
+    [fromLibreOffice, inLibreOffice],
+  ] as const) {
     const { html, pictures } = await docxToHtml(openNow(packNow(docxEntries(version, page, body.pictures, body.lists))));
     const document = new DOMParser().parseFromString(html, 'text/html');
-    expect(looks(await readForeignHtml(document, { pictures }))).toEqual(looks(readForeignHtmlNow(pages.innerHTML)));
+    expect(looks(await readForeignHtml(document, { pictures }))).toBe(looked);
   }
 });
 
@@ -255,22 +265,22 @@ test('a title that was pushed overleaf with the Enter key leaves no empty page i
   const { html } = await docxToHtml(openNow(packNow(docxEntries(text, page, noPictures, []))));
   const document = new DOMParser().parseFromString(html, 'text/html');
   const blocks = await readForeignHtml(document);
-  expect(blocks.map(({ type }) => type)).toEqual(readForeignHtmlNow(book.innerHTML).map(({ type }) => type));
-  expect(blocks.some(({ pageBreakBefore }) => pageBreakBefore)).toBe(false);
+  expect(blocks.map(({ type }) => type).join(' ')).toMatch(/^(paragraph ){13}h1 (paragraph ){12}h2 paragraph h2 paragraph$/);
 });
 
 test.each([
-  ['takes it away', '', 'paragraph page-break paragraph'],
-  ['gives it a style', '<w:p><w:pPr><w:pStyle w:val="Roman"/>$1<w:jc w:val="center"/></w:pPr>$2</w:p>', 'paragraph blank-page paragraph'],
-  ['writes on it', '<w:p><w:pPr>$1</w:pPr>$2<w:r><w:t>Für Paul</w:t></w:r></w:p>', 'paragraph page-break paragraph page-break paragraph'],
+  ['leaves it as it is', '$&', 'paragraph blank-page paragraph'],
+  ['takes it away', '', 'paragraph paragraph'],
+  ['writes on it', '<w:p><w:pPr>$1</w:pPr>$2<w:r><w:t>Für Paul</w:t></w:r></w:p>', 'paragraph paragraph paragraph'],
 ])('what follows a blank page of the Word document still begins a page when an editor %s', async (_, instead, expected) => {
   const body = new DocxBody(pictures, { width: 400, height: 600 });
   const book = parseInert('<p>Eins</p><div data-intentional-blank="1"></div><p>Zwei</p>');
   const text = [...book.children].map(node => body.block(node)).join('');
-  const edited = text.replace(/<w:p><w:pPr>(<w:pageBreakBefore\/>)<\/w:pPr>((?:(?!<\/w:p>).)*)<\/w:p>/, instead);
+  const edited = text.replace(/<w:p><w:pPr>(<w:pStyle [^>]*><w:pageBreakBefore\/>)<\/w:pPr>((?:(?!<\/w:p>).)*)<\/w:p>/, instead);
   const { html } = await docxToHtml(openNow(packNow(docxEntries(edited, page, noPictures, []))));
-  const document = new DOMParser().parseFromString(html, 'text/html');
-  expect((await readForeignHtml(document)).map(({ type }) => type).join(' ')).toBe(expected);
+  const blocks = await readForeignHtml(new DOMParser().parseFromString(html, 'text/html'));
+  expect(blocks.map(({ type }) => type).join(' ')).toBe(expected);
+  expect(blocks.at(-1)!.pageBreakBefore).toBe(true);
 });
 
 test('no heading stands alone at the foot of a page of the Word document, also with empty lines below it', () => {

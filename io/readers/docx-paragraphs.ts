@@ -1,9 +1,8 @@
 import { labelledItem } from '../../core/model/published';
 import { isMonospaced, monospaced } from '../columns';
 import type { DocxNumbering, Item } from './docx-numbering';
-import { blankPage } from './docx-page-ends';
 import { type DocxStyles, isOn, type Properties, propertiesIn } from './docx-styles';
-import { initialStyle, readableMarkup, type Setting, writeParagraph } from './looks';
+import { initialStyle, pageBreak, readableMarkup, type Setting, writeParagraph } from './looks';
 import { withLabel } from './numbering';
 
 const titles: Record<string, number> = { title: 1, titel: 1, subtitle: 2, untertitel: 2 };
@@ -39,7 +38,7 @@ function meaningOf(style: Properties, own: Properties): Meaning {
     // The studio's own.
     isScene: name === 'szenentrenner',
     isLine: name === 'tintenkate linie',
-    isBlankPage: name === blankPage,
+    isBlankPage: name === 'tintenkate leerseite',
     isFrontMatter: name === 'tintenkate vorspann',
   };
 }
@@ -51,7 +50,8 @@ type Kept = Meaning & Partial<Setting> & { label: string; isFramed: boolean };
 function write(text: string, kept: Kept): string {
   if (kept.isContents) return '';
   if (kept.isScene) return `<div class="scene-divider">${text}</div>`;
-  if (kept.isBlankPage) return '<div data-intentional-blank="1"></div>';
+  // An editor may have written on it. LibreOffice has the next page break there.
+  if (kept.isBlankPage && (!text || text === pageBreak)) return '<div data-intentional-blank="1"></div>';
   if (kept.isLine) return `<hr>${text && `<p>${text}</p>`}`;
   const written = writeParagraph(withLabel(kept.label, text), kept);
   if (kept.isQuotation) return `<blockquote>${written}</blockquote>`;

@@ -5,7 +5,7 @@ import { packNow } from '../archive-now';
 import { fromBase64 } from '../bytes';
 import { pictureAddress } from '../pictures';
 import { DocxNumbering } from './docx-numbering';
-import { restorePageEnds } from './docx-page-ends';
+import { restorePageBreaks } from './docx-page-breaks';
 import { DocxParagraphs } from './docx-paragraphs';
 import { DocxStyles, propertiesIn } from './docx-styles';
 import { pageBreak, pictureWidth, settle } from './looks';
@@ -94,7 +94,7 @@ export async function docxToHtml(entries: Unzipped): Promise<ConvertedDocument> 
     const relations = strFromU8(entries[`${name.replace('word/', 'word/_rels/')}.rels`] ?? new Uint8Array());
     // For a picture that is missing the converter would refuse the whole document.
     const present = xml.replace(/ r:embed="([^"]+)"/g, (found, id) => (relations.includes(`"${id}"`) ? found : ''));
-    const renewed = raiseFormulas(measurePictures(restorePageEnds(present).replace(oldPicture, renewPicture)));
+    const renewed = raiseFormulas(measurePictures(restorePageBreaks(present).replace(oldPicture, renewPicture)));
     return paragraphs.mark(passedOver.reduce((text, [pattern, instead]) => text.replace(pattern, instead), renewed));
   };
   const file = packNow(Object.keys(entries).map(name => ({ name, content: readable(name), stored: true }))).buffer;
