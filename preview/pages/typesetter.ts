@@ -11,7 +11,7 @@ import type { BlockSupply } from './source';
 /** Text that is laid out ahead, in characters: first a few pages, which are to stand at once, then more, since every turn has its price. */
 const laidOutAhead = { first: 16_000, most: 64_000 };
 const tolerance = 0.5;
-/** By so much the last line of a block may reach below its letters, when these are smaller than the rest of the text. */
+/** By so much the last line of a block may reach below its letters, where an author has given her text a smaller size. */
 const hair = 8;
 
 /** A whole block, or the deed that cuts the next piece off one. */
@@ -210,7 +210,7 @@ export class Typesetter {
     if (!asked) return own;
     // One empty line below a heading or divider doesn't part it from its text. With more of them the author has ended the page.
     if (isEmptyLine(block)) return isEmptyLine(above!) ? 0 : asked;
-    // A date below a title is only one of the lines that have to follow that.
+    // The date of a letter, below its title, is only one of the lines that have to follow that.
     const isDate = asked === 2 && /^H\d$/.test(above!.tagName) && linesOf(block).length === 1;
     return isDate && !linesToFollow(below, this.rules) ? 1 : 0;
   }
