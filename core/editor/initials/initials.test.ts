@@ -122,3 +122,9 @@ test('a motto above the first paragraph of a chapter leaves its initial to that 
   commands.setTextAlign('center');
   expect(bridge.getHTML()).toBe(`${one}<h2>Zwei</h2>${begin('Ebbe').replace('<p', '<p style="text-align: center"')}${begin('Sie ging.')}`);
 });
+
+test('the first paragraph of a chapter that is open alone keeps its initial when the title is deleted, which comes back', () => {
+  const { view, state } = openSheet(`<h2>Zwei</h2>${begin('Sie ging.')}`);
+  view.dispatch(state.tr.delete(0, state.doc.firstChild!.nodeSize));
+  expect(bridge.getHTML()).toBe(begin('Sie ging.'));
+});

@@ -67,7 +67,8 @@ export function automaticInitialsPlugin() {
         if (opensChapter(doc, index, isPassed)) {
           if (earlier < 0 || (!hasOpened && bookHasInitials(before)))
             setInitial(tr, paragraph, position, ownInitial(paragraph, position + 1));
-        } else if (hasOpened || (begins.includes(position) && goesOn(doc, index))) setInitial(tr, paragraph, position, null);
+          // A deleted title with which the sheet began comes back in chapter mode.
+        } else if ((hasOpened && index) || (begins.includes(position) && goesOn(doc, index))) setInitial(tr, paragraph, position, null);
       }
       return tr.docChanged ? tr : null;
     },
