@@ -28,7 +28,7 @@ test.each([
     'Fr, 9.1.2015 / Regen. / 3. Mai, 22.15 Uhr / Nichts / _ / Montag / _ / Ja. / * / Kiel, den 4. Juni 1945 / Liebe Anna,',
     'Fr, 9.1.2015 3. Mai, 22.15 Uhr Montag _ * Kiel, den 4. Juni 1945',
   ],
-  ['the date that ends a letter', 'Dein Paul / 3. Mai 1945 / _ / Er ging. / Montag kam sie / Nie.', ''],
+  ['what ends a letter', 'Dein Paul / 3. Mai 1945 / _ / Er ging. / Deine / L. / Montag kam sie / Nie.', ''],
   [
     'dates of a calendar, entries that have theirs in the same paragraph',
     '3.5. / 4.5. / 5.5. / <p>11. Mai<br>Regen.</p> / Nichts.',
