@@ -147,6 +147,7 @@ export class DocxParagraphs {
       ...meaning,
       ...begins,
       label: item?.label ?? '',
+      // An address in a frame has room and margins of its own, too.
       isRunning: !meaning.isQuotation && !item && !meaning.isFrontMatter && !own.framePr,
       // Word's own style centres quotations.
       align: meaning.isQuotation ? own.jc : all.jc,
