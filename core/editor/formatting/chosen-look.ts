@@ -31,7 +31,9 @@ function choose(tr: Transaction, choice: Look, before: EditorState, { doc, selec
   const earlier = before.selection.$from.parent;
   const areSameLines = doc.childCount === before.doc.childCount;
   const isElsewhere = !areSameLines || (!tr.docChanged && line !== earlier);
+  // She has left a line with words, which have the look themselves now.
   if (isElsewhere && earlier.type.name === 'paragraph' && earlier.content.size) return plainLook;
+  // Only where a line stays empty something is chosen for the words to come.
   if (!areSameLines || !isEmptyLine(earlier) || !isEmptyLine(line)) return choice;
   if (!tr.docChanged) {
     const chosen = tr.selectionSet ? [] : (storedMarks ?? []).filter(mark => isFont(mark) && !mark.isInSet(before.storedMarks ?? []));

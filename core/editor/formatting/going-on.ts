@@ -40,6 +40,7 @@ export function goingOnPlugin() {
       }
       const isNew = isEmptyLine(line) && doc.childCount > before.doc.childCount;
       const isFirstLetter = line.content.size > 0 && doc.childCount === before.doc.childCount && $from.before() === $earlier.before();
+      // What is pasted has its look already, and an accent was prepared for.
       const isWritten = !edits.some(edit => edit.getMeta('paste') || edit.getMeta('composition') !== undefined);
       if (!isNew && !(isFirstLetter && isWritten)) return null;
       const needsFont = isFirstLetter && !before.storedMarks;
