@@ -59,6 +59,11 @@ test.each([
     ['paragraph: Ein italic(Satz )hier\nneu', 'paragraph', 'pre: a\n b'],
   ],
   [
+    'words between the line ends of a web page',
+    '<p>\n  <span>\n <i>\n Ein </i>\n </span>\n Satz <img src="zierde.gif">hier </p>\n <p>\n und </p>',
+    ['paragraph: italic(Ein )Satz hier', 'paragraph: und'],
+  ],
+  [
     'italics by style',
     '<p><span style="font-style:italic;font-family:X">a</span>b</p><center>* * *</center>',
     ['paragraph: italic(a)b', 'paragraph center: * * *'],

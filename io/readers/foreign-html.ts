@@ -109,9 +109,11 @@ const meanings: [property: string, value: RegExp, tag: string][] = [
 /** A picture that can't come along leaves its name, or at least its place. */
 function nameUnreadablePictures(document: Document) {
   for (const image of document.querySelectorAll('img')) {
-    if (picture.test(image.getAttribute('src') ?? '')) continue;
+    const address = image.getAttribute('src') ?? '';
+    if (picture.test(address)) continue;
     const name = image.getAttribute('alt')?.trim();
-    image.replaceWith(name ? `[Bild: ${name}]` : '[Bild]');
+    // Those of a web page without a name are its ornaments.
+    image.replaceWith(name ? `[Bild: ${name}]` : address ? '' : '[Bild]');
   }
 }
 
@@ -205,8 +207,8 @@ const breakAtEnd = new RegExp(`(?<!<${block}\\b[^>]*>)(?:<br\\b[^>]*>)+(?=</?${b
 const collapse = (html: string) =>
   html
     .replace(/[ \t\n\r\f]+/g, ' ')
+    .replace(/(?<= (?:<[^<>]*>)+) /g, '')
     .replace(blankAtEdge, '')
-    .replace(/ ((?:<[^<>]*>)+) /g, ' $1')
     .replace(breakAtEnd, '')
     .replace(/(?:<br\b[^>]*>){2,}/gi, '<p>');
 
