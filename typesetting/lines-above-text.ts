@@ -36,7 +36,7 @@ const kinds: readonly (readonly [Kind, RegExp])[] = [
   ['sign', /^[^\p{L}\p{N}_]{1,20}$/u],
   // Of parts and poems: "7", "VII." or "– 7 –". "L." signs a letter.
   ['number', /^[-–—(\s]*(?:\d{1,3}|[IVX]+)[-–—).\s]*$/],
-  // Of an entry in a diary or a letter: "Fr, 9.1.2015", "Montag, Regen", "Kiel, den 3. Mai 1945".
+  // Of an entry in a diary or a letter: "Fr 9.1.2015", "Montag, Regen", "Kiel, den 3. Mai 1945".
   ['date', date],
   // The speakers and scenes of a play: "GROßMUTTER (leise)".
   ['title', /^(?=\P{Ll}*\p{Lu}{2})[\p{Lu}\d][\P{Ll}ß]*[\p{Lu}\d]( ?\(.*\))?$/u],
