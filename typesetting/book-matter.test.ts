@@ -49,7 +49,7 @@ test('the contents list every heading that a reader can turn to, once', () => {
   expect(lines(build(`<p data-tk-toc-role="title">Inhalt</p>${text}`, { tocEnabled: true }))).toEqual([]);
   const emptied = '<p data-tk-toc-role="title"><br></p>';
   expect(lines(build(emptied + text, { tocEnabled: true }))).toHaveLength(2);
-  expect(lines(build(`${emptied}<p data-tk-toc-role="entry">Ebbe</p>${text}`, { tocEnabled: true }))).toEqual([]);
+  expect(lines(build(`<p data-tk-toc-role="entry">Ebbe</p>${text}`, { tocEnabled: true }))).toEqual([]);
   expect(lines(build('<p>x</p><h1> </h1>', { tocEnabled: true }))).toEqual([]);
   expect(lines(build('<h1>m<sup>2</sup><sup>[12]</sup></h1>', { tocEnabled: true })), 'without the mark of a note').toEqual(['m2']);
 });

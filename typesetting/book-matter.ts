@@ -37,16 +37,6 @@ export function publisherOfBook(): string {
   return publisher === ownPublisher ? '' : publisher;
 }
 
-/** Whether lines of a text are a table of contents. When the author deletes one, its emptied title may stay behind. */
-export const hasContents = (lines: readonly { role: string | undefined; text: string }[]) =>
-  lines.some(({ role }) => role === 'title') && lines.some(({ role, text }) => role && text.trim());
-
-const contentsIn = (source: HTMLElement) =>
-  Array.from(source.querySelectorAll<HTMLElement>('p[data-tk-toc-role]'), line => ({
-    role: line.dataset.tkTocRole,
-    text: line.textContent!,
-  }));
-
 /**
  * Puts title pages, imprint, contents and so on before and after the blocks of a text, each as one section. Title pages that stand in
  * the text itself are front matter, too, and the contents follow them. Headings and contents lines get the same number, so that the
@@ -84,8 +74,9 @@ export function addBookMatter(source: HTMLElement, record: BookMatterSettings, {
   if (record.dedicationEnabled && record.dedicationText.trim()) {
     front.push(section('front', 'dedication', ...paragraphs(record.dedicationText)));
   }
-  // A contents table that the author keeps in the text itself is enough.
-  if (record.tocEnabled && headings.length && !hasContents(contentsIn(source))) {
+  // A contents table that the author keeps in the text itself is enough. Of one that she has deleted, an empty line may be left.
+  const hasContents = [...source.querySelectorAll('p[data-tk-toc-role]')].some(line => line.textContent!.trim());
+  if (record.tocEnabled && headings.length && !hasContents) {
     const list = el('div', { class: 'v48-toc-list' }, ...headings.map(contentsLine));
     source.insertBefore(section('front', 'toc', el('h2', {}, 'Inhaltsverzeichnis'), list), blocks[mainStart] ?? null);
   }

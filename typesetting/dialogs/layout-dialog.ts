@@ -12,7 +12,6 @@ import {
   storeAdvancedLayout,
   storedAdvancedLayout,
 } from '../advanced-layout';
-import { hasContents } from '../book-matter';
 import type { BookMatterSettings, BooksetSettings } from '../published';
 import { bookset, loadBookMatter, readBookLayout } from '../records';
 import { areWordsDivided, setHyphens } from '../text-display';
@@ -105,7 +104,7 @@ function build(dialog: HTMLElement): Choice<LayoutTab> {
 function showContentsInText() {
   const tick = matter.control('tocEnabled');
   const blocks = window.ManuscriptCore?.syncFromEditor()?.blocks ?? [];
-  tick.disabled = hasContents(blocks.flatMap(({ tocRole, runs }) => (tocRole ? { role: tocRole, text: runsText(runs) } : [])));
+  tick.disabled = blocks.some(({ tocRole, runs }) => tocRole && !!runsText(runs).trim());
   contentsNote.hidden = !tick.disabled;
 }
 

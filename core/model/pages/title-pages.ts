@@ -60,16 +60,16 @@ function kindOfPage(page: readonly FrontLine[], isFirst: boolean, mayBeMotto: bo
   const height = lines.reduce((sum, line) => sum + Math.ceil(line.length / lineLength), 0);
   const isText = hasSentences(text);
   const isImprint = imprint.test(text);
-  const has = (kind: FrontBlock) => page.some(block => block.kind === kind);
+  const hasHeading = page.some(({ kind }) => kind === 'heading');
   // The title stands below its author's name, or a subtitle below the title.
   const [, ...below] = page.filter(({ text }) => text.trim());
   const hasTitle = page.some(({ isTitle }) => isTitle) || (isFirst && below.some(({ kind }) => kind === 'heading'));
   const isNamed = !isText && (hasTitle || saysTitle(text, bookTitle));
-  if (height > (isImprint || listOfPersons.test(text) ? fullPage : mostLines) || (has('heading') && !isNamed)) return 'text';
+  if (height > (isImprint || listOfPersons.test(text) ? fullPage : mostLines) || (hasHeading && !isNamed)) return 'text';
   if (isImprint) return 'imprint';
   if (isNamed) return 'title';
   if (!isText) return 'names';
-  return mayBeMotto && !has('picture') ? 'motto' : 'text';
+  return mayBeMotto ? 'motto' : 'text';
 }
 
 /** The pages up to the first one with text, that included. */
