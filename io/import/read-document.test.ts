@@ -570,13 +570,15 @@ test('chords from a word processor stand above the same words as there', async (
   }
 });
 
-test('a Word document that has lost its styles still gives its text', async () => {
+test('a Word document that has lost its styles and addresses still gives its text', async () => {
   const xml = `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>
     <w:p><w:pPr><w:pStyle w:val="Titel"/></w:pPr><w:r><w:t>A &amp; B</w:t></w:r></w:p>
     <w:p><w:r><w:rPr><w:b w:val="0"/><w:i/></w:rPr><w:t>kursiv</w:t><w:tab/><w:t>ja</w:t></w:r><w:del><w:r><w:delText>weg</w:delText></w:r></w:del>
-    </w:p></w:body></w:document>`;
+    </w:p><w:tbl><w:tblPr><w:tblStyle w:val="Raster"/></w:tblPr><w:tr><w:tc><w:p><w:hyperlink r:id="rId1"><w:r><w:t>Seite</w:t></w:r></w:hyperlink></w:p></w:tc></w:tr></w:tbl></w:body></w:document>`;
   const read = (text: string) => docxToHtml({ 'word/document.xml': strToU8(text) });
-  expect((await read(xml)).html).toBe('<h1 data-tk-title-line="1">A &amp; B</h1><p><em>kursiv\tja</em></p>');
+  expect((await read(xml)).html).toBe(
+    '<h1 data-tk-title-line="1">A &amp; B</h1><p><em>kursiv\tja</em></p><table><tr><td><p>Seite</p></td></tr></table>',
+  );
   await expect(read('<w:document')).rejects.toThrow('beschädigt');
 });
 

@@ -13,7 +13,7 @@ import { type ConvertedDocument, remarksOn } from './remarks';
 
 /** What the converter passes over together with its text, and what it reads in its place. */
 const passedOver: [pattern: RegExp, instead: string][] = [
-  [/<w:bookmarkStart\b[^>]*>/g, ''],
+  [/<w:(?:bookmarkStart|tblStyle)\b[^>]*>/g, ''],
   [/<(\/?)w:(?:fldSimple|dir|bdo|rubyBase)\b[^>]*>/g, '<$1w:smartTag>'],
   [/<w:cr\b[^>]*>/g, '<w:br/>'],
   [/<w:ptab\b[^>]*>/g, '<w:tab/>'],
@@ -92,8 +92,8 @@ export async function docxToHtml(entries: Unzipped): Promise<ConvertedDocument> 
     const xml = strFromU8(entries[name]!);
     source += xml;
     const relations = strFromU8(entries[`${name.replace('word/', 'word/_rels/')}.rels`] ?? new Uint8Array());
-    // For a picture that is missing the converter would refuse the whole document.
-    const present = xml.replace(/ r:embed="([^"]+)"/g, (found, id) => (relations.includes(`"${id}"`) ? found : ''));
+    // For a picture or an address that is missing the converter would refuse the whole document.
+    const present = xml.replace(/ r:(?:embed|id)="([^"]+)"/g, (found, id) => (relations.includes(`"${id}"`) ? found : ''));
     const renewed = raiseFormulas(measurePictures(restorePageBreaks(present).replace(oldPicture, renewPicture)));
     return paragraphs.mark(passedOver.reduce((text, [pattern, instead]) => text.replace(pattern, instead), renewed));
   };
