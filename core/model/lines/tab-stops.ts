@@ -34,13 +34,13 @@ function isPlay(lines: readonly Line[]): boolean {
 function align(list: readonly Line[], width: number) {
   const isTable = list.some(({ text }) => text.trimEnd().split(/\t+/).length > 2);
   const hasEmptyCells = isTable && list.some(({ text }) => /^\t|\t\t/.test(text));
-  // Unless all lines have as many tabs, nobody knows to which columns these cells belong.
+  // Unless all lines have as many tabs, nobody knows to which columns these cells belong: many authors press Tab until they fit.
   if (hasEmptyCells && new Set(list.map(({ text }) => text.split('\t').length)).size > 1) return;
   const rows = list.map(({ text }) => text.trimEnd().split(isTable ? /(\t)/ : /(\t+)/));
   // Behind bare numbers all tabs lead to the same place anyway, also those of verses that go on in lines with a tab.
   if (!isTable && rows.every(([number]) => /^\d\d?$/.test(number!))) return;
   const columns = columnsOf(rows);
-  // Two for the indent of first lines.
+  // Behind whole sentences, as the verbs of an exercise, there is none. Two for the indent of first lines.
   const room = Math.max(width / 2, width - 2 - Math.max(...rows.map(row => widthOf(row.at(-1)))));
   if (columns.at(-1)! > room) return;
   for (const [turn, row] of rows.entries()) {
