@@ -47,7 +47,7 @@ export type {
   TextRun,
 } from './records';
 export { commentsOn, isChapterHeading, isTextBlock, plainMarks, runsText, uid } from './records';
-export { beginsWithTime, secondLines } from './sections/second-lines';
+export { beginsWithTime, countedChapter, countedPart, secondLines } from './sections/second-lines';
 export { rangeBetween } from './sections/sections';
 export { dropLastChanges, hasLastChanges, withLastChanges } from './storage/last-changes';
 export { isReadableManuscript, soundBlocks } from './storage/sound-blocks';

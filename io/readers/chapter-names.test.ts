@@ -21,7 +21,10 @@ function chaptersIn(manuscript: string): string[] {
 }
 
 test.each([
-  ['names', 'Prolog | … | Kapitel 1 | … | ZWEITES KAPITEL | … | 3. Kapitel: Wer ist Dr. Raabe? | … | Kapitel 4 Die Flut | …'],
+  [
+    'names',
+    'Prolog | … | Kapitel 1 | … | ZWEITES KAPITEL | … | 3. Kapitel: Wer ist Dr. Raabe? | … | Kapitel 4 Die Flut | … | Fünftes Capitel | …',
+  ],
   ['names between a preface and thanks', 'Vorwort | … | Kapitel 1 | … | Kapitel 2 | … | Danksagung | …'],
   ['names with their narrators', 'Prolog (Hinnerk) | … | Kapitel 1 (Marie) | … | Zweites Kapitel (Jonas, 1962): Ebbe | …'],
   ['numbers', '1 | … | 2. | … | 3 | …'],

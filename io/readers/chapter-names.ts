@@ -1,12 +1,24 @@
 import { toCardinal } from 'n2words/de-DE';
-import { isChapterHeading, longestVerse, type ManuscriptBlock, mayEndParagraph, runsText } from '../../core/model/published';
+import {
+  countedChapter,
+  countedPart,
+  isChapterHeading,
+  longestVerse,
+  type ManuscriptBlock,
+  mayEndParagraph,
+  runsText,
+} from '../../core/model/published';
 import { roman } from '../../lib/roman';
 
 // Manuscripts without heading styles have chapters all the same: typed names, typed numbers, or titles that stand out atop pages.
 
+const inLine = (names: string) => names.replaceAll(' ', String.raw`[^\S\n]+`);
+
 /** A chapter's name alone, perhaps with who tells it in brackets and its title; "Kapitel 7 hatte sie nie gelesen." is none. */
-const chapterName =
-  /^((?:\d+\.|[IVXLC]+\.|\p{L}+tes)[^\S\n]+Kapitel|Kapitel[^\S\n]+(?:\d+|[IVXLC]+|\p{L}+)|Prolog|Epilog|Vorwort|Nachwort|Danksagung)(?:[^\S\n]*\([^()\n]+\))?(?:[^\S\n]*(?:[:.–—-]\n?|\n)(?:[^\n]{0,99}[^.\n])?)?$/iu;
+const chapterName = new RegExp(
+  String.raw`^(${inLine(countedChapter)}|Prolog|Epilog|Vorwort|Nachwort|Danksagung)(?:[^\S\n]*\([^()\n]+\))?(?:[^\S\n]*(?:[:.–—-]\n?|\n)(?:[^\n]{0,99}[^.\n])?)?$`,
+  'iu',
+);
 
 /** The same without a sign between them: "Kapitel 7 Der Sturm". There only the title's capital tells it from a sentence. */
 const numberAndTitle = /^((?:Kapitel|KAPITEL)[^\S\n]+\d+|\d+\.[^\S\n]+(?:Kapitel|KAPITEL))[^\S\n]+[„»"]?\p{Lu}(?:[^\n]{0,99}[^.\n])?$/u;
@@ -15,8 +27,7 @@ const nameIn = (text: string) => (chapterName.exec(text) ?? numberAndTitle.exec(
 const isFrame = ({ text }: Line) => /^(?:prolog|epilog|vorwort|nachwort|danksagung)$/.test(nameIn(text) ?? '');
 
 /** A part's name, perhaps with its title: "Zweiter Teil", "Buch 3: Die Flut". */
-const partName =
-  /^(?:(?:\d+\.|[IVXLC]+\.|\p{L}+te[rs])[^\S\n]+(?:Th?eil|Buch|Band)|(?:Th?eil|Buch|Band)[^\S\n]+(?:\d+|[IVXLC]+|eins|zwei|drei|vier|fünf))(?:[^\S\n]*(?:[:.–—-]|\n)(?:[^\n]{0,99}[^.\n])?)?$/iu;
+const partName = new RegExp(String.raw`^(?:${inLine(countedPart)})(?:[^\S\n]*(?:[:.–—-]|\n)(?:[^\n]{0,99}[^.\n])?)?$`, 'iu');
 
 /** A line that is a number alone, as "12", "XII." or "Zwölf". "DREISSIG" has no ß. */
 const plain = (text: string) => text.toLowerCase().replace('ß', 'ss').replace(/\.$/, '');

@@ -8,11 +8,12 @@ interface Heading {
   readonly isTitleLine?: boolean;
 }
 
-const chapter = String.raw`[ck]apitel (?:\d+|[ivxl]+|\p{L}+)|(?:\d+\.|[ivxl]+\.|\p{L}+tes|das \p{L}+te) [ck]apitel`;
-const part = String.raw`(?:\d+\.|[ivxl]+\.|\p{L}+te[rs]) (?:teil|band|buch|akt)|(?:teil|band|buch|akt) (?:\d+|[ivxl]+|eins|zwei|drei|vier|fünf)`;
+/** How books count their chapters and parts in words, for regular expressions. */
+export const countedChapter = String.raw`[ck]apitel (?:\d+|[ivxl]+|\p{L}+)|(?:\d+\.|[ivxl]+\.|\p{L}+tes|das \p{L}+te) [ck]apitel`;
+export const countedPart = String.raw`(?:\d+\.|[ivxl]+\.|\p{L}+te[rs]) (?:th?eil|band|buch|akt)|(?:th?eil|band|buch|akt) (?:\d+|[ivxl]+|eins|zwei|drei|vier|fünf)`;
 const frame = 'prolog|epilog|vorwort|nachwort|danksagung|anhang|glossar';
-const chapterAlone = new RegExp(`^(?:${chapter}|prolog|epilog)$`, 'iu');
-const ownPlace = new RegExp(`^(?:${chapter}|${part}|${frame})(?![\\p{L}\\d])`, 'iu');
+const chapterAlone = new RegExp(`^(?:${countedChapter}|prolog|epilog)$`, 'iu');
+const ownPlace = new RegExp(`^(?:${countedChapter}|${countedPart}|${frame})(?![\\p{L}\\d])`, 'iu');
 const leadingNumber = /^(?:\d+(?!\p{L})|[IVXL]+(?=$|[.:)]| [–—-]))/u;
 const time =
   /^(?:[\d.]*\d{4}|\d+\. ?(?:Januar|Jänner|Februar|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember)|[\d.:]+ (?:Uhr|Minuten|Stunden|Tage|Wochen|Monate|Jahre))(?![\p{L}\d])/u;
