@@ -10,3 +10,6 @@ export function roman(number: number): string {
   }
   return text;
 }
+
+/** How lists count by letters: A to Z, then AA. */
+export const inLetters = (number: number): string => String.fromCharCode(65 + ((number - 1) % 26)).repeat(Math.ceil(number / 26));

@@ -1,4 +1,4 @@
-import { roman } from '../../lib/roman';
+import { inLetters, roman } from '../../lib/roman';
 
 /** How one level of an outline counts. */
 export interface NumberLevel {
@@ -14,7 +14,7 @@ function written(number: number, format: string): string {
   if (format === '01') return String(number).padStart(2, '0');
   if (format === '1.') return `${number}.`;
   if (!/^[ai]$/i.test(format) || !(number > 0 && number < 4000)) return String(number);
-  const capitals = /i/i.test(format) ? roman(number) : String.fromCharCode(65 + ((number - 1) % 26)).repeat(Math.ceil(number / 26));
+  const capitals = /i/i.test(format) ? roman(number) : inLetters(number);
   return /[AI]/.test(format) ? capitals : capitals.toLowerCase();
 }
 

@@ -1,4 +1,4 @@
-import { roman } from '../../../lib/roman';
+import { inLetters, roman } from '../../../lib/roman';
 import { isListNumber, labelAttribute, writeLabels } from './list-labels';
 
 /** Foreign markup may name any first number. */
@@ -7,7 +7,7 @@ const countsByLetters = ({ type, start }: HTMLOListElement) => /^[ai]$/i.test(ty
 /** HTML tells neither dot nor bracket. */
 function letterLabel(type: string, number: number): string {
   const isSmall = type === type.toLowerCase();
-  const letter = /i/i.test(type) ? roman(number) : String.fromCharCode(65 + ((number - 1) % 26)).repeat(Math.ceil(number / 26));
+  const letter = /i/i.test(type) ? roman(number) : inLetters(number);
   return isSmall ? `${letter.toLowerCase()})` : `${letter}.`;
 }
 
