@@ -7,6 +7,7 @@ import type { EditorView } from 'prosemirror-view';
 import type { BlockLayout } from '../published';
 import type { Range } from '../sheet/changed-ranges';
 import { keepingPlace } from '../sheet/in-view';
+import { isSetApart } from './chosen-look';
 import { FormatStep } from './format-step';
 import { changeLines, typeChange } from './heading-type';
 import { titlesBeside } from './text-size';
@@ -95,7 +96,7 @@ export function justify(view: EditorView) {
   layOut(view, selection, { textAlign: 'justify' }, isStretch ? isRunningText : isLaidOut);
 }
 
-const isRunningText = ({ type, attrs }: Node) => type.name === 'paragraph' && !/^(center|right|end)$/.test(attrs.textAlign ?? '');
+const isRunningText = (node: Node) => node.type.name === 'paragraph' && !isSetApart(node);
 
 /** Switches a mark over the selection, or for the text typed next. */
 export function toggleTextMark(view: EditorView, type: MarkType): boolean {
