@@ -53,11 +53,13 @@ export interface Page {
 
 const hasSentences = (text: string) => /[.,;!…]\s*$/m.test(text);
 
-/** Right above the first chapter, and in a book without any, sentences are text: the first poem, letter or day. */
-function kindOfPage(page: readonly FrontLine[], isFirst: boolean, mayBeMotto: boolean, bookTitle: string): Page['kind'] {
-  const lines = page.flatMap(({ text }) => text.trim().split('\n'));
-  const text = lines.join('\n');
-  const height = lines.reduce((sum, line) => sum + Math.ceil(line.length / lineLength), 0);
+/** In lines. */
+const heightOf = (page: readonly FrontLine[]) =>
+  page.flatMap(({ text }) => text.trim().split('\n')).reduce((sum, line) => sum + Math.ceil(line.length / lineLength), 0);
+
+/** `isBegun` says that the first chapter stands right below, without a page break. */
+function kindOfPage(page: readonly FrontLine[], isFirst: boolean, isBegun: boolean, bookTitle: string): Page['kind'] {
+  const text = page.map(({ text }) => text.trim()).join('\n');
   const isText = hasSentences(text);
   const isImprint = imprint.test(text);
   const hasHeading = page.some(({ kind }) => kind === 'heading');
@@ -65,11 +67,11 @@ function kindOfPage(page: readonly FrontLine[], isFirst: boolean, mayBeMotto: bo
   const [, ...below] = page.filter(({ text }) => text.trim());
   const hasTitle = page.some(({ isTitle }) => isTitle) || (isFirst && below.some(({ kind }) => kind === 'heading'));
   const isNamed = !isText && (hasTitle || saysTitle(text, bookTitle));
-  if (height > (isImprint || listOfPersons.test(text) ? fullPage : mostLines) || (hasHeading && !isNamed)) return 'text';
+  if (heightOf(page) > (isImprint || listOfPersons.test(text) ? fullPage : mostLines) || (hasHeading && !isNamed)) return 'text';
   if (isImprint) return 'imprint';
   if (isNamed) return 'title';
   if (!isText) return 'names';
-  return mayBeMotto ? 'motto' : 'text';
+  return isBegun ? 'text' : 'motto';
 }
 
 /** The pages up to the first one with text, that included. */
@@ -91,7 +93,7 @@ function pagesBefore(book: readonly FrontLine[], from: number, bookTitle: string
     const next = book[index + 1];
     const isEnd = book[index]!.kind === 'break' || !next || next.beginsPage;
     if (!isEnd && next !== chapter) continue;
-    const kind = book[from] === chapter ? 'text' : kindOfPage(book.slice(from, index + 1), !from, !!(isEnd && chapter), bookTitle);
+    const kind = book[from] === chapter ? 'text' : kindOfPage(book.slice(from, index + 1), !from, !isEnd, bookTitle);
     pages.push({ kind, from, to: index + 1 });
     from = index + 1;
   }
@@ -102,8 +104,11 @@ function pagesBefore(book: readonly FrontLine[], from: number, bookTitle: string
 export function titlePages(book: readonly FrontLine[], bookTitle = ''): Page[] {
   const inserted = frontPages(book, ({ kind }) => kind);
   const pages = pagesBefore(book, inserted.at(-1)?.to ?? 0, bookTitle);
-  const hasText = pages.at(-1)?.kind === 'text' && pages.length <= mostPages;
+  const last = pages.at(-1);
+  const text = last?.kind === 'text' && pages.length <= mostPages ? book.slice(last.from, last.to) : null;
+  // Without chapters and with no more than a page of text, sentences are the first poem, letter or day.
+  const hasMottos = text && (heightOf(text) > fullPage || book.some(({ kind }) => kind === 'heading'));
   // Short pages alone are the text, before which only title and imprint stand.
-  const firstShort = pages.findIndex(({ kind }, index) => kind === 'motto' || (index > 0 && kind === 'names'));
-  return [...inserted, ...pages.slice(0, hasText ? -1 : firstShort)];
+  const firstShort = pages.findIndex(({ kind }, index) => (kind === 'motto' && !hasMottos) || (kind === 'names' && !text && index > 0));
+  return [...inserted, ...pages.slice(0, firstShort)];
 }
