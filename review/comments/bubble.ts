@@ -46,6 +46,8 @@ export function installBubble(onComment: () => void) {
   new ResizeObserver(follow).observe(byId('pagesStack')!);
   window.addEventListener('resize', follow);
   window.addEventListener('tintenkate:work-changed', hide);
+  // Dragged words may be meant for the line that it covers.
+  document.addEventListener('dragstart', hide);
 
   // For the keyboard it follows the text, wherever it stands in the page.
   const first = byId('btnFloatingAddComment')!;

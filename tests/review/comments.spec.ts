@@ -232,3 +232,22 @@ test('the bubble leaves the chosen words in sight, also right under the bars, an
   await studio.click('#coverNavBtn');
   await expect(studio.locator('#floatingCommentBubble')).toBeHidden();
 });
+
+test('a word can be dragged to the line above, where the bubble stood', async ({ studio }) => {
+  await openWork(studio, 'siel', '<h2>Eins</h2><p>Oben stand das Haus.</p><p>Wir sahen Ilse nicht.</p>');
+  await sheet(studio).locator('p').last().dblclick({ position: { x: 80, y: 8 } });
+  const bubble = studio.locator('#floatingCommentBubble');
+  await expect(bubble).toBeVisible();
+  const chosen = await studio.evaluate(() => {
+    const { x, y, width, height } = getSelection()!.getRangeAt(0).getBoundingClientRect();
+    return { x: x + width / 2, y: y + height / 2 };
+  });
+  const { x, y, width, height } = (await bubble.boundingBox())!;
+  await studio.waitForTimeout(500); // sooner at the same place it would be a double click
+  await studio.mouse.move(chosen.x, chosen.y);
+  await studio.mouse.down();
+  await studio.mouse.move(chosen.x + 4, chosen.y); // only a short way begins to drag
+  await studio.mouse.move(x + width / 2, y + height / 2, { steps: 5 });
+  await studio.mouse.up();
+  await expect(sheet(studio).locator('p').first()).toContainText('sahen');
+});
