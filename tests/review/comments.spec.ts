@@ -235,7 +235,10 @@ test('the bubble leaves the chosen words in sight, also right under the bars, an
 
 test('a word can be dragged to the line above, where the bubble stood', async ({ studio }) => {
   await openWork(studio, 'siel', '<h2>Eins</h2><p>Oben stand das Haus.</p><p>Wir sahen Ilse nicht.</p>');
-  await sheet(studio).locator('p').last().dblclick({ position: { x: 80, y: 8 } });
+  await sheet(studio)
+    .locator('p')
+    .last()
+    .dblclick({ position: { x: 80, y: 8 } });
   const bubble = studio.locator('#floatingCommentBubble');
   await expect(bubble).toBeVisible();
   const chosen = await studio.evaluate(() => {
