@@ -30,6 +30,7 @@ test.each([
   ['above a year of a chronicle', photo + plain('Ernst am Deich') + plain('1947 zogen wir nach Husum.'), [14]],
   ['not the heading of a recipe', `${text}${photo}<p data-tk-keep-next="1" style="text-align: center">Zubereitung</p>${text}`, []],
   ['not the title of the next picture', text + centred + photo + centred + photo + centred + photo + text, []],
+  ['also where the next picture has none', plain('Wir fuhren an die See.') + photo + centred + photo + text, [11]],
   ['in an album without other text', `<h2>Album</h2>${(photo + italic).repeat(3)}`, [11, 11, 11]],
   ['in one with a title of its own', centred + (photo + italic).repeat(3), [11, 11, 11]],
 ])('a picture keeps its caption: %s', (_, html, letters) => {

@@ -1,3 +1,4 @@
+import { endsSentence } from '../core/model/published';
 import { type Block, isDate, keepWithNext, paragraphOf, textOf, withoutBold } from './lines-above-text';
 
 /** In letters. */
@@ -35,7 +36,9 @@ export function markCaptions(blocks: readonly Block[]): HTMLElement[] {
     if (!isPicture(block)) return [];
     if (index > lastOfAlbum) {
       for (lastOfAlbum = index; isPicture(blocks[lastOfAlbum + 2]) && lineOf(blocks[lastOfAlbum + 1]); ) lastOfAlbum += 2;
-      const areTitled = lastOfAlbum > index && lineOf(blocks[index - 1]) && !lineOf(blocks[lastOfAlbum + 1]);
+      const title = textOf(lineOf(blocks[index - 1]));
+      // Below a sentence of the text the last picture has no caption.
+      const areTitled = lastOfAlbum > index && title && !endsSentence(title) && !lineOf(blocks[lastOfAlbum + 1]);
       for (let place = index; areTitled && place <= lastOfAlbum; place += 2) keepWithNext(blocks[place - 1]!);
     }
     const line = lineOf(blocks[index + 1]);

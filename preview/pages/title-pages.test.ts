@@ -31,6 +31,7 @@ test.each([
   ['one above a chapter with an empty line below its title', [`<p>Für Paul</p><h2>Eins</h2><p></p>${long}`], 1],
   ['a title below its author that the work does not bear', ['<p>Lena Voss</p><h1>Nebel</h1><p>Roman</p>', chapter], 1],
   ['one with a subtitle', ['<h1>Nebel</h1><h2>Roman</h2><p>Lena Voss</p>', chapter], 1],
+  ['the name of the first part is none', ['<h1>Erster Teil</h1><h2>Das Dorf</h2>', chapter], 0],
   ['a part behind the title page is text', [title, '<h1>Das Dorf</h1><h2>1945</h2>', chapter], 1],
   ['a warning of ten lines', [title, `<p>${'Dieses Buch erzählt von Gewalt. '.repeat(16)}</p>`, chapter], 2],
   ['a motto above poems', [title, motto, poem, poem, `<h2>Nachwort</h2>${long}`], 2],

@@ -1,4 +1,5 @@
 import { textInLines } from '../lines/verses';
+import { isNumbered } from '../sections/second-lines';
 import { type FrontBlock, type FrontPage, frontElement, frontPages } from './front-pages';
 
 /** More blocks than title pages and contents have: no caller needs to read further. */
@@ -63,9 +64,10 @@ function kindOfPage(page: readonly FrontLine[], isFirst: boolean, isBegun: boole
   const isText = hasSentences(text);
   const isImprint = imprint.test(text);
   const hasHeading = page.some(({ kind }) => kind === 'heading');
-  // The title stands below its author's name, or a subtitle below the title.
-  const [, ...below] = page.filter(({ text }) => text.trim());
-  const hasTitle = page.some(({ isTitle }) => isTitle) || (isFirst && below.some(({ kind }) => kind === 'heading'));
+  // The title stands below its author's name, or a subtitle below the title. "Erster Teil" has its name there.
+  const [first, ...below] = page.filter(({ text }) => text.trim());
+  const isTwofold = isFirst && below.some(({ kind }) => kind === 'heading') && !isNumbered(first!.text);
+  const hasTitle = isTwofold || page.some(({ isTitle }) => isTitle);
   const isNamed = !isText && (hasTitle || saysTitle(text, bookTitle));
   if (heightOf(page) > (isImprint || listOfPersons.test(text) ? fullPage : mostLines) || (hasHeading && !isNamed)) return 'text';
   if (isImprint) return 'imprint';

@@ -22,7 +22,7 @@ const time =
 export const beginsWithTime = (text: string) => time.test(text);
 
 /** Whether a heading says itself which place it has in the book. */
-const isNumbered = (text: string) => ownPlace.test(text) || (leadingNumber.test(text) && !beginsWithTime(text));
+export const isNumbered = (text: string) => ownPlace.test(text) || (leadingNumber.test(text) && !beginsWithTime(text));
 
 /** Without what frames a title: "3." and "– 3 –" are numbers. */
 const bareText = (text: string) => text.replace(/^[^\p{L}\d]+|[^\p{L}\d]+$/gu, '').replace(/\s+/g, ' ');
