@@ -116,6 +116,11 @@ blanken Augen auf das Meer.
     ['Sie mochte früher das Gesicht ihrer Töchter gehabt haben.|'],
   ],
   [
+    'a sentence from the middle of a line',
+    'Dann sah sie den\nMann, der unten am Hafen auf das Boot wartete.',
+    ['Dann sah sie den Mann, der unten am Hafen auf das Boot wartete.|'],
+  ],
+  [
     'a poem',
     'der regen kommt, der regen geht\nund niemand weiß wohin er weht\nam abend',
     ['der regen kommt, der regen geht', 'und niemand weiß wohin er weht', 'am abend|'],

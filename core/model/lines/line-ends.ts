@@ -103,7 +103,8 @@ export function joinPrintedLines(text: string): string {
   const longest = Math.max(...lines.map(({ length }) => length));
   if ((lines.length > 2 && longest < 40) || (lines.length > 3 && !lines.slice(1).some(isSmall))) return text;
   const [first = '', ...rest] = joinBrokenLines(text, 0.85 * longest).split('\n');
-  const isCut = isSmall(first) && !mayEndParagraph(first);
+  // Who copies two lines wants a sentence far more often than two verses.
+  const isCut = lines.length === 2 || (isSmall(first) && !mayEndParagraph(first));
   const goesOn = (line: string, index: number) => isSmall(line) || (isCut && !index);
   return rest.reduce((before, line, index) => (goesOn(line, index) ? withoutLineEnd(before, line) + line : `${before}\n${line}`), first);
 }
