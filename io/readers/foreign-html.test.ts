@@ -60,8 +60,13 @@ test.each([
   ],
   [
     'words between the line ends of a web page',
-    '<p>\n  <span>\n <i>\n Ein </i>\n </span>\n Satz <img src="zierde.gif">hier </p>\n <p>\n und </p>',
-    ['paragraph: italic(Ein )Satz hier', 'paragraph: und'],
+    '<p>\n  <span>\n <i>\n Ein </i>\n </span>\n Satz <img src="zierde.gif" alt="">hier </p>\n <p>\n und </p>\n lose',
+    ['paragraph: italic(Ein )Satz hier', 'paragraph: und', 'paragraph: lose'],
+  ],
+  [
+    'photos that a word processor has saved beside its page',
+    '<p>Vater</p><p><img src="buch_html_1.jpg" name="Bild1"/>\n</p>',
+    ['paragraph: Vater', 'paragraph: [Bild]'],
   ],
   [
     'italics by style',

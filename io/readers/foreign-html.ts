@@ -109,11 +109,11 @@ const meanings: [property: string, value: RegExp, tag: string][] = [
 /** A picture that can't come along leaves its name, or at least its place. */
 function nameUnreadablePictures(document: Document) {
   for (const image of document.querySelectorAll('img')) {
-    const address = image.getAttribute('src') ?? '';
-    if (picture.test(address)) continue;
+    if (picture.test(image.getAttribute('src') ?? '')) continue;
     const name = image.getAttribute('alt')?.trim();
-    // Those of a web page without a name are its ornaments.
-    image.replaceWith(name ? `[Bild: ${name}]` : address ? '' : '[Bild]');
+    // Web pages call their ornaments nothing; word processors give their photos no name at all.
+    const isOrnament = image.matches('[src][alt=""]');
+    image.replaceWith(name ? `[Bild: ${name}]` : isOrnament ? '' : '[Bild]');
   }
 }
 
@@ -201,7 +201,8 @@ export const withoutLayout = (html: string) =>
     .map((part, index) => (index % 2 ? part : collapse(part)))
     .join('');
 
-const blankAtEdge = new RegExp(` (?:(?<=<(?:${block}|br)\\b[^<>]*>(?:<[^<>]*>)* )|(?=</?${block}\\b|<br\\b))`, 'gi');
+const edge = `</?(?:${block}|br)\\b`;
+const blankAtEdge = new RegExp(` (?:(?<=${edge}[^<>]*>(?:<[^<>]*>)* )|(?=${edge}))`, 'gi');
 const breakAtEnd = new RegExp(`(?<!<${block}\\b[^>]*>)(?:<br\\b[^>]*>)+(?=</?${block}\\b)`, 'gi');
 
 const collapse = (html: string) =>
