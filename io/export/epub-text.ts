@@ -44,7 +44,7 @@ const withoutEmptyEnd = (text: string) => text.replace(/<p><br\/><\/p>\n$/, '');
 const beginsWithSentence = ({ innerHTML }: Element) => endsSentence(textInLines(innerHTML).split('\n', 1)[0]);
 
 /** How authors type an indent. More blanks set a date to the right, or three stars to the middle. */
-const typedIndent = /^(?:\t|[^\S\t]{2,9})(?=\S)/;
+const typedIndent = /^(?:\t|[^\S\t]{2,15})(?=\S)/;
 
 /** Whether an author who wants indents has typed them before a paragraph. The e-book has indents anyway. */
 const isSetInByBlanks = ({ textContent }: Element) => typedIndent.test(textContent!) && textContent!.trim().length > longestVerse;

@@ -166,7 +166,7 @@ test('a motto in verse and lines that begin with blanks keep their shape', async
 test('a novel whose paragraphs begin with blanks is set in once, and keeps those that set a line to the middle', async () => {
   const long = 'Die Generalin setzte sich auf das Sofa, das frisch mit einem blanken Kattun bezogen war.';
   const files = await filesOf(
-    `<h2>Eins</h2><p>    ${long}</p><p>    »Hart«, sagte sie.</p><p>Ist Ruh,<br>  Spürest du</p><p>${' '.repeat(20)}ENDE</p>`,
+    `<h2>Eins</h2><p>${' '.repeat(12)}${long}</p><p>    »Hart«, sagte sie.</p><p>Ist Ruh,<br>  Spürest du</p><p>${' '.repeat(20)}ENDE</p>`,
   );
   expect(files['chapter_1.xhtml']).toContain(`<p>${long}</p>\n<p>»Hart«, sagte sie.</p>`);
   expect(files['chapter_1.xhtml']).toContain('<br/>\u00a0\u00a0Spürest');
