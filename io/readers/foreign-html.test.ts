@@ -54,6 +54,11 @@ test.each([
   ],
   ['numbered and other lists', '<ol><li>a<ul><li>b</ul><li>c</ol>', ['list-item ol: a', 'list-item ul: b', 'list-item ol: c']],
   [
+    'bold titles that count by themselves',
+    '<ol><li data-tk-label="I."><p><b>Ebbe</b></p></li></ol><p>a</p>',
+    ['paragraph: bold(I. Ebbe)', 'paragraph: a'],
+  ],
+  [
     'line ends of the file and of the text',
     '<p>\n  Ein\n  <i>Satz </i> hier<br>\n neu<br></p><p></p><pre>a\n b</pre>',
     ['paragraph: Ein italic(Satz )hier\nneu', 'paragraph', 'pre: a\n b'],

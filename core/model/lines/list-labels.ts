@@ -88,6 +88,12 @@ function contentOf(item: Element): ChildNode[] {
   return [line, ...content];
 }
 
+/** Where a label looks like all of its line: chapters whose titles are bold lines that count by themselves have bold numbers, too. */
+function wholeText(line: Element): Element {
+  const inner = line.childNodes.length === 1 ? line.firstElementChild : null;
+  return inner && /^(B|STRONG|I|EM)$/.test(inner.nodeName) ? wholeText(inner) : line;
+}
+
 /** As deep as the text of the book's lists. */
 const indentMm = 5;
 
@@ -98,6 +104,6 @@ function typedItem(item: Element, label: string, depths: Depths): ChildNode[] {
   const around = item.parentElement!.closest('li');
   const indent = indentMm * (depths.get(item)! - 1 - (around ? depths.get(around)! : 0));
   if ((indent || !around) && !line.style.textAlign) line.dataset.tkFirstLineMm = String(Math.min(30, indent));
-  line.prepend(/^\S/.test(line.textContent!) ? `${label} ` : label);
+  wholeText(line).prepend(/^\S/.test(line.textContent!) ? `${label} ` : label);
   return content;
 }
