@@ -122,7 +122,8 @@ function styles(textSize: number): string {
     `<w:next w:val="Normal"/><w:qFormat/><w:pPr>${centred}</w:pPr></w:style>` +
     '<w:style w:type="paragraph" w:customStyle="1" w:styleId="TintenkateLinie"><w:name w:val="Tintenkate Linie"/><w:basedOn w:val="Normal"/>' +
     `<w:next w:val="Normal"/><w:pPr><w:pBdr>${drawnLines}</w:pBdr></w:pPr></w:style>` +
-    '<w:style w:type="paragraph" w:customStyle="1" w:styleId="TintenkateLeerseite"><w:name w:val="Tintenkate Leerseite"/><w:basedOn w:val="Normal"/></w:style>' +
+    '<w:style w:type="paragraph" w:customStyle="1" w:styleId="TintenkateLeerseite"><w:name w:val="Tintenkate Leerseite"/><w:basedOn w:val="Normal"/>' +
+    '<w:next w:val="Normal"/></w:style>' +
     '<w:style w:type="paragraph" w:customStyle="1" w:styleId="TintenkateVorspann"><w:name w:val="Tintenkate Vorspann"/>' +
     '<w:basedOn w:val="Normal"/><w:qFormat/></w:style>' +
     '<w:style w:type="character" w:customStyle="1" w:styleId="TintenkateInitiale"><w:name w:val="Tintenkate Initiale"/></w:style></w:styles>'
