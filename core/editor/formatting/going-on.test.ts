@@ -136,13 +136,6 @@ test('what was chosen for the first title is not for the text below, but its fon
   expect(bridge.getHTML()).toMatch(/<p><span style="font-family: Georgia">X<\/span><\/p>$/);
 });
 
-test('a new item of a list is set like the text', () => {
-  open(`${story}<ul><li>${story}</li><li><p></p></li></ul>`);
-  bridge.focus('end');
-  type('X');
-  expect(bridge.getHTML()).toContain(`<li>${set('X')}</li>`);
-});
-
 test('what a tool puts into an empty line keeps its own font', () => {
   open(`${story}<p></p>`);
   bridge.focus('end');

@@ -84,9 +84,7 @@ export function marksAhead(state: EditorState): readonly Mark[] | null {
 /** Whether a text begins here instead of going on: nothing but empty lines stands between this paragraph and something else. */
 export function beginsText($from: ResolvedPos): boolean {
   const { doc, parent, depth } = $from;
-  if (parent.type.name !== 'paragraph' || parent.attrs.textbox) return false;
-  // The Enter key begins each item of a list anew.
-  if (depth !== 1) return $from.node(-1).type.name === 'list_item' && !$from.index(-1);
+  if (depth !== 1 || parent.type.name !== 'paragraph' || parent.attrs.textbox) return false;
   const above = doc.children.slice(0, $from.index(0)).findLast(block => !isEmptyLine(block));
   return above?.type.name !== 'paragraph' || above.attrs.textbox;
 }
@@ -119,7 +117,7 @@ export const withMissing = (marks: readonly Mark[], others: readonly Mark[]): re
   others.reduce((own, mark) => (mark.type.isInSet(own) ? own : mark.addToSet(own)), marks);
 
 /** Gives the paragraph at the caret what it has not got of its own. */
-export function layOut(tr: Transform, $from: ResolvedPos, look: Look) {
+export function layOut(tr: Transform, $from: ResolvedPos, look: Omit<Look, 'marks'>) {
   for (const name of ['textAlign', 'lineHeight'] as const) {
     if (look[name] && !$from.parent.attrs[name]) tr.setNodeAttribute($from.before(), name, look[name]);
   }

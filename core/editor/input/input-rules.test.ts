@@ -185,6 +185,11 @@ test.each([
   expect(typed(keys)).toBe(`${list}${items.map(item => `<li><p>${item}</p></li>`).join('')}${list.replace('<', '</')}`);
 });
 
+test('a new item of a list is set like the one above', () => {
+  const item = (text: string) => `<li><p style="text-align: center; line-height: 1.5">${text}</p></li>`;
+  expect(typed('\nEier', `<ul>${item('Mehl|')}</ul>`)).toBe(`<ul>${item('Mehl')}${item('Eier')}</ul>`);
+});
+
 test('a list that was asked for has its first number once and keeps the signs of pros and cons, and a divider below an item is none', () => {
   expect(typed('1. Mehl', '<ol><li><p>|</p></li></ol>')).toBe('<ol><li><p>Mehl</p></li></ol>');
   expect(typed('+ hell\n- laut', '<ul><li><p>|</p></li></ul>')).toBe('<ul><li><p>+ hell</p></li><li><p>- laut</p></li></ul>');

@@ -12,12 +12,12 @@ import {
 import { redo, undo } from 'prosemirror-history';
 import { undoInputRule } from 'prosemirror-inputrules';
 import { keymap } from 'prosemirror-keymap';
-import type { Node, ResolvedPos, Schema } from 'prosemirror-model';
+import type { Node, NodeType, ResolvedPos, Schema } from 'prosemirror-model';
 import { liftListItem, sinkListItem, splitListItem, wrapInList } from 'prosemirror-schema-list';
 import { type Command, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { isWriting } from '../../../lib/ui/writing-pause';
 import { hasPushed } from '../document/block-layout';
-import { lookAt } from '../formatting/look';
+import { layOut, lookAt } from '../formatting/look';
 import { goBelowLastPicture, isAboveTitle } from '../sheet/caret';
 import { beginParagraph } from '../sheet/first-words';
 import { backOnLine, isRaised } from './raised';
@@ -35,9 +35,7 @@ export function sheetKeys(schema: Schema) {
     'Mod-u': toggleMark(underline!),
     Enter: chainCommands(
       beginParagraph,
-      keepMarks(
-        chainCommands(splitListItem(list_item!), newlineInCode, createParagraphNear, liftEmptyBlock, splitBlockAs(layoutAfterSplit)),
-      ),
+      keepMarks(chainCommands(splitItem(list_item!), newlineInCode, createParagraphNear, liftEmptyBlock, splitBlockAs(layoutAfterSplit))),
     ),
     'Shift-Enter': chainCommands(beginParagraph, newlineInCode, (state, dispatch) => {
       dispatch?.(backOnLine(state.tr.replaceSelectionWith(hard_break!.create()), state.selection.from).scrollIntoView());
@@ -189,6 +187,18 @@ function keepMarks(command: Command): Command {
     return command(state, dispatch && (tr => dispatch(keep(tr))), view);
   };
 }
+
+/** A new item of a list is set like the one above. */
+const splitItem =
+  (item: NodeType): Command =>
+  (state, dispatch) => {
+    const { textAlign, lineHeight } = state.selection.$from.parent.attrs;
+    const layItOut = (tr: Transaction) => {
+      layOut(tr, tr.selection.$from, { textAlign, lineHeight });
+      dispatch!(tr);
+    };
+    return splitListItem(item)(state, dispatch && layItOut);
+  };
 
 /** Takes back the Enter key before a line of a title page, from that line or from the empty one above: the line gets its space again. */
 const joinPushedLine =
