@@ -267,6 +267,7 @@ test.each([
   [page('Die Brandung') + page('© 2026 Ilse Harmsen', verses) + long, 'FF Die Brandung'],
   [page('Die Brandung') + page('Für Paul') + page(haiku) + page(centred) + page(verses.repeat(3)), 'FF Die Brandung'],
   [page('Die Brandung') + page('Für meine Mutter, die warten kann.') + long, 'FF Die Brandung'],
+  [page('<h1>Die Brandung</h1>') + page(haiku) + page(centred) + long, 'F Die Brandung'],
   [long, '+ Die Brandung'],
   ['<p data-tk-frontmatter-gap-mm="40">Die Brandung</p>', 'F Die Brandung'],
 ])('title pages that the author has typed stay apart, and the contents name the text alone: %#', async (html, plan) => {

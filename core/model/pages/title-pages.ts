@@ -109,7 +109,7 @@ export function titlePages(book: readonly FrontLine[], bookTitle = ''): Page[] {
   const last = pages.at(-1);
   const text = last?.kind === 'text' && pages.length <= mostPages ? book.slice(last.from, last.to) : null;
   // Without chapters and with no more than a page of text, sentences are the first poem, letter or day.
-  const hasMottos = text && (heightOf(text) > fullPage || book.some(({ kind }) => kind === 'heading'));
+  const hasMottos = text && (heightOf(text) > fullPage || book.slice(last!.from).some(({ kind }) => kind === 'heading'));
   // Short pages alone are the text, before which only title and imprint stand.
   const firstShort = pages.findIndex(({ kind }, index) => (kind === 'motto' && !hasMottos) || (kind === 'names' && !text && index > 0));
   return [...inserted, ...pages.slice(0, firstShort)];
