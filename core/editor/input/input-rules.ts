@@ -19,6 +19,7 @@ export function sheetInputRules(schema: Schema) {
       typedDash,
       hyphensAfterAll,
       boundSign,
+      gapAfterAll,
       ellipsis,
       wrappingInputRule(/^\s*>\s$/, blockquote!),
       wrappingInputRule(/^\s*[-+*]\s$/, bullet_list!),
@@ -66,6 +67,9 @@ const typedClipped = new InputRule(clippedAfterAll, (state, match, start, end) =
 const boundSign = new InputRule(/(?<=[\p{L}\p{N},]) ([!?…]|\.\.\.)$/u, (state, [, sign], start, end) =>
   state.tr.insertText(sign === '...' ? '…' : sign!, start + 1, end).insertText('\u00a0', start, start + 1),
 );
+
+/** Several question marks stand for a word that is yet to be found, behind an ordinary blank. */
+const gapAfterAll = new InputRule(/\u00a0\?\?$/, (state, _, start, end) => state.tr.insertText('?', end).insertText(' ', start, start + 1));
 
 /** A raised number or word ends with the first sign that belongs to none, unless that takes its place. */
 const behindRaised = new InputRule(
