@@ -35,7 +35,7 @@ test.each([
     '# Prolog | # Im Eis | x | # 1. Kapitel | # Ankunft | x | # Epilog | # Im Mai | x',
     ['Im Eis', 'Ankunft', 'Im Mai'],
   ],
-  ['a subtitle', '# Nebel | ## Ein Küstenroman | ## Ankunft | Text', ['Ein Küstenroman']],
+  ['a subtitle', '# Nebel | ## Ein Küstenroman | ### Lena Voss | ## Ankunft | Text | ## Abfahrt', ['Ein Küstenroman', 'Lena Voss']],
   ['an imported title page', 'Almut Reiß | | # Deich + | | ## 1447–1867 + | Kiel | # Einleitung | Text', ['Deich', '1447–1867']],
   ['the same overleaf, above a text without chapters', 'Deich | --- | Almut Reiß | # Deich + | --- | Text', ['Deich']],
   [
@@ -56,6 +56,7 @@ test.each([
   ['a year above several chapters', '# 1945 | ## Ankunft | Text | ## Abfahrt | Text | # 1946 | ## Flut | x | ## Ebbe | x'],
   ['the same on one level', '# I | # Ankunft | x | # Abfahrt | x | # II | # Heimkehr | x | # Flut | x'],
   ['years in an outline', '# 1945 | # 1946 | # 1947 | Text'],
+  ['the first of several chapters with parts', '# Italien | ## Rom | ### Erster Tag | Text | ## Neapel | Text'],
   ['a poem', '# Meer | ## Ebbe | das Licht | und der Schuh | --- | # Land | ## Flut | Text'],
   ['a chapter that got its title from a copy of the title page', '# Ankunft | Text | # Nebel + | Text'],
   ['a page break or a picture between them', '# Kapitel 1 | --- | # Ankunft | Text | # Kapitel 2 | Bild | # Abfahrt | Text'],

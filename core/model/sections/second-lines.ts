@@ -58,13 +58,17 @@ export function secondLines<Block>(
   // A number alone is a part's where most of them have several chapters below.
   const belowNames = headings.flatMap(({ text }, place) => (isNumber(text) && isName(place + 1) ? [headings[place + 2]?.text] : []));
   const arePartNumbers = belowNames.filter(text => text && !isNumber(text) && !isNumbered(text)).length > belowNames.length / 2;
+  const hasNoText = (below?: FrontBlock) => below === 'heading' || below === 'break';
   const isSecond = ({ level, isTitleLine, below }: (typeof headings)[0], place: number) => {
     // A copy of the title further on is a chapter.
     if (isTitleLine) return headings.slice(0, place).every(above => above.isTitleLine);
     if (!isName(place)) return false;
     const above = headings[place - 1]!;
     const isBelowNumber = chapterAlone.test(above.text) || (isNumber(above.text) && !arePartNumbers);
-    return isBelowNumber || (level > above.level && (below === 'heading' || below === 'break'));
+    // One of several chapters has text above the next one, be it below headings of its own.
+    const next = headings.findIndex((other, index) => index > place && other.level <= level);
+    const isChapter = headings[next]?.level === level && !hasNoText(headings[next - 1]!.below);
+    return isBelowNumber || (level > above.level && hasNoText(below) && !isChapter);
   };
   return new Set(headings.filter(isSecond).map(({ block }) => block));
 }
