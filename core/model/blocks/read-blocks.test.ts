@@ -5,7 +5,7 @@ import { pageChunks, splitBlockByWords } from '../pages/page-chunks';
 import { blocksFromHtmlAsync, blocksFromPages } from '../pages/read-pages';
 import { type ManuscriptBlock, runsText } from '../records';
 import { blocksFromHtml, blocksFromHtmlSmart } from './read-blocks';
-import { renderBlocks } from './write-block';
+import { renderBlock, renderBlocks } from './write-block';
 
 /** A block without its id, runs as "text[marks]". */
 const short = ({ id, runs, ...rest }: ManuscriptBlock) => ({
@@ -112,6 +112,8 @@ test('a paragraph that a page end has cut is one again, whatever stands around i
   const pages = ['<h2>1</h2><p>Ein</p>', `${cut}<p>Neu</p>`, '<ul><li>a</li></ul>', '<ul><li data-import-continuation="1"> b</li></ul>'];
   expect(blocksFromPages(pages).map(block => runsText(block.runs))).toEqual(['1', 'Ein ganzer Satz', 'Neu', 'a b']);
   expect(blocksFromPages([cut, '<hr>', cut])).toHaveLength(3);
+  const letter = blocksFromHtml('<blockquote><p>Liebe Anna,</p><p>komm bald.</p></blockquote>');
+  expect(blocksFromPages(letter.map(renderBlock)).map(({ joins }) => joins)).toEqual([undefined, 1]);
 });
 
 test('a text is cut into pages by its words, without losing one', () => {

@@ -8,8 +8,9 @@ import { emptyParagraph, type ManuscriptBlock, plainMarks, runsText, type TextRu
 /** How many top-level nodes are read before the window gets its turn. */
 const sliceLength = 200;
 
-/** A page of an imported text may begin in the middle of a paragraph. */
-const continues = (page: string) => /^\s*(<[uo]l\b[^>]*>\s*)?<\w+\b[^>]*\sdata-import-continuation="1"/.test(page);
+/** The number that the first block of a page has in this attribute. */
+const firstNumber = (page: string, attribute: string) =>
+  new RegExp(`^\\s*(?:<[uo]l\\b[^>]*>\\s*)?<\\w+\\b[^>]*\\s${attribute}="(\\d+)"`).exec(page)?.[1];
 
 /** Reads old page HTML; the last block of each page but the last remembers that its page ended there. */
 export function blocksFromPages(pages: readonly string[]): ManuscriptBlock[] {
@@ -19,15 +20,17 @@ export function blocksFromPages(pages: readonly string[]): ManuscriptBlock[] {
   );
 }
 
-/** Puts the blocks that were read from pages behind each other. A paragraph that a page end has cut is one again. */
+/** Puts the blocks that were read from pages behind each other. A paragraph, letter or list that a page end has cut is one again. */
 export function joinPages(pages: readonly string[], read: readonly (readonly ManuscriptBlock[])[]): ManuscriptBlock[] {
   const blocks: ManuscriptBlock[] = [];
   for (const [index, page] of read.entries()) {
     const before = blocks.at(-1);
-    const isCut = isText(before) && isText(page[0]) && continues(pages[index]!);
+    const isCut = isText(before) && isText(page[0]) && firstNumber(pages[index]!, 'data-import-continuation') === '1';
     if (isCut) blocks[blocks.length - 1] = { ...before, runs: joinRuns(before.runs, page[0]!.runs!) };
     else if (before) blocks[blocks.length - 1] = { ...before, legacyPageEnd: true };
-    blocks.push(...(isCut ? page.slice(1) : page));
+    const joins = firstNumber(pages[index]!, 'data-tk-joins');
+    const first = joins ? { ...page[0]!, joins: Number(joins) } : page[0]!;
+    blocks.push(...(isCut ? [] : [first]), ...page.slice(1));
   }
   return blocks.length ? uniqueIds(blocks) : [emptyParagraph()];
 }
