@@ -69,9 +69,9 @@ test.each([
     ['paragraph: italic(Ein )Satz hier', 'paragraph: und', 'paragraph: lose'],
   ],
   [
-    'photos that a word processor has saved beside its page',
-    '<p>Vater</p><p><img src="buch_html_1.jpg" name="Bild1"/>\n</p>',
-    ['paragraph: Vater', 'paragraph: [Bild]'],
+    'photos of word processors that lie beside the page or can’t be read',
+    '<p>Vater</p><p><img src="buch_html_1.jpg" name="Bild1"/>\n</p><p><img src="" alt=""></p>',
+    ['paragraph: Vater', 'paragraph: [Bild]', 'paragraph: [Bild]'],
   ],
   [
     'italics by style',

@@ -112,7 +112,7 @@ function nameUnreadablePictures(document: Document) {
     if (picture.test(image.getAttribute('src') ?? '')) continue;
     const name = image.getAttribute('alt')?.trim();
     // Web pages call their ornaments nothing; word processors give their photos no name at all.
-    const isOrnament = image.matches('[src][alt=""]');
+    const isOrnament = image.matches('[src][alt=""]:not([src=""])');
     image.replaceWith(name ? `[Bild: ${name}]` : isOrnament ? '' : '[Bild]');
   }
 }
