@@ -16,7 +16,7 @@ import { readPdf } from '../readers/pdf';
 import { type ConvertedDocument, remarksOn } from '../readers/remarks';
 import { rtfToHtml } from '../readers/rtf';
 import { decodeHtml, decodeText, paragraphsOf } from '../readers/text';
-import { drawGaps, dropEmptyHeadings, dropTypedIndents } from '../readers/typed-setting';
+import { drawGaps, dropEmptyHeadings, dropTypedIndents, partStanzas } from '../readers/typed-setting';
 import { formattedText, PageCutter, plainText } from './start-pages';
 
 export interface ReadText {
@@ -59,7 +59,7 @@ export async function readDocument(
 }
 
 /** What authors type in a word processor becomes what the book has for it. */
-const fromTyped = (blocks: ManuscriptBlock[]) => drawGaps(nameChapters(dropTypedIndents(dropEmptyHeadings(blocks))));
+const fromTyped = (blocks: ManuscriptBlock[]) => partStanzas(drawGaps(nameChapters(dropTypedIndents(dropEmptyHeadings(blocks)))));
 
 type Reader = (bytes: Uint8Array<ArrayBuffer>, progress: Progress) => Promise<{ blocks: ManuscriptBlock[]; remarks?: string[] }>;
 
@@ -89,7 +89,7 @@ export const readers: Record<Exclude<FileKind, 'project'>, Reader> = {
   },
   async text(bytes, progress) {
     progress(30, 'Lese Textdatei …');
-    return { blocks: paragraphsOf(decodeText(bytes)) };
+    return { blocks: partStanzas(paragraphsOf(decodeText(bytes))) };
   },
   async html(bytes, progress) {
     progress(30, 'Lese Textdatei …');

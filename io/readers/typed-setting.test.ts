@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type ManuscriptBlock, plainMarks, runsText } from '../../core/model/published';
-import { drawGaps, dropEmptyHeadings, dropTypedIndents } from './typed-setting';
+import { drawGaps, dropEmptyHeadings, dropTypedIndents, partStanzas } from './typed-setting';
 
 const block = (text: string, its: Partial<ManuscriptBlock> = {}): ManuscriptBlock => ({
   id: text,
@@ -100,4 +100,12 @@ test('gaps to fill in that were made of underlined tabs have a line', () => {
   expect(read(text('Der '), text('\t', true), text(' ist blau.'))).toBe('Der ______ ist blau.');
   expect(read(text('Ei\tegg '), text('sehr\tgut', true))).toBe('Ei\tegg sehr\tgut');
   expect(read(text('1.', true), text('\t', true), text('Ebbe', true)), 'a title in letters of several kinds').toBe('1.\tEbbe');
+});
+
+test('the stanzas of poems stand apart, but verses in a play stand like its other speeches', () => {
+  const stanza = 'Über allen Gipfeln\nIst Ruh';
+  const textsOf = (texts: string[]) => partStanzas(texts.map(text => block(text))).map(({ runs }) => runsText(runs));
+  expect(textsOf(['Ein Gleiches', stanza, stanza])).toEqual(['Ein Gleiches', '', stanza, '', stanza]);
+  const play = ['Karl: Wer singt da?', stanza, stanza, 'Anna: Ich.', 'Karl: Komm!'];
+  expect(textsOf(play)).toEqual(play);
 });

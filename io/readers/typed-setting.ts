@@ -1,6 +1,7 @@
 import {
   isChapterHeading,
   isEmptyBlock,
+  isVerses,
   longestVerse,
   type ManuscriptBlock,
   mayEndParagraph,
@@ -128,3 +129,16 @@ export const drawGaps = (blocks: ManuscriptBlock[]) =>
 /** An empty line in the style of a title is an empty line, and begins no chapter. */
 export const dropEmptyHeadings = (blocks: ManuscriptBlock[]): ManuscriptBlock[] =>
   blocks.map(block => (isChapterHeading(block) && isEmptyBlock(block) ? { ...block, type: 'paragraph' } : block));
+
+/**
+ * Word processors set a distance between the stanzas of a poem, and text files have an empty line there; the book's paragraphs have neither. Only in
+ * a book of poems: elsewhere, as in a play, verses stand among other text.
+ */
+export function partStanzas(blocks: ManuscriptBlock[]): ManuscriptBlock[] {
+  const texts = blocks.map(({ type, within, runs }) => (type === 'paragraph' && !within ? runsText(runs).trim() : ''));
+  /** How many of a paragraph and the one right above it are verses. */
+  const verses = texts.map((text, index) => (text && texts[index - 1] ? [texts[index - 1]!, text].filter(isVerses).length : null));
+  const neighbours = verses.filter(count => count !== null);
+  if (neighbours.filter(count => count === 2).length <= neighbours.length / 3) return blocks;
+  return blocks.flatMap((block, index) => (verses[index] ? [{ id: uid(), type: 'paragraph', runs: [] }, block] : block));
+}
