@@ -56,8 +56,8 @@ test.each([
     '„Geh ’raus, und komm ’mal ’rein!“ Er rief:„Halt!“ „Sie rief ‚Nein‘ und ’was noch?“ „Auf dem Schild steht:“',
   ],
   [
-    `Im Herbst '89 kam Hans' Brief, seit '45, die '68er. Im Roman '1984'`,
-    'Im Herbst ’89 kam Hans’ Brief, seit ’45, die ’68er. Im Roman ‚1984‘',
+    `Im Herbst '89 kam Hans' Brief, seit '45, die '68er. Im Roman '1984' Rock 'n' Roll`,
+    'Im Herbst ’89 kam Hans’ Brief, seit ’45, die ’68er. Im Roman ‚1984‘ Rock ’n’ Roll',
   ],
   ['"Ich wollte--" "Nun..."', '„Ich wollte—“ „Nun…“'],
   ['---\n----------\n--- Ebbe ---', '---</p><p>----------</p><p>--- Ebbe ---'],

@@ -13,6 +13,7 @@ export function sheetInputRules(schema: Schema) {
   const { blockquote, bullet_list, ordered_list, list_item, heading } = schema.nodes;
   return inputRules({
     rules: [
+      new InputRule(/(?<=Rock )[‚›‹‘]n'$/, '’n’'),
       typedQuotes,
       apostropheAfterAll,
       typedClipped,
