@@ -212,6 +212,7 @@ test('ribbon commands do what their names say', async ({ studio }) => {
     ],
     ['<p style="text-align: center">a|b</p>', 'formatBlock', '<H3>', '<h3>ab</h3>'],
     ['<blockquote><p>a|b</p></blockquote>', 'formatBlock', 'blockquote', '<p>ab</p>'],
+    ['<p>|a</p><p>b</p><h2>|Zwei</h2>', 'formatBlock', 'blockquote', '<blockquote><p>a</p><p>b</p></blockquote><h2>Zwei</h2>'],
     ['<ol><li>eins</li></ol><p>zw|ei</p>', 'insertOrderedList', null, '<ol><li><p>eins</p></li><li><p>zwei</p></li></ol>'],
     ['<ul><li>a</li><li>b|</li></ul>', 'indent', null, '<ul><li><p>a</p><ul><li><p>b</p></li></ul></li></ul>'],
     [

@@ -1,7 +1,7 @@
 import { lift, toggleMark, wrapIn } from 'prosemirror-commands';
 import { Fragment, type Mark, type MarkType, type Node, Slice } from 'prosemirror-model';
 import { liftListItem } from 'prosemirror-schema-list';
-import { AllSelection, type Command, type EditorState, type Selection } from 'prosemirror-state';
+import { AllSelection, type Command, type EditorState, Selection, TextSelection } from 'prosemirror-state';
 import { Transform } from 'prosemirror-transform';
 import type { EditorView } from 'prosemirror-view';
 import type { BlockLayout } from '../published';
@@ -22,6 +22,23 @@ export function runCommand(view: EditorView, command: Command): boolean {
 function selectsEverything({ doc, selection }: EditorState): boolean {
   return selection instanceof AllSelection || (!selection.empty && selection.from === 0 && selection.to === doc.content.size);
 }
+
+/** What is selected, without the next line: who marks lines with the keys gets to its start. */
+function markedLines({ doc, selection }: EditorState): Selection {
+  const { $from, $to, from } = selection;
+  if ($to.parentOffset || !$to.nodeAfter || $from.sameParent($to)) return selection;
+  return TextSelection.create(doc, from, Selection.findFrom(doc.resolve($to.before()), -1, true)!.to);
+}
+
+/** Has a command take only the marked lines. All that is selected stays selected. */
+export const onLines =
+  (command: Command): Command =>
+  (state, dispatch) => {
+    const { selection, tr } = state;
+    const marked = markedLines(state);
+    if (marked === selection) return command(state, dispatch);
+    return command(state.apply(tr.setSelection(marked)), dispatch && (tr => dispatch(tr.setSelection(selection.map(tr.doc, tr.mapping)))));
+  };
 
 type Change = (block: Transform, from: number, to: number) => void;
 
@@ -78,7 +95,7 @@ export function formatWholeDocumentBlocks(view: EditorView, attributes: Partial<
 
 /** Gives every text block that touches the selection and can have them these attributes; true also when all have them already. */
 export function setLayout(view: EditorView, attributes: Partial<BlockLayout>): boolean {
-  layOut(view, view.state.selection, attributes);
+  layOut(view, markedLines(view.state), attributes);
   return true;
 }
 
@@ -87,7 +104,8 @@ export function setLayout(view: EditorView, attributes: Partial<BlockLayout>): b
  * where they stand. A single paragraph, and a selection without running text, is meant as it is.
  */
 export function justify(view: EditorView) {
-  const { doc, selection } = view.state;
+  const { doc } = view.state;
+  const selection = markedLines(view.state);
   const selected: Node[] = [];
   doc.nodesBetween(selection.from, selection.to, node => {
     if (isLaidOut(node)) selected.push(node);
@@ -130,8 +148,8 @@ function takeFromList({ state, dispatch }: EditorView, change: Change): boolean 
 
 /** Turns the selected text blocks into another type, with their text and marks but none of their layout. */
 export function setBlock(view: EditorView, name: 'paragraph' | 'heading', attributes?: { level: number }): boolean {
-  const { selection, schema } = view.state;
-  const change = typeChange(view.state, schema.nodes[name]!, attributes);
+  const selection = markedLines(view.state);
+  const change = typeChange(view.state, view.state.schema.nodes[name]!, attributes);
   const lines = view.state.tr;
   const isLine = name === 'heading' && (takeFromList(view, change) || changeLines(lines, selection, change));
   if (lines.docChanged) view.dispatch(lines);
@@ -150,8 +168,8 @@ export function toggleHeading(view: EditorView, level: number): boolean {
 export function toggleBlockquote({ state, dispatch }: EditorView): boolean {
   const { blockquote } = state.schema.nodes;
   const { $from } = state.selection;
-  for (let depth = $from.depth; depth > 0; depth--) if ($from.node(depth).type === blockquote) return lift(state, dispatch);
-  return wrapIn(blockquote!)(state, dispatch);
+  for (let depth = $from.depth; depth > 0; depth--) if ($from.node(depth).type === blockquote) return onLines(lift)(state, dispatch);
+  return onLines(wrapIn(blockquote!))(state, dispatch);
 }
 
 /**

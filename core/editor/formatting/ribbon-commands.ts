@@ -3,7 +3,7 @@ import { lineHeights } from '../../model/published';
 import { insertBlock } from '../input/insertion';
 import type { EditorFacade } from '../published';
 import { liveSheet } from '../sheet/live-sheet';
-import { formatWholeDocumentBlocks, setLayout } from './formatting';
+import { formatWholeDocumentBlocks, onLines, setLayout } from './formatting';
 
 type Action = (editor: EditorFacade, value: unknown) => boolean;
 
@@ -45,8 +45,8 @@ const actions = new Map<string, Action>(
     fontSize: ({ commands }, value) => commands.setFontSize(asText(value)),
     insertUnorderedList: ({ commands }) => commands.toggleBulletList(),
     insertOrderedList: ({ commands }) => commands.toggleOrderedList(),
-    indent: ({ view, _schema }) => sinkListItem(_schema.nodes.list_item!)(view.state, view.dispatch),
-    outdent: ({ view, _schema }) => liftListItem(_schema.nodes.list_item!)(view.state, view.dispatch),
+    indent: ({ view, _schema }) => onLines(sinkListItem(_schema.nodes.list_item!))(view.state, view.dispatch),
+    outdent: ({ view, _schema }) => onLines(liftListItem(_schema.nodes.list_item!))(view.state, view.dispatch),
     formatBlock: (editor, value) => formatBlock(editor, String(value ?? 'p')),
     undo: ({ commands }) => commands.undo(),
     redo: ({ commands }) => commands.redo(),

@@ -16,6 +16,7 @@ import {
   applyAttrMark,
   formatWholeDocumentBlocks,
   justify,
+  onLines,
   runCommand,
   setBlock,
   setLayout,
@@ -170,8 +171,8 @@ export function createPmEditor({ element, content, editable = true, onChange }: 
     setHeading: ({ level = 2 } = {}) => setBlock(view, 'heading', { level }),
     toggleHeading: ({ level = 2 } = {}) => toggleHeading(view, level),
     toggleBlockquote: () => toggleBlockquote(view),
-    toggleBulletList: () => run(wrapInList(schema.nodes.bullet_list!)),
-    toggleOrderedList: () => run(wrapInList(schema.nodes.ordered_list!)),
+    toggleBulletList: () => run(onLines(wrapInList(schema.nodes.bullet_list!))),
+    toggleOrderedList: () => run(onLines(wrapInList(schema.nodes.ordered_list!))),
     setTextAlign(align) {
       if (align === 'justify') justify(view);
       else setLayout(view, { textAlign: align || null });
