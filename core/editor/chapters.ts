@@ -186,7 +186,7 @@ export function nextTitlePlugin() {
       // A line end that is marked alone is meant to go.
       if (to - from <= 2) return null;
       const $title = doc.resolve(transactions.reduce((place, { mapping }) => mapping.map(place), $to.pos));
-      if (!$title.parentOffset || !$title.nodeAfter) return null;
+      if (!$title.parentOffset || !$title.nodeAfter?.isInline) return null;
       // The text may have begun in a quotation or a list, where no title belongs.
       const words = $title.parent.content.cut($title.parentOffset);
       return tr.insert($title.after(1), title.type.create(title.attrs, words)).delete($title.pos, $title.end());

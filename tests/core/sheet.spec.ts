@@ -544,6 +544,9 @@ test('chapters move, double and go as a whole', async ({ studio }) => {
   ]);
   expect((await run('duplicateChapterByIndex', 2))[1]).toEqual(['Vorab', 'x y', '- Eins # a b Unter', '- Eins # (Kopie) a b Unter']);
   expect((await run('deleteChapterByIndex', 0))[1]).toEqual(['x y', '- Eins # a b Unter', '- Eins # (Kopie) a b Unter']);
+  // Also while the text above it is marked, in a book that ends with a divider.
+  await write(studio, '<h2>Eins</h2><p>|ab</p><h2>|Zwei</h2><p>c</p><h2>Drei</h2><hr>');
+  expect((await run('deleteChapterByIndex', 1))[1]).toEqual(['Eins ab', 'Drei']);
   await studio.evaluate(() => window.EditorBridge!.appendChapter(null, ' Schluss '));
   await studio.keyboard.type('Ende');
   expect(await html(studio)).toMatch(/<h2>Schluss<\/h2><p>(<span class="drop-cap">E<\/span>nde|Ende)<\/p>$/);
