@@ -505,8 +505,8 @@ test('between the last picture of a chapter and the next title, words typed afte
   expect(await typed(story, 'keys', 'ArrowDown', 'Delete')).toBe(caption);
   await write(studio, `${story}${picture}<p>Es regnet.</p>`);
   await studio.click('.page-editor img');
-  await studio.keyboard.insertText('Abb.');
-  expect(await html(studio), 'dictated').toMatch(/<img[^>]*><p>Abb\.<\/p><p>Es regnet\.<\/p>$/);
+  for (const words of ['Abb.', ' 1: Der', ' Steg']) await studio.keyboard.insertText(words);
+  expect(await html(studio), 'dictated').toMatch(/<img[^>]*><p>Abb\. 1: Der Steg<\/p><p>Es regnet\.<\/p>$/);
   // Who goes on, or clicks into the title's own line, writes there, and so does who clicks below a vignette.
   expect(await typed(story, 'keys', 'ArrowRight', 'ArrowRight')).toBe(inTitle);
   expect(await typed(story, 'beside')).toBe(inTitle);

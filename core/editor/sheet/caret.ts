@@ -21,8 +21,14 @@ export function caretPlugin() {
     props: {
       handleDOMEvents: {
         focus: setAnew,
-        // Signs from a panel of the system, or dictated to it, come without a key.
-        beforeinput: (view, { inputType }) => inputType === 'insertText' && writeBehindAtom(view),
+        // Signs from a panel of the system, or dictated to it, come without a key. The browser would mislay its caret in the new paragraph.
+        beforeinput(view, event) {
+          if (event.inputType !== 'insertText' || !event.data || view.state.selection instanceof TextSelection) return false;
+          writeBehindAtom(view);
+          view.dispatch(view.state.tr.insertText(event.data).scrollIntoView());
+          event.preventDefault();
+          return true;
+        },
       },
       handleClick: clickBelowPicture,
       handleKeyPress: (view, { key }) => key !== 'Enter' && writeBehindAtom(view),
