@@ -2,7 +2,7 @@
 import { runsText } from '../../core/model/published';
 import { activeWorkId } from '../../lib/store/key-value';
 import { plainTitle } from '../../lib/text';
-import { byId, hide, setText, show } from '../../lib/ui/dom';
+import { byId, setText } from '../../lib/ui/dom';
 import { isHalfWritten, keepDraftWithWork, nameDraft, settleDraft, whenWorkChanges } from '../../lib/ui/drafts';
 import { openWork, titleInBook } from '../../works/published';
 import { copyAnswer } from '../answers';
@@ -57,7 +57,7 @@ export function showPreview(text: string, preview: Preview) {
   field.value = text;
   settleDraft(field);
   drawFrame();
-  show(card);
+  card.hidden = false;
   card.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
 }
 
@@ -72,7 +72,7 @@ function drawFrame() {
 
 function closePreview() {
   settleDraft(field);
-  hide(card);
+  card.hidden = true;
 }
 
 /** Asks before the text goes that the author has changed in the preview. */

@@ -2,7 +2,7 @@ import { type EditorView, isCaretSeen, liveEditor, takeCaret, typeText } from '.
 import { coversText, focusHome, writeOn } from '../../lib/ui/focus';
 import { isShortcut, writesText } from '../../lib/ui/keys';
 
-const bars = '.topbar,.ribbon,.document-strip,.side-nav,.kt-sidebar-tab,.kt-panel-tools';
+const bars = '.topbar,.ribbon,.document-strip,.side-nav,.kt-sidebar-tab,.kt-panel-tools,.zen-header';
 
 const panels = '.right-panel,.tk-drawer,.pinned-denkbrett-dock,.pinned-storycards-dock,.tk-popover,.tk-menu,.tintenkate-chapter-menu';
 

@@ -9,7 +9,9 @@ test('zen mode is the same sheet: what is typed there stands in the book, Escape
   await expect(studio.locator('#zen')).toBeVisible();
   await expect(studio.locator('.topbar')).toBeHidden();
   const words = Number.parseInt((await studio.textContent('#zenStats'))!, 10);
-  await studio.keyboard.type(' Im Zen geschrieben.');
+  await studio.keyboard.type(' Im Zen');
+  await studio.click('[data-zenbg=night]');
+  await studio.keyboard.type(' geschrieben.');
   await expect(studio.locator('#zenStats')).toHaveText(new RegExp(`^${words + 3} Wörter`));
   await studio.keyboard.press('Escape');
   await expect(studio.locator('#zen')).toBeHidden();

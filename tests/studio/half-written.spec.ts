@@ -133,7 +133,10 @@ test('what the author has changed in a generated chapter waits for its volume an
   await switchTo(studio, 'b');
   await expect(text).toBeHidden();
   expect(await whatEnds(studio)).toEqual({ ends: `${ends} („Das lange Buch“)` });
+  await generate('Niemand kam.');
+  await studio.click('#btnDiscardNovelPreview');
   await switchTo(studio, 'a');
+  await expect(text).toBeVisible();
   for (const button of ['#btnDiscardNovelPreview', '#continueNextChapterBtn']) {
     await studio.click(button);
     await studio.click('#uConfirmCancelBtn');
