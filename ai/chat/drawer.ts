@@ -7,8 +7,6 @@ import { aiChoiceFor, GEMINI_DEFAULT, setting } from '../routing/routes';
 import { keepSelectionFor } from '../selection';
 import { clearConversation, sendMessage } from './conversation';
 
-let drawer: Drawer;
-
 function showModel() {
   const badge = byId('aiChatActiveModelBadge');
   const { label, place } = aiChoiceFor('chat');
@@ -21,7 +19,7 @@ export function installChatDrawer() {
   if (!setting(studioKeys.aiProvider)) writeText(studioKeys.aiProvider.name, 'gemini');
   if (!setting(studioKeys.aiModel)) writeText(studioKeys.aiModel.name, GEMINI_DEFAULT);
   const input = byId('aiChatInput');
-  drawer = new Drawer(element, {
+  new Drawer(element, {
     bodyClass: 'ai-assistant-open',
     toggle: byId('aiAssistantToggleBtn'),
     onOpen: () => input?.focus({ preventScroll: true }),
