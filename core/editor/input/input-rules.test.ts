@@ -148,6 +148,8 @@ test.each([
   ['1. Januar 1900 war ein Montag.', '<p>1. Januar 1900 war ein Montag.</p>'],
   ['1. Mai, Tag der Arbeit', '<p>1. Mai, Tag der Arbeit</p>'],
   ['1. Jänner\nEs schneit.', '<p>1. Jänner</p><p>Es schneit.</p>'],
+  ['1. 5. 1916 geboren', '<p>1. 5. 1916 geboren</p>'],
+  ['1. 10.\nRegen.', '<p>1. 10.</p><p>Regen.</p>'],
   ['1. Kapitel\nEs regnete.', '<p>1. Kapitel</p><p>Es regnete.</p>'],
   ['1. Auflage 2026\nDruck: Husum', '<p>1. Auflage 2026</p><p>Druck: Husum</p>'],
   ['1. Kapitel lesen', '<ol><li><p>Kapitel lesen</p></li></ol>'],

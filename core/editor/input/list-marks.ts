@@ -22,7 +22,7 @@ export function tookMark(state: EditorState, mark: string, start: number): boole
 
 const months = 'Januar|Jänner|Februar|Feber|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember';
 /** A date, a line of an imprint and a title, with the sign that ends the word. "Mai-Demo" and "Kapitel lesen" are items of a list. */
-const afterOrdinal = new RegExp(`^(?:(?:${months}|Auflage)[\\s.,:;!?)]|(?:Kapitel|Teil|Akt|Szene)[\\n.:])$`);
+const afterOrdinal = new RegExp(`^(?:(?:${months}|Auflage)[\\s.,:;!?)]|\\d\\d?\\.(?: ?\\d{4}|[\\n,:])|(?:Kapitel|Teil|Akt|Szene)[\\n.:])$`);
 const longest = 'September'.length;
 
 const beginsItem = ($line: ResolvedPos) => $line.depth > 2 && $line.node(-1).type.name === 'list_item' && !$line.index(-1);
