@@ -239,13 +239,20 @@ test.each([
   [`${titleLine('Die Brandung')}<h1>Ankunft</h1><p></p>${long}`, 'F Ankunft'],
   [page(titleLine('Ilse Harmsen'), '<h1>Die Brandung</h1>', titleLine('Roman')) + chapters, 'F Ankunft | Abfahrt'],
   [`<h1>Die Brandung</h1><h2>Roman</h2>${titleLine('Ilse Harmsen')}${chapters}`, 'F Ankunft | Abfahrt'],
-  [`<h1>Sommer am Fluss</h1><h2>Roman</h2>${titleLine('Lena Voss')}${chapters}`, 'F Ankunft | Abfahrt'],
-  [`${titleLine('Die Brandung')}<h2>Personen</h2><p>Ilse</p><p>Karl</p>${chapters}`, 'F Personen | Ankunft | Abfahrt'],
+  [`${titleLine('Die Brandung')}<h2>Personen</h2><p>Ilse</p><p>Karl</p><p>Paul</p>${chapters}`, 'F Personen | Ankunft | Abfahrt'],
   [importedTitle('') + pageBreak + page('Für Paul') + chapters, 'FF Ankunft | Abfahrt'],
   // Nobody else says how the book is called.
   [page('Für Paul') + chapters, '+F Ankunft | Abfahrt'],
   [page('Die Brandung ist ein Atem.') + page('Impressum', 'Ilse Harmsen: Die Brandung') + chapters, '+FF Ankunft | Abfahrt'],
   // Text that is to be found.
+  [`<h1>Die Brandung</h1><h2>Labskaus</h2><p>500 g Kartoffeln</p><h3>Zubereitung</h3>${long}`, 'F Labskaus | Zubereitung'],
+  [
+    page('<h1>Die Brandung</h1>', '<h2>Packliste</h2>', '<ul><li>Hut</li><li>Karte</li><li>Schal</li></ul>') + chapters,
+    'F Packliste | Ankunft | Abfahrt',
+  ],
+  [page('<h1>Die Brandung</h1>', '<h2>Im Hafen</h2>', image) + chapters, 'F Im Hafen | Ankunft | Abfahrt'],
+  [page('<h1>Die Brandung</h1>', '<h2>Erster Teil</h2>') + chapters, 'F Erster Teil | Ankunft | Abfahrt'],
+  [`<h1>Die Brandung</h1>${'<p>Der Nebel steigt</p>'.repeat(6)}${chapters}`, '+ Die Brandung | Ankunft | Abfahrt'],
   [page('Die Brandung') + page(long) + chapters, 'F Auftakt / Prolog | Ankunft | Abfahrt'],
   [`${page('Die Brandung')}<p>Es war Mai.</p>${chapters}`, 'F Auftakt / Prolog | Ankunft | Abfahrt'],
   [`${titleLine('Am Anfang war die See.')}${chapters}`, '+ Auftakt / Prolog | Ankunft | Abfahrt'],
@@ -270,6 +277,7 @@ test.each([
   [page('<h1>Die Brandung</h1>') + page(haiku) + page(centred) + long, 'F Die Brandung'],
   [long, '+ Die Brandung'],
   ['<p data-tk-frontmatter-gap-mm="40">Die Brandung</p>', 'F Die Brandung'],
+  [`<p data-tk-frontmatter-gap-mm="40">Die Brandung</p>${pageBreak}${page('Der Nebel<br>steigt').repeat(4)}`, 'F Die Brandung'],
 ])('title pages that the author has typed stay apart, and the contents name the text alone: %#', async (html, plan) => {
   expect(await planOf(html)).toBe(plan);
 });

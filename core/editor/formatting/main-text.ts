@@ -20,16 +20,16 @@ export function frontNode({ type, attrs, textContent }: Node): FrontBlock {
 }
 
 function frontLine(block: Node): FrontLine {
-  const { titleLine: isTitle, pageBreakBefore: beginsPage } = block.attrs;
-  return { kind: frontNode(block), text: block.textContent, isTitle, beginsPage };
+  const { titleLine: isTitle, pageBreakBefore: beginsPage, level } = block.attrs;
+  return { kind: frontNode(block), text: block.textBetween(0, block.content.size, '\n', '\n'), isTitle, beginsPage, level };
 }
 
 /** The index of the block behind the title pages, the inserted ones and those set by hand. */
 export const titlePagesEnd = (book: readonly Node[]) => titlePages(book.slice(0, longestFront).map(frontLine)).at(-1)?.to ?? 0;
 
 function storedLine(block: ManuscriptBlock): FrontLine {
-  const { runs, titleLine: isTitle, pageBreakBefore: beginsPage } = block;
-  return { kind: frontBlock(block), text: runsText(runs), isTitle, beginsPage };
+  const { type, runs, titleLine: isTitle, pageBreakBefore: beginsPage } = block;
+  return { kind: frontBlock(block), text: runsText(runs), isTitle, beginsPage, level: Number(type[1]) };
 }
 
 const ends = new WeakMap<readonly ManuscriptBlock[], number>();

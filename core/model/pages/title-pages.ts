@@ -13,6 +13,7 @@ export interface FrontLine {
   /** Whether the document says that this is its title. */
   readonly isTitle?: boolean;
   readonly beginsPage?: boolean;
+  readonly level?: number;
 }
 
 /** The same for a top-level element of the manuscript's HTML. */
@@ -20,9 +21,10 @@ export function frontLineOf(element: Element): FrontLine {
   const kind = frontElement(element);
   return {
     kind,
-    text: kind === 'break' ? '' : textInLines(element.innerHTML),
+    text: kind === 'break' ? '' : textInLines(element.innerHTML.replaceAll('</li>', '<br>')),
     isTitle: element.hasAttribute('data-tk-title-line'),
     beginsPage: element.getAttribute('data-tk-page-break-before') === '1',
+    level: Number(element.tagName[1]),
   };
 }
 
@@ -39,8 +41,9 @@ const imprint = /©|\bISBN\b|\bImpressum\b|\bCopyright\b|\bAlle Rechte\b/;
 
 /** In letters. */
 const lineLength = 50;
-/** A prologue has more lines than mottos or a warning; persons and imprint may fill a page. */
+/** A prologue has more lines than mottos or a warning, a poem called like the book more than its title page; persons and imprint may fill a page. */
 const mostLines = 12;
+const mostOnTitlePage = 6;
 const fullPage = 30;
 /** More short pages in a row are poems, or those of a picture book. */
 const mostPages = 8;
@@ -64,12 +67,12 @@ function kindOfPage(page: readonly FrontLine[], isFirst: boolean, isBegun: boole
   const isText = hasSentences(text);
   const isImprint = imprint.test(text);
   const hasHeading = page.some(({ kind }) => kind === 'heading');
-  // The title stands below its author's name, or a subtitle below the title. "Erster Teil" has its name there.
-  const [first, ...below] = page.filter(({ text }) => text.trim());
-  const isTwofold = isFirst && below.some(({ kind }) => kind === 'heading') && !isNumbered(first!.text);
-  const hasTitle = isTwofold || page.some(({ isTitle }) => isTitle);
+  // The title stands below its author's name, or a subtitle below the title.
+  const [, ...below] = page.filter(({ text }) => text.trim());
+  const hasTitle = page.some(({ isTitle }) => isTitle) || (isFirst && below.some(({ kind }) => kind === 'heading'));
   const isNamed = !isText && (hasTitle || saysTitle(text, bookTitle));
-  if (heightOf(page) > (isImprint || listOfPersons.test(text) ? fullPage : mostLines) || (hasHeading && !isNamed)) return 'text';
+  const most = isImprint || listOfPersons.test(text) ? fullPage : hasHeading ? mostOnTitlePage : mostLines;
+  if (heightOf(page) > most || (hasHeading && !isNamed)) return 'text';
   if (isImprint) return 'imprint';
   if (isNamed) return 'title';
   if (!isText) return 'names';
@@ -78,16 +81,15 @@ function kindOfPage(page: readonly FrontLine[], isFirst: boolean, isBegun: boole
 
 /** The pages up to the first one with text, that included. */
 function pagesBefore(book: readonly FrontLine[], from: number, bookTitle: string): Page[] {
-  const lines = book.filter(({ kind }) => kind !== 'blank');
-  /** Other headings stand on a title page. */
-  const isChapter = (line: FrontLine) => {
-    if (line.kind !== 'heading' || line.isTitle || saysTitle(line.text, bookTitle)) return false;
-    const place = lines.indexOf(line);
-    // Between title and subtitle and the first chapter there may be the author's name, and no page break.
-    const isOneOfTwo = [lines[place - 1], lines[place + 1]].some(near => near?.kind === 'heading');
-    const below = lines.slice(lines.findIndex(({ kind }, index) => index > place && kind !== 'heading'));
-    const end = below.findIndex(({ kind, beginsPage }) => kind === 'break' || beginsPage || (isOneOfTwo && kind === 'heading'));
-    return below.slice(0, end < 0 ? below.length : end).some(({ text }) => hasSentences(text));
+  /**
+   * In doubt a heading is a chapter, which contents must not miss. Besides the title only a subtitle stands on a title page, with author and
+   * publisher below it at most, up to a page break or a chapter of a higher level. Recipes and poems have more lines, albums pictures, parts numbers.
+   */
+  const isChapter = ({ kind, text, isTitle, level }: FrontLine, place: number) => {
+    if (kind !== 'heading' || isTitle || saysTitle(text, bookTitle)) return false;
+    const end = book.findIndex((line, index) => index > place && (line.kind === 'break' || line.beginsPage || line.level! < level!));
+    const below = book.slice(place + 1, end < 0 ? undefined : end).filter(line => line.kind !== 'heading');
+    return isNumbered(text) || heightOf(below) > 2 || below.some(line => line.kind === 'picture' || hasSentences(line.text));
   };
   const chapter = book.find(isChapter);
   const pages: Page[] = [];
@@ -111,6 +113,6 @@ export function titlePages(book: readonly FrontLine[], bookTitle = ''): Page[] {
   // Without chapters and with no more than a page of text, sentences are the first poem, letter or day.
   const hasMottos = text && (heightOf(text) > fullPage || book.slice(last!.from).some(({ kind }) => kind === 'heading'));
   // Short pages alone are the text, before which only title and imprint stand.
-  const firstShort = pages.findIndex(({ kind }, index) => (kind === 'motto' && !hasMottos) || (kind === 'names' && !text && index > 0));
+  const firstShort = pages.findIndex(({ kind, from }) => (kind === 'motto' && !hasMottos) || (kind === 'names' && !text && from > 0));
   return [...inserted, ...pages.slice(0, firstShort)];
 }
