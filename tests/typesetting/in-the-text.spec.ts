@@ -45,10 +45,15 @@ test('the paragraph popover changes the selected paragraphs in one undo step, an
 
 test('the table of contents has a page of its own behind title pages that the author has typed', async ({ studio }) => {
   const pageBreak = '<div class="manual-page-break" data-manual-page-break="1"></div>';
-  const title = `<p style="text-align:center">Ilse Harmsen</p><p style="text-align:center"><strong>Ebbe</strong></p>${pageBreak}`;
-  // From LibreOffice comes no break, but a chapter that begins a page.
-  for (const chapter of [`${pageBreak}<h1>`, '<h1 data-tk-page-break-before="1">']) {
-    await openTab(studio, 'insert', `${title}<p>© 2026 Ilse Harmsen</p>${chapter}1. Kapitel</h1><p>Der Nebel kam.</p>`);
+  const title = '<p style="text-align:center">Ilse Harmsen</p><p style="text-align:center"><strong>Ebbe</strong></p>';
+  await studio.evaluate(() => window.saveAllWorks!(window.loadAllWorks!().map(work => ({ ...work, title: 'Ebbe' }))));
+  for (const [front, chapter] of [
+    [title, `${pageBreak}<h1>`],
+    // From LibreOffice comes no break, but a chapter that begins a page.
+    [title, '<h1 data-tk-page-break-before="1">'],
+    ['<h1>Ebbe</h1>', `${pageBreak}<h1>`],
+  ]) {
+    await openTab(studio, 'insert', `${front}${pageBreak}<p>© 2026 Ilse Harmsen</p>${chapter}1. Kapitel</h1><p>Der Nebel kam.</p>`);
     await studio.click('#tkTocRibbonBtn');
     await studio.click('#tkTocInsert');
     const texts = (await lines(studio)).map(text => text || '-').join(' | ');

@@ -1,5 +1,6 @@
 import { frontNode, type SheetNode, titlePagesEnd } from '../../core/editor/published';
 import { frontPages } from '../../core/model/published';
+import { openTitle } from '../../works/published';
 
 // A table of contents in the manuscript is a run of paragraphs: its title, then one entry for each heading, all with the same id.
 
@@ -22,9 +23,10 @@ const titleOf = ({ children }: SheetNode) =>
     .trim()
     .replace(/\s+/g, ' ');
 
-/** The headings down to this level that stand directly in the document and have a text. */
+/** The headings down to this level that stand directly in the document and have a text, without those of the title pages. */
 export function headingsIn(doc: SheetNode, deepest: number): Heading[] {
   return doc.children
+    .slice(titlePagesEnd(doc.children, openTitle()))
     .filter(node => node.type.name === 'heading' && node.attrs.level <= deepest)
     .map(node => ({ title: titleOf(node), level: node.attrs.level }))
     .filter(heading => heading.title);
@@ -63,7 +65,7 @@ export const placeBehindTitlePages = (doc: SheetNode): number =>
   placeOf(doc, frontPages(doc.children, frontNode).findLast(({ kind }) => kind === 'title')?.to ?? 0);
 
 /** The place behind all title pages, also those that the author has set by hand. */
-export const placeOfContents = (doc: SheetNode): number => placeOf(doc, titlePagesEnd(doc.children));
+export const placeOfContents = (doc: SheetNode): number => placeOf(doc, titlePagesEnd(doc.children, openTitle()));
 
 /** The place before the top-level block in which a position lies, so that nothing is split. */
 export function placeBefore(doc: SheetNode, position: number): number {

@@ -25,7 +25,8 @@ function frontLine(block: Node): FrontLine {
 }
 
 /** The index of the block behind the title pages, the inserted ones and those set by hand. */
-export const titlePagesEnd = (book: readonly Node[]) => titlePages(book.slice(0, longestFront).map(frontLine)).at(-1)?.to ?? 0;
+export const titlePagesEnd = (book: readonly Node[], bookTitle?: string) =>
+  titlePages(book.slice(0, longestFront).map(frontLine), bookTitle).at(-1)?.to ?? 0;
 
 function storedLine(block: ManuscriptBlock): FrontLine {
   const { type, runs, titleLine: isTitle, pageBreakBefore: beginsPage } = block;
