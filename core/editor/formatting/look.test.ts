@@ -52,8 +52,18 @@ test.each([
   ],
   ['also before it is centred', `${poem}${note}${poem}${note}<p>|</p>`, 'Georgia 13pt center'],
   [
+    'also below a title, once it is centred',
+    `<h2>Ebbe</h2>${poem}${poem}<h2>Flut</h2><p style="text-align: center">|</p>`,
+    'Georgia 13pt center',
+  ],
+  [
     'what stands centred below the title of the book is no text',
     `<h1>Nebel</h1>${paragraph('Georgia 16 center', 'Ein Roman')}${page}${paragraph('Georgia 9 center', 'Das Meer ist alles.')}<h2>Eins</h2><p>|</p>`,
+    '',
+  ],
+  [
+    'nor are a title page, a long dedication and a motto above the first chapter',
+    `<h2>Wind</h2>${['Ein Roman', 'Für Anna, die mir das Schreiben beigebracht hat, und für alle, die am Wasser wohnen oder dort wohnen wollten', 'Das Meer ist alles.'].map(line => paragraph('Georgia 11 center', line) + page).join('')}<h2>Prolog</h2><p>|</p>`,
     '',
   ],
   [

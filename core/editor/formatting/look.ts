@@ -21,8 +21,14 @@ export function lookAt(state: EditorState, position: number, level?: number): Lo
   if (level) return titleLook(state, $place, level);
   const lines: Node[] = [];
   for (const line of linesNear($place)) if (lines.push(line) === near) break;
-  return areTitle(lines) ? withoutTitle(chosenLook(state)) : lookOf(lines);
+  // At the start of a chapter or scene, a few centred lines are those of title pages and mottos. A book of poems has more.
+  const areFew = lines.length < near && beginsScene($place) && !isSetApart($place.parent);
+  const text = areFew ? lines.filter(line => !isSetApart(line)) : lines;
+  return areTitle(text) ? withoutTitle(chosenLook(state)) : lookOf(text);
 }
+
+const beginsScene = ($place: ResolvedPos) =>
+  /^(heading|sceneDivider)$/.test($place.doc.children.slice(0, $place.index(0)).findLast(block => !isEmptyLine(block))?.type.name ?? '');
 
 /** The first heading of its level has the font of the others, or else that of the text. */
 function titleLook(state: EditorState, $place: ResolvedPos, level: number): Look {
