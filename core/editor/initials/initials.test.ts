@@ -81,6 +81,12 @@ test.each<[name: string, book: string, level: number, after: string, around?: st
     '<h2>Eins</h2><p>Es regnet.</p><h2>Zwei</h2><p>Sie ging.</p>',
   ],
   ['nor text that is indented with blanks', `${one}<p>Zwei</p><p>   Sie ging.</p>`, 2, `${one}<h2>Zwei</h2><p>   Sie ging.</p>`],
+  [
+    'nor a number typed as text',
+    `${one}<p>Zwei</p><p>Kapitel 2</p><p>Sie ging.</p>`,
+    2,
+    `${one}<h2>Zwei</h2><p>Kapitel 2</p><p>Sie ging.</p>`,
+  ],
   ['nor one that was a chapter before', `${one}<h2>Zwei</h2><p>Sie ging.</p>`, 2, `${one}<h2>Zwei</h2><p>Sie ging.</p>`],
   ['a section that becomes a chapter does', `${one}<h3>Zwei</h3><p>Sie ging.</p>`, 2, `${one}<h2>Zwei</h2>${begin('Sie ging.')}`],
   ['the other way round it goes', `${one}<h2>Zwei</h2>${begin('Sie ging.')}`, 3, `${one}<h3>Zwei</h3><p>Sie ging.</p>`],

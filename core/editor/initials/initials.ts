@@ -133,8 +133,11 @@ function opensChapter({ children }: Node, index: number, isPassed: (paragraph: N
 /** Whether a paragraph stands right below running text, where the beginning of another chapter was put, too. */
 const goesOn = (doc: Node, index: number) => doc.maybeChild(index - 1)?.type.name === 'paragraph' && hasText(doc.child(index - 1));
 
-/** The number of a stanza or section, and what is indented with blanks: an initial would stand apart from its word. */
-const withoutInitial = /^(?:\s*[IVXLC]+\.?\s*$|\s{2})/;
+/**
+ * The number of a stanza or section, "Kapitel 1: Der Sturm" typed as text, but not "Kapitel 1 war fertig", and what is indented with blanks: an
+ * initial would stand apart from its word.
+ */
+const withoutInitial = /^(?:\s*[IVXLC]+\.?\s*$|\s{2}|\s?(?:Kapitel|KAPITEL)\s+[\dIVXLC]+\b(?!,|\s+\p{Ll}))/u;
 
 /** What of a paragraph is its initial at a chapter's beginning. */
 const ownInitial = (paragraph: Node, start: number) =>
