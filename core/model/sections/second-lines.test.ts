@@ -23,6 +23,11 @@ test.each([
     ['Im Watt', 'Im Siel'],
   ],
   ['names that begin with a number', '# Kapitel 1 | # 3. Mai 1945 | Text | # Kapitel 2 | # 1946 | Text', ['3. Mai 1945', '1946']],
+  [
+    'chapters with subheadings',
+    '# 1 | # Ankunft | ## Mittags | x | ## Abends | x | # 2 | # Abfahrt | ## Nachts | x',
+    ['Ankunft', 'Abfahrt'],
+  ],
   ['parts of the text below the name', '# Kapitel 1 | ## Ankunft | Text | ### Am Abend | Text | ## Am Morgen | Text', ['Ankunft']],
   [
     'an interlude and thanks',
@@ -51,6 +56,7 @@ test.each([
 test.each([
   ['chapters without names', '# Prolog | # 1 | # 2 | Text | # Kapitel 3 | # Kapitel 4: Flut | # Epilog | Text'],
   ['the first chapter below the title', '# Nebel | ## Ankunft | Text | ## Abfahrt | Text'],
+  ['an imprint below the title', '# Nebel | ## Impressum | --- | ## Ankunft | Text'],
   ['the first number below the title', '# Nebel | ## 1 | Text | ## 2 | Text'],
   ['a chapter of a part', '# Erster Teil | ## Erstes Kapitel | Text | # Zweiter Teil | ## Ankunft | Text'],
   ['a year above several chapters', '# 1945 | ## Ankunft | Text | ## Abfahrt | Text | # 1946 | ## Flut | x | ## Ebbe | x'],

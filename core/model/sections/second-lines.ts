@@ -11,7 +11,7 @@ interface Heading {
 /** How books count their chapters and parts in words, for regular expressions. */
 export const countedChapter = String.raw`[ck]apitel (?:\d+|[ivxl]+|\p{L}+)|(?:\d+\.|[ivxl]+\.|\p{L}+tes|das \p{L}+te) [ck]apitel`;
 export const countedPart = String.raw`(?:\d+\.|[ivxl]+\.|\p{L}+te[rs]) (?:th?eil|band|buch|akt)|(?:th?eil|band|buch|akt) (?:\d+|[ivxl]+|eins|zwei|drei|vier|fünf)`;
-const frame = 'prolog|epilog|vorwort|nachwort|danksagung|anhang|glossar';
+const frame = 'impressum|widmung|prolog|epilog|vorwort|nachwort|danksagung|anhang|glossar';
 const chapterAlone = new RegExp(`^(?:${countedChapter}|prolog|epilog)$`, 'iu');
 const ownPlace = new RegExp(`^(?:${countedChapter}|${countedPart}|${frame})(?![\\p{L}\\d])`, 'iu');
 const leadingNumber = /^(?:\d+(?!\p{L})|[IVXL]+(?=$|[.:)]| [–—-]))/u;
@@ -56,7 +56,12 @@ export function secondLines<Block>(
     return above?.below === 'heading' && !!text && !isNumbered(text) && !(isNumber(text) && isNumber(above.text));
   };
   // A number alone is a part's where most of them have several chapters below.
-  const belowNames = headings.flatMap(({ text }, place) => (isNumber(text) && isName(place + 1) ? [headings[place + 2]?.text] : []));
+  const belowNames = headings.flatMap(({ text }, place) => {
+    if (!isNumber(text) || !isName(place + 1)) return [];
+    // Its own subheadings tell nothing of a chapter.
+    const next = headings.find(({ level }, index) => index > place + 1 && level <= headings[place + 1]!.level);
+    return [next?.text];
+  });
   const arePartNumbers = belowNames.filter(text => text && !isNumber(text) && !isNumbered(text)).length > belowNames.length / 2;
   const hasNoText = (below?: FrontBlock) => below === 'heading' || below === 'break';
   const isSecond = ({ level, isTitleLine, below }: (typeof headings)[0], place: number) => {
