@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { openWork } from '../support/library';
+import { openWork, typeAtEnd } from '../support/library';
 import { longBook } from '../support/long-book';
 import { expect, test } from '../support/studio';
 
@@ -260,9 +260,7 @@ test('one section is never searched as if it were the work, and the navigator fo
 
 test('what is typed right after Strg+F in a long book is looked for, and never written into the chapter', async ({ studio }) => {
   await openWork(studio, 'lang', longBook());
-  await studio.locator('#pagesStack .page-editor').click();
-  await studio.keyboard.press('Control+End');
-  await studio.keyboard.type(' Sie schwieg.');
+  await typeAtEnd(studio, ' Sie schwieg.');
   const before = await text(studio);
   await studio.keyboard.press('Control+f');
   await studio.keyboard.type('2.7');
