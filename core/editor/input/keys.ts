@@ -17,6 +17,7 @@ import { liftListItem, sinkListItem, splitListItem, wrapInList } from 'prosemirr
 import { type Command, Selection, TextSelection, type Transaction } from 'prosemirror-state';
 import { isWriting } from '../../../lib/ui/writing-pause';
 import { hasPushed } from '../document/block-layout';
+import { onLines } from '../formatting/formatting';
 import { layOut, lookAt } from '../formatting/look';
 import { goBelowLastPicture, isAboveTitle } from '../sheet/caret';
 import { beginParagraph } from '../sheet/first-words';
@@ -63,8 +64,8 @@ export function sheetKeys(schema: Schema) {
     Tab: isWriting,
     'Mod-[': liftListItem(list_item!),
     'Mod-]': sinkListItem(list_item!),
-    'Shift-Ctrl-8': wrapInList(bullet_list!),
-    'Shift-Ctrl-9': wrapInList(ordered_list!),
+    'Shift-Ctrl-8': onLines(wrapInList(bullet_list!)),
+    'Shift-Ctrl-9': onLines(wrapInList(ordered_list!)),
   });
 }
 
