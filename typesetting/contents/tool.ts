@@ -24,7 +24,9 @@ export function installContents() {
   if (byId('tkTocRibbonBtn')) return;
   const title = 'Kapitelüberschriften erkennen und ein Inhaltsverzeichnis einfügen oder aktualisieren';
   const entry = { type: 'button', id: 'tkTocRibbonBtn', class: 'layout-btn insert-btn', title, onclick: open };
-  (byId('chapterHeadingBtn') ?? byId('openTiteleiModalBtn'))?.after(el('button', entry, '📑 Inhaltsverzeichnis erstellen …'));
+  (byId('chapterHeadingBtn') ?? byId('openTiteleiModalBtn'))?.after(
+    el('button', entry, el('i', { 'aria-hidden': 'true' }, '📑'), ' Inhaltsverzeichnis erstellen …'),
+  );
 }
 
 /** The editor, when it holds more than one section of the book. */
