@@ -11,7 +11,9 @@ const folder = path.dirname(script);
 console.log(`### TINTENKATE SERVER GELADEN ### ${script}`);
 createServer(service(path.dirname(folder), path.join(folder, 'settings.json')))
   .once('error', (error: NodeJS.ErrnoException) => {
-    const busy = `Der Anschluss ${port} ist belegt. Läuft die Tintenkate schon? Dann im Browser http://127.0.0.1:${port}/ öffnen.`;
+    const busy =
+      `Der Anschluss ${port} ist belegt. Läuft die Tintenkate schon? Dann im Browser http://127.0.0.1:${port}/ öffnen. ` +
+      `Sonst mit einem anderen starten, unter dem der Browser eine eigene Bibliothek hat: npm start -- --tintenkate-port=${port + 1}`;
     console.error(error.code === 'EADDRINUSE' ? busy : `Die Tintenkate konnte nicht starten: ${error.message}`);
     process.exitCode = 1;
   })

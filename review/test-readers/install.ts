@@ -91,7 +91,7 @@ function giveUpFeedback() {
 }
 
 export function installTestReaders() {
-  const drawer = new Drawer(byId('testleserDrawer')!, {
+  new Drawer(byId('testleserDrawer')!, {
     bodyClass: 'testleser-open',
     toggle: byId('testleserToggleBtn'),
     onOpen: renderFeedbackList,
