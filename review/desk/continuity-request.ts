@@ -131,7 +131,7 @@ function readPassed(entry: unknown): ContinuityPassed | null {
 }
 
 /** Sentences of the book are no finding; a single one may well be what was checked. */
-const isCopied = ({ summary }: ContinuityPassed, sent: Sent) => hasSeveralSentences(summary) && sent.repeats(summary);
+const isCopied = (finding: string, sent: Sent) => hasSeveralSentences(finding) && sent.repeats(finding);
 
 function readReport({ issues, passed }: Record<string, unknown>, sent: Sent): ContinuityFindings | null {
   if (!Array.isArray(issues) && !Array.isArray(passed)) return null;
@@ -139,16 +139,19 @@ function readReport({ issues, passed }: Record<string, unknown>, sent: Sent): Co
   const checks = Array.isArray(passed) ? passed : [];
   const report = {
     issues: named.map(readIssue).filter(each => isFounded(each, sent)),
-    passed: checks.map(readPassed).filter((each): each is ContinuityPassed => each !== null && !isCopied(each, sent)),
+    passed: checks.map(readPassed).filter((each): each is ContinuityPassed => each !== null && !isCopied(each.summary, sent)),
   };
   // What can't be read or is made up must not come out as "no objections".
   const isLost = named.length ? !report.issues.length : checks.length > 0 && !report.passed.length;
   return isLost ? null : report;
 }
 
-/** A passage that stands nowhere in the text is made up, and so is what is said of it. */
+/**
+ * A passage that stands nowhere in the text is made up, and so is what is said of it. Models quote loosely: "er" becomes "[Marcus]". Beside
+ * such a quote a copy of the book says nothing; beside an exact one it may set two sentences against each other.
+ */
 const isFounded = (issue: ContinuityIssue | null, sent: Sent): issue is ContinuityIssue =>
-  issue !== null && (!issue.quote || sent.quotes(issue.quote));
+  issue !== null && (!issue.quote || sent.quotes(issue.quote) || (sent.repeats(issue.quote) && !isCopied(issue.issue, sent)));
 
 /**
  * The report in a reply to this prompt, which may also be a bare list of issues. Throws `UnreadableReply` rather than let anything pass

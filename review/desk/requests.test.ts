@@ -38,6 +38,18 @@ test('sentences of the book are no check that was passed, a single one may be', 
   expect(() => readContinuityReply(reply(text), text)).toThrow('nicht lesbar');
 });
 
+test('a finding may quote loosely or retell two sentences, but not both, and it quotes nothing that the author never wrote', () => {
+  const text = 'Der Mantel hing am Haken. Als sie den Steg betrat, trug er den nassen Mantel wieder um die Schultern.';
+  const loose = 'Als sie den Steg betrat, trug [Marcus] den nassen Mantel wieder um die Schultern. (Absatz 1)';
+  const issues = [
+    { issue: 'Der Mantel', quote: loose },
+    { issue: 'Der Mantel hing am Haken. Trotzdem trug er den nassen Mantel wieder.', quote: 'trug er den nassen Mantel wieder' },
+    { issue: text, quote: loose },
+    { issue: 'Der Mantel', quote: 'Der Graf trug um Mitternacht den Mantel des Toten.' },
+  ];
+  expect(readContinuityReply(JSON.stringify({ issues }), text).issues).toMatchObject(issues.slice(0, 2));
+});
+
 test('corrections are read out of chatter, and a reply without them says what is wrong with it', () => {
   expect(proposedChanges('Bitte [sehr]:\n```json\n{"changes":[1]}\n``` Fertig.')).toEqual([1]);
   expect(() => proposedChanges('Alles gut.')).toThrow('Es wurde nichts geändert');
