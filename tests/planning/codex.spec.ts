@@ -83,12 +83,12 @@ for (const zoom of [1, 1.5]) {
     await drag(page, page.locator(marcus), -200, 120 * zoom);
     await expect(page.locator('#charDetailModal')).toBeHidden();
     expect((await stored(page, 'codex.a')).chars[0]).toMatchObject({ x: 0, y: 150 });
-    const card = (await page.locator(marcus).boundingBox())!;
-    const lineEnd = await page.locator('#denkbrettSvg .relation-line').evaluate((line: SVGLineElement) => {
-      const { left, bottom } = line.getBoundingClientRect();
-      return { left, bottom };
-    });
-    expect(Math.abs(lineEnd.left - card.x - card.width / 2) + Math.abs(lineEnd.bottom - card.y - card.height / 2)).toBeLessThan(3);
+    // Both at once: the board may be drawn anew at any time.
+    const distance = await page.evaluate(marcus => {
+      const [card, line] = [marcus, '#denkbrettSvg .relation-line'].map(each => document.querySelector(each)!.getBoundingClientRect());
+      return Math.abs(line!.left - card!.x - card!.width / 2) + Math.abs(line!.bottom - card!.y - card!.height / 2);
+    }, marcus);
+    expect(distance).toBeLessThan(3);
 
     await page.click('#pinDenkbrettBtn');
     const home = (await page.locator('#pinnedDenkbrettDock').boundingBox())!;
