@@ -50,13 +50,14 @@ function shipFiles(): Plugin {
     name: 'ship-files',
     apply: 'build',
     closeBundle() {
-      for (const name of ['fonts', 'ui-fonts', 'images', 'startseite.json']) {
-        cpSync(resolve(root, name), resolve(root, 'dist', name), { recursive: true });
-      }
+      // Without a filter Node.js on Windows ends the build without a word in a folder with an umlaut in its path.
+      const whole = { recursive: true, filter: () => true };
+      for (const name of ['fonts', 'ui-fonts', 'images', 'startseite.json'])
+        cpSync(resolve(root, name), resolve(root, 'dist', name), whole);
       // Without them the text of some PDF files stays unread.
-      cpSync(resolve(root, 'node_modules/pdfjs-dist/cmaps'), resolve(root, 'dist/pdf-cmaps'), { recursive: true });
-      cpSync(resolve(root, 'host/speech-runtime'), resolve(root, 'dist/speech-runtime'), { recursive: true });
-      cpSync(resolve(root, 'local-service/launchers'), resolve(root, 'dist'), { recursive: true });
+      cpSync(resolve(root, 'node_modules/pdfjs-dist/cmaps'), resolve(root, 'dist/pdf-cmaps'), whole);
+      cpSync(resolve(root, 'host/speech-runtime'), resolve(root, 'dist/speech-runtime'), whole);
+      cpSync(resolve(root, 'local-service/launchers'), resolve(root, 'dist'), whole);
       cpSync(resolve(root, 'local-service/default-settings.json'), resolve(root, 'dist/local-service/settings.json'), { force: false });
     },
   };
