@@ -3,7 +3,10 @@ const sentences: Record<string, string> = {
   EDQUOT: 'Der zugeteilte Speicherplatz ist aufgebraucht.',
   EFBIG: 'Die Datei ist für diesen Datenträger zu groß.',
   EACCES: 'Der Zugriff auf die Datei oder den Ordner ist nicht erlaubt.',
-  EPERM: 'Der Zugriff auf die Datei oder den Ordner ist nicht erlaubt.',
+  EPERM:
+    process.platform === 'win32' // says the same of a file that Word still shows
+      ? 'Die Datei ist noch in einem anderen Programm geöffnet, oder der Zugriff auf sie ist nicht erlaubt.'
+      : 'Der Zugriff auf die Datei oder den Ordner ist nicht erlaubt.',
   EROFS: 'Der Datenträger ist schreibgeschützt.',
   ENOENT: 'Die Datei oder der Ordner ist nicht vorhanden.',
   ENOTDIR: 'Der Ordner ist nicht vorhanden.',
