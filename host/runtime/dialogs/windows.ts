@@ -3,9 +3,12 @@ import type { DialogOptions } from '../../published';
 import { run } from '../run';
 import type { NativeDialogs } from './native-dialogs';
 
-/** The scripts are fixed; every text reaches them through the environment, so that none can become a command. */
+/**
+ * The scripts are fixed; every text reaches them through the environment, so that none can become a command. The transparent owner keeps a
+ * dialog in front of the studio. It is shown first, since Windows may hide the first window of a program that is started without a console.
+ */
 const begin = `[Console]::OutputEncoding = [Text.Encoding]::UTF8; Add-Type -AssemblyName System.Windows.Forms; [Windows.Forms.Application]::EnableVisualStyles();
-$owner = New-Object Windows.Forms.Form -Property @{ TopMost = $true };`;
+$owner = New-Object Windows.Forms.Form -Property @{ TopMost = $true; ShowInTaskbar = $false; Opacity = 0 }; $owner.Show();`;
 const fileDialog = `$dialog.Title = $env:TK_TITLE; $dialog.Filter = $env:TK_FILTER; $dialog.FileName = $env:TK_NAME; $dialog.InitialDirectory = $env:TK_FOLDER;
 if ($dialog.ShowDialog($owner) -eq 'OK') { [Console]::Write($dialog.FileName) }`;
 const scripts = {
