@@ -1,6 +1,6 @@
 import { studioKeys } from './stored-keys';
 import { isPictureKey, picturesOf, putInPictures, takeOutPictures } from './stored-pictures';
-import { storeTrouble } from './trouble';
+import { lastingTrouble, storeTrouble } from './trouble';
 
 /** The one indexed store of the window: every bulky value of every work lies in it under a text key. */
 const databaseName = 'TintenkateDB';
@@ -177,10 +177,10 @@ export function writeStrict(key: string, value: unknown): Promise<void> {
   return writeTogether([[key, value]]);
 }
 
-let refusal: unknown = null;
+let refusal: string | null = null;
 
 /** Why the store has refused the latest values, for the author; empty when it has taken them or nobody knows. */
-export const whyRefused = (): string => (refusal === null ? '' : (storeTrouble(String(refusal)) ?? ''));
+export const whyRefused = (): string => refusal ?? '';
 
 export type Values = Iterable<readonly [key: string, value: unknown]>;
 
@@ -196,9 +196,9 @@ export async function writeTogether(values: Values, notes: Values = []): Promise
       for (const { key, whole } of entries) guard?.mark(store, key, whole);
       return entries.map(({ key, whole, apart }) => putValue(store, key, whole, apart)).at(-1)!;
     });
-    refusal = null;
+    refusal = lastingTrouble(null);
   } catch (error) {
-    refusal = error;
+    refusal = lastingTrouble(storeTrouble(String(error)) ?? '');
     throw error;
   }
 }

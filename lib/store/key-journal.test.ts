@@ -98,19 +98,27 @@ test('a store that was emptied or changed on purpose stays so', async () => {
 test('entries that the disk refuses are never called safe, and are written once it has room', async () => {
   const store = await start();
   const { keysAreSafe, watchJournal } = await import('./key-journal');
+  const { whyRefused, writeStrict } = await import('./indexed-store');
   const told: (string | null)[] = [];
   watchJournal(trouble => told.push(trouble));
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const open = vi.spyOn(indexedDB, 'open').mockImplementation(() => {
-    throw new DOMException('Encountered full disk while opening backing store for indexedDB.open.', 'QuotaExceededError');
-  });
+  const open = vi.spyOn(indexedDB, 'open');
+  const refuse = (message: string) =>
+    open.mockImplementation(() => {
+      throw new DOMException(message, 'UnknownError');
+    });
+  const full = expect.stringMatching(/^Der Datenträger, .* ist voll\./);
+  refuse('Encountered full disk while opening backing store for indexedDB.open.');
   store.writeText('tintenkate.codex.a', 'Anna');
   expect(await keysAreSafe()).toBe(false);
+  refuse('Internal error opening backing store for indexedDB.open.'); // once it has shut the store
   store.writeText('tintenkate.codex.b', 'Bert');
   expect(await keysAreSafe()).toBe(false);
+  await expect(writeStrict('tintenkate.manuscriptModel.a', 'der Text')).rejects.toThrow();
+  expect(whyRefused()).toEqual(full);
   open.mockRestore();
   expect(await keysAreSafe()).toBe(true);
-  expect(told).toEqual([expect.stringMatching(/^Der Datenträger, .* ist voll\./), null]);
+  expect(told).toEqual([full, null]);
   local.entries = new Map();
   await start();
   expect([local.getItem('tintenkate.codex.a'), local.getItem('tintenkate.codex.b')]).toEqual(['Anna', 'Bert']);

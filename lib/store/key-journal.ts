@@ -3,6 +3,7 @@ import { reasonOf } from '../text';
 import { transact, transactUnguarded, type Values, writeTogether } from './indexed-store';
 import { removeKey, storeText, watchKeys } from './key-value';
 import { studioKeys } from './stored-keys';
+import { lastingTrouble } from './trouble';
 
 // The window may keep what is written to the key-value store in memory for a minute before it reaches the disk; the indexed
 // store writes at once. So every entry is noted there too, and a start after a crash or a power cut gets the latest ones back.
@@ -172,7 +173,8 @@ export function watchJournal(listener: (trouble: string | null) => void) {
 /** Why some entry would not survive a crash, as far as the last attempt has shown; null when all would. */
 export const journalTrouble = () => trouble;
 
-function report(next: string | null) {
+function report(latest: string | null) {
+  const next = lastingTrouble(latest);
   if (next === trouble) return;
   trouble = next;
   for (const listener of listeners) listener(next);

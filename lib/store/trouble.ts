@@ -14,10 +14,22 @@ export const fullDisk = () =>
 /** For a store that can't be used now, for whatever reason. */
 export const shutStore = 'Der Speicher des Fensters lässt sich gerade nicht lesen oder beschreiben.';
 
+let isFull = false;
+
+/**
+ * What the author is told of the store's latest trouble; null when it has taken something. The browser shuts a store that has found no
+ * room, and from then on says only that it can't open it: the full disk stays the reason until something has been taken again.
+ */
+export function lastingTrouble(latest: string | null): string | null {
+  if (latest === null) isFull = false;
+  else if (latest === fullDisk()) isFull = true;
+  return isFull && latest === shutStore ? fullDisk() : latest;
+}
+
 /** What the browser's message about one of its stores means; null for any other message. */
 export function storeTrouble(message: string): string | null {
   // A large file may find no room where smaller values still do. Only a file that has changed on its way is "invalid".
-  if (/full disk|NO_SPACE|no space left|not enough (disk )?space|write blobs(?! \(Invalid)/i.test(message)) return fullDisk();
+  if (/full disk|disk full|NO_SPACE|no space left|not enough (disk )?space|write blobs(?! \(Invalid)/i.test(message)) return fullDisk();
   if (/exceeded the quota|QuotaExceeded/i.test(message))
     return 'Der Speicher des Fensters ist voll. Der Speicher-Doktor zeigt, was Platz braucht.';
   const isStore =
