@@ -16,7 +16,9 @@ test.afterEach(() => desktop.close());
 
 test('a book goes where the native dialog says, whole', async () => {
   const page = await desktop.page();
-  const file = path.join(desktop.folder, 'Mein Buch – Teil 1');
+  // Newer dialogs for opening mark the first entry of the folder, not the file that they are given.
+  const file = path.join(desktop.folder, 'Bücher', 'Mein Buch – Teil 1');
+  mkdirSync(path.dirname(file));
   const chosen = page.evaluate(
     defaultPath =>
       window.desktopAPI!.showSaveDialog({
@@ -37,7 +39,7 @@ test('a book goes where the native dialog says, whole', async () => {
     defaultPath => window.desktopAPI!.showOpenDialog({ title: 'Werk öffnen', defaultPath }),
     `${file}.tintenkate`,
   );
-  await desktop.press('Werk öffnen', 'Return');
+  await desktop.answer('Werk öffnen', 'Return');
   expect(await opened).toEqual({ canceled: false, filePaths: [`${file}.tintenkate`] });
   expect(await page.evaluate(target => window.desktopAPI!.readFile(target), `${file}.tintenkate`)).toBe(text);
 

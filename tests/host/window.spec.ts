@@ -39,7 +39,11 @@ test('the close button saves first, and nothing but a confirmed save or the auth
   await page.evaluate('save = () => false');
   desktop.clickClose();
   await desktop.press('Manuskript nicht gesichert', 'Return');
-  desktop.clickClose();
+  // The host hears of the answer a moment after the question has gone.
+  await until(() => {
+    desktop.clickClose();
+    return page.evaluate<boolean>('saves === 2');
+  });
   await desktop.press('Manuskript nicht gesichert', 'Escape');
   expect(await page.evaluate('saves')).toBe(2);
 

@@ -84,11 +84,12 @@ for (const zoom of [1, 1.5]) {
     await expect(page.locator('#charDetailModal')).toBeHidden();
     expect((await stored(page, 'codex.a')).chars[0]).toMatchObject({ x: 0, y: 150 });
     // Both at once: the board may be drawn anew at any time.
-    const distance = await page.evaluate(marcus => {
-      const [card, line] = [marcus, '#denkbrettSvg .relation-line'].map(each => document.querySelector(each)!.getBoundingClientRect());
-      return Math.abs(line!.left - card!.x - card!.width / 2) + Math.abs(line!.bottom - card!.y - card!.height / 2);
-    }, marcus);
-    expect(distance).toBeLessThan(3);
+    const distance = () =>
+      page.evaluate(marcus => {
+        const [card, line] = [marcus, '#denkbrettSvg .relation-line'].map(each => document.querySelector(each)!.getBoundingClientRect());
+        return Math.abs(line!.left - card!.x - card!.width / 2) + Math.abs(line!.bottom - card!.y - card!.height / 2);
+      }, marcus);
+    await expect.poll(distance).toBeLessThan(3);
 
     await page.click('#pinDenkbrettBtn');
     const home = (await page.locator('#pinnedDenkbrettDock').boundingBox())!;

@@ -211,7 +211,7 @@ test('a book goes from the idea to the shelf, and from its backup to another mac
       await page.getByRole('button', { name: 'PDF erstellen' }).click();
       await agree('PDF-Export erfolgreich');
     });
-    const printed = read('pdftotext', ['-raw', '-enc', 'UTF-8', '-', '-'], pdf).toString();
+    const printed = read('pdftotext', ['-enc', 'UTF-8', '-', '-'], pdf).toString();
     expectWholeBook(printed);
     expect(printed.split('\f')[0]!.trim(), 'the half title bears no page number').toBe(title);
     expect(read('pdfinfo', ['-'], pdf).toString()).toMatch(/^Page size: +43\d(\.\d+)? x 64\d/m);

@@ -178,7 +178,7 @@ export class Desktop {
     await until(() => !this.run('xdotool', 'search', '--onlyvisible', '--name', title).trim());
   }
 
-  /** Reads a question that has come by itself, then presses keys in it. */
+  /** Reads a question that has come by itself, or lets a dialog read its folder, then presses keys in it. */
   async answer(title: string, ...keys: string[]) {
     await until(() => this.run('xdotool', 'search', '--onlyvisible', '--name', title).trim());
     await new Promise(resolve => setTimeout(resolve, 1000));
